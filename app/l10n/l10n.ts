@@ -1,0 +1,80 @@
+import { atom, useAtomValue } from 'jotai'
+import { store } from '../shell/store.ts'
+import { type AppLocale, findDeviceLocale } from './locale.ts'
+import { type Texts, zh } from './zh.ts'
+
+export type { AppLocale, Texts }
+
+interface TextSet {
+  readonly locale: AppLocale
+  readonly texts: Texts
+}
+
+const textSetProvider = atom<TextSet>({ locale: 'zh', texts: zh })
+
+/** The language in use. The root of the window renders anew when it changes, and with it everything below. */
+export const appLocaleProvider = atom((get) => get(textSetProvider).locale)
+
+/** The texts for a component. */
+export function useTexts(): Texts {
+  return useAtomValue(textSetProvider).texts
+}
+
+/** The texts where there is no component: services, error messages. */
+export function currentTranslations(): Texts {
+  return store.get(textSetProvider).texts
+}
+
+/** A short text that stands beside the code that shows it. */
+export function pair(chinese: string, english: string): string {
+  return store.get(textSetProvider).locale === 'zh' ? chinese : english
+}
+
+let latestChoice = 0
+let followsDevice = false
+let englishTexts: Promise<Texts> | undefined
+
+/** Resolves when the language is in use, or when a later choice has taken its place. */
+export async function setAppLocale(locale: AppLocale): Promise<void> {
+  followsDevice = false
+  await applyLocale(locale)
+}
+
+export async function useDeviceLocale(): Promise<void> {
+  followsDevice = true
+  await applyLocale(findDeviceLocale(navigator.languages))
+}
+
+globalThis.addEventListener?.('languagechange', () => {
+  if (followsDevice) void useDeviceLocale()
+})
+
+async function applyLocale(locale: AppLocale): Promise<void> {
+  const choice = ++latestChoice
+  const texts = locale === 'zh' ? zh : await loadEnglish()
+  if (choice !== latestChoice || store.get(textSetProvider).locale === locale) return
+  store.set(textSetProvider, { locale, texts })
+  if (globalThis.document) document.documentElement.lang = locale === 'zh' ? 'zh-CN' : 'en'
+}
+
+function loadEnglish(): Promise<Texts> {
+  englishTexts ??= import('./en.ts').then(
+    ({ en }) => en,
+    (error) => {
+      // The next attempt loads again instead of meeting this failure for ever.
+      englishTexts = undefined
+      throw error
+    },
+  )
+  return englishTexts
+}
+
+/** The text, routine or list entry under a dotted key; none for a group or an unknown key. */
+export function lookupTranslation(texts: Texts, key: string): unknown {
+  let found: unknown = texts
+  for (const segment of key.split('.')) {
+    if (typeof found !== 'object' || found === null || !Object.hasOwn(found, segment)) return undefined
+    found = (found as Record<string, unknown>)[segment]
+  }
+  return typeof found === 'object' ? undefined : found
+}

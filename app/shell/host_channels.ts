@@ -1,0 +1,69 @@
+import { FromHostMessage, ToHost, ToHostMessage } from '../../protocol/transport.ts'
+import { ByteReader, ByteWriter, type ChannelMethod } from '../../protocol/wire/wire.ts'
+import { nextPort, openLink } from './window_link.ts'
+
+/** The host answered with an error. */
+export class PlatformError extends Error {
+  readonly code: string
+
+  constructor(code: string, message: string) {
+    super(message)
+    this.name = 'PlatformError'
+    this.code = code
+  }
+}
+
+/** Nothing on the host's side handles the method. */
+export class MissingHandlerError extends Error {
+  constructor(method: string) {
+    super(`the host does not handle ${method}`)
+    this.name = 'MissingHandlerError'
+  }
+}
+
+interface Waiting {
+  readonly method: ChannelMethod
+  readonly resolve: (value: unknown) => void
+  readonly reject: (error: Error) => void
+}
+
+const waiting = new Map<number, Waiting>()
+const handlers = new Map<string, { method: ChannelMethod; handle: (argument: unknown) => void }>()
+
+const send = openLink('host', ToHostMessage, FromHostMessage, (message) => {
+  if (message.tag === 'call') {
+    const known = handlers.get(`${message.channel} ${message.method}`)
+    known?.handle(known.method.takes.read(new ByteReader(message.argument)))
+    return
+  }
+  const call = waiting.get(message.port)
+  if (!call) return
+  waiting.delete(message.port)
+  if (message.tag === 'answer') call.resolve(call.method.gives.read(new ByteReader(message.value)))
+  else if (message.tag === 'failure') call.reject(new PlatformError(message.code, message.message))
+  else call.reject(new MissingHandlerError(`${call.method.channel} ${call.method.name}`))
+})
+
+/** Calls a method of the host. The layer itself never retries and sets no time limit. */
+export function callHost<G>(method: ChannelMethod<void, G>): Promise<G>
+export function callHost<T, G>(method: ChannelMethod<T, G>, argument: T): Promise<G>
+export function callHost<T, G>(method: ChannelMethod<T, G>, argument?: T): Promise<G> {
+  const port = nextPort()
+  const out = new ByteWriter()
+  method.takes.write(out, argument as T)
+  const answer = new Promise((resolve, reject) => {
+    waiting.set(port, { method: method as ChannelMethod, resolve, reject })
+  })
+  send(ToHost.of.call({ port, channel: method.channel, method: method.name, argument: out.finish() }))
+  return answer as Promise<G>
+}
+
+/** Serves a method that the host calls. One handler a method; the answer removes it. */
+export function serveHost<T>(method: ChannelMethod<T, void>, handle: (argument: T) => void): () => void {
+  const key = `${method.channel} ${method.name}`
+  const entry = { method: method as ChannelMethod, handle: handle as (argument: unknown) => void }
+  handlers.set(key, entry)
+  return () => {
+    if (handlers.get(key) === entry) handlers.delete(key)
+  }
+}

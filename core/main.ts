@@ -1,0 +1,49 @@
+import { parentPort, workerData } from 'node:worker_threads'
+import { FromCore, FromCoreMessage } from '../protocol/transport.ts'
+import { ByteWriter } from '../protocol/wire/wire.ts'
+import { startupLook } from './preferences/preferences.ts'
+import type { Reply } from './runtime/answers.ts'
+import { Core, type CoreOptions } from './runtime/core.ts'
+import { openRuntime } from './runtime/runtime.ts'
+
+interface StartOptions {
+  readonly dbPath: string
+  readonly userUuid: string
+}
+
+/** The thread on which the core runs. Messages are texts in base64, passed on by the host as they are. */
+if (!parentPort) throw new Error('the core runs on a thread of its own')
+const port = parentPort
+
+let replies: Reply[] = []
+
+/** All replies of one turn share one message. */
+function send(reply: Reply): void {
+  if (replies.push(reply) === 1) setImmediate(flush)
+}
+
+function flush(): void {
+  const out = new ByteWriter()
+  FromCoreMessage.write(
+    out,
+    replies.map((reply) => FromCore.of.reply(reply)),
+  )
+  replies = []
+  port.postMessage(out.finish().toBase64())
+}
+
+const { start, ...options } = workerData as Omit<CoreOptions, 'send'> & { start: StartOptions }
+const core = new Core({ ...options, send })
+port.on('message', (message: string | null) => {
+  if (message !== null) return core.receive(Uint8Array.fromBase64(message))
+  core.close()
+  port.close()
+})
+
+/** The database is opened at once: the window's own start then only joins, and meets the same error if it failed. */
+try {
+  openRuntime(core, start.dbPath, start.userUuid)
+  port.postMessage({ started: startupLook(core.db()) })
+} catch (error) {
+  port.postMessage({ started: {}, failure: String(error) })
+}

@@ -1,0 +1,77 @@
+import { PreferenceError } from '../../protocol/errors.ts'
+import {
+  acceptedPreferenceTexts,
+  BrowserStartupPreferences,
+  createBrowserPreferences,
+  getBrowserSiteSettings,
+  getBrowserStartupPreferences,
+  storedPreferences,
+  updateBrowserSiteSettings,
+} from '../../protocol/preferences.ts'
+import { getCloudSyncPreference, saveCloudSyncPreference } from '../../protocol/sync.ts'
+import { Handle } from '../../protocol/wire/wire.ts'
+import { fail } from '../runtime/answers.ts'
+import type { Core } from '../runtime/core.ts'
+import type { ReadableDb, WritableDb } from '../runtime/database.ts'
+import { changeSiteSettings, readSiteSettings } from './site_settings.ts'
+
+export function answerPreferences({ answer, db }: Core): void {
+  answer(createBrowserPreferences, () => Handle.standing('BrowserPreferences'))
+
+  for (const [name, { get, set }] of Object.entries(storedPreferences)) {
+    answer(get, () => readPreference(db(), name) as never)
+    answer(set, ({ value }) => {
+      refuseUnknownText(name, value)
+      writePreference(db(), name, value)
+    })
+  }
+
+  answer(getBrowserStartupPreferences, () => readStartupPreferences(db()))
+  answer(getBrowserSiteSettings, ({ origin }) => readSiteSettings(db(), origin))
+  answer(updateBrowserSiteSettings, ({ origin, change }) => changeSiteSettings(db(), origin, change))
+
+  answer(getCloudSyncPreference, () => readCloudSync(db()))
+  answer(saveCloudSyncPreference, ({ syncVault: _, ...preference }) => {
+    writePreference(db(), 'cloudSync', preference)
+  })
+}
+
+/** The one preference that has an answer before it was ever set. */
+const presetPreferences: Record<string, unknown> = { conversationWebSearch: true }
+
+export function readPreference(db: ReadableDb, name: string): unknown {
+  const row = db.get<{ value: string }>('SELECT value FROM preference WHERE name = ?', name)
+  return row ? JSON.parse(row.value) : presetPreferences[name]
+}
+
+function writePreference(db: WritableDb, name: string, value: unknown): void {
+  db.run('INSERT OR REPLACE INTO preference (name, value) VALUES (?, ?)', name, JSON.stringify(value))
+}
+
+function refuseUnknownText(name: string, value: unknown): void {
+  const accepted: readonly unknown[] | undefined = (
+    acceptedPreferenceTexts as Record<string, readonly string[]>
+  )[name]
+  const isAccepted =
+    name === 'warmTabCount' ? Number(value) >= 0 && Number(value) <= 3 : (accepted?.includes(value) ?? true)
+  if (!isAccepted) fail(PreferenceError, PreferenceError.of.invalidValue({ field0: `${name}: ${value}` }))
+}
+
+function readCloudSync(db: ReadableDb) {
+  const unset = { enabled: false, accountId: '', lastSyncedAtMs: 0, intervalMinutes: 5, domains: [] }
+  return { ...unset, ...(readPreference(db, 'cloudSync') as object | undefined) }
+}
+
+function readStartupPreferences(db: ReadableDb): BrowserStartupPreferences {
+  const names = Object.keys(BrowserStartupPreferences.fields)
+  const values = Object.fromEntries(names.map((name) => [name, readPreference(db, name)]))
+  return { ...(values as unknown as BrowserStartupPreferences), cloudSync: readCloudSync(db) }
+}
+
+/** What the first frame depends on. */
+export function startupLook(db: ReadableDb): { themeMode?: string; reduceMotion?: boolean } {
+  return {
+    themeMode: readPreference(db, 'themeMode') as string | undefined,
+    reduceMotion: readPreference(db, 'reduceMotion') as boolean | undefined,
+  }
+}

@@ -1,0 +1,73 @@
+import { ToCoreMessage } from '../../protocol/transport.ts'
+import { ByteReader } from '../../protocol/wire/wire.ts'
+import { answerPreferences } from '../preferences/preferences.ts'
+import { Answers, type Reply } from './answers.ts'
+import type { Database, WritableDb } from './database.ts'
+import { CoreNotInitializedError, FaultList } from './faults.ts'
+import { HeldObjects } from './objects.ts'
+import { answerRuntime } from './runtime.ts'
+
+export interface CoreOptions {
+  /** Where the database lies; the core touches no file outside it. */
+  readonly supportFolder: string
+  readonly appVersion: string
+  readonly buildNumber: string
+  readonly send: (reply: Reply) => void
+}
+
+/** The core library: one database, and the operations that the families answer on it. */
+export class Core {
+  readonly options: CoreOptions
+  readonly objects = new HeldObjects()
+  readonly faults = new FaultList()
+  readonly answers: Answers
+  /** Set while the runtime is initialised. */
+  open: { readonly dbPath: string; readonly userUuid: string; readonly database: Database } | undefined
+
+  constructor(options: CoreOptions) {
+    this.options = options
+    this.answers = new Answers(this.faults, options.send)
+    answerRuntime(this)
+    answerPreferences(this)
+  }
+
+  get answer(): Answers['answer'] {
+    return this.answers.answer
+  }
+
+  get answerStream(): Answers['answerStream'] {
+    return this.answers.answerStream
+  }
+
+  readonly db = (): WritableDb => {
+    if (!this.open) throw new CoreNotInitializedError()
+    return this.open.database
+  }
+
+  receive(message: Uint8Array): void {
+    for (const part of ToCoreMessage.read(new ByteReader(message))) {
+      switch (part.tag) {
+        case 'call':
+          void this.answers.call(part)
+          break
+        case 'closePort':
+          this.answers.closePort(part.port)
+          break
+        case 'releaseHandle':
+          this.objects.release(part.pointer)
+          break
+        case 'windowOpened':
+          this.answers.closeAllPorts()
+          this.objects.releaseAll()
+          break
+      }
+    }
+  }
+
+  close(): void {
+    this.answers.closeAllPorts()
+    this.objects.releaseAll()
+    this.open?.database.close()
+    this.open = undefined
+  }
+}

@@ -1,0 +1,32 @@
+import { rmSync } from 'node:fs'
+import { dirname, isAbsolute, join, relative, resolve } from 'node:path'
+import { LocalDataClearError, type LocalDataFileKind } from '../../protocol/errors.ts'
+import type { ValueOf } from '../../protocol/wire/wire.ts'
+import { fail } from './answers.ts'
+
+type FileKind = ValueOf<typeof LocalDataFileKind>
+
+/** Deletes the core's own files and the stored page pictures. Downloads and other files of the profile stay. */
+export function clearDataFiles(supportFolder: string, dbPath: string): void {
+  if (!dbPath.endsWith('.sqlite') || !isInside(supportFolder, dbPath)) {
+    fail(LocalDataClearError, LocalDataClearError.of.invalidDatabasePath({ path: dbPath }))
+  }
+  remove('database', dbPath)
+  remove('writeAheadLog', `${dbPath}-wal`)
+  remove('sharedMemory', `${dbPath}-shm`)
+  remove('agentSetupPreference', join(dirname(dbPath), 'agent_setup_completed_preference.txt'))
+}
+
+function remove(fileKind: FileKind, path: string): void {
+  try {
+    rmSync(path, { force: true, recursive: true })
+  } catch (error) {
+    const { message } = error as Error
+    fail(LocalDataClearError, LocalDataClearError.of.removeFile({ kind: fileKind, path, message }))
+  }
+}
+
+export function isInside(folder: string, path: string): boolean {
+  const way = relative(resolve(folder), resolve(path))
+  return way !== '' && !way.startsWith('..') && !isAbsolute(way)
+}

@@ -1,0 +1,47 @@
+import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
+import { preferenceTables } from '../preferences/tables.ts'
+import { fail } from './answers.ts'
+import type { Database } from './database.ts'
+
+const installationTable = `
+  CREATE TABLE installation (
+    name TEXT PRIMARY KEY,
+    value TEXT NOT NULL
+  ) STRICT, WITHOUT ROWID;
+`
+
+/**
+ * The schema's steps in order; a step's number is its place in this list. Released steps are never changed or
+ * removed, only followed by new ones.
+ */
+const migrations: readonly string[] = [installationTable, preferenceTables]
+
+export const latestSchemaVersion = migrations.length
+
+export function migrate(db: Database): void {
+  const { user_version: version } = db.get<{ user_version: number }>('PRAGMA user_version') ?? {
+    user_version: 0,
+  }
+  if (version > latestSchemaVersion) {
+    failMigration(
+      ClientSchemaMigrationError.of.versionTooNew({ version, latestVersion: latestSchemaVersion }),
+    )
+  }
+  migrations.slice(version).forEach((step, index) => {
+    const next = version + index + 1
+    try {
+      db.transaction(() => {
+        db.execute(step)
+        db.execute(`PRAGMA user_version = ${next}`)
+      })
+    } catch (error) {
+      failMigration(
+        ClientSchemaMigrationError.of.execute({ version: next, message: (error as Error).message }),
+      )
+    }
+  })
+}
+
+function failMigration(error: Parameters<typeof InitError.of.storageMigration>[0]['field0']): never {
+  fail(InitError, InitError.of.storageMigration({ field0: error }))
+}

@@ -1,0 +1,55 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createNativeRuntime, initializeRuntime } from '../../protocol/runtime.ts'
+import { ToCore, ToCoreMessage } from '../../protocol/transport.ts'
+import {
+  type AnyOperation,
+  type ArgumentsOf,
+  ByteWriter,
+  decodeReply,
+  encodeArguments,
+  type ResultOf,
+} from '../../protocol/wire/wire.ts'
+import { Core } from './core.ts'
+
+export const testUser = '00000000-0000-0000-0000-000000000001'
+
+/** A core on a database of its own, called in bytes as the window calls it. */
+export function testCore(folder = mkdtempSync(join(tmpdir(), 'core-'))) {
+  const waiting = new Map<number, (message: Uint8Array) => void>()
+  const core = new Core({
+    supportFolder: folder,
+    appVersion: '1.2.3',
+    buildNumber: '4',
+    send: ({ port, message }) => waiting.get(port)?.(message),
+  })
+  let ports = 0
+
+  async function call<O extends AnyOperation>(operation: O, args?: ArgumentsOf<O>): Promise<ResultOf<O>> {
+    const port = ++ports
+    const reply = new Promise<Uint8Array>((resolve) => waiting.set(port, resolve))
+    const message = new ByteWriter()
+    ToCoreMessage.write(message, [
+      ToCore.of.call({
+        port,
+        operationId: operation.id,
+        arguments: encodeArguments(operation, args ?? ({} as ArgumentsOf<O>)),
+      }),
+    ])
+    core.receive(message.finish())
+    return decodeReply<ResultOf<O>>(await reply, operation)
+  }
+
+  return {
+    core,
+    call,
+    folder,
+    dbPath: join(folder, 'vexlan.sqlite'),
+    async open(dbPath = join(folder, 'vexlan.sqlite')) {
+      const runtime = await call(createNativeRuntime)
+      await call(initializeRuntime, { runtime, dbPath, userUuid: testUser })
+      return runtime
+    },
+  }
+}

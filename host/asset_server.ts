@@ -1,0 +1,87 @@
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { extname, join, normalize } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+
+const contentTypes: Record<string, string> = {
+  '.css': 'text/css',
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.map': 'application/json',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.webmanifest': 'application/manifest+json',
+  '.woff2': 'font/woff2',
+}
+
+type Answer = (response: ServerResponse) => void | Promise<void>
+
+/** Serves the window's own files. Pages in tabs can reach this port too, and get nothing. */
+export class AssetServer {
+  readonly #answers = new Map<string, Answer>()
+  readonly #folder: string
+  readonly #server: Server
+
+  private constructor(folder: string) {
+    this.#folder = folder
+    this.#server = createServer((request, response) => void this.#serve(request, response))
+  }
+
+  static async start(folder: string): Promise<AssetServer> {
+    const server = new AssetServer(folder)
+    server.#server.listen(0, '127.0.0.1')
+    await new Promise((resolve) => server.#server.once('listening', resolve))
+    return server
+  }
+
+  get port(): number {
+    return (this.#server.address() as AddressInfo).port
+  }
+
+  /** Answers one path by hand: the first document, or what must wait. */
+  answer(path: string, answer: Answer): void {
+    this.#answers.set(path, answer)
+  }
+
+  close(): void {
+    this.#server.closeAllConnections()
+    this.#server.close()
+  }
+
+  async #serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    response.on('error', () => {})
+    const path = new URL(request.url ?? '/', 'http://vexlan.localhost').pathname
+    try {
+      if (request.method !== 'GET' || !isFromWindow(request)) return refuse(response)
+      const answer = this.#answers.get(path)
+      if (answer) await answer(response)
+      else await this.#sendFile(path, response)
+    } catch {
+      refuse(response)
+    }
+  }
+
+  async #sendFile(path: string, response: ServerResponse): Promise<void> {
+    const file = join(this.#folder, normalize(path))
+    const type = contentTypes[extname(file)]
+    if (!file.startsWith(this.#folder) || !type || !(await stat(file)).isFile()) return refuse(response)
+    response.writeHead(200, { 'content-type': type, 'cache-control': 'no-cache' })
+    await pipeline(createReadStream(file), response)
+  }
+}
+
+/**
+ * The engine fetches the window's files itself, without a page behind it: only such requests have both marks, and
+ * no page can set them.
+ */
+function isFromWindow({ headers }: IncomingMessage): boolean {
+  return headers['sec-fetch-site'] === 'none' && headers['sec-fetch-mode'] === 'no-cors'
+}
+
+function refuse(response: ServerResponse): void {
+  if (response.headersSent) response.destroy()
+  else response.writeHead(404).end()
+}

@@ -1,0 +1,114 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { Browser as Chromium, Page } from 'puppeteer-core'
+import { AssetServer } from './asset_server.ts'
+import { Channels } from './channels.ts'
+import { launchChromium, openWindow, sizeWindow } from './chromium.ts'
+import { CoreThread } from './core_thread.ts'
+import { serveDeviceIdentity } from './device_identity.ts'
+import { firstDocument } from './first_document.ts'
+import { IncomingUrls } from './incoming_urls.ts'
+import type { Options } from './options.ts'
+import { openProfile, type Profile } from './profile.ts'
+import { claimProfile } from './single_instance.ts'
+import { SupportFiles, serveSupportFiles } from './support_files.ts'
+import { WindowLink } from './window_link.ts'
+
+const projectFolder = fileURLToPath(new URL('..', import.meta.url))
+export const windowFolder = join(projectFolder, '.build', 'window')
+
+/** The local user; an account is something else. */
+const localUser = '00000000-0000-0000-0000-000000000001'
+
+export interface Browser {
+  readonly profile: Profile
+  readonly chromium: Chromium
+  readonly window: Page
+  readonly core: CoreThread
+  readonly channels: Channels
+  /** Resolves when everything has ended, whoever closed it. */
+  readonly closed: Promise<void>
+  close(): Promise<void>
+}
+
+/** Opens the browser, or hands the addresses to the one that already has this profile. */
+export async function openBrowser(options: Options): Promise<Browser | undefined> {
+  const profile = openProfile(options.profile)
+  const { version } = JSON.parse(readFileSync(join(projectFolder, 'package.json'), 'utf8')) as {
+    version: string
+  }
+
+  // Core and channels exist before the window, so what they send first waits for its link.
+  const link = Promise.withResolvers<WindowLink>()
+  link.promise.catch(() => {})
+  const channels = new Channels((message) => void link.promise.then((open) => open.send('host', message)))
+  const incoming = new IncomingUrls(channels, options.urls)
+  const claim = await claimProfile(profile.folder, options.urls, (urls) => incoming.add(urls))
+  if (!claim) return undefined
+
+  const files = new SupportFiles(profile.support)
+  serveSupportFiles(channels, files)
+  serveDeviceIdentity(channels, files)
+
+  const identity = { appVersion: version, buildNumber: version }
+  const core = new CoreThread(
+    {
+      ...identity,
+      supportFolder: profile.support,
+      start: { dbPath: join(profile.support, 'vexlan.sqlite'), userUuid: localUser },
+    },
+    (message) => void link.promise.then((open) => open.send('core', message)),
+  )
+
+  const assets = await AssetServer.start(windowFolder)
+  const document = firstDocument({ ...identity, supportFolder: profile.support, files, core })
+  assets.answer('/index.html', async (response) => {
+    response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
+    response.end(await document())
+  })
+  // The window's program must find its bindings, so it is handed out when they are there.
+  assets.answer('/main.js', async (response) => {
+    await link.promise
+    response.writeHead(200, { 'content-type': 'text/javascript', 'cache-control': 'no-store' })
+    response.end(readFileSync(join(windowFolder, 'main.js')))
+  })
+
+  const ended = Promise.withResolvers<void>()
+  let closing: Promise<void> | undefined
+  const close = () => {
+    closing ??= (async () => {
+      await chromium?.close().catch(() => {})
+      await core.close()
+      assets.close()
+      claim.close()
+      ended.resolve()
+    })()
+    return closing
+  }
+
+  let chromium: Chromium | undefined
+  try {
+    chromium = await launchChromium({
+      profileFolder: profile.engine,
+      assetPort: assets.port,
+      headless: options.headless,
+      ...(options.debugPort !== undefined && { debugPort: options.debugPort }),
+    })
+    chromium.on('disconnected', close)
+    const window = await openWindow(chromium)
+    window.on('close', close)
+    link.resolve(
+      await WindowLink.open(window, {
+        core: (message) => core.receive(message),
+        host: (message) => channels.receive(message),
+      }),
+    )
+    if (options.size) await sizeWindow(window, options.size)
+    return { profile, chromium, window, core, channels, closed: ended.promise, close }
+  } catch (error) {
+    link.reject(error)
+    await close()
+    throw error
+  }
+}

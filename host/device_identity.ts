@@ -1,0 +1,15 @@
+import { deviceIdentity } from '../protocol/host_channels.ts'
+import type { Channels } from './channels.ts'
+import type { SupportFiles } from './support_files.ts'
+
+const identityFile = 'device_identity.txt'
+
+/** The installation keeps its identity when its data is cleared. */
+export function serveDeviceIdentity(channels: Channels, files: SupportFiles): void {
+  channels.serve(deviceIdentity.seedIdentityIfAbsent, async ({ seed }) => {
+    const kept = (await files.read(identityFile))?.trim()
+    if (kept) return kept
+    await files.write(identityFile, seed)
+    return seed
+  })
+}

@@ -1,0 +1,52 @@
+import { type StartRecord, startRecordId } from '../protocol/start_record.ts'
+import type { CoreStart, CoreThread } from './core_thread.ts'
+import type { SupportFiles } from './support_files.ts'
+
+/** How long the first frame may wait for the core to say which theme it is. */
+const patienceMs = 500
+
+interface FirstDocumentOptions {
+  readonly appVersion: string
+  readonly buildNumber: string
+  readonly supportFolder: string
+  readonly files: SupportFiles
+  readonly core: CoreThread
+}
+
+/** The window's document with all that its first frame depends on inside, so that nothing flashes up. */
+export function firstDocument(options: FirstDocumentOptions): () => Promise<string> {
+  const { files, core, ...identity } = options
+  return async () => {
+    const [language, onboarding, glassStyle, feedbackButton, look] = await Promise.all([
+      files.read('app_locale_preference.txt'),
+      files.read('onboarding_completion.json'),
+      files.read('glassStyle.txt'),
+      files.read('feedback_floating_button_enabled.txt'),
+      inTime(core.started),
+    ])
+    return page({ ...identity, files: { language, onboarding, glassStyle, feedbackButton }, ...look })
+  }
+}
+
+async function inTime(started: Promise<CoreStart>): Promise<CoreStart> {
+  const late = Promise.withResolvers<CoreStart>()
+  const timer = setTimeout(() => late.resolve({}), patienceMs)
+  const start = await Promise.race([started, late.promise])
+  clearTimeout(timer)
+  return start
+}
+
+function page(record: StartRecord): string {
+  const theme = record.themeMode === 'light' || record.themeMode === 'dark' ? record.themeMode : 'system'
+  return `<!doctype html>
+<html data-theme="${theme}">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
+<title>Vexlan 浏览器</title>
+<link rel="stylesheet" href="/main.css">
+<script type="application/json" id="${startRecordId}">${JSON.stringify(record).replaceAll('<', '\\u003c')}</script>
+<body>
+<div id="root"></div>
+<script type="module" src="/main.js"></script>
+`
+}

@@ -1,0 +1,63 @@
+import { parseArgs } from 'node:util'
+
+export interface Options {
+  readonly profile?: string
+  readonly size?: { readonly width: number; readonly height: number }
+  readonly headless: boolean
+  readonly screenshot?: string
+  readonly debugPort?: number
+  readonly urls: readonly string[]
+}
+
+export const usage = `npm start [-- options] [URL …]
+
+  --profile DIR       where to keep everything (default: the system's place for application data)
+  --size 430x930      size of the window
+  --headless          no window on the screen
+  --screenshot FILE   write a picture of the window once it has settled, then quit
+  --debug-port N      open the engine's developer port on this machine`
+
+export class UsageError extends Error {}
+
+export function readOptions(args: readonly string[]): Options {
+  const { values, positionals } = parse(args)
+  return {
+    ...(values.profile !== undefined && { profile: values.profile }),
+    ...(values.size !== undefined && { size: readSize(values.size) }),
+    headless: values.headless ?? false,
+    ...(values.screenshot !== undefined && { screenshot: values.screenshot }),
+    ...(values['debug-port'] !== undefined && { debugPort: readPort(values['debug-port']) }),
+    urls: positionals,
+  }
+}
+
+function parse(args: readonly string[]) {
+  try {
+    return parseArgs({
+      args: [...args],
+      allowPositionals: true,
+      options: {
+        profile: { type: 'string' },
+        size: { type: 'string' },
+        headless: { type: 'boolean' },
+        screenshot: { type: 'string' },
+        'debug-port': { type: 'string' },
+      },
+    })
+  } catch (error) {
+    throw new UsageError((error as Error).message)
+  }
+}
+
+function readSize(text: string) {
+  const [, width, height] = /^(\d{2,5})x(\d{2,5})$/.exec(text) ?? []
+  if (!width || !height) throw new UsageError(`--size takes a width and a height, as in 430x930, not ${text}`)
+  return { width: Number(width), height: Number(height) }
+}
+
+function readPort(text: string): number {
+  const port = Number(text)
+  if (!Number.isInteger(port) || port < 0 || port > 65535)
+    throw new UsageError(`--debug-port takes a port, not ${text}`)
+  return port
+}

@@ -1,0 +1,35 @@
+import { mkdirSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join, resolve } from 'node:path'
+
+/** The one folder that holds everything we store. */
+export interface Profile {
+  readonly folder: string
+  /** Database, small files, logs. */
+  readonly support: string
+  readonly documents: string
+  readonly temporary: string
+  /** The engine's own: cookies, caches, sites' storage. */
+  readonly engine: string
+}
+
+export function openProfile(folder = defaultFolder()): Profile {
+  const profile = {
+    folder: resolve(folder),
+    support: resolve(folder, 'support'),
+    documents: resolve(folder, 'documents'),
+    temporary: resolve(folder, 'temporary'),
+    engine: resolve(folder, 'engine'),
+  }
+  for (const path of Object.values(profile)) mkdirSync(path, { recursive: true, mode: 0o700 })
+  // The engine would write the addresses of private pages into a database of this name; a folder stops it.
+  mkdirSync(join(profile.engine, 'Default', 'Favicons'), { recursive: true })
+  return profile
+}
+
+function defaultFolder(): string {
+  const { platform, env } = process
+  if (platform === 'win32') return join(env.LOCALAPPDATA ?? join(homedir(), 'AppData', 'Local'), 'Vexlan')
+  if (platform === 'darwin') return join(homedir(), 'Library', 'Application Support', 'Vexlan')
+  return join(env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'vexlan')
+}

@@ -1,0 +1,80 @@
+import { createHash } from 'node:crypto'
+import { once } from 'node:events'
+import { rmSync } from 'node:fs'
+import { connect, createServer, type Server } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+/**
+ * One browser a profile. Answers the server of this one, which reports the addresses that later starts hand over,
+ * or nothing when another browser had the profile and has taken these addresses.
+ */
+export async function claimProfile(
+  folder: string,
+  urls: readonly string[],
+  onUrls: (urls: string[]) => void,
+): Promise<Server | undefined> {
+  const path = socketPath(folder)
+  for (let attempt = 0; attempt < 5; attempt++) {
+    const server = await listen(path, onUrls)
+    if (server) return server
+    if (await handOver(path, urls)) return undefined
+    // Nobody answers: the browser that left this socket was killed.
+    if (process.platform !== 'win32') rmSync(path, { force: true })
+  }
+  throw new Error(`the profile ${folder} is in use by a browser that does not answer`)
+}
+
+function socketPath(folder: string): string {
+  if (process.platform === 'win32') {
+    return `\\\\.\\pipe\\vexlan-${createHash('sha256').update(folder).digest('hex').slice(0, 32)}`
+  }
+  const inside = join(folder, 'running.sock')
+  // Longer paths than this are cut off by the system, and two profiles could meet in one socket.
+  if (Buffer.byteLength(inside) < 100) return inside
+  return join(tmpdir(), `vexlan-${createHash('sha256').update(folder).digest('hex').slice(0, 32)}.sock`)
+}
+
+async function listen(path: string, onUrls: (urls: string[]) => void): Promise<Server | undefined> {
+  const server = createServer((socket) => {
+    let text = ''
+    socket.setEncoding('utf8')
+    socket.on('error', () => {})
+    socket.on('data', (part) => {
+      text += part
+      if (!text.endsWith('\n')) return
+      onUrls(readUrls(text))
+      socket.end('taken\n')
+    })
+  })
+  server.listen(path)
+  try {
+    await once(server, 'listening')
+    return server
+  } catch {
+    return undefined
+  }
+}
+
+function readUrls(text: string): string[] {
+  try {
+    const urls: unknown = JSON.parse(text)
+    return Array.isArray(urls) ? urls.filter((url) => typeof url === 'string') : []
+  } catch {
+    return []
+  }
+}
+
+async function handOver(path: string, urls: readonly string[]): Promise<boolean> {
+  const socket = connect(path)
+  try {
+    await once(socket, 'connect')
+    socket.write(`${JSON.stringify(urls)}\n`)
+    await once(socket, 'data')
+    return true
+  } catch {
+    return false
+  } finally {
+    socket.destroy()
+  }
+}

@@ -1,0 +1,68 @@
+import {
+  bool,
+  channelMethods,
+  enumeration,
+  json,
+  list,
+  optional,
+  record,
+  text,
+  type ValueOf,
+} from './wire/wire.ts'
+
+/** The named channels between the window and the platform that hosts it. */
+const channel = (name: string) => channelMethods(`net.vexlan.browser/${name}`)
+
+const systemUiMethod = channel('system_ui')
+export const systemUi = { setFullscreen: systemUiMethod('setFullscreen', { takes: bool }) }
+
+const intentMethod = channel('intent')
+export const intent = {
+  takeInitialUrl: intentMethod('takeInitialUrl', { gives: optional(text) }),
+  /** From the host to the window. */
+  onUrlReceived: intentMethod('onUrlReceived', { takes: optional(text) }),
+}
+
+const deviceIdentityMethod = channel('device_identity')
+export const deviceIdentity = {
+  /** Answers the identity that the device keeps: the seed when it had none. */
+  seedIdentityIfAbsent: deviceIdentityMethod('seedIdentityIfAbsent', {
+    takes: record('Seed', { seed: text }),
+    gives: optional(text),
+  }),
+}
+
+const nativeDiagnosticsMethod = channel('native_diagnostics')
+export const NativeLogRecord = record('NativeLogRecord', {
+  level: optional(text),
+  source: optional(text),
+  scope: optional(text),
+  message: optional(text),
+  error: optional(text),
+  stackTrace: optional(text),
+  context: optional(json<Record<string, unknown>>('context')),
+})
+export type NativeLogRecord = ValueOf<typeof NativeLogRecord>
+export const nativeDiagnostics = {
+  /** From the host to the window. */
+  log: nativeDiagnosticsMethod('log', { takes: NativeLogRecord }),
+}
+
+/** Small texts in the support folder, named with their ending. */
+const supportFilesMethod = channel('support_files')
+export const supportFiles = {
+  read: supportFilesMethod('read', { takes: text, gives: optional(text) }),
+  write: supportFilesMethod('write', { takes: record('SupportFile', { name: text, text }) }),
+}
+
+/** The log files belong to the host: they take what the window says last, however it ends. */
+const appLogMethod = channel('app_log')
+export const LogFile = enumeration('LogFile', ['events', 'error', 'info'])
+export type LogFile = ValueOf<typeof LogFile>
+export const appLog = {
+  open: appLogMethod('open'),
+  append: appLogMethod('append', {
+    takes: list(record('LogEntry', { file: LogFile, text, atOnce: bool })),
+  }),
+  flush: appLogMethod('flush'),
+}

@@ -1,0 +1,21 @@
+/**
+ * What the window must know before its first frame. It travels inside the first document, so that no other
+ * language or theme ever flashes up.
+ */
+export interface StartRecord {
+  readonly appVersion: string
+  readonly buildNumber: string
+  readonly supportFolder: string
+  /** Texts of the small files as they were at the start; absent when there was none. */
+  readonly files: {
+    readonly language?: string
+    readonly onboarding?: string
+    readonly glassStyle?: string
+    readonly feedbackButton?: string
+  }
+  /** What the core has stored; absent when the core was late or failed. */
+  readonly themeMode?: string
+  readonly reduceMotion?: boolean
+}
+
+export const startRecordId = 'start-record'

@@ -1,0 +1,40 @@
+import { bytes, int32, int64, list, text, uint64, union } from './wire/wire.ts'
+
+/**
+ * What travels between the window, its host and the core's thread. All that is sent in one turn shares one
+ * message, and messages are texts in base64, since that is what the engine's bindings carry.
+ */
+
+/** Names of the two bindings that the host puts into the window, and of the function that it calls there. */
+export const bindings = { toCore: 'vexlanToCore', toHost: 'vexlanToHost', receive: 'vexlanReceive' } as const
+
+export const ToCore = union('ToCore', {
+  call: { port: int64, operationId: int32, arguments: bytes },
+  /** The listener of a stream has gone. */
+  closePort: { port: int64 },
+  releaseHandle: { pointer: uint64 },
+  /** A window has just loaded: whatever an earlier one left open is closed. */
+  windowOpened: {},
+})
+export const ToCoreMessage = list(ToCore)
+
+export const FromCore = union('FromCore', {
+  reply: { port: int64, message: bytes },
+  /** The core's thread has ended: every call in flight has failed. */
+  ended: { reason: text },
+})
+export const FromCoreMessage = list(FromCore)
+
+export const ToHost = union('ToHost', {
+  call: { port: int64, channel: text, method: text, argument: bytes },
+})
+export const ToHostMessage = list(ToHost)
+
+export const FromHost = union('FromHost', {
+  answer: { port: int64, value: bytes },
+  /** The host has a handler, and it failed. */
+  failure: { port: int64, code: text, message: text },
+  missingHandler: { port: int64 },
+  call: { channel: text, method: text, argument: bytes },
+})
+export const FromHostMessage = list(FromHost)

@@ -1,0 +1,6 @@
+export * from './bytes.ts'
+export * from './channels.ts'
+export * from './handles.ts'
+export * from './operations.ts'
+export * from './reply.ts'
+export * from './types.ts'
