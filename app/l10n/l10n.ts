@@ -46,6 +46,7 @@ export async function useDeviceLocale(): Promise<void> {
 }
 
 globalThis.addEventListener?.('languagechange', () => {
+  // biome-ignore lint/correctness/useHookAtTopLevel: no hook, it makes the texts follow the device
   if (followsDevice) void useDeviceLocale()
 })
 

@@ -1,0 +1,36 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { TestContext } from 'node:test'
+import type { ElementHandle, Page } from 'puppeteer-core'
+import { type Browser, openBrowser } from '../host/browser.ts'
+import type { Options } from '../host/options.ts'
+
+interface TestOptions extends Partial<Options> {
+  readonly size?: { readonly width: number; readonly height: number }
+}
+
+/** A fresh profile folder; pass it to a second browser to see what the first one left. */
+export function newProfile(): string {
+  return mkdtempSync(join(tmpdir(), 'vexlan-test-'))
+}
+
+/** The real browser with a profile of its own, without a display. It closes when the test ends. */
+export async function openTestBrowser(test: TestContext, options: TestOptions = {}): Promise<Browser> {
+  const browser = await openBrowser({
+    headless: true,
+    urls: [],
+    profile: newProfile(),
+    size: { width: 1000, height: 800 },
+    ...options,
+  })
+  if (!browser) throw new Error('another browser has this profile')
+  test.after(() => browser.close())
+  await browser.window.waitForSelector('[data-startup="ready"], [data-startup="failed"]')
+  return browser
+}
+
+/** Elements carry their key as `data-testid`. */
+export function element(page: Page, key: string): Promise<ElementHandle<Element> | null> {
+  return page.waitForSelector(`[data-testid="${key}"]`)
+}
