@@ -1,0 +1,25 @@
+/** A call that the program should not have made in its present state. */
+export class StateError extends Error {
+  constructor(message: string) {
+    super(message)
+    this.name = 'StateError'
+  }
+}
+
+/** An argument that the program should not have passed. */
+export class ArgumentError extends Error {
+  readonly argument: string
+
+  constructor(argument: string, message: string) {
+    super(message)
+    this.name = 'ArgumentError'
+    this.argument = argument
+  }
+}
+
+/** The trimmed text. */
+export function requireNonBlank(value: string, argument: string): string {
+  const trimmed = value.trim()
+  if (trimmed === '') throw new ArgumentError(argument, 'must not be empty')
+  return trimmed
+}

@@ -1,0 +1,163 @@
+import { deviceIdentity } from '../../../protocol/host_channels.ts'
+import {
+  clearLocalData,
+  createNativeRuntime,
+  createSyncVault,
+  initializeRuntime,
+  localSyncDeviceId,
+  setInstallationId,
+} from '../../../protocol/runtime.ts'
+import { callHost, MissingHandlerError, PlatformError } from '../../shell/host_channels.ts'
+import { startRecord } from '../../shell/start_record.ts'
+import { logError, logInfo, logStartupFatal } from '../../telemetry/app_logger.ts'
+import { CoreFaults } from './core_faults.ts'
+import { callCore, onCoreEnded } from './core_link.ts'
+import { requireNonBlank, StateError } from './misuse.ts'
+import { bridgeLogScope, runGuarded } from './operation_runner.ts'
+import { PendingOperationTracker } from './pending_operations.ts'
+
+export interface CoreInitOptions {
+  readonly dbPath: string
+  readonly userUuid: string
+}
+
+const localUserId = '00000000-0000-0000-0000-000000000001'
+
+export function defaultCoreInitOptions(): CoreInitOptions {
+  if (!startRecord.supportFolder) throw new StateError('Unable to get application support directory')
+  return { dbPath: `${startRecord.supportFolder}/vexlan.sqlite`, userUuid: localUserId }
+}
+
+/** The old data is gone, but the core did not start on a new database. `cause` says why. */
+export class RestartAfterClearingError extends Error {
+  constructor(cause: unknown) {
+    super(cause instanceof Error ? cause.message : String(cause), { cause })
+    this.name = 'RestartAfterClearingError'
+  }
+}
+
+/** The window's one way to the core: starts it, and runs named operations on it. */
+export class NativeCoreService {
+  readonly faults = new CoreFaults()
+  readonly operations = new PendingOperationTracker()
+  readonly #startListeners = new Set<() => void>()
+  #options: CoreInitOptions | undefined
+  #start: { readonly options: CoreInitOptions; readonly done: Promise<void> } | undefined
+  #clearing: Promise<void> | undefined
+
+  constructor() {
+    onCoreEnded(() => {
+      this.#options = undefined
+    })
+  }
+
+  get isInitialized(): boolean {
+    return this.#options !== undefined
+  }
+
+  /** Once for all callers; after a failure the next call tries again. */
+  async ensureInitialized(given?: CoreInitOptions): Promise<void> {
+    const asked = given && {
+      dbPath: requireNonBlank(given.dbPath, 'dbPath'),
+      userUuid: requireNonBlank(given.userUuid, 'userUuid'),
+    }
+    await this.#clearing?.catch(() => {})
+    await this.#startOnce(asked)
+  }
+
+  /** Called after each successful start: the core may have lost what was open in it. */
+  onStarted(listener: () => void): () => void {
+    this.#startListeners.add(listener)
+    return () => this.#startListeners.delete(listener)
+  }
+
+  /** Features call the core in here, under the label that names the operation in logs and fault reports. */
+  runOperation<T>(label: string, body: () => Promise<T>): Promise<T> {
+    return this.operations.track(runGuarded(this, label, body), { label })
+  }
+
+  /** Deletes the core's data and starts on an empty database. Everybody else waits until that is done. */
+  clearLocalData(): Promise<void> {
+    this.#clearing ??= this.#clearAndRestart().finally(() => {
+      this.#clearing = undefined
+    })
+    return this.#clearing
+  }
+
+  async #startOnce(asked?: CoreInitOptions): Promise<void> {
+    const known = this.#options ?? this.#start?.options
+    if (known && asked) refuseOtherOptions(known, asked)
+    if (this.#options) return
+    this.#start ??= this.#startWith(asked ?? defaultCoreInitOptions())
+    await this.#start.done
+  }
+
+  #startWith(options: CoreInitOptions) {
+    const done = startRuntime(options)
+      .finally(() => this.faults.collect())
+      .then(
+        () => {
+          this.#options = options
+          this.#start = undefined
+          logInfo(`initialized at db=${options.dbPath}`, bridgeLogScope, { source: 'basalt' })
+          for (const listener of this.#startListeners) listener()
+        },
+        (error) => {
+          this.#start = undefined
+          logStartupFatal('runtime_initialization_failed', error, {
+            source: 'basalt',
+            context: this.faults.fieldsOf(error, 'runtime.initialize') ?? {},
+          })
+          throw error
+        },
+      )
+    return { options, done }
+  }
+
+  async #clearAndRestart(): Promise<void> {
+    try {
+      // A start under way would open the database again while it is being deleted.
+      await this.#start?.done.catch(() => {})
+      const options = this.#options ?? defaultCoreInitOptions()
+      try {
+        const runtime = await callCore(createNativeRuntime)
+        await callCore(clearLocalData, { runtime, dbPath: options.dbPath })
+      } finally {
+        // The core closes its database first, so it must start again even when deleting has failed.
+        this.#options = undefined
+      }
+      await this.#startOnce(options).catch((error) => {
+        throw new RestartAfterClearingError(error)
+      })
+    } catch (error) {
+      logError('clearLocalData failed', error, bridgeLogScope, { source: 'basalt' })
+      throw error
+    }
+  }
+}
+
+export const nativeCoreService = new NativeCoreService()
+
+async function startRuntime({ dbPath, userUuid }: CoreInitOptions): Promise<void> {
+  const runtime = await callCore(createNativeRuntime)
+  await callCore(initializeRuntime, { runtime, dbPath, userUuid })
+  const syncVault = await callCore(createSyncVault)
+  const ownId = await callCore(localSyncDeviceId, { syncVault })
+  await callCore(setInstallationId, { syncVault, installationId: await seedInstallationIdentity(ownId) })
+}
+
+/** The host keeps the first identity it was given, so that clearing the data does not make a new device. */
+async function seedInstallationIdentity(seed: string): Promise<string> {
+  try {
+    return (await callHost(deviceIdentity.seedIdentityIfAbsent, { seed })) ?? seed
+  } catch (error) {
+    if (error instanceof MissingHandlerError || error instanceof PlatformError) return seed
+    throw error
+  }
+}
+
+function refuseOtherOptions(known: CoreInitOptions, asked: CoreInitOptions): void {
+  if (known.dbPath === asked.dbPath && known.userUuid === asked.userUuid) return
+  const print = ({ dbPath, userUuid }: CoreInitOptions) => `dbPath=${dbPath} userUuid=${userUuid}`
+  throw new StateError(`NativeCoreService runs with ${print(known)} and was asked for ${print(asked)}`)
+}

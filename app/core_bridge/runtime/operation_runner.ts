@@ -1,0 +1,46 @@
+import { AuthError } from '../../../protocol/errors.ts'
+import { PanicError } from '../../../protocol/wire/wire.ts'
+import { logError } from '../../telemetry/app_logger.ts'
+import { declaredErrorOf } from './core_errors.ts'
+import type { CoreFaults } from './core_faults.ts'
+import { ArgumentError, StateError } from './misuse.ts'
+
+/** The scope under which everything about the bridge to the core is logged. */
+export const bridgeLogScope = 'BasaltBridgeService'
+
+interface Core {
+  readonly faults: CoreFaults
+  readonly isInitialized: boolean
+  ensureInitialized(): Promise<void>
+}
+
+/** Runs `body` on a started core. A failure is logged with what the core knows of it, and thrown again. */
+export async function runGuarded<T>(core: Core, operation: string, body: () => Promise<T>): Promise<T> {
+  try {
+    await core.ensureInitialized()
+    const value = await body()
+    core.faults.collectRoutinely()
+    return value
+  } catch (error) {
+    if (error instanceof ArgumentError || error instanceof StateError) throw error
+    if (core.isInitialized) {
+      const collected = core.faults.collect()
+      // The message of a panic only names its fault: the details must be here before it is logged.
+      if (error instanceof PanicError) await collected
+    }
+    if (!isSignInFailure(error)) {
+      logError(`basalt_bridge_operation_failed operation=${operation}`, error, bridgeLogScope, {
+        source: 'basalt',
+        context: { ...core.faults.fieldsOf(error, operation), bridge_operation: operation },
+      })
+    }
+    throw error
+  }
+}
+
+/** The session has ended or was refused: the account's business, not a fault. */
+function isSignInFailure(error: unknown): boolean {
+  const declared = declaredErrorOf(error) as { tag?: string; field0?: unknown } | undefined | null
+  const authError = declared?.tag === 'auth' ? declared.field0 : declared
+  return AuthError.is(authError) && (authError.tag === 'unauthorized' || authError.tag === 'sessionExpired')
+}
