@@ -27,6 +27,8 @@ export interface Browser {
   readonly window: Page
   readonly core: CoreThread
   readonly channels: Channels
+  /** Where the window's files are served on this machine. */
+  readonly assetPort: number
   /** Resolves when everything has ended, whoever closed it. */
   readonly closed: Promise<void>
   close(): Promise<void>
@@ -105,7 +107,7 @@ export async function openBrowser(options: Options): Promise<Browser | undefined
       }),
     )
     if (options.size) await sizeWindow(window, options.size)
-    return { profile, chromium, window, core, channels, closed: ended.promise, close }
+    return { profile, chromium, window, core, channels, assetPort: assets.port, closed: ended.promise, close }
   } catch (error) {
     link.reject(error)
     await close()

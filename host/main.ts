@@ -14,6 +14,8 @@ try {
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
     process.on(signal, () => void browser.close())
+  // Sent by `npm run dev` when the window's program has changed.
+  process.on('message', (message) => message === 'reload' && void browser.window.reload())
   if (options.screenshot !== undefined) {
     await writeFile(options.screenshot, await takePicture(browser.window))
     await browser.close()

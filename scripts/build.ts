@@ -1,4 +1,5 @@
-import { cpSync, mkdirSync } from 'node:fs'
+import { cpSync, mkdirSync, readdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type BuildOptions, build, context } from 'esbuild'
 
@@ -26,6 +27,21 @@ const options: BuildOptions = {
 function copyAssets(): void {
   mkdirSync(folder, { recursive: true })
   cpSync(`${project}/app/assets`, folder, { recursive: true })
+}
+
+/** A start must not wait for a build that would give the same files. */
+export async function buildWindowIfChanged(): Promise<void> {
+  const built = statSync(join(folder, 'main.js'), { throwIfNoEntry: false })?.mtimeMs ?? 0
+  const sources = ['app', 'protocol', 'engine/page_scripts', 'package-lock.json', 'scripts/build.ts']
+  if (sources.some((source) => newestChange(join(project, source)) > built)) await buildWindow()
+}
+
+function newestChange(path: string): number {
+  const found = statSync(path, { throwIfNoEntry: false })
+  if (!found) return 0
+  if (!found.isDirectory()) return found.mtimeMs
+  const inside = readdirSync(path, { recursive: true }) as string[]
+  return Math.max(found.mtimeMs, ...inside.map((name) => statSync(join(path, name)).mtimeMs))
 }
 
 export async function buildWindow(): Promise<void> {

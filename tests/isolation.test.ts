@@ -1,0 +1,77 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { windowOrigin } from '../host/chromium.ts'
+import { bindings } from '../protocol/transport.ts'
+import { openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+test('a web page reaches neither the host nor the core, whichever door it tries', async (t) => {
+  const browser = await openTestBrowser(t)
+  const site = await startTestSite(t, { '/': '<title>stranger</title>' })
+  await browser.window.evaluate((address) => {
+    const view = document.createElement('controlledframe') as HTMLIFrameElement
+    view.setAttribute('partition', 'test')
+    document.body.append(view)
+    view.src = address
+  }, site.url('/'))
+  const target = await browser.chromium.waitForTarget((candidate) => candidate.url() === site.url('/'))
+  const page = await target.asPage()
+  await page.waitForFunction(() => document.title === 'stranger')
+
+  const doors = await page.evaluate(
+    async (names, ownOrigin, port) => {
+      const attempt = async (work: () => Promise<string>) => work().catch(() => 'closed')
+      const files = [`http://127.0.0.1:${port}`, `http://vexlan.localhost:${port}`, 'http://vexlan.localhost']
+      const found: Record<string, string> = {}
+      for (const name of names) found[name] = name in globalThis ? 'open' : 'closed'
+      for (const origin of files) {
+        for (const path of ['/index.html', '/main.js', '/icon.png']) {
+          const url = origin + path
+          found[`fetch ${url}`] = await attempt(async () => ((await fetch(url)).ok ? 'open' : 'closed'))
+          found[`image ${url}`] = await attempt(
+            () =>
+              new Promise((resolve) => {
+                const image = new Image()
+                image.onload = () => resolve('open')
+                image.onerror = () => resolve('closed')
+                image.src = url
+              }),
+          )
+          found[`script ${url}`] = await attempt(
+            () =>
+              new Promise((resolve) => {
+                const script = document.createElement('script')
+                script.onload = () => resolve('open')
+                script.onerror = () => resolve('closed')
+                script.src = url
+                document.head.append(script)
+              }),
+          )
+        }
+      }
+      found.socket = await attempt(
+        () =>
+          new Promise((resolve) => {
+            const socket = new WebSocket(`ws://127.0.0.1:${port}/`)
+            socket.onopen = () => resolve('open')
+            socket.onerror = () => resolve('closed')
+          }),
+      )
+      found.frame = await attempt(async () => {
+        const frame = document.createElement('iframe')
+        frame.src = `${ownOrigin}index.html`
+        document.body.append(frame)
+        await new Promise((resolve) => setTimeout(resolve, 300))
+        return frame.contentDocument?.getElementById('root') ? 'open' : 'closed'
+      })
+      return found
+    },
+    Object.values(bindings),
+    windowOrigin,
+    browser.assetPort,
+  )
+  assert.deepEqual(
+    Object.entries(doors).filter(([, state]) => state !== 'closed'),
+    [],
+  )
+})

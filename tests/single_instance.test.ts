@@ -1,0 +1,14 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { openBrowser } from '../host/browser.ts'
+import { newProfile, openTestBrowser } from './test_browser.ts'
+
+test('a second start with the same profile hands its addresses over and ends', async (t) => {
+  const profile = newProfile()
+  const first = await openTestBrowser(t, { profile })
+  const second = await openBrowser({ profile, headless: true, urls: ['https://example.com/'] })
+  assert.equal(second, undefined)
+  await first.close()
+  const third = await openTestBrowser(t, { profile })
+  assert.ok(third, 'a profile is free again after its browser has closed')
+})

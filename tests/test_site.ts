@@ -1,0 +1,23 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { TestContext } from 'node:test'
+
+type Page = string | ((request: IncomingMessage, response: ServerResponse) => void)
+
+/** A web site on this machine: pages by path, as HTML or answered by hand. */
+export async function startTestSite(test: TestContext, pages: Readonly<Record<string, Page>>) {
+  const server = createServer((request, response) => {
+    const page = pages[new URL(request.url ?? '/', 'http://site').pathname]
+    if (typeof page === 'function') return page(request, response)
+    response.writeHead(page === undefined ? 404 : 200, { 'content-type': 'text/html; charset=utf-8' })
+    response.end(page ?? 'not found')
+  })
+  server.listen(0, '127.0.0.1')
+  await new Promise((resolve) => server.once('listening', resolve))
+  test.after(() => {
+    server.closeAllConnections()
+    server.close()
+  })
+  const { port } = server.address() as AddressInfo
+  return { port, origin: `http://127.0.0.1:${port}`, url: (path: string) => `http://127.0.0.1:${port}${path}` }
+}
