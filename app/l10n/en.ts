@@ -1,4 +1,4 @@
-import { type Argument, pluralOf, type RichText } from './forms.ts'
+import { type Argument, pluralOf, type RichText, richText } from './forms.ts'
 import type { Texts } from './zh.ts'
 
 const plural = pluralOf('en')
@@ -2402,10 +2402,10 @@ Detail: ${detail}`,
         startLearning: 'Start learning',
         notebooks: 'My notebooks',
         notebooksEmpty: 'Start your first learning note',
-        notebookCount: (count: RichText) => [count, ' notebooks'],
+        notebookCount: (count: RichText) => richText(count, ' notebooks'),
         bookmarks: 'Bookmarks',
         bookmarksEmpty: 'Keep your favorite pages here',
-        bookmarkCount: (count: RichText) => [count, ' saved favorites'],
+        bookmarkCount: (count: RichText) => richText(count, ' saved favorites'),
         assetUnavailable: 'Unavailable right now. Tap to view.',
         viewAssets: 'Open to view',
       },

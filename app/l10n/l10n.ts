@@ -32,7 +32,11 @@ export function pair(chinese: string, english: string): string {
 
 let latestChoice = 0
 let followsDevice = false
-let englishTexts: Promise<Texts> | undefined
+
+/** `import()` keeps what has loaded, and loads again after a failure. */
+export const englishTexts = {
+  load: async (): Promise<Texts> => (await import('./en.ts')).en,
+}
 
 /** Resolves when the language is in use, or when a later choice has taken its place. */
 export async function setAppLocale(locale: AppLocale): Promise<void> {
@@ -52,22 +56,10 @@ globalThis.addEventListener?.('languagechange', () => {
 
 async function applyLocale(locale: AppLocale): Promise<void> {
   const choice = ++latestChoice
-  const texts = locale === 'zh' ? zh : await loadEnglish()
-  if (choice !== latestChoice || store.get(textSetProvider).locale === locale) return
-  store.set(textSetProvider, { locale, texts })
+  const texts = locale === 'zh' ? zh : await englishTexts.load()
+  if (choice !== latestChoice) return
   if (globalThis.document) document.documentElement.lang = locale === 'zh' ? 'zh-CN' : 'en'
-}
-
-function loadEnglish(): Promise<Texts> {
-  englishTexts ??= import('./en.ts').then(
-    ({ en }) => en,
-    (error) => {
-      // The next attempt loads again instead of meeting this failure for ever.
-      englishTexts = undefined
-      throw error
-    },
-  )
-  return englishTexts
+  if (store.get(textSetProvider).locale !== locale) store.set(textSetProvider, { locale, texts })
 }
 
 /** The text, routine or list entry under a dotted key; none for a group or an unknown key. */
@@ -77,5 +69,5 @@ export function lookupTranslation(texts: Texts, key: string): unknown {
     if (typeof found !== 'object' || found === null || !Object.hasOwn(found, segment)) return undefined
     found = (found as Record<string, unknown>)[segment]
   }
-  return typeof found === 'object' ? undefined : found
+  return typeof found === 'string' || typeof found === 'function' ? found : undefined
 }

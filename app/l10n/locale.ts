@@ -10,6 +10,6 @@ export function parseAppLocale(tag: string): AppLocale {
 
 /** The best locale for the device's languages, the most wanted first. */
 export function findDeviceLocale(languages: readonly string[]): AppLocale {
-  const spoken = languages.map((tag) => new Intl.Locale(tag).language)
-  return spoken.find((language): language is AppLocale => language === 'zh' || language === 'en') ?? 'zh'
+  const spoken = languages.map((tag) => tag.split('-')[0])
+  return spoken.find((language) => language === 'zh' || language === 'en') ?? 'zh'
 }

@@ -1,4 +1,4 @@
-import { type Argument, pluralOf, type RichText } from './forms.ts'
+import { type Argument, pluralOf, type RichText, richText } from './forms.ts'
 
 const plural = pluralOf('zh')
 
@@ -2336,10 +2336,10 @@ ${entries}`,
         startLearning: '开始学习',
         notebooks: '我的笔记本',
         notebooksEmpty: '写下第一份学习笔记',
-        notebookCount: (count: RichText) => [count, ' 个笔记本'],
+        notebookCount: (count: RichText) => richText(count, ' 个笔记本'),
         bookmarks: '收藏夹',
         bookmarksEmpty: '把喜欢的网页留在这里',
-        bookmarkCount: (count: RichText) => [count, ' 个精选收藏'],
+        bookmarkCount: (count: RichText) => richText(count, ' 个精选收藏'),
         assetUnavailable: '暂时无法读取，点击查看',
         viewAssets: '打开查看',
       },
