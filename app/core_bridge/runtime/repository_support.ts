@@ -44,3 +44,8 @@ export async function runRepositoryAction<T>(
     return { outcome: 'failure', operation, error }
   }
 }
+
+/** For callers that end with their action: its failure is thrown on, and what the account took over is left alone. */
+export function throwFailure(result: OperationResult<unknown>): void {
+  if (result.outcome === 'failure') throw result.error
+}

@@ -1,0 +1,35 @@
+interface Task<T> {
+  /** Whether the work is still wanted. */
+  isCurrent(): boolean
+  run(): Promise<T>
+}
+
+/** Work for one owner that must not overlap: each task starts when the one before has ended, however it did. */
+export class SerialTaskChain {
+  #tail: Promise<unknown> = Promise.resolve()
+
+  /** Answers nothing when the work was no longer wanted when its turn came. */
+  run<T>(task: Task<T>): Promise<T | undefined> {
+    const result = this.#tail.then(async () => {
+      if (!task.isCurrent()) return undefined
+      await frameDrawn()
+      return task.isCurrent() ? task.run() : undefined
+    })
+    this.#tail = result.catch(() => {})
+    return result
+  }
+}
+
+const chains = new WeakMap<object, SerialTaskChain>()
+
+export function serialTaskChainOf(owner: object): SerialTaskChain {
+  const chain = chains.get(owner) ?? new SerialTaskChain()
+  chains.set(owner, chain)
+  return chain
+}
+
+/** A hidden window draws no frames: waiting for one would hold the chain up until somebody looks again. */
+function frameDrawn(): Promise<void> {
+  if (document.hidden) return Promise.resolve()
+  return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+}

@@ -1,0 +1,38 @@
+import type { StoredPreference } from '../../../protocol/preferences.ts'
+import { readSupportTextFile, writeSupportTextFile } from '../../shell/support_files.ts'
+import type { PreferenceFormat } from './preference_formats.ts'
+import { runPreferencesOperation } from './preferences_operation.ts'
+
+/** One preference: its default, and where it is stored. */
+export interface PreferenceEntry<T> {
+  readonly default: T
+  /** Kept in a small file of its own instead of the core. */
+  readonly isFileBacked: boolean
+  /** What the store says, as a value. */
+  decode(stored: unknown): T
+  read(): Promise<T>
+  write(value: T): Promise<void>
+}
+
+export function inFile<T>(name: string, { decode, encode }: PreferenceFormat<T, string>): PreferenceEntry<T> {
+  return {
+    default: decode(undefined),
+    isFileBacked: true,
+    decode: decode as (stored: unknown) => T,
+    read: async () => decode(await readSupportTextFile(name)),
+    write: async (value) => writeSupportTextFile(name, encode(value)),
+  }
+}
+
+export function inCore<T, S, G extends S | undefined>(
+  { get, set }: StoredPreference<S, G>,
+  { decode, encode }: PreferenceFormat<T, S>,
+): PreferenceEntry<T> {
+  return {
+    default: decode(undefined),
+    isFileBacked: false,
+    decode: decode as (stored: unknown) => T,
+    read: async () => decode(await runPreferencesOperation(get, {})),
+    write: async (value) => runPreferencesOperation(set, { value: encode(value) }),
+  }
+}

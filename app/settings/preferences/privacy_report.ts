@@ -1,0 +1,53 @@
+import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
+import { loadPreferenceValue, preferenceStore, savePreference } from './preference_store.ts'
+import {
+  blockedInLastDay,
+  type PrivacyReportHistory,
+  type PrivacyReportSample,
+  recordSample,
+} from './privacy_report_history.ts'
+
+let load: Promise<OperationResult<PrivacyReportHistory>> | undefined
+let lastUpdate: Promise<unknown> = Promise.resolve()
+
+/** Loaded once for all. With every sample recorded before it was asked for; none when it can't be read. */
+export async function loadPrivacyReportHistory(): Promise<PrivacyReportHistory | undefined> {
+  load ??= loadPreferenceValue('privacyReportHistory')
+  const [{ outcome }] = await Promise.all([load, lastUpdate])
+  return outcome === 'success' ? preferenceStore.read('privacyReportHistory') : undefined
+}
+
+export function updatePrivacyHistory(sample: PrivacyReportSample): Promise<void> {
+  const previous = lastUpdate
+  const update = (async () => {
+    load ??= loadPreferenceValue('privacyReportHistory')
+    await Promise.all([load, previous])
+    const history = preferenceStore.read('privacyReportHistory')
+    const next = recordSample(history, sample)
+    if (next !== history) await savePreference('privacyReportHistory', next)
+  })()
+  lastUpdate = update
+  return update
+}
+
+/** The start page's card with the number of trackers blocked. */
+export interface PrivacySummary {
+  /** Whether it is there to be seen. */
+  isActive(): boolean
+  /** None while nothing was ever blocked. */
+  show(blockedCount: number | undefined): void
+}
+
+const refreshing = new WeakSet<PrivacySummary>()
+
+/** Does nothing while the same summary is being refreshed. */
+export async function refreshPrivacyReportOnce(summary: PrivacySummary): Promise<void> {
+  if (!summary.isActive() || refreshing.has(summary)) return
+  refreshing.add(summary)
+  try {
+    const history = await loadPrivacyReportHistory()
+    if (summary.isActive()) summary.show(history?.blocks.size ? blockedInLastDay(history) : undefined)
+  } finally {
+    refreshing.delete(summary)
+  }
+}
