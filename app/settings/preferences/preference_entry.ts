@@ -33,6 +33,6 @@ export function inCore<T, S, G extends S | undefined>(
     isFileBacked: false,
     decode: decode as (stored: unknown) => T,
     read: async () => decode(await runPreferencesOperation(get, {})),
-    write: async (value) => runPreferencesOperation(set, { value: encode(value) }),
+    write: async (value) => runPreferencesOperation(set, { value: encode(value) } as never),
   }
 }

@@ -14,7 +14,7 @@ const keys = Object.keys(preferenceTable) as PreferenceKey[]
 const listeners = new Map<PreferenceKey, Set<Listener<never>>>()
 
 /** What was last loaded or saved; the default until then. */
-const providers = Object.fromEntries(keys.map((key) => [key, atom(entryOf(key).default)])) as {
+const providers = Object.fromEntries(keys.map((key) => [key, atom(entryOf(key).default)])) as unknown as {
   readonly [K in PreferenceKey]: PrimitiveAtom<PreferenceValue<K>>
 }
 
@@ -47,7 +47,7 @@ export const preferenceStore = {
 }
 
 // Known before the first frame.
-preferenceStore.fill('glassStyle', startRecord.files?.glassStyle?.trim())
+preferenceStore.fill('glassStyle', startRecord.files.glassStyle?.trim())
 preferenceStore.fill('reduceMotion', startRecord.reduceMotion)
 
 function remember<K extends PreferenceKey>(key: K, value: PreferenceValue<K>): void {

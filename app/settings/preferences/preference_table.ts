@@ -76,7 +76,7 @@ export const preferenceTable = {
   webviewPinchSmooth: inCore(stored.webviewPinchSmooth, asItIs(false)),
   /** Names joined by commas. */
   webviewDataDetectorTypes: inCore(stored.webviewDataDetectorTypes, asItIs('NONE')),
-} as const satisfies Record<string, PreferenceEntry<never>>
+} as const satisfies Record<string, PreferenceEntry<unknown>>
 
 export type PreferenceKey = keyof typeof preferenceTable
 export type PreferenceValue<K extends PreferenceKey> =

@@ -10,6 +10,6 @@ export function runPreferencesOperation<O extends AnyOperation>(
   args: Omit<ArgumentsOf<O>, 'preferences'>,
 ): Promise<ResultOf<O>> {
   return nativeCoreService.runOperation(operation.name, () =>
-    callCore(operation, { preferences, ...args } as never),
+    callCore(operation, ...([{ preferences, ...args }] as never)),
   )
 }
