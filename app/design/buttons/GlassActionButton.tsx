@@ -1,0 +1,93 @@
+import type { LucideIcon } from 'lucide-react'
+import type { CSSProperties } from 'react'
+import { GlassPanel, type PressProfile } from '../press/GlassPanel.tsx'
+import { PressableBox, type PressableBoxProps } from '../press/PressableBox.tsx'
+import { contentColourFor } from './content_colour.ts'
+import styles from './GlassActionButton.module.css'
+
+interface GlassActionButtonProps extends Omit<PressableBoxProps, 'onTap' | 'onLongPress' | 'borderRadius'> {
+  /** A button without it is disabled. */
+  readonly onPressed?: (() => void) | undefined
+  readonly icon?: LucideIcon | undefined
+  readonly label?: string | undefined
+  /** By default as wide as its content; `100%` fills the row. */
+  readonly width?: number | string | undefined
+  readonly height?: number
+  readonly iconSize?: number
+  readonly cornerRadius?: number
+  /** The fill, and the tint of the glass; `transparent` leaves a bare label. */
+  readonly background?: string | undefined
+  /** A fill for the classic style only, in place of `background`. */
+  readonly solidBackground?: string | undefined
+  readonly gradient?: string | undefined
+  readonly borderColour?: string | undefined
+  readonly shadow?: string | undefined
+  readonly backdropFilter?: string | undefined
+}
+
+const profile: PressProfile = {
+  maxUp: 6,
+  maxDown: 6,
+  maxLeft: 12,
+  maxRight: 12,
+  stretchShare: 0.45,
+  springResponse: 0.35,
+  springBounce: 0.35,
+  releaseVelocityFactor: 1.2,
+}
+
+/** The button of dialogs, toolbars and pages: an icon, a label, both, or any content as children. */
+export function GlassActionButton({
+  onPressed,
+  icon: Icon,
+  label,
+  width,
+  height = 44,
+  iconSize = 18,
+  cornerRadius = 22,
+  background,
+  solidBackground,
+  gradient,
+  borderColour = 'transparent',
+  shadow,
+  backdropFilter,
+  isDisabled = !onPressed,
+  className = '',
+  style,
+  children,
+  ...rest
+}: GlassActionButtonProps) {
+  const fillColour = solidBackground ?? background ?? 'var(--raised-surface)'
+  const content = {
+    '--content': contentColourFor(fillColour),
+    '--content-on-glass': contentColourFor(background ?? 'transparent'),
+  } as CSSProperties
+  return (
+    <PressableBox
+      touchSlop={32}
+      {...rest}
+      isDisabled={isDisabled}
+      onTap={onPressed}
+      borderRadius={cornerRadius}
+      className={`${styles.button} ${className}`}
+      style={{ width, height, ...content, ...style }}
+    >
+      <GlassPanel
+        className={styles.panel}
+        pressable={!isDisabled}
+        profile={profile}
+        {...{ cornerRadius, borderColour, shadow, backdropFilter }}
+        fillColour={isDisabled ? 'var(--disabled-fill)' : fillColour}
+        gradient={isDisabled ? undefined : gradient}
+        glassColour={background}
+      >
+        {children ?? (
+          <>
+            {Icon && <Icon aria-hidden size={iconSize} />}
+            {label && <span className={styles.label}>{label}</span>}
+          </>
+        )}
+      </GlassPanel>
+    </PressableBox>
+  )
+}

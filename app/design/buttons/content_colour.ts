@@ -1,0 +1,49 @@
+const contentOnToken: Readonly<Record<string, string>> = {
+  'var(--action)': '#fff',
+  'var(--danger)': 'var(--on-danger)',
+  'var(--accent)': 'var(--background)',
+  'var(--foreground)': 'var(--background)',
+  'var(--strong-foreground)': 'var(--background)',
+}
+
+/** Nearly black in both themes, and nearly white in both. */
+const darkContent = 'light-dark(var(--foreground), var(--background))'
+const lightContent = 'light-dark(var(--background), var(--foreground))'
+
+/** A colour for text and icons that is readable on this background, a token or a colour in hexadecimal digits. */
+export function contentColourFor(background: string): string {
+  const onToken = contentOnToken[background]
+  if (onToken) return onToken
+  const perTheme = background.match(/^light-dark\((#\w+), (#\w+)\)$/)
+  if (perTheme)
+    return `light-dark(${perTheme
+      .slice(1)
+      .map((colour) => contentColourFor(colour))
+      .join(', ')})`
+  const channels = opaqueChannels(background)
+  // What shines through, and every other token, has the theme's own brightness.
+  if (!channels) return 'var(--foreground)'
+  return isLight(channels) ? darkContent : lightContent
+}
+
+/** Whether both are opaque and the same. */
+export function sameOpaqueColour(one: string, other: string): boolean {
+  const channels = opaqueChannels(one)
+  return channels !== undefined && channels.join() === opaqueChannels(other)?.join()
+}
+
+function opaqueChannels(colour: string): number[] | undefined {
+  const digits = colour.match(/^#([\da-f]{3,8})$/i)?.[1]
+  if (!digits) return undefined
+  const pairs = digits.length <= 4 ? [...digits].map((digit) => digit + digit) : digits.match(/../g)
+  const channels = (pairs ?? []).map((pair) => Number.parseInt(pair, 16) / 255)
+  return channels[3] === undefined || channels[3] === 1 ? channels.slice(0, 3) : undefined
+}
+
+function isLight(channels: readonly number[]): boolean {
+  const [red = 0, green = 0, blue = 0] = channels.map((channel) =>
+    channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4,
+  )
+  const luminance = 0.2126 * red + 0.7152 * green + 0.0722 * blue
+  return (luminance + 0.05) ** 2 > 0.15
+}

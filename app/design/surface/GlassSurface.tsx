@@ -1,0 +1,36 @@
+import type { ComponentProps } from 'react'
+import { GlassPanel, type PressProfile } from '../press/GlassPanel.tsx'
+import { GlassDecoratedBox } from './GlassDecoratedBox.tsx'
+
+interface GlassSurfaceProps extends ComponentProps<'div'> {
+  /** A panel that turns to glass and gives under the finger, instead of a plain rounded surface. */
+  readonly glass?: boolean
+  readonly colour?: string | undefined
+  readonly cornerRadius?: number
+  readonly padding?: number | string
+}
+
+const frameProfile: PressProfile = {
+  maxUp: 32,
+  maxDown: 8,
+  maxLeft: 4,
+  maxRight: 4,
+  stretchShare: 0.3,
+  springResponse: 0.42,
+  springBounce: 0.28,
+  releaseVelocityFactor: 1,
+}
+
+/** The frame of dialogs, popovers and floating cards. */
+export function GlassSurface({
+  glass = false,
+  colour = 'var(--raised-surface)',
+  cornerRadius = 12,
+  padding = 0,
+  style,
+  ...rest
+}: GlassSurfaceProps) {
+  const look = { fillColour: colour, borderColour: 'var(--subtle-line)', cornerRadius }
+  if (glass) return <GlassPanel {...rest} {...look} profile={frameProfile} style={{ padding, ...style }} />
+  return <GlassDecoratedBox {...rest} {...look} glassColour="transparent" style={{ padding, ...style }} />
+}
