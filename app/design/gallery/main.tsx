@@ -1,0 +1,13 @@
+import '../tokens.css'
+import { Provider } from 'jotai'
+import { createRoot } from 'react-dom/client'
+import { store } from '../../shell/store.ts'
+import { Gallery } from './Gallery.tsx'
+import { changeLook } from './gallery_look.ts'
+
+await changeLook({})
+createRoot(document.getElementById('root') as HTMLElement).render(
+  <Provider store={store}>
+    <Gallery section={new URLSearchParams(location.search).get('section')} />
+  </Provider>,
+)
