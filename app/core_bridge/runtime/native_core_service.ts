@@ -1,12 +1,11 @@
 import { deviceIdentity } from '../../../protocol/host_channels.ts'
 import {
   clearLocalData,
-  createNativeRuntime,
-  createSyncVault,
   initializeRuntime,
   localSyncDeviceId,
   setInstallationId,
 } from '../../../protocol/runtime.ts'
+import { Handle } from '../../../protocol/wire/wire.ts'
 import { callHost, MissingHandlerError, PlatformError } from '../../shell/host_channels.ts'
 import { startRecord } from '../../shell/start_record.ts'
 import { logError, logInfo, logStartupFatal } from '../../telemetry/app_logger.ts'
@@ -26,14 +25,6 @@ const localUserId = '00000000-0000-0000-0000-000000000001'
 export function defaultCoreInitOptions(): CoreInitOptions {
   if (!startRecord.supportFolder) throw new StateError('Unable to get application support directory')
   return { dbPath: `${startRecord.supportFolder}/vexlan.sqlite`, userUuid: localUserId }
-}
-
-/** The old data is gone, but the core did not start on a new database. `cause` says why. */
-export class RestartAfterClearingError extends Error {
-  constructor(cause: unknown) {
-    super(cause instanceof Error ? cause.message : String(cause), { cause })
-    this.name = 'RestartAfterClearingError'
-  }
 }
 
 /** The window's one way to the core: starts it, and runs named operations on it. */
@@ -76,9 +67,12 @@ export class NativeCoreService {
     return this.operations.track(runGuarded(this, label, body), { label })
   }
 
-  /** Deletes the core's data and starts on an empty database. Everybody else waits until that is done. */
+  /**
+   * Deletes the core's data; the next call starts on an empty database. That start is no part of this, so that its
+   * failure is never taken for data that is still there. Whoever calls the core meanwhile waits.
+   */
   clearLocalData(): Promise<void> {
-    this.#clearing ??= this.#clearAndRestart().finally(() => {
+    this.#clearing ??= this.#clear().finally(() => {
       this.#clearing = undefined
     })
     return this.#clearing
@@ -114,24 +108,18 @@ export class NativeCoreService {
     return { options, done }
   }
 
-  async #clearAndRestart(): Promise<void> {
+  async #clear(): Promise<void> {
     try {
       // A start under way would open the database again while it is being deleted.
       await this.#start?.done.catch(() => {})
-      const options = this.#options ?? defaultCoreInitOptions()
-      try {
-        const runtime = await callCore(createNativeRuntime)
-        await callCore(clearLocalData, { runtime, dbPath: options.dbPath })
-      } finally {
-        // The core closes its database first, so it must start again even when deleting has failed.
-        this.#options = undefined
-      }
-      await this.#startOnce(options).catch((error) => {
-        throw new RestartAfterClearingError(error)
-      })
+      const { dbPath } = this.#options ?? defaultCoreInitOptions()
+      await callCore(clearLocalData, { runtime: Handle.standing('NativeRuntime'), dbPath })
     } catch (error) {
       logError('clearLocalData failed', error, bridgeLogScope, { source: 'basalt' })
       throw error
+    } finally {
+      // The core closes its database first, so it must start again even when deleting has failed.
+      this.#options = undefined
     }
   }
 }
@@ -139,9 +127,8 @@ export class NativeCoreService {
 export const nativeCoreService = new NativeCoreService()
 
 async function startRuntime({ dbPath, userUuid }: CoreInitOptions): Promise<void> {
-  const runtime = await callCore(createNativeRuntime)
-  await callCore(initializeRuntime, { runtime, dbPath, userUuid })
-  const syncVault = await callCore(createSyncVault)
+  await callCore(initializeRuntime, { runtime: Handle.standing('NativeRuntime'), dbPath, userUuid })
+  const syncVault = Handle.standing('SyncVault')
   const ownId = await callCore(localSyncDeviceId, { syncVault })
   await callCore(setInstallationId, { syncVault, installationId: await seedInstallationIdentity(ownId) })
 }

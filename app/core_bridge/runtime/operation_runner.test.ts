@@ -1,0 +1,44 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { AuthError, SyncError } from '../../../protocol/errors.ts'
+import { OperationError, operation, PanicError } from '../../../protocol/wire/wire.ts'
+import { testWindow } from '../../../tests/test_window.ts'
+import { callCore } from './core_link.ts'
+import { nativeCoreService } from './native_core_service.ts'
+import { runRepositoryAction, setSessionExpiryHandler } from './repository_support.ts'
+
+test('the details of a panic are there when its operation has failed', async () => {
+  const broken = operation(999, 'broken')
+  testWindow.core.answer(broken, () => {
+    throw new Error('a bug in the core')
+  })
+  const failure = await nativeCoreService
+    .runOperation('test.broken', () => callCore(broken))
+    .catch((error: unknown) => error)
+  assert.ok(failure instanceof PanicError)
+  const fields = nativeCoreService.faults.fieldsOf(failure, 'test.broken')
+  assert.deepEqual(
+    [
+      fields?.fault_kind,
+      fields?.reason,
+      fields?.operation,
+      fields?.returned_error_type,
+      fields?.bridge_operation,
+    ],
+    ['panic', 'a bug in the core', 'broken', 'PanicError', 'test.broken'],
+  )
+})
+
+test("an ended session is the account's business when it says so", async () => {
+  const expired = new OperationError(SyncError, SyncError.of.auth({ field0: AuthError.of.sessionExpired() }))
+  const action = () => runRepositoryAction('test.sync', () => Promise.reject(expired))
+  assert.deepEqual(await action(), { outcome: 'failure', operation: 'test.sync', error: expired })
+
+  const sessions = ['before', 'after']
+  setSessionExpiryHandler({
+    sessionKey: () => sessions.shift(),
+    handleAuthFailure: (error, sessionKey) => error === expired && sessionKey === 'before',
+  })
+  assert.deepEqual(await action(), { outcome: 'authHandled' })
+  assert.equal((await action()).outcome, 'failure')
+})

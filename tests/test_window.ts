@@ -1,0 +1,58 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after } from 'node:test'
+import { Core } from '../core/runtime/core.ts'
+import { Channels } from '../host/channels.ts'
+import { serveDeviceIdentity } from '../host/device_identity.ts'
+import { SupportFiles, serveSupportFiles } from '../host/support_files.ts'
+import type { StartRecord } from '../protocol/start_record.ts'
+import { bindings, FromCore, FromCoreMessage } from '../protocol/transport.ts'
+import { ByteWriter } from '../protocol/wire/wire.ts'
+
+/**
+ * The ground on which the window's services stand, in this process: a real core and the host's real files, on a
+ * fresh data folder. Import it before what it serves.
+ */
+const supportFolder = mkdtempSync(join(tmpdir(), 'window-'))
+const identity = { appVersion: '1.2.3', buildNumber: '4' }
+const startRecord: StartRecord = { ...identity, supportFolder, files: {} }
+
+const global = globalThis as unknown as Record<string, unknown> & {
+  [bindings.receive]?: (sender: 'core' | 'host', base64: string) => void
+}
+
+function sendFromCore(message: ReturnType<(typeof FromCore.of)[keyof typeof FromCore.of]>): void {
+  const out = new ByteWriter()
+  FromCoreMessage.write(out, [message])
+  global[bindings.receive]?.('core', out.finish().toBase64())
+}
+
+function startCore(): Core {
+  return new Core({ ...identity, supportFolder, send: (reply) => sendFromCore(FromCore.of.reply(reply)) })
+}
+
+const channels = new Channels((base64) => global[bindings.receive]?.('host', base64))
+const files = new SupportFiles(supportFolder)
+serveSupportFiles(channels, files)
+serveDeviceIdentity(channels, files)
+
+export const testWindow = {
+  supportFolder,
+  channels,
+  core: startCore(),
+
+  /** As if the core's thread had ended in the middle of everything. The next call meets a fresh one. */
+  endCore(): void {
+    this.core.close()
+    this.core = startCore()
+    sendFromCore(FromCore.of.ended({ reason: 'the core has stopped' }))
+  },
+}
+after(() => testWindow.core.close())
+
+Object.assign(global, {
+  document: { getElementById: () => ({ textContent: JSON.stringify(startRecord) }) },
+  [bindings.toCore]: (base64: string) => testWindow.core.receive(Uint8Array.fromBase64(base64)),
+  [bindings.toHost]: (base64: string) => channels.receive(base64),
+})
