@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { FaultList } from '../../../core/runtime/faults.ts'
 import { AuthError, SyncError } from '../../../protocol/errors.ts'
 import { OperationError, operation, PanicError } from '../../../protocol/wire/wire.ts'
 import { testWindow } from '../../../tests/test_window.ts'
+import { CoreFaults } from './core_faults.ts'
 import { callCore } from './core_link.ts'
 import { nativeCoreService } from './native_core_service.ts'
 import { runRepositoryAction, setSessionExpiryHandler } from './repository_support.ts'
@@ -27,6 +29,18 @@ test('the details of a panic are there when its operation has failed', async () 
     ],
     ['panic', 'a bug in the core', 'broken', 'PanicError', 'test.broken'],
   )
+})
+
+test('only the latest faults are remembered', () => {
+  const faults = new CoreFaults()
+  const recorded = new FaultList()
+  const ids = Array.from({ length: 65 }, () => {
+    const fault = recorded.record(new Error('x'), { kind: 'panic' })
+    faults.remember(fault)
+    return fault.faultId
+  })
+  const isKnown = (id?: string) => !!faults.fieldsOf(new PanicError(`x\nvexlan_fault_id:${id}`), 'test')
+  assert.deepEqual([isKnown(ids[0]), isKnown(ids[1]), isKnown(ids[64])], [false, true, true])
 })
 
 test("an ended session is the account's business when it says so", async () => {
