@@ -1,4 +1,17 @@
-import { bool, enumeration, int64, optional, printedRecord, text, type ValueOf } from '../wire/wire.ts'
+import {
+  bool,
+  channelMethods,
+  enumeration,
+  int32,
+  int64,
+  list,
+  optional,
+  printedRecord,
+  record,
+  text,
+  type ValueOf,
+} from '../wire/wire.ts'
+import { WebUri } from './url_request.ts'
 
 export const CookieSameSitePolicy = enumeration('CookieSameSitePolicy', ['Lax', 'None', 'Strict'])
 export type CookieSameSitePolicy = ValueOf<typeof CookieSameSitePolicy>
@@ -16,3 +29,42 @@ export const Cookie = printedRecord('Cookie', {
   value: text,
 })
 export type Cookie = ValueOf<typeof Cookie>
+
+const cookieMethod = channelMethods('net.vexlan.browser/cookies')
+
+/** Every call names the view it is made for: the cookies of its own session are read and changed, no others. */
+export const viewCookies = {
+  /** What the view would send to this address. */
+  getCookies: cookieMethod('getCookies', {
+    takes: record('CookiesOfUrl', { viewId: int32, url: WebUri }),
+    gives: list(Cookie),
+  }),
+  getAllCookies: cookieMethod('getAllCookies', { takes: int32, gives: list(Cookie) }),
+  /** Answers whether the engine took the cookie. */
+  setCookie: cookieMethod('setCookie', {
+    takes: record('NewCookie', {
+      viewId: int32,
+      url: WebUri,
+      name: text,
+      value: text,
+      domain: optional(text),
+      path: text,
+      expiresDate: optional(int64),
+      isSecure: optional(bool),
+      isHttpOnly: optional(bool),
+      sameSite: optional(CookieSameSitePolicy),
+    }),
+    gives: bool,
+  }),
+  /** Answers whether there was such a cookie. */
+  deleteCookie: cookieMethod('deleteCookie', {
+    takes: record('CookieToDelete', {
+      viewId: int32,
+      url: WebUri,
+      name: text,
+      domain: optional(text),
+      path: text,
+    }),
+    gives: bool,
+  }),
+}

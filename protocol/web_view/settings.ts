@@ -69,7 +69,6 @@ const WebViewAssetLoader = printedRecord('WebViewAssetLoader', {
 export type WebViewSettingEffect =
   | 'autoplay'
   | 'background'
-  | 'domStorage'
   | 'downloads'
   | 'forcedDark'
   | 'geolocation'
@@ -152,7 +151,7 @@ export const webViewSettingsTable = {
   disabledActionModeMenuItems: setting(ActionModeMenuItem),
   disallowOverScroll: setting(bool, false),
   displayZoomControls: setting(bool, false),
-  domStorageEnabled: setting(bool, true, 'domStorage'),
+  domStorageEnabled: setting(bool, true),
   doubleClickDistance: setting(int64),
   doubleClickTime: setting(int64),
   dragThreshold: setting(int64),

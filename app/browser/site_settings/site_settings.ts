@@ -1,0 +1,85 @@
+import { atomWithRefresh } from 'jotai/utils'
+import {
+  type BrowserSiteSettings,
+  BrowserSiteSettingsChange,
+  getBrowserSiteSettings,
+  updateBrowserSiteSettings,
+} from '../../../protocol/preferences.ts'
+import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
+import { type OperationResult, runRepositoryAction } from '../../core_bridge/runtime/repository_support.ts'
+import { runPreferencesOperation } from '../../settings/preferences/preferences_operation.ts'
+import { isWebScheme } from '../../shell/link_checks.ts'
+import { store } from '../../shell/store.ts'
+
+/** What a site's settings are kept under; none for pages that are no web site. */
+export function siteOriginOf(url: string): string | undefined {
+  const parsed = URL.parse(url.trim())
+  return parsed && isWebScheme(parsed.protocol.slice(0, -1)) ? parsed.origin : undefined
+}
+
+/** A site that nobody has decided anything about. */
+export function defaultSiteSettings(origin: string): BrowserSiteSettings {
+  return { origin, camera: 'ask', microphone: 'ask', location: 'ask' }
+}
+
+const loaded = new Map<string, BrowserSiteSettings>()
+/** How often a site was changed: an answer from before the last change must not be kept. */
+const changeCounts = new Map<string, number>()
+// The core starts anew after its data were cleared.
+nativeCoreService.onStarted(() => loaded.clear())
+
+export const browserSiteSettingsRepository = {
+  async load(origin: string): Promise<OperationResult<BrowserSiteSettings>> {
+    const known = loaded.get(origin)
+    if (known) return { outcome: 'success', value: known }
+    const changeCount = changeCounts.get(origin)
+    const result = await runRepositoryAction('browserSiteSettings.load', () =>
+      runPreferencesOperation(getBrowserSiteSettings, { origin }),
+    )
+    if (result.outcome === 'success' && changeCounts.get(origin) === changeCount) {
+      loaded.set(origin, result.value)
+    }
+    return result
+  },
+
+  async update(origin: string, change: BrowserSiteSettingsChange): Promise<OperationResult<void>> {
+    loaded.delete(origin)
+    changeCounts.set(origin, (changeCounts.get(origin) ?? 0) + 1)
+    return runRepositoryAction('browserSiteSettings.update', () =>
+      runPreferencesOperation(updateBrowserSiteSettings, { origin, change }),
+    )
+  },
+}
+
+const providers = new Map<string, ReturnType<typeof createProvider>>()
+
+/** A site's settings for screens. A failed load is an error of the provider. */
+export function browserSiteSettingsProvider(origin: string): ReturnType<typeof createProvider> {
+  const provider = providers.get(origin) ?? createProvider(origin)
+  providers.set(origin, provider)
+  return provider
+}
+
+function createProvider(origin: string) {
+  return atomWithRefresh(async () => {
+    const result = await browserSiteSettingsRepository.load(origin)
+    if (result.outcome === 'failure') throw result.error
+    return result.outcome === 'success' ? result.value : defaultSiteSettings(origin)
+  })
+}
+
+/** Changes a site's settings and tells the screens that show them. */
+export async function changeSiteSettings(
+  origin: string,
+  change: BrowserSiteSettingsChange,
+): Promise<OperationResult<void>> {
+  const result = await browserSiteSettingsRepository.update(origin, change)
+  if (result.outcome === 'success') store.set(browserSiteSettingsProvider(origin))
+  return result
+}
+
+/** A site keeps its own choice only while it differs from what the page would be anyway. */
+export function desktopSiteChange(chosen: boolean, isDesktopByDefault: boolean): BrowserSiteSettingsChange {
+  const { desktop } = BrowserSiteSettingsChange.of
+  return chosen === isDesktopByDefault ? desktop({}) : desktop({ enabled: chosen })
+}

@@ -1,0 +1,55 @@
+import { atom } from 'jotai'
+import type { PreferredContentMode } from '../../../protocol/web_view/web_view.ts'
+import { preferenceStore } from '../../settings/preferences/preference_store.ts'
+import { store } from '../../shell/store.ts'
+import { buildUserAgent, type UserAgentMode } from './build_user_agent.ts'
+import { pagePluginRequestsDesktopUserAgent } from './page_plugins.ts'
+
+export type { UserAgentMode }
+
+/** Whether the browser shows its desktop layout. The layout decides it, not the preference. */
+export const desktopLayoutProvider = atom(false)
+
+/** What pages are asked for when nothing about the site says otherwise. */
+export function effectiveUserAgentMode(): UserAgentMode {
+  return store.get(desktopLayoutProvider) ? 'desktop' : mobileFlavour()
+}
+
+function mobileFlavour(): UserAgentMode {
+  return preferenceStore.read('userAgent') === 'compatible' ? 'compatible' : 'mobile'
+}
+
+export function userAgentForMode(mode: UserAgentMode): string {
+  return buildUserAgent(navigator.userAgent, mode)
+}
+
+interface PageOfSite {
+  readonly url: string
+  /** The site's own setting; absent when it has none. */
+  readonly desktopSite: boolean | undefined
+  /** The mode that the tab was opened in; the browser's otherwise. */
+  readonly requestedMode?: UserAgentMode
+}
+
+interface ResolvedUserAgent {
+  readonly mode: UserAgentMode
+  readonly contentMode: PreferredContentMode
+}
+
+/** A plugin that wants the desktop site changes what the site is told, not the width it is given. */
+export function resolveUserAgent({ url, desktopSite, requestedMode }: PageOfSite): ResolvedUserAgent {
+  const wanted = requestedMode ?? effectiveUserAgentMode()
+  if (desktopSite !== undefined) {
+    return desktopSite
+      ? { mode: 'desktop', contentMode: 'DESKTOP' }
+      : { mode: mobileFlavour(), contentMode: 'MOBILE' }
+  }
+  return {
+    mode: pagePluginRequestsDesktopUserAgent(url) ? 'desktop' : wanted,
+    contentMode: wanted === 'desktop' ? 'DESKTOP' : 'MOBILE',
+  }
+}
+
+export function userAgentForTab(page: PageOfSite): string {
+  return userAgentForMode(resolveUserAgent(page).mode)
+}

@@ -1,0 +1,51 @@
+import { X509Certificate } from 'node:crypto'
+import { connect } from 'node:tls'
+import type { SslCertificate, SslCertificateDName } from '../../protocol/web_view/web_view.ts'
+
+const answerLimitMs = 5000
+
+/** What a person is shown of a certificate, from its bytes (DER). Bytes that are none give nothing but themselves. */
+export function readCertificate(der: Uint8Array): SslCertificate {
+  try {
+    const certificate = new X509Certificate(der)
+    const { issuer, subject } = certificate.toLegacyObject()
+    return {
+      issuedBy: nameOf(certificate.issuer, issuer),
+      issuedTo: nameOf(certificate.subject, subject),
+      validNotAfterDate: certificate.validToDate,
+      validNotBeforeDate: certificate.validFromDate,
+      x509Certificate: certificate.raw,
+    }
+  } catch {
+    return { x509Certificate: der }
+  }
+}
+
+function nameOf(lines: string, parts: Partial<Record<string, string | string[]>>): SslCertificateDName {
+  // A part that a name has several times is known by its first.
+  const first = (key: string) => [parts[key] ?? ''].flat()[0] as string
+  return { CName: first('CN'), DName: lines.replaceAll('\n', ', '), OName: first('O'), UName: first('OU') }
+}
+
+/**
+ * The certificate that a server shows now. The engine keeps one to itself until it has been accepted, so the host
+ * asks the server again; compare with the engine's own (`Network.getCertificate`) once the page is there.
+ */
+export function fetchServerCertificate(url: string): Promise<Uint8Array | undefined> {
+  const { hostname, port } = new URL(url)
+  const host = hostname.replace(/^\[|\]$/g, '')
+  return new Promise((resolve) => {
+    const socket = connect({
+      host,
+      port: Number(port || 443),
+      ...(/^[\d.]+$|:/.test(host) ? {} : { servername: host }),
+      rejectUnauthorized: false,
+      timeout: answerLimitMs,
+    })
+    const end = () => {
+      resolve(socket.getPeerX509Certificate()?.raw)
+      socket.destroy()
+    }
+    socket.once('secureConnect', end).once('timeout', end).once('error', end)
+  })
+}

@@ -1,0 +1,64 @@
+import type { CDPSession, Protocol } from 'puppeteer-core'
+import type { Channels } from '../../host/channels.ts'
+import { type Cookie, viewCookies } from '../../protocol/web_view/web_view.ts'
+
+/** Answers the window's cookie calls, each through the view's own session and so in that view's partition. */
+export function serveViewCookies(
+  channels: Channels,
+  sessionOf: (viewId: number) => CDPSession | undefined,
+): void {
+  const cookiesFor = async (viewId: number, url: string) => {
+    const answer = await sessionOf(viewId)?.send('Network.getCookies', { urls: [url] })
+    return answer?.cookies ?? []
+  }
+
+  channels.serve(viewCookies.getCookies, async ({ viewId, url }) =>
+    (await cookiesFor(viewId, url)).map(toCookie),
+  )
+
+  channels.serve(viewCookies.getAllCookies, async (viewId) => {
+    const answer = await sessionOf(viewId)?.send('Network.getAllCookies')
+    return (answer?.cookies ?? []).map(toCookie)
+  })
+
+  channels.serve(viewCookies.setCookie, async ({ viewId, expiresDate, isSecure, isHttpOnly, ...cookie }) => {
+    const answer = await sessionOf(viewId)?.send('Network.setCookie', {
+      ...cookie,
+      secure: isSecure,
+      httpOnly: isHttpOnly,
+      expires: expiresDate === undefined ? undefined : expiresDate / 1000,
+    })
+    return answer?.success ?? false
+  })
+
+  channels.serve(viewCookies.deleteCookie, async ({ viewId, url, name, domain, path }) => {
+    const found = (await cookiesFor(viewId, url)).filter(
+      (cookie) =>
+        cookie.name === name &&
+        cookie.path === path &&
+        (domain === undefined || withoutDot(cookie.domain) === withoutDot(domain)),
+    )
+    for (const { name, domain, path, partitionKey } of found) {
+      await sessionOf(viewId)?.send('Network.deleteCookies', { name, domain, path, partitionKey })
+    }
+    return found.length > 0
+  })
+}
+
+function withoutDot(domain: string): string {
+  return domain.replace(/^\./, '')
+}
+
+function toCookie(cookie: Protocol.Network.Cookie): Cookie {
+  return {
+    domain: cookie.domain,
+    expiresDate: cookie.session ? undefined : Math.round(cookie.expires * 1000),
+    isHttpOnly: cookie.httpOnly,
+    isSecure: cookie.secure,
+    isSessionOnly: cookie.session,
+    name: cookie.name,
+    path: cookie.path,
+    sameSite: cookie.sameSite,
+    value: cookie.value,
+  }
+}
