@@ -76,7 +76,7 @@ async function takePictures(pictures: string): Promise<void> {
         for (const section of sections) {
           // Languages take turns, so that both are seen without twice the pictures.
           const lang = glass === 'classic' ? 'zh' : 'en'
-          await open(page, { theme, glass, lang, section })
+          await open(page, { theme, glass, lang, section, motion: 'reduced' })
           const name = `${section}-${width}-${theme}-${glass}.png`
           await page.screenshot({ path: join(pictures, name), fullPage: true })
         }
@@ -96,4 +96,5 @@ async function sectionNames(page: Page): Promise<string[]> {
 async function open(page: Page, query: Record<string, string>): Promise<void> {
   await page.goto(`${address}?${new URLSearchParams(query)}`)
   await page.waitForSelector('[data-gallery-ready]')
+  await page.waitForNetworkIdle({ idleTime: 50 })
 }

@@ -87,7 +87,9 @@ export function CircleIconButton({
         profile={profile}
         cornerRadius={cornerRadius}
         fillColour={floats && frosted ? translucent(fill) : fill}
-        borderColour={borderColour ?? (glassStyle ? floatingOutline : 'transparent')}
+        borderColour={
+          borderColour ?? (floats ? floatingOutline : fill === 'transparent' ? fill : 'var(--rim-overlay)')
+        }
         shadow={shadow ?? (floats ? floatingShadow : undefined)}
         backdropFilter={floats && frosted ? frost : undefined}
         glassColour={background}

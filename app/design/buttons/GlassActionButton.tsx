@@ -39,6 +39,7 @@ const profile: PressProfile = {
 /** The button of dialogs, toolbars and pages: an icon, a label, both, or any content as children. */
 export function GlassActionButton({
   onPressed,
+  isDisabled = !onPressed,
   icon: Icon,
   label,
   width,
@@ -48,10 +49,9 @@ export function GlassActionButton({
   background,
   solidBackground,
   gradient,
-  borderColour = 'transparent',
+  borderColour = background === 'transparent' || isDisabled ? 'transparent' : 'var(--rim-overlay)',
   shadow,
   backdropFilter,
-  isDisabled = !onPressed,
   className = '',
   style,
   children,
@@ -59,8 +59,8 @@ export function GlassActionButton({
 }: GlassActionButtonProps) {
   const fillColour = solidBackground ?? background ?? 'var(--raised-surface)'
   const content = {
-    '--content': contentColourFor(fillColour),
-    '--content-on-glass': contentColourFor(background ?? 'transparent'),
+    '--content': contentColourFor(solidBackground ?? background ?? gradient ?? 'transparent'),
+    '--content-on-glass': contentColourFor(background ?? gradient ?? 'transparent'),
   } as CSSProperties
   return (
     <PressableBox

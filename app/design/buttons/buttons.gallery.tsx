@@ -25,7 +25,6 @@ function Buttons() {
         <GlassActionButton
           onPressed={act}
           gradient="var(--accent-gradient)"
-          solidBackground="#dce5f3"
           label={pair('开始学习', 'Start learning')}
         />
         <GlassActionButton onPressed={act} background="transparent" label={pair('稍后', 'Later')} />

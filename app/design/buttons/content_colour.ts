@@ -2,6 +2,7 @@ const contentOnToken: Readonly<Record<string, string>> = {
   'var(--action)': '#fff',
   'var(--danger)': 'var(--on-danger)',
   'var(--accent)': 'var(--background)',
+  'var(--accent-gradient)': 'light-dark(var(--foreground), var(--background))',
   'var(--foreground)': 'var(--background)',
   'var(--strong-foreground)': 'var(--background)',
 }
@@ -10,10 +11,17 @@ const contentOnToken: Readonly<Record<string, string>> = {
 const darkContent = 'light-dark(var(--foreground), var(--background))'
 const lightContent = 'light-dark(var(--background), var(--foreground))'
 
-/** A colour for text and icons that is readable on this background, a token or a colour in hexadecimal digits. */
+/**
+ * A colour for text and icons that is readable on this background: a token, a colour in hexadecimal digits, or a
+ * gradient of such, where the middle colour decides.
+ */
 export function contentColourFor(background: string): string {
   const onToken = contentOnToken[background]
   if (onToken) return onToken
+  if (background.includes('gradient(')) {
+    const colours = background.match(/#[\da-f]{3,8}\b/gi) ?? []
+    return contentColourFor(colours[Math.floor(colours.length / 2)] ?? 'transparent')
+  }
   const perTheme = background.match(/^light-dark\((#\w+), (#\w+)\)$/)
   if (perTheme)
     return `light-dark(${perTheme

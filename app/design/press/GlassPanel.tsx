@@ -25,7 +25,7 @@ export function GlassPanel({
   profile,
   pressable = true,
   fillColour = 'var(--raised-surface)',
-  borderColour = 'var(--subtle-line)',
+  borderColour = 'var(--rim-overlay)',
   borderWidth = 1.15,
   ref,
   children,

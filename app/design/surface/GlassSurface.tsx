@@ -30,7 +30,7 @@ export function GlassSurface({
   style,
   ...rest
 }: GlassSurfaceProps) {
-  const look = { fillColour: colour, borderColour: 'var(--subtle-line)', cornerRadius }
+  const look = { fillColour: colour, borderColour: 'var(--rim-overlay)', cornerRadius }
   if (glass) return <GlassPanel {...rest} {...look} profile={frameProfile} style={{ padding, ...style }} />
   return <GlassDecoratedBox {...rest} {...look} glassColour="transparent" style={{ padding, ...style }} />
 }

@@ -36,9 +36,9 @@ export function glassProperties(transparency: number): Record<`--${string}`, str
   const dark = glassLookFor(darkPreset, transparency, 0.6)
   return {
     '--glass-blur': `${round(light.nearBlur + light.farBlur)}px`,
-    '--glass-body': `light-dark(rgb(255 255 255 / ${seen(light)}), rgb(43 44 52 / ${seen(dark)}))`,
+    '--glass-body': `light-dark(rgb(255 255 255 / ${seen(light)}), rgb(62 64 76 / ${seen(dark)}))`,
     '--glass-veil': `light-dark(rgb(255 255 255 / ${round(light.veil)}), rgb(53 55 64 / ${round(dark.veil)}))`,
-    '--glass-tint-strength': `${round(0.5 + light.body / 2)}`,
+    '--glass-tint-strength': `${round(0.65 + light.body * 0.35)}`,
   }
 }
 

@@ -1,0 +1,68 @@
+import type { LucideIcon } from 'lucide-react'
+import { GlassPanel, type PressProfile } from '../press/GlassPanel.tsx'
+import { PressableBox } from '../press/PressableBox.tsx'
+import styles from './GlassSegmentBar.module.css'
+
+export interface GlassSegmentBarItem {
+  /** The element's key. */
+  readonly key: string
+  readonly icon: LucideIcon
+  readonly label: string
+  readonly onTap?: (() => void) | undefined
+  readonly onLongPress?: (() => void) | undefined
+}
+
+interface GlassSegmentBarProps {
+  readonly items: readonly GlassSegmentBarItem[]
+  readonly width?: number | string
+  readonly height?: number
+  readonly cornerRadius?: number
+  readonly borderColour?: string | undefined
+  readonly tint?: string | undefined
+  readonly shadow?: string | undefined
+}
+
+const profile: PressProfile = {
+  maxUp: 32,
+  maxDown: 8,
+  maxLeft: 4,
+  maxRight: 4,
+  stretchShare: 0.3,
+  springResponse: 0.42,
+  springBounce: 0.28,
+  releaseVelocityFactor: 1,
+}
+
+/** A capsule of equally wide icon actions. */
+export function GlassSegmentBar({
+  items,
+  width = 96,
+  height = 52,
+  cornerRadius = 26,
+  borderColour,
+  tint,
+  shadow,
+}: GlassSegmentBarProps) {
+  return (
+    <GlassPanel
+      className={styles.bar}
+      style={{ width, height }}
+      fillColour={tint}
+      glassColour={tint}
+      {...{ profile, cornerRadius, borderColour, shadow }}
+    >
+      {items.map(({ key, icon: Icon, label, onTap, onLongPress }) => (
+        <PressableBox
+          key={key}
+          data-testid={key}
+          aria-label={label}
+          className={styles.item}
+          onTap={onTap}
+          onLongPress={onTap && onLongPress}
+        >
+          <Icon aria-hidden size={18} />
+        </PressableBox>
+      ))}
+    </GlassPanel>
+  )
+}

@@ -1,0 +1,61 @@
+import { Copy } from 'lucide-react'
+import { useState } from 'react'
+import { pair } from '../../l10n/l10n.ts'
+import { ValueSlider } from '../pieces/ValueSlider.tsx'
+import { GlassPreview } from './GlassPreview.tsx'
+import styles from './GlassTransparencySlider.module.css'
+
+interface GlassTransparencySliderProps {
+  /** As stored: 0 for the most tinted, 1 for the clearest glass. */
+  readonly transparency: number
+  /** Stores a new one; the slider rests until it is done. Whoever gives this also reports its failure. */
+  readonly onChange: (transparency: number) => Promise<void>
+}
+
+/** Sets how clear all glass of the window is. The slider shows the opposite, the tint. */
+export function GlassTransparencySlider({ transparency, onChange }: GlassTransparencySliderProps) {
+  const [pendingTint, setPendingTint] = useState<number>()
+  const [isSaving, setIsSaving] = useState(false)
+  const tint = pendingTint ?? 1 - transparency
+
+  const applyChange = async (newTint: number) => {
+    setPendingTint(newTint)
+    setIsSaving(true)
+    try {
+      await onChange(complement(newTint))
+    } finally {
+      setPendingTint(undefined)
+      setIsSaving(false)
+    }
+  }
+
+  return (
+    <div className={styles.column}>
+      <GlassPreview transparency={complement(tint)} />
+      <div className={styles.track}>
+        <Copy aria-hidden size={20} />
+        <ValueSlider
+          data-testid="browser-settings-glass-transparency"
+          semanticLabel={pair('液态玻璃', 'Liquid Glass')}
+          value={tint}
+          divisions={100}
+          // Not disabled while it saves: that would take the focus from whoever uses the arrow keys.
+          onChanged={(newTint) => !isSaving && setPendingTint(newTint)}
+          onChangeEnd={(newTint) => !isSaving && applyChange(newTint)}
+        />
+        <Copy aria-hidden size={20} fill="currentColor" />
+      </div>
+      <p className={styles.explanation}>
+        {pair(
+          '向左滑动，玻璃更清透。向右滑动，染色和对比度增强，文字和控件更易辨认。',
+          'Slide left for clearer glass. Slide right for more tint and contrast so text and controls are easier to read.',
+        )}
+      </p>
+    </div>
+  )
+}
+
+/** Without the crumbs of binary fractions, which would be stored. */
+function complement(value: number): number {
+  return Math.round((1 - value) * 100) / 100
+}
