@@ -1,0 +1,234 @@
+import { atom } from 'jotai'
+import type { ReactNode } from 'react'
+import { store } from '../../shell/store.ts'
+
+/**
+ * Everything that lies over a screen is an entry of one stack: dialogs, sheets, pages, menus. Any code opens one, with
+ * or without a component around it, and waits for its result:
+ *
+ *     const name = await showGlassModal<string>((modal) => <NameForm onDone={modal.close} />)
+ *     if (name === undefined) return      // closed without an answer
+ *
+ * Most callers want something more specific: `showGlassAlert`, `showGlassConfirmDialog` (glass_alert.tsx),
+ * `showGlassSheet` (GlassPopupSheet.tsx), `pushPage` (../routes/pages.ts), `showBrowserToast` (toasts.ts).
+ *
+ * The host draws the entries above the live pages, makes everything below the top one inert, and gives the focus back
+ * to where it was, also into a live page. Escape, the back key and the mouse's back button close the top one.
+ *
+ * What moves by itself (a sheet, a menu) is a `fullScreen` entry over a transparent barrier: the host then adds no
+ * motion, and the content fills the window and places itself.
+ *
+ *     openOverlay({ presentation: 'fullScreen', barrierColour: 'transparent', onBack: closeMenu, render: … })
+ *
+ * Such content calls `leave()` when its way out begins, and the function it gets back when it is gone. From the first
+ * moment the screen below answers again. Inside, `useGlassModal()` finds the entry and `useBackHandler()` takes Back.
+ */
+export interface OverlayRequest<Result> {
+  /** Opening an id that is open changes that overlay in place, and both callers get its result. */
+  readonly id?: unknown
+  readonly render: (modal: GlassModalContent<Result>) => ReactNode
+  readonly presentation?: GlassModalPresentation
+  readonly barrierColour?: string
+  /** Whether a tap beside it and Back close it. */
+  readonly dismissible?: boolean
+  /** Runs on Back in place of everything else. */
+  readonly onBack?: (() => void) | undefined
+}
+
+/** How long each takes to come and to go. What takes no time moves by itself. */
+export const presentationMs = {
+  centered: 150,
+  panel: 150,
+  fullScreen: 0,
+  fullScreenHorizontalSlide: 350,
+  /** Opaque pages, which cover the screen below: see `pushPage`. */
+  page: 500,
+  dialogPage: 500,
+}
+export type GlassModalPresentation = keyof typeof presentationMs
+export type GlassModalDismissReason = 'programmatic' | 'user'
+
+export interface GlassModalResult<Result = unknown> {
+  readonly value: Result | undefined
+  readonly reason: GlassModalDismissReason
+}
+
+/** What the content of an overlay can do with it. */
+export interface GlassModalContent<Result = unknown> {
+  readonly id: unknown
+  readonly close: (result?: Result, reason?: GlassModalDismissReason) => void
+  /** The content begins its own way out; it calls the returned function at the end. */
+  readonly leave: (result?: Result, reason?: GlassModalDismissReason) => () => void
+  /** Runs on Back in place of closing, the latest one first. Returns its removal. */
+  readonly registerBackHandler: (handler: () => void) => () => void
+}
+
+export interface GlassModalEntry extends Required<Omit<OverlayRequest<never>, 'onBack'>> {
+  readonly onBack: (() => void) | undefined
+  readonly content: GlassModalContent<never>
+  /** Tells the layers on the screen apart. One that is opened again on its way out keeps its layer. */
+  readonly layerKey: number
+  readonly backHandlers: (() => void)[]
+  /** Once there, the outcome stands: what follows is only the way out. */
+  readonly closing: GlassModalResult | undefined
+  readonly outcome: PromiseWithResolvers<GlassModalResult>
+}
+
+export class GlassModalStack {
+  /** From the lowest to the top one. Every change is a new list. */
+  readonly entriesProvider = atom<readonly GlassModalEntry[]>([])
+  #lastLayerKey = 0
+
+  get entries(): readonly GlassModalEntry[] {
+    return store.get(this.entriesProvider)
+  }
+
+  present<Result>(request: OverlayRequest<Result>): Promise<GlassModalResult<Result>> {
+    const { id = {}, presentation = 'centered', dismissible = true } = request
+    const { render, barrierColour = 'rgb(0 0 0 / 45%)' } = request
+    const look = { render: render as GlassModalEntry['render'], presentation, dismissible, barrierColour }
+    const found = this.#find(id)
+    if (found && !found.closing) {
+      this.#replace(found, { ...found, ...look, onBack: request.onBack ?? found.onBack })
+      return found.outcome.promise as Promise<GlassModalResult<Result>>
+    }
+    if (found) this.#remove(found)
+
+    const entry: GlassModalEntry = {
+      ...look,
+      id,
+      onBack: request.onBack,
+      content: this.#contentOf(id),
+      // What moves by itself starts anew; every other layer turns round where it is.
+      layerKey: found && presentationMs[presentation] > 0 ? found.layerKey : ++this.#lastLayerKey,
+      backHandlers: [],
+      closing: undefined,
+      outcome: Promise.withResolvers(),
+    }
+    this.#set([...this.entries, entry])
+    return entry.outcome.promise as Promise<GlassModalResult<Result>>
+  }
+
+  /** The first close decides the outcome. */
+  close(id: unknown, value?: unknown, reason: GlassModalDismissReason = 'programmatic'): void {
+    const entry = this.#find(id)
+    if (!entry || entry.closing) return
+    const wayOutMs = presentationMs[entry.presentation]
+    if (wayOutMs === 0) {
+      this.dismiss(id, { value, reason })
+      return
+    }
+    const closing = this.#startClosing(entry, { value, reason })
+    // Its layer is usually faster. Without one, such as in a hidden window, the caller still gets an answer.
+    setTimeout(() => this.dismiss(id, { entry: closing }), wayOutMs)
+  }
+
+  /** Takes it away at once. With an entry given, only if it is still that one and on its way out. */
+  dismiss(id: unknown, given: Partial<GlassModalResult> & { readonly entry?: GlassModalEntry } = {}): void {
+    const found = this.#find(id)
+    if (!found || (given.entry && (found !== given.entry || !found.closing))) return
+    this.#remove(found, { value: given.value, reason: given.reason ?? 'programmatic' })
+  }
+
+  /** Whether the stack took it. */
+  handleBack(): boolean {
+    const top = this.entries.findLast(({ closing }) => !closing)
+    // Whoever presses twice means the next one, never the page below that the first press has just uncovered.
+    if (!top) return this.entries.some(({ presentation }) => !isPage(presentation))
+    if (top.onBack) {
+      top.onBack()
+    } else if (top.dismissible) {
+      const handler = top.backHandlers.at(-1)
+      if (handler) handler()
+      else this.close(top.id, undefined, 'user')
+    }
+    return true
+  }
+
+  #contentOf(id: unknown): GlassModalContent<never> {
+    return {
+      id,
+      close: (value, reason) => this.close(id, value, reason),
+      leave: (value, reason = 'programmatic') => {
+        const entry = this.#find(id)
+        if (!entry || entry.closing) return () => {}
+        const closing = this.#startClosing(entry, { value, reason })
+        return () => this.dismiss(id, { entry: closing })
+      },
+      registerBackHandler: (handler) => {
+        const handlers = this.#find(id)?.backHandlers ?? []
+        handlers.push(handler)
+        return () => {
+          const index = handlers.lastIndexOf(handler)
+          if (index >= 0) handlers.splice(index, 1)
+        }
+      },
+    }
+  }
+
+  #find(id: unknown): GlassModalEntry | undefined {
+    return this.entries.find((entry) => entry.id === id)
+  }
+
+  #startClosing(entry: GlassModalEntry, closing: GlassModalResult): GlassModalEntry {
+    const copy = { ...entry, closing }
+    this.#replace(entry, copy)
+    // Whoever opened a page goes on as soon as it is left.
+    if (isPage(entry.presentation)) entry.outcome.resolve(closing)
+    return copy
+  }
+
+  #replace(entry: GlassModalEntry, changed: GlassModalEntry): void {
+    this.#set(this.entries.map((each) => (each === entry ? changed : each)))
+  }
+
+  #remove(
+    entry: GlassModalEntry,
+    result: GlassModalResult = { value: undefined, reason: 'programmatic' },
+  ): void {
+    this.#set(this.entries.filter((each) => each !== entry))
+    entry.outcome.resolve(entry.closing ?? result)
+  }
+
+  #set(entries: readonly GlassModalEntry[]): void {
+    store.set(this.entriesProvider, entries)
+  }
+}
+
+export function isPage(presentation: GlassModalPresentation): boolean {
+  return presentation === 'page' || presentation === 'dialogPage'
+}
+
+/** The window's own stack. */
+export const glassModalStack = new GlassModalStack()
+export const glassModalStackProvider = glassModalStack.entriesProvider
+
+/** Resolves once it has gone, with what it was closed with. */
+export async function showGlassModal<Result = void>(
+  render: OverlayRequest<Result>['render'],
+  options: Omit<OverlayRequest<Result>, 'render'> = {},
+): Promise<Result | undefined> {
+  return (await openOverlay<Result>({ ...options, render })).value
+}
+
+/** Like `showGlassModal`, for whoever wants to know who closed it. */
+export function openOverlay<Result = void>(
+  request: OverlayRequest<Result>,
+): Promise<GlassModalResult<Result>> {
+  return glassModalStack.present(request)
+}
+
+export function dismissGlassModal(id: unknown): void {
+  glassModalStack.close(id)
+}
+
+/** For the one overlay of the window that needs no name of its own. */
+export const defaultGlassModalId = 'default'
+
+export function closeGlassModal(): void {
+  dismissGlassModal(defaultGlassModalId)
+}
+
+export function isGlassModalOpen(id: unknown): boolean {
+  return glassModalStack.entries.some((entry) => entry.id === id)
+}
