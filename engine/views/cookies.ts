@@ -21,14 +21,23 @@ export function serveViewCookies(
     return (answer?.cookies ?? []).map(toCookie)
   })
 
-  channels.serve(viewCookies.setCookie, async ({ viewId, expiresDate, isSecure, isHttpOnly, ...cookie }) => {
-    const answer = await sessionOf(viewId)?.send('Network.setCookie', {
-      ...cookie,
-      secure: isSecure,
-      httpOnly: isHttpOnly,
-      expires: expiresDate === undefined ? undefined : expiresDate / 1000,
-    })
-    return answer?.success ?? false
+  channels.serve(viewCookies.setCookie, async ({ viewId, domain, ...cookie }) => {
+    // The engine would take a cookie for any site here, whatever the address says.
+    if (domain !== undefined && !belongsTo(domain, cookie.url)) return false
+    const { expiresDate, isSecure, isHttpOnly, ...rest } = cookie
+    try {
+      const answer = await sessionOf(viewId)?.send('Network.setCookie', {
+        ...rest,
+        domain: domain && `.${withoutDot(domain)}`,
+        secure: isSecure,
+        httpOnly: isHttpOnly,
+        expires: expiresDate === undefined ? undefined : expiresDate / 1000,
+      })
+      return answer?.success ?? false
+    } catch {
+      // That is how it refuses a name or a value that no cookie may have.
+      return false
+    }
   })
 
   channels.serve(viewCookies.deleteCookie, async ({ viewId, url, name, domain, path }) => {
@@ -43,6 +52,10 @@ export function serveViewCookies(
     }
     return found.length > 0
   })
+}
+
+function belongsTo(domain: string, url: string): boolean {
+  return `.${URL.parse(url)?.hostname}`.endsWith(`.${withoutDot(domain).toLowerCase()}`)
 }
 
 function withoutDot(domain: string): string {

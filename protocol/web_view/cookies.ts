@@ -2,7 +2,6 @@ import {
   bool,
   channelMethods,
   enumeration,
-  int32,
   int64,
   list,
   optional,
@@ -36,14 +35,14 @@ const cookieMethod = channelMethods('net.vexlan.browser/cookies')
 export const viewCookies = {
   /** What the view would send to this address. */
   getCookies: cookieMethod('getCookies', {
-    takes: record('CookiesOfUrl', { viewId: int32, url: WebUri }),
+    takes: record('CookiesOfUrl', { viewId: int64, url: WebUri }),
     gives: list(Cookie),
   }),
-  getAllCookies: cookieMethod('getAllCookies', { takes: int32, gives: list(Cookie) }),
+  getAllCookies: cookieMethod('getAllCookies', { takes: int64, gives: list(Cookie) }),
   /** Answers whether the engine took the cookie. */
   setCookie: cookieMethod('setCookie', {
     takes: record('NewCookie', {
-      viewId: int32,
+      viewId: int64,
       url: WebUri,
       name: text,
       value: text,
@@ -59,7 +58,7 @@ export const viewCookies = {
   /** Answers whether there was such a cookie. */
   deleteCookie: cookieMethod('deleteCookie', {
     takes: record('CookieToDelete', {
-      viewId: int32,
+      viewId: int64,
       url: WebUri,
       name: text,
       domain: optional(text),
