@@ -1,12 +1,13 @@
-import { cpSync, mkdirSync, readdirSync, statSync } from 'node:fs'
+import { cpSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type BuildOptions, build, context } from 'esbuild'
+import { pageScripts } from './page_scripts.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
 const folder = `${project}/.build/window`
 
-/** Only the window is bundled; host and core run from their sources. */
+/** Only the window and what runs in pages are bundled; host and core run from their sources. */
 const options: BuildOptions = {
   absWorkingDir: project,
   entryPoints: { main: 'app/main.tsx' },
@@ -44,9 +45,12 @@ function newestChange(path: string): number {
   return Math.max(found.mtimeMs, ...inside.map((name) => statSync(join(path, name)).mtimeMs))
 }
 
-export async function buildWindow(): Promise<void> {
+/** Further entries share their modules with the window's program. */
+export async function buildWindow(furtherEntries: Record<string, string> = {}): Promise<void> {
+  rmSync(folder, { recursive: true, force: true })
   copyAssets()
-  await build(options)
+  const entryPoints = { main: 'app/main.tsx', ...furtherEntries }
+  await Promise.all([build({ ...options, entryPoints }), build(pageScripts)])
 }
 
 /** Builds again on every change and reports each finished build. */
@@ -66,7 +70,7 @@ export async function watchWindow(onBuilt: () => void): Promise<void> {
       },
     ],
   })
-  await watching.watch()
+  await Promise.all([watching.watch(), (await context(pageScripts)).watch()])
 }
 
 if (import.meta.main) await buildWindow()

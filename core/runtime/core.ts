@@ -1,6 +1,7 @@
 import { ToCoreMessage } from '../../protocol/transport.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
 import { answerPreferences } from '../preferences/preferences.ts'
+import { answerUserscripts } from '../userscripts/userscripts.ts'
 import { Answers, type Reply } from './answers.ts'
 import type { Database, WritableDb } from './database.ts'
 import { CoreNotInitializedError, FaultList } from './faults.ts'
@@ -29,6 +30,7 @@ export class Core {
     this.answers = new Answers(this.faults, options.send)
     answerRuntime(this)
     answerPreferences(this)
+    answerUserscripts(this)
   }
 
   get answer(): Answers['answer'] {

@@ -1,0 +1,66 @@
+import {
+  type PagePluginCommandResult,
+  PageScriptRunner,
+  type ScriptedSession,
+} from '../../../userscripts/runtime/plugin_commands.ts'
+import { nonBlank, type PageSnapshot } from './read_snapshot.ts'
+
+const plugin = 'browser_page_identity'
+
+/** Asks the page what it says about itself. Without a session the tab has no live page. */
+export function requestPageSnapshot(session: ScriptedSession | undefined): Promise<PagePluginCommandResult> {
+  return run(session, 'getSnapshot')
+}
+
+/** Loads an image in the page's name. */
+export function fetchPageAsset(
+  session: ScriptedSession | undefined,
+  url: string,
+): Promise<PagePluginCommandResult> {
+  return run(session, 'fetchAsset', { url })
+}
+
+async function run(
+  session: ScriptedSession | undefined,
+  command: string,
+  argument: Readonly<Record<string, string>> = {},
+): Promise<PagePluginCommandResult> {
+  return session
+    ? PageScriptRunner.evaluate(session, { plugin, command, arguments: argument })
+    : { ok: false, code: 'session_unavailable', message: 'WebView session is unavailable' }
+}
+
+export interface FetchedAsset {
+  readonly bytes: Uint8Array
+  readonly mimeType: string | undefined
+}
+
+/** None for an answer without an image that can be decoded. */
+export function readFetchedIcon(result: PagePluginCommandResult): FetchedAsset | undefined {
+  const payload = payloadOf(result)
+  const bytes = decodeBase64(payload?.base64)
+  return bytes && { bytes, mimeType: nonBlank(payload?.mimeType) }
+}
+
+const finalReasons = new Set<unknown>(['too_large', 'invalid_url', 'http_error'])
+
+/** A cover that can't be had is given up; after any other failure it is reported without its bytes. */
+export function readFetchedCover(result: PagePluginCommandResult): 'givenUp' | Uint8Array | undefined {
+  const payload = payloadOf(result)
+  if (payload?.ok === false && finalReasons.has(nonBlank(payload.reason))) return 'givenUp'
+  return payload?.ok === true ? decodeBase64(payload.base64) : undefined
+}
+
+function payloadOf(result: PagePluginCommandResult): PageSnapshot | undefined {
+  return result.ok && typeof result.value === 'object'
+    ? ((result.value ?? undefined) as PageSnapshot)
+    : undefined
+}
+
+function decodeBase64(text: unknown): Uint8Array | undefined {
+  try {
+    return typeof text === 'string' ? Uint8Array.fromBase64(text) : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,110 @@
+import { pair } from '../../l10n/l10n.ts'
+import { StateError } from '../../shell/state_error.ts'
+import { userScriptControllerState } from '../../userscripts/runtime/controller_state.ts'
+import { installedSnapshot } from '../../userscripts/runtime/injection_snapshot.ts'
+import { JsonFields } from '../../userscripts/runtime/json_fields.ts'
+import { assemblePagePluginScript } from '../../userscripts/runtime/page_plugin_scripts.ts'
+import { PageScriptRunner, type ScriptedSession } from '../../userscripts/runtime/plugin_commands.ts'
+import { probePage } from '../../userscripts/runtime/probe_page.ts'
+import { TimeLimitError, within } from '../../userscripts/runtime/time_limit.ts'
+import type { PageArticle } from './page_article.ts'
+
+const plugin = 'browser_readability_extractor'
+const limitMs = 10_000
+
+export interface ReadableSession extends ScriptedSession {
+  readonly disposed: boolean
+  runCancellable<T>(operation: () => Promise<T>): Promise<T>
+}
+
+/** What the tab knows of its page, for what the page does not tell. */
+export interface KnownPage {
+  readonly url: string
+  readonly title: string
+}
+
+/** Fails with a message for the person. */
+export async function extractReadableArticle(
+  session: ReadableSession,
+  known: KnownPage,
+): Promise<PageArticle> {
+  await waitForReadablePage(session, Date.now() + limitMs)
+  const result = await PageScriptRunner.evaluate(session, { plugin, command: 'extract' })
+  if (!result.ok) {
+    const reason = `${result.code} ${result.message}`
+    throw new StateError(pair('暂时无法读取网页正文：', 'Could not read the article: ') + reason)
+  }
+  if (typeof result.value !== 'object' || result.value === null || Array.isArray(result.value)) {
+    throw new StateError(
+      pair('未能读取网页正文，请刷新后重试。', 'Could not read the article. Refresh and try again.'),
+    )
+  }
+  return readArticle(result.value, known)
+}
+
+export function readArticle(value: object, known: KnownPage): PageArticle {
+  const fields = new JsonFields(value)
+  const text = (key: string, otherwise = '') => (fields.optionalText(key) ?? otherwise).trim()
+  const article = {
+    url: text('url', known.url),
+    title: text('title', known.title),
+    plainText: text('plainText'),
+    renderedContent: text('renderedContent'),
+    contentHtml: text('contentHtml'),
+    excerpt: text('excerpt'),
+    siteName: text('siteName'),
+    byline: text('byline'),
+    lang: text('lang'),
+    published: text('published'),
+  }
+  if ((value as { isProbablyReaderable?: unknown }).isProbablyReaderable !== true && !article.plainText) {
+    throw new StateError(
+      pair('未找到可阅读的正文，无法添加为学习资料。', 'No article text found to add as study material.'),
+    )
+  }
+  if (!article.url || !article.plainText || !article.renderedContent) {
+    throw new StateError(pair('当前页面没有可用的正文内容。', 'No readable text found on this page.'))
+  }
+  return { ...article, title: article.title || article.url }
+}
+
+/** Waits until the page shows a document of its own with the extractor in it. */
+async function waitForReadablePage(session: ReadableSession, deadlineMs: number): Promise<void> {
+  const state = userScriptControllerState(session.controller)
+  while (!session.disposed) {
+    const { changed } = state
+    await session.runCancellable(() => waitForExtractorPlugin(session, deadlineMs))
+    const url = await session.runOrNullWhenCancelled(async () => session.controller.getUrl())
+    if (url && url !== 'about:blank') return
+    await session.runCancellable(() => within(deadlineMs - Date.now(), changed))
+  }
+  throw new StateError('Page session closed')
+}
+
+async function waitForExtractorPlugin({ controller }: ReadableSession, deadlineMs: number): Promise<void> {
+  const state = userScriptControllerState(controller)
+  const wait = async (work: Promise<unknown>, problem: string) => {
+    try {
+      await within(deadlineMs - Date.now(), work)
+    } catch (error) {
+      if (!(error instanceof TimeLimitError)) throw error
+      throw new TimeLimitError(`${problem}: ${state.describe()}`)
+    }
+  }
+  if (state.configured && !state.detached && !state.isPluginReady(plugin)) {
+    await wait(Promise.race([probePage(controller), state.changed]), 'Page plugin probe did not finish')
+  }
+  while (!state.detached && !state.isPluginReady(plugin)) {
+    await wait(state.changed, 'Page plugin did not become ready')
+  }
+  if (state.detached) throw new StateError('Page controller detached while waiting for document')
+}
+
+/** The extractor alone, as one text for another place than a page view. */
+export function readerExtractorScript(): string {
+  const { host, plugins } = installedSnapshot().bundle
+  const extractor = plugins.find(({ id, enabled }) => id === plugin && enabled)
+  if (!extractor) throw new StateError('The reader extractor is unavailable.')
+  const script = assemblePagePluginScript({ host, plugins: [extractor] }, 'documentEnd')
+  return `${script}${extractor.commands ?? ''}\n`
+}

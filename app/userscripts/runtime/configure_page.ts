@@ -1,0 +1,51 @@
+import { pair } from '../../l10n/l10n.ts'
+import { logWarning } from '../../telemetry/app_logger.ts'
+import { type UserScriptDiagnosticEvent, userScriptControllerState } from './controller_state.ts'
+import { followFormEdits, forgetFormEdits } from './form_edits.ts'
+import { installedSnapshot } from './injection_snapshot.ts'
+import { receivePluginEvent } from './plugin_events.ts'
+import { configuredPages } from './registration.ts'
+import type { ScriptedPage } from './scripted_page.ts'
+
+/**
+ * Opens the ways by which our scripts in a new page reach the window. The page view was created with the scripts of
+ * the snapshot.
+ */
+export function configureUserScriptRuntime(
+  page: ScriptedPage,
+  onPluginEvent: (event: UserScriptDiagnosticEvent) => void = () => {},
+): void {
+  const state = userScriptControllerState(page)
+  try {
+    state.registeredFingerprint = installedSnapshot().fingerprint
+    configuredPages.add(page)
+    page.onPageMessage('vexlan_webview_plugin_bridge', (value, frame) => {
+      const event = receivePluginEvent(value, frame)
+      if (!event) return { ok: false }
+      // The first word of every new document.
+      if (event.name === 'registered' && event.pluginId === 'browser_page_interaction') forgetFormEdits(page)
+      state.recordEvent(event)
+      onPluginEvent(event)
+      return { ok: true }
+    })
+    page.onPageMessage('pagePluginCommands', async (pluginId) => {
+      const { plugins } = installedSnapshot().bundle
+      await page.evaluateJavascript(plugins.find(({ id }) => id === pluginId)?.commands ?? '')
+    })
+    followFormEdits(page)
+    state.markConfigured()
+  } catch (cause) {
+    const message = pair(
+      '无法启用网页交互功能，请刷新页面。',
+      'Could not enable webpage interactions. Refresh the page.',
+    )
+    state.recordIssue({ code: 'injectScriptFailed', message, cause })
+    logWarning(`configure_failed viewId=${page.id}`, { scope: 'BrowserUserScriptRuntime', error: cause })
+  }
+}
+
+/** The page has closed: whoever waits for it wakes up and sees that. */
+export function detachUserScriptRuntime(page: ScriptedPage): void {
+  configuredPages.delete(page)
+  userScriptControllerState(page).markDetached()
+}

@@ -1,0 +1,30 @@
+import { listenToPerson } from './listen.ts'
+import { reportLeaving, stopExternalLinks } from './reporter/departures.ts'
+import { reportFormText } from './reporter/form_text.ts'
+import { reportKey } from './reporter/keys.ts'
+import { reportMouse, reportTouch } from './reporter/pointers.ts'
+import { noteScroll, reportWheel } from './reporter/scrolling.ts'
+
+/** Runs in every frame of every page before anything else: it must cost next to nothing until a person acts. */
+listenToPerson({
+  pointerdown: reportMouse,
+  pointermove: reportMouse,
+  pointerup: reportMouse,
+  pointercancel: reportMouse,
+  touchstart: reportTouch,
+  touchmove: reportTouch,
+  touchend: reportTouch,
+  touchcancel: reportTouch,
+  wheel: reportWheel,
+  scroll: noteScroll,
+  keydown: reportKey,
+  beforeinput: reportFormText,
+  input: reportFormText,
+  submit: reportFormText,
+  reset: reportFormText,
+  blur: reportFormText,
+  pageshow: reportFormText,
+  pagehide: reportFormText,
+  beforeunload: reportLeaving,
+})
+navigation.addEventListener('navigate', stopExternalLinks)

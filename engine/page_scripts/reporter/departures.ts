@@ -1,0 +1,14 @@
+import { isPageAddress } from '../page_address.ts'
+import { report } from '../world.ts'
+
+/** The page's own listeners run after this one, and only all of them together tell what it wants. */
+export function reportLeaving(event: BeforeUnloadEvent): void {
+  setTimeout(() => report('leaving', { prevented: event.defaultPrevented || event.returnValue !== '' }))
+}
+
+export function stopExternalLinks(event: NavigateEvent): void {
+  const { url } = event.destination
+  if (!event.isTrusted || !event.cancelable || isPageAddress(url)) return
+  event.preventDefault()
+  report('externalLink', { url, userInitiated: event.userInitiated })
+}

@@ -1,0 +1,112 @@
+import type { FormField } from '../../../protocol/page_reports.ts'
+import { report, world } from '../world.ts'
+
+type TextField = HTMLInputElement | HTMLTextAreaElement
+
+const pauseMs = 500
+const textTypes = new Set(['text', 'search', 'email', 'url', 'tel', 'number', 'textarea'])
+
+/** What the person has changed, with what stood there before; none when that is unknown. */
+const originals = new Map<HTMLElement, string | undefined>()
+/** Once a password, always a password: many pages show it by changing the field's type. */
+const passwords = new WeakSet<Element>()
+let isPending = false
+let timer: ReturnType<typeof setTimeout> | undefined
+
+export function reportFormText(event: Event): void {
+  const target = event.composedPath()[0]
+  switch (event.type) {
+    case 'beforeinput':
+    case 'input': {
+      const field = target instanceof Element ? editableOf(target) : undefined
+      if (!field) return
+      if (!originals.has(field)) {
+        originals.set(field, event.type === 'beforeinput' ? contentOf(field) : undefined)
+      }
+      if (event.type === 'beforeinput') return
+      if (!isPending) tell()
+      clearTimeout(timer)
+      timer = setTimeout(tell, pauseMs)
+      return
+    }
+    case 'submit':
+    case 'reset':
+      for (const field of originals.keys()) {
+        if ('form' in field && field.form === target) originals.delete(field)
+      }
+      if (isPending) tell()
+      return
+    case 'pagehide':
+      // The window forgets a page that it closes; only the page's own frames come and go unseen.
+      if (isPending && window.top !== window) report('formText', { pending: false, fields: [] })
+      return
+    case 'pageshow':
+    case 'blur':
+      // Pages also empty fields by themselves, as a chat does after sending.
+      if (isPending && target === window) tell()
+  }
+}
+
+function hasPendingEdits(): boolean {
+  for (const [field, original] of originals) {
+    if (!field.isConnected) originals.delete(field)
+    else if (original === undefined || contentOf(field) !== original) return true
+  }
+  return false
+}
+
+function tell(): void {
+  clearTimeout(timer)
+  isPending = hasPendingEdits()
+  report('formText', { pending: isPending, fields: isPending ? readFields() : [] })
+}
+
+/** The form control, or the outermost element whose content is edited in place. */
+function editableOf(element: Element): HTMLElement | undefined {
+  if (isTextField(element)) {
+    if (element.type === 'password') passwords.add(element)
+    return element
+  }
+  if (element instanceof HTMLSelectElement) return element
+  let host = element.closest<HTMLElement>('[contenteditable]') ?? undefined
+  while (host?.parentElement?.isContentEditable) host = host.parentElement
+  return host
+}
+
+function contentOf(field: HTMLElement): string {
+  return isTextField(field) ? field.value : (field.textContent ?? '')
+}
+
+function isTextField(element: Element | undefined): element is TextField {
+  return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement
+}
+
+function textFields(): TextField[] {
+  return [...document.querySelectorAll<TextField>('input, textarea')]
+}
+
+function readFields(): FormField[] {
+  return textFields().flatMap((field, index) =>
+    originals.has(field) && textTypes.has(field.type) && !isSecret(field)
+      ? [{ index, name: field.name, id: field.id, value: field.value }]
+      : [],
+  )
+}
+
+function isSecret(field: TextField): boolean {
+  const told = `${field.autocomplete} ${field.name} ${field.id}`
+  return passwords.has(field) || /\bcc-|one-time-code|passw|pwd/i.test(told)
+}
+
+world.answer('restoreFormText', (fields) => {
+  const present = textFields()
+  for (const { index, name, id, value } of fields as FormField[]) {
+    const isSame = (field?: TextField) => field?.name === name && field.id === id && textTypes.has(field.type)
+    const field = isSame(present[index]) ? present[index] : present.find(isSame)
+    if (!field || field.value === value) continue
+    originals.set(field, field.value)
+    field.value = value
+    for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
+  }
+  tell()
+})

@@ -1,0 +1,42 @@
+import type { PointerReport } from '../../../protocol/page_reports.ts'
+import { report } from '../world.ts'
+import { notePush } from './scrolling.ts'
+
+export function reportMouse(event: PointerEvent): void {
+  const { type, pointerType, pointerId: id, buttons } = event
+  // Fingers are reported from touch events: pointer events end when the browser begins to scroll.
+  if (pointerType === 'touch' || (type === 'pointermove' && buttons === 0)) return
+  report('pointer', {
+    phase: type.slice('pointer'.length) as PointerReport['phase'],
+    pointer: pointerType === 'pen' ? 'pen' : 'mouse',
+    id,
+    ...placeOf(event),
+    buttons,
+  })
+}
+
+const touchPhases: Record<string, PointerReport['phase']> = {
+  touchstart: 'down',
+  touchmove: 'move',
+  touchend: 'up',
+  touchcancel: 'cancel',
+}
+
+let lastTouch: Touch | undefined
+
+export function reportTouch(event: TouchEvent): void {
+  const phase = touchPhases[event.type] as PointerReport['phase']
+  const buttons = phase === 'down' || phase === 'move' ? 1 : 0
+  for (const touch of event.changedTouches) {
+    report('pointer', { phase, pointer: 'touch', id: touch.identifier, ...placeOf(touch), buttons })
+  }
+  const [touch] = event.touches
+  if (phase === 'move' && touch && lastTouch?.identifier === touch.identifier && event.touches.length === 1) {
+    notePush(event, lastTouch.clientX - touch.clientX, lastTouch.clientY - touch.clientY)
+  }
+  lastTouch = touch
+}
+
+export function placeOf({ clientX: x, clientY: y, screenX, screenY }: MouseEvent | Touch) {
+  return { x, y, screenX, screenY }
+}

@@ -1,0 +1,81 @@
+/**
+ * What our scripts tell of events inside a live page, by message name. They see it through the isolated world, so the
+ * page can neither read nor forge a report. The engine states the frame.
+ */
+export interface PageReports {
+  readonly pointer: PointerReport
+  readonly wheel: WheelReport
+  readonly key: KeyReport
+  /** Where the frame's document is scrolled to. */
+  readonly scroll: { readonly x: number; readonly y: number }
+  /** A push at an edge that moved nothing. */
+  readonly overscroll: OverscrollReport
+  readonly formText: FormTextReport
+  /** Sent after each `beforeunload`: whether the page wants to be asked before it is left. */
+  readonly leaving: { readonly prevented: boolean }
+  /** A link to another program. The engine would show an error page, so the navigation has been cancelled. */
+  readonly externalLink: { readonly url: string; readonly userInitiated: boolean }
+  readonly edgeColors: EdgeColors
+}
+
+/** In the frame's own pixels, and on the screen, where all frames share one origin. */
+interface Place {
+  readonly x: number
+  readonly y: number
+  readonly screenX: number
+  readonly screenY: number
+}
+
+export interface PointerReport extends Place {
+  /** Moves are reported while a button or finger is down. */
+  readonly phase: 'down' | 'move' | 'up' | 'cancel'
+  readonly pointer: 'mouse' | 'touch' | 'pen'
+  readonly id: number
+  readonly buttons: number
+}
+
+export interface WheelReport extends Place {
+  readonly deltaX: number
+  readonly deltaY: number
+  /** Also set while two fingers pinch on a touchpad. */
+  readonly ctrlKey: boolean
+}
+
+/** A key press that may be a shortcut. What a person types is never reported. */
+export interface KeyReport {
+  readonly key: string
+  readonly code: string
+  readonly ctrlKey: boolean
+  readonly altKey: boolean
+  readonly shiftKey: boolean
+  readonly metaKey: boolean
+  readonly repeat: boolean
+  /** The page has used it for something of its own. */
+  readonly handled: boolean
+}
+
+export interface OverscrollReport {
+  readonly x: number
+  readonly y: number
+  readonly clampedX: boolean
+  readonly clampedY: boolean
+}
+
+export interface FormTextReport {
+  /** The person has entered something that would be lost with the page. */
+  readonly pending: boolean
+  /** Passwords and the like are left out. */
+  readonly fields: readonly FormField[]
+}
+
+/** A text field, told again in a new copy of the same page. */
+export interface FormField {
+  /** Its place among the document's text fields. */
+  readonly index: number
+  readonly name: string
+  readonly id: string
+  readonly value: string
+}
+
+/** The colours at the top and bottom edge as 32-bit ARGB; null where there is none to tell, as over an image. */
+export type EdgeColors = readonly [top: number | null, bottom: number | null]

@@ -1,0 +1,26 @@
+import { globSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import type { BuildOptions } from 'esbuild'
+
+const sources = fileURLToPath(new URL('../engine/page_scripts', import.meta.url))
+
+/** What runs inside pages: each script is one text that stands by itself. */
+export const pageScripts: BuildOptions = {
+  absWorkingDir: sources,
+  entryPoints: [
+    'reporter.ts',
+    'edge_colors.ts',
+    'plugin_host/install.ts',
+    'plugin_host/probe.ts',
+    ...globSync('plugins/*/{document_start,document_end,commands}.ts', { cwd: sources }),
+  ],
+  outdir: fileURLToPath(new URL('../.build/page_scripts', import.meta.url)),
+  outbase: '.',
+  bundle: true,
+  format: 'iife',
+  target: 'chrome140',
+  minify: true,
+  charset: 'utf8',
+  legalComments: 'none',
+  logLevel: 'warning',
+}
