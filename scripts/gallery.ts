@@ -1,72 +1,37 @@
 import { spawn } from 'node:child_process'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
-import { context } from 'esbuild'
 import puppeteer, { type Page } from 'puppeteer-core'
 import { findChromium } from '../host/chromium.ts'
-
-const project = fileURLToPath(new URL('..', import.meta.url))
-const folder = `${project}/.build/gallery`
-const html = `<!doctype html>
-<html>
-  <meta charset="utf-8">
-  <meta name="viewport" content="width=device-width">
-  <title>Gallery</title>
-  <link rel="stylesheet" href="main.css">
-  <body><div id="root"></div><script type="module" src="main.js"></script></body>
-</html>`
+import { serveGallery } from './gallery_server.ts'
 
 const { values: options } = parseArgs({
   options: { pictures: { type: 'string' }, section: { type: 'string' }, port: { type: 'string' } },
 })
-
-mkdirSync(folder, { recursive: true })
-writeFileSync(join(folder, 'index.html'), html)
-// Each load of the page builds anew, so a reload shows the latest sources.
-const building = await context({
-  absWorkingDir: project,
-  entryPoints: { main: 'app/design/gallery/main.tsx' },
-  outdir: folder,
-  bundle: true,
-  format: 'esm',
-  target: 'chrome140',
-  jsx: 'automatic',
-  sourcemap: true,
-  define: { 'process.env.NODE_ENV': '"development"' },
-  loader: { '.svg': 'file', '.png': 'file', '.woff2': 'file' },
-  logLevel: 'warning',
-})
-const { port } = await building.serve({
-  servedir: folder,
-  host: '127.0.0.1',
-  port: Number(options.port ?? 0),
-})
-const address = `http://127.0.0.1:${port}/`
+const gallery = await serveGallery(Number(options.port ?? 0))
 
 if (options.pictures) {
   await takePictures(options.pictures)
-  await building.dispose()
+  await gallery.close()
 } else {
-  console.log(`The gallery is at ${address}`)
+  console.log(`The gallery is at ${gallery.address}`)
   openInBrowser()
 }
 
 function openInBrowser(): void {
   const openers: Partial<Record<NodeJS.Platform, string>> = { darwin: 'open', win32: 'explorer' }
   // Without a desktop there is no opener; the address above is enough then.
-  spawn(openers[process.platform] ?? 'xdg-open', [address], { stdio: 'ignore' }).on('error', () => {})
+  spawn(openers[process.platform] ?? 'xdg-open', [gallery.address], { stdio: 'ignore' }).on('error', () => {})
 }
 
-async function takePictures(pictures: string): Promise<void> {
-  mkdirSync(pictures, { recursive: true })
+async function takePictures(folder: string): Promise<void> {
+  mkdirSync(folder, { recursive: true })
   const executablePath = findChromium()
   if (!executablePath) throw new Error('Chromium was not found; `npm start` installs it.')
-  const browser = await puppeteer.launch({
-    executablePath, // Chromium refuses to start as root otherwise.
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-  })
+  // Chromium refuses to start as root otherwise.
+  const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+  const browser = await puppeteer.launch({ executablePath, args })
   const page = await browser.newPage()
   const sections = options.section ? [options.section] : await sectionNames(page)
   for (const width of [430, 1280]) {
@@ -78,13 +43,13 @@ async function takePictures(pictures: string): Promise<void> {
           const lang = glass === 'classic' ? 'zh' : 'en'
           await open(page, { theme, glass, lang, section, motion: 'reduced' })
           const name = `${section}-${width}-${theme}-${glass}.png`
-          await page.screenshot({ path: join(pictures, name), fullPage: true })
+          await page.screenshot({ path: join(folder, name), fullPage: true })
         }
       }
     }
   }
   await browser.close()
-  console.log(`${sections.length * 8} pictures in ${pictures}`)
+  console.log(`${sections.length * 8} pictures in ${folder}`)
 }
 
 async function sectionNames(page: Page): Promise<string[]> {
@@ -94,7 +59,7 @@ async function sectionNames(page: Page): Promise<string[]> {
 }
 
 async function open(page: Page, query: Record<string, string>): Promise<void> {
-  await page.goto(`${address}?${new URLSearchParams(query)}`)
+  await page.goto(`${gallery.address}?${new URLSearchParams(query)}`)
   await page.waitForSelector('[data-gallery-ready]')
   await page.waitForNetworkIdle({ idleTime: 50 })
 }

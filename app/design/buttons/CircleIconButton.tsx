@@ -1,6 +1,7 @@
 import type { LucideIcon } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { SwitchingIcon } from '../icons/SwitchingIcon.tsx'
+import { HoverTip } from '../pieces/HoverTip.tsx'
 import { GlassPanel, type PressProfile } from '../press/GlassPanel.tsx'
 import { PressableBox, type PressableBoxProps } from '../press/PressableBox.tsx'
 import styles from './CircleIconButton.module.css'
@@ -71,32 +72,34 @@ export function CircleIconButton({
   const floats = glassStyle && fill !== 'transparent'
   const colours = { '--icon': iconColour, '--icon-on-glass': glassIconColour } as CSSProperties
   return (
-    <PressableBox
-      {...rest}
-      aria-label={tooltip}
-      isDisabled={isDisabled}
-      onTap={onPressed}
-      onLongPress={isDisabled ? undefined : onLongPress}
-      borderRadius={cornerRadius}
-      className={`${styles.button} ${className}`}
-      style={{ width: size, height: size, ...colours, ...style }}
-    >
-      <GlassPanel
-        className={styles.panel}
-        pressable={!isDisabled}
-        profile={profile}
-        cornerRadius={cornerRadius}
-        fillColour={floats && frosted ? translucent(fill) : fill}
-        borderColour={
-          borderColour ?? (floats ? floatingOutline : fill === 'transparent' ? fill : 'var(--rim-overlay)')
-        }
-        shadow={shadow ?? (floats ? floatingShadow : undefined)}
-        backdropFilter={floats && frosted ? frost : undefined}
-        glassColour={background}
+    <HoverTip text={tooltip}>
+      <PressableBox
+        {...rest}
+        aria-label={tooltip}
+        isDisabled={isDisabled}
+        onTap={onPressed}
+        onLongPress={isDisabled ? undefined : onLongPress}
+        borderRadius={cornerRadius}
+        className={`${styles.button} ${className}`}
+        style={{ width: size, height: size, ...colours, ...style }}
       >
-        <SwitchingIcon icon={icon} size={iconSize} durationMs={iconSwitchDurationMs} />
-      </GlassPanel>
-    </PressableBox>
+        <GlassPanel
+          className={styles.panel}
+          pressable={!isDisabled}
+          profile={profile}
+          cornerRadius={cornerRadius}
+          fillColour={floats && frosted ? translucent(fill) : fill}
+          borderColour={
+            borderColour ?? (floats ? floatingOutline : fill === 'transparent' ? fill : 'var(--rim-overlay)')
+          }
+          shadow={shadow ?? (floats ? floatingShadow : undefined)}
+          backdropFilter={floats && frosted ? frost : undefined}
+          glassColour={background}
+        >
+          <SwitchingIcon icon={icon} size={iconSize} durationMs={iconSwitchDurationMs} />
+        </GlassPanel>
+      </PressableBox>
+    </HoverTip>
   )
 }
 

@@ -34,12 +34,6 @@ export function contentColourFor(background: string): string {
   return isLight(channels) ? darkContent : lightContent
 }
 
-/** Whether both are opaque and the same. */
-export function sameOpaqueColour(one: string, other: string): boolean {
-  const channels = opaqueChannels(one)
-  return channels !== undefined && channels.join() === opaqueChannels(other)?.join()
-}
-
 function opaqueChannels(colour: string): number[] | undefined {
   const digits = colour.match(/^#([\da-f]{3,8})$/i)?.[1]
   if (!digits) return undefined

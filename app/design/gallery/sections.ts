@@ -1,12 +1,16 @@
 import { buttonsSection } from '../buttons/buttons.gallery.tsx'
+import { overlaysSection } from '../overlays/overlays.gallery.tsx'
 import { cardsSection } from '../pieces/cards.gallery.tsx'
 import { piecesSection } from '../pieces/pieces.gallery.tsx'
+import { pressSection } from '../press/press.gallery.tsx'
 import { surfacesSection } from '../surface/surfaces.gallery.tsx'
 import type { GallerySection } from './gallery_section.tsx'
 
 export const sections: readonly GallerySection[] = [
   surfacesSection,
+  pressSection,
   buttonsSection,
   piecesSection,
   cardsSection,
+  overlaysSection,
 ]

@@ -2,6 +2,7 @@ import type { LucideIcon } from 'lucide-react'
 import { GlassPanel, type PressProfile } from '../press/GlassPanel.tsx'
 import { PressableBox } from '../press/PressableBox.tsx'
 import styles from './GlassSegmentBar.module.css'
+import { HoverTip } from './HoverTip.tsx'
 
 export interface GlassSegmentBarItem {
   /** The element's key. */
@@ -52,16 +53,17 @@ export function GlassSegmentBar({
       {...{ profile, cornerRadius, borderColour, shadow }}
     >
       {items.map(({ key, icon: Icon, label, onTap, onLongPress }) => (
-        <PressableBox
-          key={key}
-          data-testid={key}
-          aria-label={label}
-          className={styles.item}
-          onTap={onTap}
-          onLongPress={onTap && onLongPress}
-        >
-          <Icon aria-hidden size={18} />
-        </PressableBox>
+        <HoverTip key={key} text={label}>
+          <PressableBox
+            data-testid={key}
+            aria-label={label}
+            className={styles.item}
+            onTap={onTap}
+            onLongPress={onTap && onLongPress}
+          >
+            <Icon aria-hidden size={18} />
+          </PressableBox>
+        </HoverTip>
       ))}
     </GlassPanel>
   )

@@ -79,8 +79,8 @@ function followFinger(
     const heldX = pullX.value
     const heldY = pullY.value
     const light = (event: PointerEvent) => {
-      panel.style.setProperty('--press-x', `${event.clientX - box.left - pullX.value}px`)
-      panel.style.setProperty('--press-y', `${event.clientY - box.top - pullY.value}px`)
+      panel.style.setProperty('--press-x', `${event.clientX - box.left}px`)
+      panel.style.setProperty('--press-y', `${event.clientY - box.top}px`)
     }
     pullX.stop()
     pullY.stop()

@@ -1,6 +1,14 @@
-import { type ComponentProps, type KeyboardEvent, type MouseEvent, useEffect, useRef } from 'react'
+import {
+  type ComponentProps,
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  type TouchEvent,
+  useEffect,
+  useRef,
+} from 'react'
 import { mergeProps } from 'react-aria/mergeProps'
-import { type AriaButtonProps, useButton } from 'react-aria/useButton'
+import { useButton } from 'react-aria/useButton'
 import { useFocusRing } from 'react-aria/useFocusRing'
 import { useHover } from 'react-aria/useHover'
 import { useObjectRef } from 'react-aria/useObjectRef'
@@ -20,9 +28,22 @@ export interface PressableBoxProps extends Omit<ComponentProps<'div'>, 'onClick'
   readonly preventFocusOnPress?: boolean | undefined
 }
 
-type Press = Parameters<NonNullable<AriaButtonProps['onPress']>>[0]
+interface PressUnderWay {
+  readonly x: number
+  readonly y: number
+  /** Where the box lay, to tell whether the page has scrolled since. */
+  readonly place: string
+  hasDrifted: boolean
+  isHeld: boolean
+  /** The browser took the finger's movement for a scroll. */
+  isTakenOver: boolean
+  longPress?: ReturnType<typeof setTimeout>
+}
 
+const noPress = { x: 0, y: 0, place: '', hasDrifted: false, isHeld: false, isTakenOver: false }
 const longPressMs = 500
+/** What a pointer does with them is their own business. */
+const fields = 'input, textarea, select, [contenteditable]'
 
 /**
  * The region under tappable rows, tiles and icons. Styles may follow its states: `data-hovered`, `data-pressed`,
@@ -41,65 +62,75 @@ export function PressableBox({
   ...rest
 }: PressableBoxProps) {
   const box = useObjectRef(ref)
-  const longPress = useRef<{ timer?: ReturnType<typeof setTimeout> | undefined; done: boolean }>({
-    done: false,
-  })
-  const start = useRef({ x: 0, y: 0 })
-  useEffect(() => () => clearTimeout(longPress.current.timer), [])
+  const press = useRef<PressUnderWay>(noPress)
+  useEffect(() => () => clearTimeout(press.current.longPress), [])
 
-  const isDrifting = (press: { pointerType: string; x: number; y: number }) =>
-    press.pointerType === 'touch' &&
-    Math.hypot(press.x - start.current.x, press.y - start.current.y) > touchSlop
-
+  const hold = () => {
+    clearTimeout(press.current.longPress)
+    if (!press.current.isHeld) onLongPress?.()
+    press.current.isHeld = true
+  }
   const { buttonProps, isPressed } = useButton(
     {
       elementType: 'div',
       isDisabled,
       ...(preventFocusOnPress && { preventFocusOnPress }),
-      onPressStart(press: Press) {
-        start.current = { x: press.x, y: press.y }
-        longPress.current.done = false
-        clearTimeout(longPress.current.timer)
-        if (!onLongPress || (press.pointerType !== 'touch' && press.pointerType !== 'mouse')) return
-        longPress.current.timer = setTimeout(() => {
-          longPress.current.done = true
-          onLongPress()
-        }, longPressMs)
+      onPressStart({ pointerType }) {
+        press.current.isHeld = false
+        if (!onLongPress || pointerType === 'keyboard' || pointerType === 'virtual') return
+        press.current.longPress = setTimeout(hold, longPressMs)
       },
-      onPressEnd: () => clearTimeout(longPress.current.timer),
-      onPress(press: Press) {
-        if (!longPress.current.done && !isDrifting(press)) onTap?.()
+      onPressEnd: () => clearTimeout(press.current.longPress),
+      onPress({ pointerType }) {
+        const isTap = pointerType !== 'touch' || !press.current.hasDrifted
+        if (isTap && !press.current.isHeld) onTap?.()
       },
     },
     box,
   )
   const { isFocusVisible, focusProps } = useFocusRing()
   const { isHovered, hoverProps } = useHover({ isDisabled })
+  const { onKeyDown, onPointerDown, ...otherButtonProps } = buttonProps
 
-  // A finger held down reaches this event too, after the long press above.
-  const openWithoutFinger = (event: MouseEvent) => {
-    if (!onLongPress || isDisabled) return
-    event.preventDefault()
-    event.stopPropagation()
-    clearTimeout(longPress.current.timer)
-    if ((event.nativeEvent as PointerEvent).pointerType !== 'touch') onLongPress()
-  }
-
-  // A key typed into something inside this box is not meant for it.
-  const { onKeyDown, ...pointerProps } = buttonProps
-  const pressByKey = (event: KeyboardEvent<HTMLDivElement>) => {
-    if (event.target === event.currentTarget) onKeyDown?.(event)
+  const gestures = {
+    onPointerDown(event: PointerEvent<HTMLDivElement>) {
+      if ((event.target as Element).closest(fields)) return
+      press.current = { ...noPress, x: event.clientX, y: event.clientY, place: placeOf(event.currentTarget) }
+      onPointerDown?.(event)
+    },
+    onPointerMove({ clientX, clientY }: PointerEvent) {
+      if (Math.hypot(clientX - press.current.x, clientY - press.current.y) <= touchSlop) return
+      press.current.hasDrifted = true
+      clearTimeout(press.current.longPress)
+    },
+    onPointerCancel() {
+      press.current.isTakenOver = true
+    },
+    // The browser's own slop is narrower than most of ours. Where there was nothing to scroll, it is still a tap.
+    onTouchEnd(event: TouchEvent<HTMLDivElement>) {
+      const { x, y, place, isTakenOver, isHeld } = press.current
+      const touch = event.changedTouches[0]
+      if (!isTakenOver || isHeld || isDisabled || !touch) return
+      const hasScrolled = placeOf(event.currentTarget) !== place
+      if (!hasScrolled && Math.hypot(touch.clientX - x, touch.clientY - y) <= touchSlop) onTap?.()
+    },
+    // A key typed into something inside this box is not meant for it.
+    onKeyDown(event: KeyboardEvent<HTMLDivElement>) {
+      if (event.target === event.currentTarget) onKeyDown?.(event)
+    },
+    onContextMenu(event: MouseEvent) {
+      if (!onLongPress || isDisabled) return
+      event.preventDefault()
+      event.stopPropagation()
+      // A finger held down brings this event too, before or after the time of a long press.
+      if ((event.nativeEvent as globalThis.PointerEvent).pointerType === 'touch') hold()
+      else onLongPress()
+    },
   }
 
   return (
     <div
-      {...mergeProps(
-        pointerProps,
-        focusProps,
-        hoverProps,
-        { onKeyDown: pressByKey, onContextMenu: openWithoutFinger },
-        rest,
-      )}
+      {...mergeProps(otherButtonProps, focusProps, hoverProps, gestures, rest)}
       ref={box}
       className={`${styles.box} ${className}`}
       style={{ borderRadius, ...style }}
@@ -108,4 +139,10 @@ export function PressableBox({
       data-focus-visible={isFocusVisible || undefined}
     />
   )
+}
+
+/** Its centre, which stays where it is while the box shrinks under the finger. */
+function placeOf(box: Element): string {
+  const { left, width, top, height } = box.getBoundingClientRect()
+  return `${Math.round(left + width / 2)} ${Math.round(top + height / 2)}`
 }

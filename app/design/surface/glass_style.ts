@@ -44,7 +44,7 @@ export function glassProperties(transparency: number): Record<`--${string}`, str
 
 export function glassLookFor(preset: GlassLook, transparency: number, fullVeil: number): GlassLook {
   const shift = Math.abs(transparency - 0.5) / 0.5
-  const towards = (from: number, to: number) => from + (to - from) * shift
+  const towards = (from: number, to: number) => round(from + (to - from) * shift)
   if (transparency >= 0.5) {
     return {
       ...preset,
@@ -56,7 +56,7 @@ export function glassLookFor(preset: GlassLook, transparency: number, fullVeil: 
     ...preset,
     nearBlur: towards(preset.nearBlur, preset.farBlur / 2),
     body: towards(preset.body, 1),
-    veil: fullVeil * shift,
+    veil: round(fullVeil * shift),
   }
 }
 
