@@ -1,3 +1,4 @@
+import { serveTranslationHttp } from '../../browser/translation/http_bridge.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { logWarning } from '../../telemetry/app_logger.ts'
 import { type UserScriptDiagnosticEvent, userScriptControllerState } from './controller_state.ts'
@@ -6,6 +7,8 @@ import { installedSnapshot } from './injection_snapshot.ts'
 import { receivePluginEvent } from './plugin_events.ts'
 import { configuredPages } from './registration.ts'
 import type { ScriptedPage } from './scripted_page.ts'
+
+const endTranslation = new WeakMap<ScriptedPage, () => void>()
 
 /**
  * Opens the ways by which our scripts in a new page reach the window. The page view was created with the scripts of
@@ -32,6 +35,7 @@ export function configureUserScriptRuntime(
       const { plugins } = installedSnapshot().bundle
       await page.evaluateJavascript(plugins.find(({ id }) => id === pluginId)?.commands ?? '')
     })
+    endTranslation.set(page, serveTranslationHttp(page))
     followFormEdits(page)
     state.markConfigured()
   } catch (cause) {
@@ -47,5 +51,6 @@ export function configureUserScriptRuntime(
 /** The page has closed: whoever waits for it wakes up and sees that. */
 export function detachUserScriptRuntime(page: ScriptedPage): void {
   configuredPages.delete(page)
+  endTranslation.get(page)?.()
   userScriptControllerState(page).markDetached()
 }

@@ -1,0 +1,60 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { startTestSite } from '../tests/test_site.ts'
+import { isLocalAddress } from './local_addresses.ts'
+import { exchange } from './page_http.ts'
+
+test('addresses of this machine and its network are told from public ones', () => {
+  const addresses = [
+    '127.0.0.1',
+    '10.9.8.7',
+    '172.31.0.1',
+    '192.168.1.1',
+    '169.254.1.1',
+    '::1',
+    '::ffff:127.0.0.1',
+    'fe80::1',
+    'fd00::1',
+    '8.8.8.8',
+    '172.32.0.1',
+    '198.18.0.1',
+    '2606:4700::1',
+  ]
+  assert.deepEqual(
+    addresses.filter((address) => !isLocalAddress(address)),
+    addresses.slice(-4),
+  )
+})
+
+test('a request carries method, headers and body, and a redirect is an answer', async (t) => {
+  const site = await startTestSite(t, {
+    '/': async (request, response) => {
+      const sent = (await request.toArray()).join('')
+      response.writeHead(307, { location: '/next', 'set-cookie': ['a=1', 'b=2'] })
+      response.end(`${request.method} ${request.headers.accept} ${sent}`)
+    },
+  })
+  const { status, headers, body } = await exchange(
+    { method: 'PUT', url: site.url('/'), headers: { accept: 'x' }, body: new TextEncoder().encode('hi') },
+    new AbortController().signal,
+    () => false,
+  )
+  assert.deepEqual(
+    [status, headers.location, headers['set-cookie'], new TextDecoder().decode(body)],
+    [307, '/next', 'a=1, b=2', 'PUT x hi'],
+  )
+})
+
+test('a request ends at once when it is cancelled', async (t) => {
+  const asked = Promise.withResolvers<void>()
+  const site = await startTestSite(t, { '/': () => asked.resolve() })
+  const abort = new AbortController()
+  const answer = exchange(
+    { method: 'GET', url: site.url('/'), headers: {}, body: new Uint8Array() },
+    abort.signal,
+    () => false,
+  )
+  await asked.promise
+  abort.abort()
+  await assert.rejects(answer, { name: 'AbortError' })
+})

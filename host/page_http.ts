@@ -1,0 +1,64 @@
+import { lookup } from 'node:dns'
+import { once } from 'node:events'
+import { type IncomingMessage, request as openHttp } from 'node:http'
+import { request as openHttps } from 'node:https'
+import { isIP, type LookupFunction } from 'node:net'
+import { buffer } from 'node:stream/consumers'
+import { type PageHttpRequest, type PageHttpResponse, pageHttp } from '../protocol/page_http.ts'
+import type { Channels } from './channels.ts'
+import { isLocalAddress } from './local_addresses.ts'
+
+export function servePageHttp(channels: Channels): void {
+  const exchanges = new Map<string, AbortController>()
+  channels.serve(pageHttp.exchange, async (request) => {
+    const abort = new AbortController()
+    exchanges.set(request.key, abort)
+    try {
+      return await exchange(request, abort.signal)
+    } finally {
+      exchanges.delete(request.key)
+    }
+  })
+  channels.serve(pageHttp.cancel, (key) => exchanges.get(key)?.abort())
+}
+
+/** `isRefused` decides by address, not by name: a name may lead anywhere. */
+export async function exchange(
+  { method, url, headers, body }: Omit<PageHttpRequest, 'key'>,
+  signal: AbortSignal,
+  isRefused = isLocalAddress,
+): Promise<PageHttpResponse> {
+  const { protocol, hostname } = new URL(url)
+  const literal = hostname.replace(/^\[|\]$/g, '')
+  if (isIP(literal) && isRefused(literal)) throw new LocalAddressError(hostname)
+  const open = protocol === 'https:' ? openHttps : openHttp
+  const request = open(url, { method, headers, signal, lookup: lookupExcept(isRefused) })
+  request.end(body)
+  const [response] = (await once(request, 'response', { signal })) as [IncomingMessage]
+  return {
+    status: response.statusCode ?? 0,
+    reasonPhrase: response.statusMessage ?? '',
+    headers: Object.fromEntries(
+      Object.entries(response.headersDistinct).map(([name, values]) => [name, values?.join(', ') ?? '']),
+    ),
+    body: await buffer(response),
+  }
+}
+
+class LocalAddressError extends Error {
+  constructor(host: string) {
+    super(`${host} is on this machine or its network`)
+  }
+}
+
+/** The connection is made to the very address that was checked. */
+function lookupExcept(isRefused: (address: string) => boolean): LookupFunction {
+  return (host, options, callback) =>
+    lookup(host, { ...options, all: true }, (error, addresses) => {
+      const found = addresses?.filter(({ address }) => !isRefused(address)) ?? []
+      const [first] = found
+      if (error || !first) return callback(error ?? new LocalAddressError(host), [])
+      if (options.all) callback(null, found)
+      else callback(null, first.address, first.family)
+    })
+}
