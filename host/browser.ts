@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Browser as Chromium, Page } from 'puppeteer-core'
+import { PageEngine } from '../engine/page_engine.ts'
 import { AssetServer } from './asset_server.ts'
 import { Channels } from './channels.ts'
 import { launchChromium, openWindow, sizeWindow } from './chromium.ts'
@@ -10,6 +11,7 @@ import { serveDeviceIdentity } from './device_identity.ts'
 import { firstDocument } from './first_document.ts'
 import { IncomingUrls } from './incoming_urls.ts'
 import type { Options } from './options.ts'
+import { servePageHttp } from './page_http.ts'
 import { openProfile, type Profile } from './profile.ts'
 import { claimProfile } from './single_instance.ts'
 import { SupportFiles, serveSupportFiles } from './support_files.ts'
@@ -35,7 +37,7 @@ export interface Browser {
 }
 
 /** Opens the browser, or hands the addresses to the one that already has this profile. */
-export async function openBrowser(options: Options): Promise<Browser | undefined> {
+export async function openBrowser(options: Options, folder = windowFolder): Promise<Browser | undefined> {
   const profile = openProfile(options.profile)
   const { version } = JSON.parse(readFileSync(join(projectFolder, 'package.json'), 'utf8')) as {
     version: string
@@ -52,6 +54,7 @@ export async function openBrowser(options: Options): Promise<Browser | undefined
   const files = new SupportFiles(profile.support)
   serveSupportFiles(channels, files)
   serveDeviceIdentity(channels, files)
+  servePageHttp(channels)
 
   const identity = { appVersion: version, buildNumber: version }
   const core = new CoreThread(
@@ -63,7 +66,7 @@ export async function openBrowser(options: Options): Promise<Browser | undefined
     (message) => void link.promise.then((open) => open.send('core', message)),
   )
 
-  const assets = await AssetServer.start(windowFolder)
+  const assets = await AssetServer.start(folder)
   const document = firstDocument({ ...identity, supportFolder: profile.support, files, core })
   assets.answer('/index.html', async (response) => {
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
@@ -73,7 +76,7 @@ export async function openBrowser(options: Options): Promise<Browser | undefined
   assets.answer('/main.js', async (response) => {
     await link.promise
     response.writeHead(200, { 'content-type': 'text/javascript', 'cache-control': 'no-store' })
-    response.end(readFileSync(join(windowFolder, 'main.js')))
+    response.end(readFileSync(join(folder, 'main.js')))
   })
 
   const ended = Promise.withResolvers<void>()
@@ -100,6 +103,7 @@ export async function openBrowser(options: Options): Promise<Browser | undefined
     chromium.on('disconnected', close)
     const window = await openWindow(chromium)
     window.on('close', close)
+    await PageEngine.start({ chromium, channels })
     link.resolve(
       await WindowLink.open(window, {
         core: (message) => core.receive(message),

@@ -1,0 +1,77 @@
+/**
+ * Where a page stands in the window. Its size is the page's own; everything else changes only how it is drawn, so a
+ * transform never lays the page out anew.
+ */
+export interface PagePlace {
+  readonly left: number
+  readonly top: number
+  readonly width: number
+  readonly height: number
+  /** Any CSS transform, around the page's top left corner. */
+  readonly transform?: string
+  /** Any `clip-path`, in the page's own pixels. */
+  readonly clip?: string
+  readonly opacity?: number
+  /** Like `z-index`: pages below zero lie under the window's own screens. */
+  readonly order?: number
+}
+
+/** The engine's element for a live page, as far as we use it. */
+export interface PageElement extends HTMLElement {
+  partition: string
+  src: string
+  back(): Promise<boolean>
+  forward(): Promise<boolean>
+  go(steps: number): Promise<boolean>
+  reload(): void
+  stop(): void
+}
+
+/**
+ * The permanent home of all live pages, outside React: an element taken out of the document loses its page. Screens
+ * say where a page stands and never hold it.
+ */
+class PageLayer {
+  #home: HTMLElement | undefined
+
+  open(partition: string): PageElement {
+    const element = document.createElement('controlledframe') as PageElement
+    element.partition = partition
+    element.style.cssText =
+      'position:fixed;left:0;top:0;border:0;transform-origin:0 0;contain:strict;display:none'
+    this.#getHome().append(element)
+    return element
+  }
+
+  /** Without a place the page is hidden; it lives on. */
+  place(element: PageElement, place: PagePlace | undefined): void {
+    const { style } = element
+    if (!place) {
+      style.display = 'none'
+      return
+    }
+    style.display = ''
+    style.width = `${place.width}px`
+    style.height = `${place.height}px`
+    style.transform = `translate(${place.left}px, ${place.top}px) ${place.transform ?? ''}`
+    style.clipPath = place.clip ?? ''
+    style.opacity = place.opacity === undefined ? '' : String(place.opacity)
+    style.zIndex = String(place.order ?? 0)
+  }
+
+  close(element: PageElement): void {
+    element.remove()
+  }
+
+  #getHome(): HTMLElement {
+    if (!this.#home) {
+      this.#home = document.createElement('div')
+      this.#home.dataset.testid = 'page-layer'
+      this.#home.style.display = 'contents'
+      document.body.append(this.#home)
+    }
+    return this.#home
+  }
+}
+
+export const pageLayer = new PageLayer()

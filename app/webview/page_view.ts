@@ -1,0 +1,222 @@
+import { pageViewCommands, pageViewEvents } from '../../protocol/page_views.ts'
+import {
+  type URLRequest,
+  type VexlanWebViewSettings,
+  type VisitedHistoryUpdate,
+  webViewSettings,
+} from '../../protocol/web_view/web_view.ts'
+import type { ChannelMethod } from '../../protocol/wire/wire.ts'
+import { callHost, serveHost } from '../shell/host_channels.ts'
+import { logError } from '../telemetry/app_logger.ts'
+import { isAbort, loadErrorType } from './load_error_type.ts'
+import { type PageElement, type PagePlace, pageLayer } from './page_layer.ts'
+import { commonPartition, enterPrivateSession } from './partitions.ts'
+import type { WebViewEvents } from './web_view_events.ts'
+
+export interface WebViewParams extends Partial<WebViewEvents> {
+  readonly initialUrlRequest?: URLRequest
+  readonly initialSettings?: VexlanWebViewSettings
+}
+
+interface LoadEvent extends Event {
+  readonly url: string
+  readonly isTopLevel: boolean
+}
+interface AbortEvent extends LoadEvent {
+  readonly code: number
+  readonly reason: string
+}
+
+/** One live page: its element in the window and its target in the engine. It lives until it is closed. */
+export class VexlanWebViewController {
+  readonly id: number
+  /** The back-forward list as the engine last told it. */
+  lastHistoryUpdate: VisitedHistoryUpdate | undefined
+  readonly #element: PageElement
+  readonly #events: Partial<WebViewEvents>
+  readonly #leavePartition: () => void
+  #settings: VexlanWebViewSettings
+  #url: string | undefined
+  #title: string | undefined
+  #isLoading = false
+  /** The load that failed last: the engine then shows a page of its own, which is none of the site's. */
+  #failedUrl: string | undefined
+  #isClosed = false
+
+  constructor(id: number, { initialSettings, initialUrlRequest, ...events }: WebViewParams) {
+    this.id = id
+    this.#events = events
+    this.#settings = webViewSettings(initialSettings)
+    const { partition, leave } = this.#settings.incognito
+      ? enterPrivateSession()
+      : { partition: commonPartition, leave: () => {} }
+    this.#leavePartition = leave
+    this.#element = pageLayer.open(partition)
+    this.#followLoads()
+    void this.#open()
+    if (initialUrlRequest) void this.loadUrl(initialUrlRequest)
+  }
+
+  readonly #opened = Promise.withResolvers<void>()
+
+  async #open(): Promise<void> {
+    const address = await callHost(pageViewCommands.open, { viewId: this.id, settings: this.#settings })
+    if (!this.#isClosed) this.#element.src = address
+  }
+
+  /** The engine has the view, with everything in place for its first request. */
+  onOpened(): void {
+    this.#opened.resolve()
+    this.#events.onWebViewCreated?.(this)
+  }
+
+  /** Without a place the page is hidden; it lives on. */
+  place(place: PagePlace | undefined): void {
+    pageLayer.place(this.#element, place)
+  }
+
+  /** Gives the page the keyboard. */
+  focus(): void {
+    this.#element.focus()
+  }
+
+  getUrl(): string | undefined {
+    return this.#url
+  }
+
+  getTitle(): string | undefined {
+    return this.#title
+  }
+
+  isLoading(): boolean {
+    return this.#isLoading
+  }
+
+  /** Resolves when the load has been handed to the engine, not when the page is there. */
+  async loadUrl(request: URLRequest): Promise<void> {
+    await this.#opened.promise
+    if (!this.#isClosed) await callHost(pageViewCommands.load, { viewId: this.id, request })
+  }
+
+  // Not the protocol's Page.reload: sent to a page view, it reloads our whole window.
+  async reload(): Promise<void> {
+    this.#element.reload()
+  }
+
+  stopLoading(): void {
+    this.#element.stop()
+  }
+
+  goBack(): Promise<boolean> {
+    return this.#element.back()
+  }
+
+  goForward(): Promise<boolean> {
+    return this.#element.forward()
+  }
+
+  canGoBack(): boolean {
+    return (this.lastHistoryUpdate?.history.currentIndex ?? 0) > 0
+  }
+
+  canGoForward(): boolean {
+    const { currentIndex = 0, list = [] } = this.lastHistoryUpdate?.history ?? {}
+    return currentIndex < list.length - 1
+  }
+
+  /** Takes the page away for good. Whatever is still under way ends without a word. */
+  close(): void {
+    if (this.#isClosed) return
+    this.#isClosed = true
+    views.delete(this.id)
+    pageLayer.close(this.#element)
+    this.#leavePartition()
+    void callHost(pageViewCommands.close, { viewId: this.id })
+  }
+
+  /** A title that belongs to another address than the one shown is late news. */
+  onTitle(url: string, title: string): void {
+    if (url !== this.#url || (this.#title ?? '') === title) return
+    this.#title = title || undefined
+    this.#events.onTitleChanged?.(this, this.#title)
+  }
+
+  async #readTitle(): Promise<void> {
+    const { url, title } = await callHost(pageViewCommands.readTitle, { viewId: this.id })
+    if (!this.#isClosed) this.onTitle(url, title)
+  }
+
+  async #readHistory(): Promise<void> {
+    const { url, title, isReload, update } = await callHost(pageViewCommands.readHistory, { viewId: this.id })
+    if (this.#isClosed) return
+    this.lastHistoryUpdate = update
+    this.#events.onUpdateVisitedHistory?.(this, url, isReload)
+    this.onTitle(url, title)
+  }
+
+  #ignoreIfClosed = (error: unknown): void => {
+    if (!this.#isClosed) logError('page_view_failed', error, 'VexlanWebViewController')
+  }
+
+  #followLoads(): void {
+    const onTopLevel = <E extends LoadEvent>(name: string, handle: (event: E) => void) =>
+      this.#element.addEventListener(name, (event) => {
+        const load = event as E
+        if (load.isTopLevel && !isOpeningAddress(load.url)) handle(load)
+      })
+    onTopLevel('loadstart', ({ url }) => {
+      this.#isLoading = true
+      this.#failedUrl = undefined
+      this.#events.onLoadStart?.(this, url)
+    })
+    onTopLevel<AbortEvent>('loadabort', ({ url, code, reason }) => {
+      if (isAbort(code)) return
+      this.#failedUrl = url
+      const error = { description: reason, type: loadErrorType(reason) }
+      this.#events.onReceivedError?.(this, { url, isForMainFrame: true }, error)
+    })
+    onTopLevel('loadcommit', ({ url }) => {
+      this.#url = url
+      // Without a start it is a step within the document, which only the history tells of.
+      if (this.#isLoading) this.#title = undefined
+      if (this.#isLoading && url !== this.#failedUrl) this.#events.onPageCommitVisible?.(this, url)
+      this.#readHistory().catch(this.#ignoreIfClosed)
+    })
+    this.#element.addEventListener('loadprogress', (event) => {
+      const { progress } = event as Event & { progress: number }
+      if (this.#isLoading) this.#events.onProgressChanged?.(this, Math.round(progress * 100))
+    })
+    this.#element.addEventListener('contentload', () => this.#readTitle().catch(this.#ignoreIfClosed))
+    this.#element.addEventListener('loadstop', () => {
+      if (!this.#isLoading) return
+      this.#isLoading = false
+      this.#events.onLoadStop?.(this, this.#url)
+    })
+  }
+}
+
+function isOpeningAddress(url: string): boolean {
+  return url.endsWith('.invalid/') && url.startsWith('https://view-')
+}
+
+const views = new Map<number, VexlanWebViewController>()
+// Numbers start anew with every document, so what an earlier one left behind never meets a new view.
+let lastViewId = Math.floor(performance.timeOrigin)
+
+export function openWebView(params: WebViewParams = {}): VexlanWebViewController {
+  const view = new VexlanWebViewController(++lastViewId, params)
+  views.set(view.id, view)
+  return view
+}
+
+function follow<T extends { readonly viewId: number }>(
+  event: ChannelMethod<T, void>,
+  handle: (view: VexlanWebViewController, argument: T) => void,
+): void {
+  serveHost(event, (argument) => {
+    const view = views.get(argument.viewId)
+    if (view) handle(view, argument)
+  })
+}
+
+follow(pageViewEvents.opened, (view) => view.onOpened())

@@ -1,0 +1,97 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { openPageWindow } from './test_pages.ts'
+import { startTestSite } from './test_site.ts'
+
+const window = await openPageWindow()
+
+test('a page loads, follows a link, goes back and reloads, and its history agrees', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<title>First</title><a href="/second">on</a>',
+    '/second': '<title>Second</title>',
+  })
+  const page = await window.open()
+  const whereAndTitle = () =>
+    page.run(({ view }) => {
+      const { currentIndex, list = [] } = view.lastHistoryUpdate?.history ?? {}
+      return { url: view.getUrl(), title: view.getTitle(), currentIndex, entries: list.length }
+    })
+
+  await page.load(site.url('/'))
+  await page.event('onTitleChanged', 'First')
+  await (await page.web(site.url('/'))).click('a')
+  await page.event('onTitleChanged', 'Second')
+  assert.deepEqual(await whereAndTitle(), {
+    url: site.url('/second'),
+    title: 'Second',
+    currentIndex: 1,
+    entries: 2,
+  })
+
+  await page.run(({ view }) => view.goBack())
+  await page.event('onTitleChanged', 'First')
+  assert.deepEqual(await whereAndTitle(), { url: site.url('/'), title: 'First', currentIndex: 0, entries: 2 })
+
+  await page.forgetEvents()
+  await page.run(({ view }) => view.reload())
+  assert.deepEqual(await page.event('onUpdateVisitedHistory'), [site.url('/'), true])
+})
+
+test('a page that is moved, scaled, clipped and hidden keeps what was typed into it', async (t) => {
+  let loads = 0
+  const site = await startTestSite(t, {
+    '/': (_, response) => {
+      loads++
+      response.writeHead(200, { 'content-type': 'text/html' }).end('<input>')
+    },
+  })
+  const page = await window.open()
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  await page.run(({ view }) => view.focus())
+  await web.type('input', 'half a sen')
+  await page.run(({ view }) => {
+    const size = { width: 400, height: 300 }
+    view.place({
+      left: 50,
+      top: 40,
+      ...size,
+      transform: 'scale(0.5) rotate(8deg)',
+      clip: 'inset(0 round 20px)',
+    })
+    view.place({ left: 0, top: 0, ...size, order: -1, opacity: 0.5 })
+    view.place(undefined)
+    view.place({ left: 0, top: 0, ...size })
+  })
+  await web.type('input', 'tence')
+  assert.deepEqual([await web.$eval('input', (input) => input.value), loads], ['half a sentence', 1])
+})
+
+test('only addresses of the kinds listed are loaded', async () => {
+  const page = await window.open()
+  const refused = [
+    'chrome://version',
+    'view-source:http://x/',
+    'file:///etc/passwd',
+    'javascript:1',
+    'vexlan://home',
+    'about:srcdoc',
+    'blob:null/1',
+  ]
+  const answers = await page.run(
+    ({ view }, urls) =>
+      Promise.all(
+        urls.map((url) =>
+          view.loadUrl({ url }).then(
+            () => 'loaded',
+            () => 'refused',
+          ),
+        ),
+      ),
+    refused,
+  )
+  assert.deepEqual(
+    answers,
+    refused.map(() => 'refused'),
+  )
+})

@@ -1,0 +1,46 @@
+import type { PagePlace } from '../app/webview/page_layer.ts'
+import { openWebView, type VexlanWebViewController, type WebViewParams } from '../app/webview/page_view.ts'
+import type { WebViewEvents } from '../app/webview/web_view_events.ts'
+
+/**
+ * The program of a window that shows pages and nothing else. It writes down what happens to them and answers their
+ * questions as a test has said.
+ */
+export type Recorded = readonly [event: keyof WebViewEvents, ...details: unknown[]]
+
+const eventNames: Record<keyof WebViewEvents, true> = {
+  onLoadStart: true,
+  onLoadStop: true,
+  onPageCommitVisible: true,
+  onProgressChanged: true,
+  onReceivedError: true,
+  onTitleChanged: true,
+  onUpdateVisitedHistory: true,
+  onWebViewCreated: true,
+}
+const wholeWindow: PagePlace = { left: 0, top: 0, width: innerWidth, height: innerHeight }
+
+function openPage(params: WebViewParams = {}, answers: Partial<Record<keyof WebViewEvents, unknown>> = {}) {
+  const recorded: Recorded[] = []
+  const names = Object.keys(eventNames) as (keyof WebViewEvents)[]
+  const record =
+    (name: keyof WebViewEvents) =>
+    (_view: unknown, ...details: unknown[]) => {
+      recorded.push([name, ...details])
+      return answers[name]
+    }
+  const events = Object.fromEntries(names.map((name) => [name, record(name)])) as unknown as WebViewEvents
+  const view = openWebView({ ...events, ...params })
+  view.place(wholeWindow)
+  return { view, recorded }
+}
+
+export interface OpenPage {
+  readonly view: VexlanWebViewController
+  readonly recorded: Recorded[]
+}
+
+const testPages = { open: openPage, wholeWindow }
+export type TestPages = typeof testPages
+Object.assign(globalThis, { testPages })
+document.body.dataset.startup = 'ready'

@@ -1,0 +1,115 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after } from 'node:test'
+import { fileURLToPath } from 'node:url'
+import { build } from 'esbuild'
+import type { JSHandle, Page } from 'puppeteer-core'
+import type { WebViewParams } from '../app/webview/page_view.ts'
+import type { WebViewEvents } from '../app/webview/web_view_events.ts'
+import { type Browser, openBrowser } from '../host/browser.ts'
+import type { OpenPage, TestPages } from './page_window.ts'
+import { newProfile } from './test_browser.ts'
+
+declare const testPages: TestPages
+const project = fileURLToPath(new URL('..', import.meta.url))
+
+/** The real browser with a window that shows pages and nothing else; the tests of a file share it. */
+export async function openPageWindow(): Promise<PageWindow> {
+  const folder = mkdtempSync(join(tmpdir(), 'vexlan-window-'))
+  cpSync(join(project, 'app/assets'), folder, { recursive: true })
+  await build({
+    entryPoints: { main: join(project, 'tests/page_window.ts') },
+    outdir: folder,
+    bundle: true,
+    format: 'esm',
+    logLevel: 'warning',
+  })
+  const browser = await openBrowser(
+    { headless: true, urls: [], profile: newProfile(), size: { width: 1000, height: 800 } },
+    folder,
+  )
+  if (!browser) throw new Error('another browser has this profile')
+  after(async () => {
+    await browser.close()
+    rmSync(folder, { recursive: true })
+  })
+  await browser.window.waitForSelector('[data-startup="ready"]')
+  return new PageWindow(browser)
+}
+
+export class PageWindow {
+  readonly browser: Browser
+
+  constructor(browser: Browser) {
+    this.browser = browser
+  }
+
+  /** `answers` says what the callbacks of these names give back. */
+  async open(
+    params: WebViewParams = {},
+    answers: Partial<Record<keyof WebViewEvents, unknown>> = {},
+  ): Promise<TestPage> {
+    const handle = await this.browser.window.evaluateHandle(
+      (given, replies) => testPages.open(given, replies),
+      params,
+      answers,
+    )
+    return new TestPage(this.browser, handle)
+  }
+}
+
+export class TestPage {
+  readonly #browser: Browser
+  readonly #page: JSHandle<OpenPage>
+
+  constructor(browser: Browser, page: JSHandle<OpenPage>) {
+    this.#browser = browser
+    this.#page = page
+  }
+
+  /** Runs in the window, with the view. */
+  run<A extends unknown[], R>(
+    work: (page: OpenPage, ...details: A) => R,
+    ...details: A
+  ): Promise<Awaited<R>> {
+    return this.#page.evaluate(work as never, ...(details as unknown[] as never[])) as Promise<Awaited<R>>
+  }
+
+  /** Resolves when the page has ended loading. */
+  async load(url: string): Promise<void> {
+    await this.run(({ view }, address) => void view.loadUrl({ url: address }), url)
+    await this.event('onLoadStop', url)
+  }
+
+  /** Waits for an event, takes it from the record and gives its details. */
+  async event(name: keyof WebViewEvents, firstDetail?: unknown): Promise<readonly unknown[]> {
+    return this.run(
+      async ({ recorded }, event, detail) => {
+        const wanted = JSON.stringify(detail)
+        const givesUpAt = performance.now() + 15_000
+        for (;;) {
+          const found = recorded.findIndex(
+            ([each, first]) => each === event && (wanted === undefined || JSON.stringify(first) === wanted),
+          )
+          if (found >= 0) return recorded.splice(found, 1)[0]?.slice(1) ?? []
+          if (performance.now() > givesUpAt)
+            throw new Error(`no ${event} ${wanted ?? ''} among ${JSON.stringify(recorded)}`)
+          await new Promise((resolve) => setTimeout(resolve, 5))
+        }
+      },
+      name,
+      firstDetail,
+    )
+  }
+
+  forgetEvents(): Promise<void> {
+    return this.run(({ recorded }) => void recorded.splice(0))
+  }
+
+  /** The page itself, as the developer protocol sees it. */
+  async web(url: string): Promise<Page> {
+    const target = await this.#browser.chromium.waitForTarget((candidate) => candidate.url() === url)
+    return target.asPage()
+  }
+}
