@@ -1,0 +1,15 @@
+import { type ReactNode, useEffect } from 'react'
+import { followBackKeys } from './back_dispatcher.ts'
+import { LayerStack } from './LayerStack.tsx'
+import { coverLayersBelow } from './layer_focus.ts'
+import { glassModalStack } from './overlay_stack.ts'
+
+/** Stands once around the whole window and draws what `overlay_stack.ts` holds. */
+export function GlassModalHost({ children }: { children: ReactNode }) {
+  useEffect(followBackKeys, [])
+  return (
+    <LayerStack stack={glassModalStack} onCoveredChange={coverLayersBelow}>
+      {children}
+    </LayerStack>
+  )
+}

@@ -1,0 +1,131 @@
+import { X } from 'lucide-react'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { useDialog } from 'react-aria/useDialog'
+import { gestureBlockers } from '../../browser/scene/gesture_blockers.ts'
+import { pair } from '../../l10n/l10n.ts'
+import { GlassActionButton } from '../buttons/GlassActionButton.tsx'
+import { useAnimatedValue, useMotionStyle } from '../motion/motion.ts'
+import styles from './GlassPopupSheet.module.css'
+import { useBackHandler, useGlassModal } from './glass_modal_scope.ts'
+import { type GlassModalDismissReason, type OverlayRequest, showGlassModal } from './overlay_stack.ts'
+import { DismissSheet } from './sheet_scope.ts'
+import { sheetShape } from './sheet_shape.ts'
+import { useSheetDrag } from './use_sheet_drag.ts'
+
+export interface GlassPopupSheetProps {
+  readonly title?: string | undefined
+  /** What a screen reader calls a sheet without a title. */
+  readonly label?: string | undefined
+  /** Shows the header with its close button even without a title. */
+  readonly showCloseButton?: boolean
+  /** Content that scrolls by itself says `false`. */
+  readonly scrollable?: boolean
+  readonly dragToDismiss?: boolean
+  /** Painted over the card's colour. */
+  readonly backgroundGradient?: string | undefined
+  /** An `adaptive` sheet stands in the middle of a wide window. */
+  readonly presentation?: 'adaptive' | 'bottomAnchored'
+  readonly children: ReactNode
+}
+
+/**
+ * The card that rises from the bottom edge and can be dragged away. It belongs into a `fullScreen` overlay:
+ * `showGlassSheet` opens both.
+ */
+export function GlassPopupSheet({
+  title,
+  label = title ?? pair('面板', 'Panel'),
+  showCloseButton = false,
+  scrollable = true,
+  dragToDismiss = true,
+  backgroundGradient,
+  presentation = 'adaptive',
+  children,
+}: GlassPopupSheetProps) {
+  const modal = useGlassModal()
+  const position = useAnimatedValue(0, { lowerBound: -0.5, upperBound: 2 })
+  const card = useRef<HTMLDivElement>(null)
+  const closing = useRef<Promise<void>>(undefined)
+  const { dialogProps } = useDialog({ 'aria-label': label }, card)
+  const barrierStyle = useMotionStyle([position], (open) => ({ opacity: Math.min(Math.max(open, 0), 1) }))
+  const moverStyle = useMotionStyle([position], sheetShape)
+
+  useEffect(() => {
+    position.set(0.1)
+    gestureBlockers.blockDuring(position.springTo(1, { bounce: 0.2, durationMs: 600 }))
+  }, [position])
+
+  const dismiss = (result?: unknown, reason?: GlassModalDismissReason): Promise<void> => {
+    closing.current ??= leave(result, reason)
+    return closing.current
+  }
+  async function leave(result: unknown, reason?: GlassModalDismissReason): Promise<void> {
+    const end = modal.leave(result, reason)
+    const movement = position.springTo(0, { bounce: 0, durationMs: 400, velocity: -2 })
+    gestureBlockers.blockDuring(movement)
+    // Nothing can catch it now, so an early end means that the sheet was taken away: its caller still gets the result.
+    await movement
+    end()
+  }
+  useBackHandler(() => void dismiss(undefined, 'user'))
+  useSheetDrag({
+    position,
+    card,
+    isEnabled: () => dragToDismiss && !closing.current,
+    onDraggedAway: () => modal.close(),
+  })
+
+  const closeButton = (title || showCloseButton) && (
+    <GlassActionButton
+      width={32}
+      height={32}
+      cornerRadius={16}
+      className={styles.close}
+      aria-label={pair('关闭', 'Close')}
+      data-testid="vexlan-glass-popup-sheet-close"
+      onPressed={() => void dismiss()}
+    >
+      <X aria-hidden size={16} color="var(--secondary-foreground)" />
+    </GlassActionButton>
+  )
+  const handle = <div className={styles.handle} data-testid="vexlan-glass-popup-sheet-drag-handle" />
+  return (
+    <div className={styles.scene} data-presentation={presentation}>
+      <div ref={barrierStyle} aria-hidden className={styles.barrier} onClick={() => void dismiss()} />
+      <div ref={moverStyle} className={styles.mover}>
+        <div
+          {...dialogProps}
+          ref={card}
+          className={styles.card}
+          style={{ backgroundImage: backgroundGradient }}
+        >
+          <header className={styles.header} data-has={title ? 'title' : closeButton ? 'button' : undefined}>
+            {closeButton}
+            {(title || !closeButton) && handle}
+            {title && <h2>{title}</h2>}
+          </header>
+          <DismissSheet value={dismiss}>
+            <div className={styles.content} data-scrolls={scrollable || undefined}>
+              {scrollable ? <div className={styles.scrolled}>{children}</div> : children}
+            </div>
+          </DismissSheet>
+        </div>
+      </div>
+    </div>
+  )
+}
+
+/**
+ * Opens a sheet and resolves with what `useDismissEnclosingSheet` closed it with, once it has gone. It is described
+ * by a function, so that its texts follow the language while it is open.
+ */
+export function showGlassSheet<Result = void>(
+  describe: () => GlassPopupSheetProps,
+  options: Pick<OverlayRequest<Result>, 'id'> = {},
+): Promise<Result | undefined> {
+  return showGlassModal<Result>(() => <GlassPopupSheet {...describe()} />, {
+    ...options,
+    presentation: 'fullScreen',
+    barrierColour: 'transparent',
+  })
+}

@@ -1,0 +1,42 @@
+import { useAtomValue } from 'jotai'
+import { type ReactNode, useLayoutEffect } from 'react'
+import { store } from '../../shell/store.ts'
+import { GlassModalLayer } from './GlassModalLayer.tsx'
+import styles from './LayerStack.module.css'
+import { useFocusMemory } from './layer_focus.ts'
+import type { GlassModalStack } from './overlay_stack.ts'
+
+interface LayerStackProps {
+  readonly stack: GlassModalStack
+  /** Hears whether anything is open, before the focus goes back to what was covered. */
+  readonly onCoveredChange?: ((isCovered: boolean) => void) | undefined
+  readonly children: ReactNode
+}
+
+/** A screen with the overlays of a stack above it. Only the top one answers. */
+export function LayerStack({ stack, onCoveredChange, children }: LayerStackProps) {
+  const entries = useAtomValue(stack.entriesProvider, { store })
+  const top = entries.findLast(({ closing }) => !closing)
+  const isCovered = top !== undefined
+  const memory = useFocusMemory(stack)
+
+  useLayoutEffect(() => {
+    onCoveredChange?.(isCovered)
+    if (!isCovered) memory.giveBack(stack)
+  }, [isCovered, onCoveredChange, memory, stack])
+
+  return (
+    <>
+      <div className={styles.below} inert={isCovered}>
+        {children}
+      </div>
+      {entries.length > 0 && (
+        <div className={styles.above}>
+          {entries.map((entry) => (
+            <GlassModalLayer key={entry.layerKey} {...{ entry, stack, memory }} isTop={entry === top} />
+          ))}
+        </div>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,87 @@
+import { type LucideIcon, X } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { pair } from '../../l10n/l10n.ts'
+import { CircleIconButton } from '../buttons/CircleIconButton.tsx'
+import { GlassActionButton } from '../buttons/GlassActionButton.tsx'
+import styles from './ToastMessage.module.css'
+
+interface ToastAction {
+  readonly label: string
+  readonly onPressed: () => void
+  readonly testId?: string | undefined
+}
+
+export interface ToastMessageProps {
+  readonly icon: LucideIcon
+  readonly message: string
+  readonly iconColour?: string | undefined
+  /** Keeps the toast for longer. */
+  readonly action?: ToastAction | undefined
+  /** Beside an action, a close button with this key. */
+  readonly closeTestId?: string | undefined
+  readonly testId?: string | undefined
+  readonly onDismissed: () => void
+}
+
+const shownMs = 1800
+const shownWithActionMs = 8000
+const wayOutMs = 220
+
+export function ToastMessage({
+  icon: Icon,
+  message,
+  iconColour = 'var(--foreground)',
+  action,
+  closeTestId,
+  testId,
+  onDismissed,
+}: ToastMessageProps) {
+  const [isLeaving, setIsLeaving] = useState(false)
+  const dismissed = useRef(onDismissed)
+  const stayMs = action ? shownWithActionMs : shownMs
+  useEffect(() => {
+    const timer = setTimeout(() => setIsLeaving(true), stayMs)
+    return () => clearTimeout(timer)
+  }, [stayMs])
+  useEffect(() => {
+    if (!isLeaving) return
+    const timer = setTimeout(() => dismissed.current(), wayOutMs)
+    return () => clearTimeout(timer)
+  }, [isLeaving])
+
+  const act = () => {
+    setIsLeaving(true)
+    action?.onPressed()
+  }
+  return (
+    <div className={styles.place} data-leaving={isLeaving || undefined} data-testid={testId}>
+      <div className={styles.card} data-has-action={(action && !isLeaving) || undefined}>
+        <Icon aria-hidden size={22} color={iconColour} className={styles.icon} />
+        <span className={styles.message}>{message}</span>
+        {action && (
+          <GlassActionButton
+            label={action.label}
+            height={48}
+            className={styles.action}
+            background="color-mix(in srgb, var(--foreground) 9%, transparent)"
+            borderColour="transparent"
+            preventFocusOnPress
+            data-testid={action.testId}
+            onPressed={isLeaving ? undefined : act}
+          />
+        )}
+        {action && closeTestId && (
+          <CircleIconButton
+            icon={X}
+            iconSize={18}
+            background="transparent"
+            tooltip={pair('关闭', 'Close')}
+            preventFocusOnPress
+            data-testid={closeTestId}
+            onPressed={isLeaving ? undefined : () => setIsLeaving(true)}
+          />
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,70 @@
+import { type RefObject, useLayoutEffect, useState } from 'react'
+import { store } from '../../shell/store.ts'
+import type { GlassModalStack } from './overlay_stack.ts'
+
+const layersBelow = new Set<HTMLElement>()
+let areCovered = false
+
+/**
+ * For what is no child of the host and yet lies below every overlay, such as the home of the live pages: it takes
+ * neither focus nor pointer while one is open.
+ */
+export function registerLayerBelow(element: HTMLElement): () => void {
+  layersBelow.add(element)
+  element.inert = areCovered
+  return () => void layersBelow.delete(element)
+}
+
+export function coverLayersBelow(isCovered: boolean): void {
+  areCovered = isCovered
+  for (const element of layersBelow) element.inert = isCovered
+}
+
+/** Where the focus was in each layer when another one covered it. */
+export class FocusMemory {
+  readonly #remembered = new WeakMap<object, Element>()
+
+  /** Asks the document before the new layer is drawn: its first field may take the focus while it is. */
+  follow(stack: GlassModalStack): () => void {
+    let top = topLayer(stack)
+    return store.sub(stack.entriesProvider, () => {
+      const next = topLayer(stack)
+      if (next === top) return
+      if (document.activeElement) this.#remembered.set(top, document.activeElement)
+      top = next
+    })
+  }
+
+  /** False when there is nothing to go back to. */
+  giveBack(layer: object): boolean {
+    const element = this.#remembered.get(layer)
+    this.#remembered.delete(layer)
+    if (!(element instanceof HTMLElement) || element === document.body) return false
+    element.focus({ preventScroll: true })
+    return document.activeElement === element
+  }
+}
+
+function topLayer(stack: GlassModalStack): object {
+  return stack.entries.findLast(({ closing }) => !closing)?.content ?? stack
+}
+
+export function useFocusMemory(stack: GlassModalStack): FocusMemory {
+  const [memory] = useState(() => new FocusMemory())
+  useLayoutEffect(() => memory.follow(stack), [memory, stack])
+  return memory
+}
+
+/** Moves the focus into the layer once it is the top one: to where it was, or to its start. */
+export function useFocusInTopLayer(
+  element: RefObject<HTMLElement | null>,
+  { memory, layer, isTop }: { memory: FocusMemory; layer: object; isTop: boolean },
+): void {
+  useLayoutEffect(() => {
+    if (!isTop || memory.giveBack(layer)) return
+    const box = element.current
+    if (!box || box.contains(document.activeElement)) return
+    const start = box.querySelector<HTMLElement>('[data-autofocus]') ?? box
+    start.focus({ preventScroll: true })
+  }, [element, memory, layer, isTop])
+}

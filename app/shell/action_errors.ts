@@ -1,0 +1,38 @@
+import { createElement } from 'react'
+import { showGlassAlert } from '../design/overlays/glass_alert.tsx'
+import { pair } from '../l10n/l10n.ts'
+import { describeErrorForUser } from './error_messages.ts'
+
+/** Says that something the person asked for did not work: the caller's message and what the error means. */
+export async function showOperationFailedModal({
+  message,
+  error,
+}: {
+  readonly message: string
+  readonly error: unknown
+}): Promise<void> {
+  await showGlassAlert(() => ({
+    title: pair('操作失败', 'Operation Failed'),
+    message: createElement(
+      'div',
+      { style: { display: 'grid', justifyItems: 'center', gap: 8, width: 'fit-content' } },
+      createElement('span', null, message),
+      createElement('span', null, describeErrorForUser(error)),
+    ),
+    actions: [{ label: acknowledgement() }],
+  }))
+}
+
+/** The same under a title of the caller; a message says it better than the error could. */
+export async function presentActionError(error: unknown, title: string, message?: string): Promise<void> {
+  const shown = message ?? describeErrorForUser(error)
+  await showGlassAlert(() => ({
+    title,
+    message: shown,
+    actions: [{ label: acknowledgement(), testId: 'task-error-dialog-ok-button' }],
+  }))
+}
+
+function acknowledgement(): string {
+  return pair('知道了', 'OK')
+}
