@@ -1,12 +1,13 @@
 import { atom } from 'jotai'
 import { setAppLocale } from '../../l10n/l10n.ts'
 import { store } from '../../shell/store.ts'
-import { applyGlassStyle } from '../surface/glass_style.ts'
+import { applyGlassStyle, type GlassQuality, type GlassStyle } from '../surface/glass_style.ts'
 
 /** The switches of the gallery with their choices, the first being the default; each is a query parameter too. */
 export const lookSwitches = {
   theme: ['light', 'dark'],
   glass: ['classic', 'liquid'],
+  quality: ['standard', 'premium', 'minimal'],
   lang: ['zh', 'en'],
   motion: ['full', 'reduced'],
 } as const
@@ -24,7 +25,7 @@ export async function changeLook(change: Partial<Look>): Promise<void> {
   const root = document.documentElement
   root.dataset.theme = look.theme
   root.toggleAttribute('data-reduce-motion', look.motion === 'reduced')
-  applyGlassStyle({ style: look.glass === 'liquid' ? 'liquid' : 'classic' })
+  applyGlassStyle({ style: look.glass as GlassStyle, quality: look.quality as GlassQuality })
   await setAppLocale(look.lang === 'en' ? 'en' : 'zh')
   store.set(lookProvider, look)
 }

@@ -8,11 +8,9 @@ export function useRecentEventHighlight(eventTimeMs: number | undefined): boolea
   const remainingMs = eventTimeMs === undefined ? -1 : eventTimeMs + highlightMs - Date.now()
   const isHighlighted = remainingMs >= 0 && endedEventTimeMs !== eventTimeMs
   useEffect(() => {
-    if (eventTimeMs === undefined) return
-    const timer = setTimeout(
-      () => setEndedEventTimeMs(eventTimeMs),
-      Math.max(eventTimeMs + highlightMs - Date.now(), 0),
-    )
+    const remainingMs = eventTimeMs === undefined ? -1 : eventTimeMs + highlightMs - Date.now()
+    if (remainingMs < 0) return
+    const timer = setTimeout(() => setEndedEventTimeMs(eventTimeMs), remainingMs)
     return () => clearTimeout(timer)
   }, [eventTimeMs])
   return isHighlighted

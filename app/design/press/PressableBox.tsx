@@ -111,6 +111,7 @@ export function PressableBox({
       const { x, y, place, isTakenOver, isHeld } = press.current
       const touch = event.changedTouches[0]
       if (!isTakenOver || isHeld || isDisabled || !touch) return
+      event.stopPropagation()
       const hasScrolled = placeOf(event.currentTarget) !== place
       if (!hasScrolled && Math.hypot(touch.clientX - x, touch.clientY - y) <= touchSlop) onTap?.()
     },

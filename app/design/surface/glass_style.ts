@@ -35,7 +35,7 @@ export function glassProperties(transparency: number): Record<`--${string}`, str
   const light = glassLookFor(lightPreset, transparency, 0.72)
   const dark = glassLookFor(darkPreset, transparency, 0.6)
   return {
-    '--glass-blur': `${round(light.nearBlur + light.farBlur)}px`,
+    '--glass-blur': `${round(2 + light.nearBlur + light.farBlur)}px`,
     '--glass-body': `light-dark(rgb(255 255 255 / ${seen(light)}), rgb(62 64 76 / ${seen(dark)}))`,
     '--glass-veil': `light-dark(rgb(255 255 255 / ${round(light.veil)}), rgb(53 55 64 / ${round(dark.veil)}))`,
     '--glass-tint-strength': `${round(0.65 + light.body * 0.35)}`,

@@ -5,6 +5,7 @@ import { Example, type GallerySection } from '../gallery/gallery_section.tsx'
 import { type Animated, AnimatedValue, linear } from '../motion/motion.ts'
 import { DissolveDustEffect } from './DissolveDustEffect.tsx'
 import { GlassDecoratedBox } from './GlassDecoratedBox.tsx'
+import { GlassPreview } from './GlassPreview.tsx'
 import { GlassSurface } from './GlassSurface.tsx'
 import { GlassTransparencySlider } from './GlassTransparencySlider.tsx'
 import { PageGlowBackdrop, WorkspaceGlowBackdrop } from './glow_backdrops.tsx'
@@ -37,6 +38,9 @@ function Surfaces() {
         >
           {pair('渐变', 'Gradient')}
         </GlassDecoratedBox>
+        <GlassDecoratedBox cornerRadius={20} fillColour="var(--base-surface)" style={sample}>
+          <GlassActionButton onPressed={() => {}} label={pair('玻璃上的玻璃', 'Glass on glass')} />
+        </GlassDecoratedBox>
       </Example>
       <Example title="WorkspaceGlowBackdrop, PageGlowBackdrop">
         {[WorkspaceGlowBackdrop, PageGlowBackdrop].map((Backdrop) => (
@@ -67,6 +71,13 @@ function Surfaces() {
         ))}
         <Dissolving />
       </Example>
+      <Example title="GlassPreview 0 / 0.5 / 1">
+        {[0, 0.5, 1].map((shown) => (
+          <div key={shown} style={{ width: 300 }}>
+            <GlassPreview transparency={shown} />
+          </div>
+        ))}
+      </Example>
       <Example title="GlassTransparencySlider">
         <div style={{ width: 400, maxWidth: '100%' }}>
           <GlassTransparencySlider
@@ -74,6 +85,7 @@ function Surfaces() {
             onChange={async (chosen) => setTransparency(chosen)}
           />
         </div>
+        <output data-testid="stored-transparency">{transparency}</output>
       </Example>
     </>
   )
