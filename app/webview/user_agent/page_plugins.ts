@@ -1,32 +1,17 @@
-import { atom } from 'jotai'
 import { isWebScheme } from '../../shell/link_checks.ts'
 import { store } from '../../shell/store.ts'
-
-interface PagePluginScript {
-  readonly requestDesktopUserAgent: boolean
-  /** Sources of regular expressions. */
-  readonly urlPatterns: readonly string[]
-  readonly excludePatterns: readonly string[]
-}
-
-interface PagePlugin {
-  readonly enabled: boolean
-  readonly scripts: readonly PagePluginScript[]
-}
-
-/** The plugins that run in pages, as they were last installed. */
-export const installedPagePluginsProvider = atom<readonly PagePlugin[]>([])
+import { browserUserScriptInjectionSnapshotProvider } from '../../userscripts/runtime/injection_snapshot.ts'
+import type { PagePluginScript } from '../../userscripts/runtime/user_script_records.ts'
 
 /** Whether a script that runs on this address wants the desktop site. */
 export function pagePluginRequestsDesktopUserAgent(url: string): boolean {
-  return store
-    .get(installedPagePluginsProvider)
-    .some(
-      ({ enabled, scripts }) => enabled && scripts.some((script) => pagePluginScriptMatchesUrl(script, url)),
-    )
+  const plugins = store.get(browserUserScriptInjectionSnapshotProvider)?.bundle.plugins ?? []
+  return plugins.some(
+    ({ enabled, scripts }) => enabled && scripts.some((script) => pagePluginScriptMatchesUrl(script, url)),
+  )
 }
 
-export function pagePluginScriptMatchesUrl(script: PagePluginScript, url: string): boolean {
+function pagePluginScriptMatchesUrl(script: PagePluginScript, url: string): boolean {
   const parsed = script.requestDesktopUserAgent ? URL.parse(url.trim()) : null
   if (!parsed || !isWebScheme(parsed.protocol.slice(0, -1))) return false
   const matches = (pattern: string) => matchesPattern(pattern, parsed.href)
