@@ -14,15 +14,19 @@ import { newProfile } from './test_browser.ts'
 declare const testPages: TestPages
 const project = fileURLToPath(new URL('..', import.meta.url))
 
-/** The real browser with a window that shows pages and nothing else; the tests of a file share it. */
-export async function openPageWindow(): Promise<PageWindow> {
+/**
+ * The real browser with a window that shows pages and nothing else; the tests of a file share it. Another program in
+ * its place imports `page_window.ts`.
+ */
+export async function openPageWindow(program = 'tests/page_window.ts'): Promise<PageWindow> {
   const folder = mkdtempSync(join(tmpdir(), 'vexlan-window-'))
   cpSync(join(project, 'app/assets'), folder, { recursive: true })
   await build({
-    entryPoints: { main: join(project, 'tests/page_window.ts') },
+    entryPoints: { main: join(project, program) },
     outdir: folder,
     bundle: true,
     format: 'esm',
+    jsx: 'automatic',
     logLevel: 'warning',
   })
   const browser = await openBrowser(

@@ -1,3 +1,5 @@
+import { registerLayerBelow } from '../design/overlays/layers_below.ts'
+
 /**
  * Where a page stands in the window. Its size is the page's own; everything else changes only how it is drawn, so a
  * transform never lays the page out anew.
@@ -69,6 +71,7 @@ class PageLayer {
       this.#home.dataset.testid = 'page-layer'
       this.#home.style.display = 'contents'
       document.body.append(this.#home)
+      registerLayerBelow(this.#home)
     }
     return this.#home
   }

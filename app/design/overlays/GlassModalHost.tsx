@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect } from 'react'
 import { followBackKeys } from './back_dispatcher.ts'
 import { LayerStack } from './LayerStack.tsx'
-import { coverLayersBelow } from './layer_focus.ts'
+import { coverLayersBelow } from './layers_below.ts'
 import { glassModalStack } from './overlay_stack.ts'
 
 /** Stands once around the whole window and draws what `overlay_stack.ts` holds. */

@@ -2,24 +2,6 @@ import { type RefObject, useLayoutEffect, useState } from 'react'
 import { store } from '../../shell/store.ts'
 import type { GlassModalStack } from './overlay_stack.ts'
 
-const layersBelow = new Set<HTMLElement>()
-let areCovered = false
-
-/**
- * For what is no child of the host and yet lies below every overlay, such as the home of the live pages: it takes
- * neither focus nor pointer while one is open.
- */
-export function registerLayerBelow(element: HTMLElement): () => void {
-  layersBelow.add(element)
-  element.inert = areCovered
-  return () => void layersBelow.delete(element)
-}
-
-export function coverLayersBelow(isCovered: boolean): void {
-  areCovered = isCovered
-  for (const element of layersBelow) element.inert = isCovered
-}
-
 /** Where the focus was in each layer when another one covered it. */
 export class FocusMemory {
   readonly #remembered = new WeakMap<object, Element>()
