@@ -9,9 +9,9 @@ import { openPageWindow } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
 
 const dayMs = 86_400_000
+const window = await openPageWindow()
 
 async function openPages(t: TestContext) {
-  const window = await openPageWindow(t)
   const site = await startTestSite(t, { '/common': 'a', '/private': 'b' })
   const open = async (path: string, incognito: boolean) => {
     const view = await window.open({ initialSettings: { incognito } })
@@ -19,7 +19,7 @@ async function openPages(t: TestContext) {
     const page = await view.web(site.url(path))
     return { page, session: await page.createCDPSession() }
   }
-  return { window, site, common: await open('/common', false), private: await open('/private', true) }
+  return { site, common: await open('/common', false), private: await open('/private', true) }
 }
 
 test('cookies set for a private tab stay in its session', async (t) => {
@@ -68,7 +68,7 @@ test('cookies set for a private tab stay in its session', async (t) => {
 })
 
 test('a page view says of itself what a plain tab of this engine says', async (t) => {
-  const { window, site, common } = await openPages(t)
+  const { site, common } = await openPages(t)
   const { chromium, window: ownWindow } = window.browser
   const identity = await readEngineIdentity(chromium, ownWindow)
   await common.session.send('Emulation.setUserAgentOverride', userAgentOverride(identity, ''))
