@@ -1,54 +1,99 @@
 import type { CDPSession, Browser as Chromium, Protocol } from 'puppeteer-core'
 import type { Channels } from '../host/channels.ts'
-import { pageViewCommands, pageViewEvents } from '../protocol/page_views.ts'
-import type { URLRequest, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
-import { LiveView } from './views/live_view.ts'
+import {
+  type PageMessage,
+  pageViewCommands,
+  pageViewEvents,
+  pageViewQuestions,
+} from '../protocol/page_views.ts'
+import type { PageFrame, PageScript } from '../protocol/page_world.ts'
+import type { URLRequest, UserScript, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
+import { LiveView, type ViewWindow } from './views/live_view.ts'
 import { isLoadable } from './views/loadable_address.ts'
+import { loadPageAsset } from './views/page_assets.ts'
+import { Questions } from './views/questions.ts'
 
 interface PageEngineOptions {
   readonly chromium: Chromium
   readonly channels: Channels
+  /** They run in every page before its own scripts, in a world that it can't see. */
+  readonly pageScripts: readonly PageScript[]
 }
 
 /** A view whose element is there, or will be in a moment, and whose target isn't known yet. */
 interface AnnouncedView {
-  readonly id: number
+  readonly viewId: number
   readonly settings: VexlanWebViewSettings
+  readonly userScripts: readonly UserScript[]
 }
+
+export interface PageMessageSender extends PageFrame {
+  readonly viewId: number
+}
+type AnswerPage = (value: unknown, sender: PageMessageSender) => unknown
 
 /** Knows the engine's target behind every page element of the window, and does there what the element can't. */
 export class PageEngine {
   readonly #engine: CDPSession
-  readonly #channels: Channels
+  readonly #options: PageEngineOptions
+  readonly #window: ViewWindow
+  readonly #questions: Questions
   readonly #announced = new Map<string, AnnouncedView>()
   readonly #views = new Map<number, LiveView>()
   readonly #viewsByTarget = new Map<string, LiveView>()
+  readonly #pageMessageHandlers = new Map<string, AnswerPage>()
 
-  private constructor(engine: CDPSession, channels: Channels) {
+  private constructor(engine: CDPSession, options: PageEngineOptions) {
     this.#engine = engine
-    this.#channels = channels
+    this.#options = options
+    this.#questions = new Questions(options.channels)
+    this.#window = {
+      tell: (event, argument) => options.channels.call(event, argument),
+      ask: (question, viewId, value) => this.#questions.ask(question, viewId, value),
+    }
   }
 
-  static async start({ chromium, channels }: PageEngineOptions): Promise<PageEngine> {
-    const session = await chromium.target().createCDPSession()
-    const engine = new PageEngine(session, channels)
+  static async start(options: PageEngineOptions): Promise<PageEngine> {
+    const engine = new PageEngine(await options.chromium.target().createCDPSession(), options)
     engine.#serveWindow()
+    engine.onPageMessage('fetchAsset', (value, { viewId, frameId }) =>
+      loadPageAsset(engine.#view(viewId).session, frameId, String((value as { url?: unknown }).url)),
+    )
     await engine.#watchTargets()
     return engine
   }
 
+  /** Takes a message of our page scripts here; all others go on to the window. */
+  onPageMessage(name: string, answer: AnswerPage): void {
+    this.#pageMessageHandlers.set(name, answer)
+  }
+
   #serveWindow(): void {
-    this.#channels.serve(pageViewCommands.open, ({ viewId, settings }) => {
+    const { channels } = this.#options
+    channels.serve(pageViewCommands.open, (view) => {
       // The name ends in a domain that never exists, and no page can guess the rest.
       const address = `https://view-${crypto.randomUUID()}.invalid/`
-      this.#announced.set(address, { id: viewId, settings })
+      this.#announced.set(address, view)
       return address
     })
-    this.#channels.serve(pageViewCommands.close, ({ viewId }) => this.#forget(viewId))
-    this.#channels.serve(pageViewCommands.readHistory, ({ viewId }) => this.#view(viewId).history.read())
-    this.#channels.serve(pageViewCommands.readTitle, ({ viewId }) => this.#view(viewId).history.readTitle())
-    this.#channels.serve(pageViewCommands.load, ({ viewId, request }) =>
-      this.#load(this.#view(viewId), request),
+    channels.serve(pageViewCommands.close, ({ viewId }) => this.#forget(viewId))
+    channels.serve(pageViewCommands.load, ({ viewId, request }) => this.#load(this.#view(viewId), request))
+    channels.serve(pageViewCommands.readHistory, ({ viewId }) => this.#view(viewId).history.read())
+    channels.serve(pageViewCommands.readTitle, ({ viewId }) => this.#view(viewId).history.readTitle())
+    channels.serve(pageViewCommands.evaluateJavascript, ({ viewId, source }) =>
+      this.#view(viewId).worlds.evaluate(source),
+    )
+    channels.serve(pageViewCommands.callAsyncJavaScript, ({ viewId, functionBody, arguments: values }) =>
+      this.#view(viewId).worlds.callAsyncJavaScript(functionBody, values),
+    )
+    channels.serve(pageViewCommands.askPage, ({ viewId, frameId, name, value }) =>
+      this.#view(viewId).worlds.ask(name, value, frameId),
+    )
+    channels.serve(pageViewCommands.addUserScript, ({ viewId, userScript }) =>
+      this.#view(viewId).scripts.addUserScript(userScript),
+    )
+    channels.serve(pageViewCommands.removeUserScriptsByGroupName, ({ viewId, groupName }) =>
+      this.#view(viewId).scripts.removeGroup(groupName),
     )
   }
 
@@ -62,11 +107,8 @@ export class PageEngine {
     await this.#engine.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })
   }
 
-  async #onDocumentRequest({
-    requestId,
-    request,
-    frameId,
-  }: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+  async #onDocumentRequest(paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+    const { requestId, request, frameId } = paused
     const announced = this.#announced.get(request.url)
     if (!announced) return void this.#engine.send('Fetch.continueRequest', { requestId }).catch(() => {})
     this.#announced.delete(request.url)
@@ -75,20 +117,26 @@ export class PageEngine {
     await this.#open(announced, frameId)
   }
 
-  async #open({ id, settings }: AnnouncedView, targetId: string): Promise<void> {
+  async #open({ viewId, settings, userScripts }: AnnouncedView, targetId: string): Promise<void> {
     const session = await this.#engine.connection()?.createSession({ targetId } as Protocol.Target.TargetInfo)
     if (!session) return
-    const view = new LiveView({
-      id,
-      targetId,
-      session,
-      settings,
-      tell: (event, argument) => this.#channels.call(event, argument),
-    })
-    this.#views.set(id, view)
+    const view = new LiveView({ id: viewId, targetId, session, settings, window: this.#window })
+    this.#views.set(viewId, view)
     this.#viewsByTarget.set(targetId, view)
+    view.worlds.onMessage = (message, isAsked) => this.#onPageMessage(view, message, isAsked)
+    for (const script of this.#options.pageScripts) view.scripts.addPageScript(script)
+    for (const script of userScripts) view.scripts.addUserScript(script)
     await session.send('Page.enable')
     view.tell(pageViewEvents.opened, {})
+  }
+
+  #onPageMessage(view: LiveView, message: PageMessage, isAsked: boolean): unknown {
+    const { name, value, ...frame } = message
+    const answer = this.#pageMessageHandlers.get(name)
+    if (answer) return answer(value, { ...frame, viewId: view.id })
+    if (isAsked) return view.ask(pageViewQuestions.pageAsk, message)
+    view.tell(pageViewEvents.pageMessage, { message })
+    return undefined
   }
 
   #view(id: number): LiveView {
@@ -102,6 +150,7 @@ export class PageEngine {
     if (!view) return
     this.#views.delete(id)
     this.#viewsByTarget.delete(view.targetId)
+    this.#questions.dropView(id)
   }
 
   #load(view: LiveView, { url = '' }: URLRequest): void {

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Browser as Chromium, Page } from 'puppeteer-core'
 import { PageEngine } from '../engine/page_engine.ts'
+import { readPageScripts } from '../engine/views/page_scripts.ts'
 import { AssetServer } from './asset_server.ts'
 import { Channels } from './channels.ts'
 import { launchChromium, openWindow, sizeWindow } from './chromium.ts'
@@ -103,7 +104,7 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
     chromium.on('disconnected', close)
     const window = await openWindow(chromium)
     window.on('close', close)
-    await PageEngine.start({ chromium, channels })
+    await PageEngine.start({ chromium, channels, pageScripts: readPageScripts() })
     link.resolve(
       await WindowLink.open(window, {
         core: (message) => core.receive(message),

@@ -1,13 +1,34 @@
-import { URLRequest, VexlanWebViewSettings, VisitedHistoryUpdate, WebUri } from './web_view/web_view.ts'
-import { bool, channelMethods, int64, record, text, type ValueOf } from './wire/wire.ts'
+import {
+  URLRequest,
+  UserScript,
+  VexlanWebViewSettings,
+  VisitedHistoryUpdate,
+  WebUri,
+} from './web_view/web_view.ts'
+import {
+  bool,
+  type ChannelMethod,
+  channelMethods,
+  int64,
+  json,
+  list,
+  optional,
+  record,
+  type Type,
+  text,
+  type ValueOf,
+} from './wire/wire.ts'
 
 /**
- * What the window asks of the engine's half of its live pages, and what that half reports. Every method names its
- * view by the number that the window gave it.
+ * What the window asks of the engine's half of its live pages, what that half reports, and what it asks in turn.
+ * Every method names its view by the number that the window gave it.
  */
 const method = channelMethods('net.vexlan.browser/page_views')
 const viewId = int64
 const ofView = record('View', { viewId })
+
+export const PageTitle = record('PageTitle', { url: WebUri, title: text })
+export type PageTitle = ValueOf<typeof PageTitle>
 
 export const VisitedHistory = record('VisitedHistory', {
   url: WebUri,
@@ -17,8 +38,22 @@ export const VisitedHistory = record('VisitedHistory', {
 })
 export type VisitedHistory = ValueOf<typeof VisitedHistory>
 
-export const PageTitle = record('PageTitle', { url: WebUri, title: text })
-export type PageTitle = ValueOf<typeof PageTitle>
+export const CallAsyncJavaScriptResult = record('CallAsyncJavaScriptResult', {
+  value: json('value'),
+  error: optional(text),
+})
+export type CallAsyncJavaScriptResult = ValueOf<typeof CallAsyncJavaScriptResult>
+
+/** What one of our scripts in a page says; the engine states the frame. */
+const PageMessage = record('PageMessage', {
+  frameId: text,
+  isMainFrame: bool,
+  url: WebUri,
+  origin: text,
+  name: text,
+  value: json('value'),
+})
+export type PageMessage = ValueOf<typeof PageMessage>
 
 /** From the window to the engine. */
 export const pageViewCommands = {
@@ -27,16 +62,64 @@ export const pageViewCommands = {
    * the element's target by it. `opened` follows when everything is in place for the first request.
    */
   open: method('open', {
-    takes: record('OpenView', { viewId, settings: VexlanWebViewSettings }),
+    takes: record('OpenView', { viewId, settings: VexlanWebViewSettings, userScripts: list(UserScript) }),
     gives: text,
   }),
   close: method('close', { takes: ofView }),
   load: method('load', { takes: record('Load', { viewId, request: URLRequest }) }),
   readHistory: method('readHistory', { takes: ofView, gives: VisitedHistory }),
   readTitle: method('readTitle', { takes: ofView, gives: PageTitle }),
+
+  evaluateJavascript: method('evaluateJavascript', {
+    takes: record('Evaluation', { viewId, source: text }),
+    gives: json('value'),
+  }),
+  callAsyncJavaScript: method('callAsyncJavaScript', {
+    takes: record('AsyncCall', { viewId, functionBody: text, arguments: json<Record<string, unknown>>() }),
+    gives: CallAsyncJavaScriptResult,
+  }),
+  /** Asks one of our scripts in a frame, the main one when none is named. */
+  askPage: method('askPage', {
+    takes: record('PageAsk', { viewId, frameId: optional(text), name: text, value: json('value') }),
+    gives: json('value'),
+  }),
+  /** It runs from the next document on. */
+  addUserScript: method('addUserScript', {
+    takes: record('ScriptAddition', { viewId, userScript: UserScript }),
+  }),
+  removeUserScriptsByGroupName: method('removeUserScriptsByGroupName', {
+    takes: record('ScriptRemoval', { viewId, groupName: text }),
+  }),
 }
 
 /** From the engine to the window. */
 export const pageViewEvents = {
   opened: method('opened', { takes: ofView }),
+  pageMessage: method('pageMessage', {
+    takes: record('PageMessageOfView', { viewId, message: PageMessage }),
+  }),
+}
+
+/** A question of the engine and the window's answer to it, which may take as long as a person does. */
+export interface PageQuestion<T = unknown, G = unknown> {
+  readonly asked: ChannelMethod<{ viewId: number; question: number; value: T }, void>
+  readonly answered: ChannelMethod<{ question: number; answer?: G; error?: string }, void>
+}
+
+function question<T, G>(
+  name: string,
+  { takes, gives }: { takes: Type<T>; gives: Type<G> },
+): PageQuestion<T, G> {
+  const asked = record('Asked', { viewId, question: int64, value: takes })
+  const answered = record('Answered', { question: int64, answer: optional(gives), error: optional(text) })
+  return {
+    asked: method(name, { takes: asked }),
+    answered: method(`${name}.answer`, { takes: answered }),
+  } as unknown as PageQuestion<T, G>
+}
+
+/** From the engine to the window and back. No answer means the safe one. */
+export const pageViewQuestions = {
+  /** One of our scripts waits for an answer. */
+  pageAsk: question('pageAsk', { takes: PageMessage, gives: json('value') }),
 }

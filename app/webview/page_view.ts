@@ -1,6 +1,15 @@
-import { pageViewCommands, pageViewEvents } from '../../protocol/page_views.ts'
+import {
+  type CallAsyncJavaScriptResult,
+  type PageMessage,
+  type PageQuestion,
+  pageViewCommands,
+  pageViewEvents,
+  pageViewQuestions,
+} from '../../protocol/page_views.ts'
+import type { PageFrame } from '../../protocol/page_world.ts'
 import {
   type URLRequest,
+  type UserScript,
   type VexlanWebViewSettings,
   type VisitedHistoryUpdate,
   webViewSettings,
@@ -16,6 +25,7 @@ import type { WebViewEvents } from './web_view_events.ts'
 export interface WebViewParams extends Partial<WebViewEvents> {
   readonly initialUrlRequest?: URLRequest
   readonly initialSettings?: VexlanWebViewSettings
+  readonly initialUserScripts?: readonly UserScript[]
 }
 
 interface LoadEvent extends Event {
@@ -35,6 +45,7 @@ export class VexlanWebViewController {
   readonly #element: PageElement
   readonly #events: Partial<WebViewEvents>
   readonly #leavePartition: () => void
+  readonly #pageMessageHandlers = new Map<string, (value: unknown, sender: PageFrame) => unknown>()
   #settings: VexlanWebViewSettings
   #url: string | undefined
   #title: string | undefined
@@ -43,7 +54,10 @@ export class VexlanWebViewController {
   #failedUrl: string | undefined
   #isClosed = false
 
-  constructor(id: number, { initialSettings, initialUrlRequest, ...events }: WebViewParams) {
+  constructor(
+    id: number,
+    { initialSettings, initialUrlRequest, initialUserScripts, ...events }: WebViewParams,
+  ) {
     this.id = id
     this.#events = events
     this.#settings = webViewSettings(initialSettings)
@@ -53,14 +67,18 @@ export class VexlanWebViewController {
     this.#leavePartition = leave
     this.#element = pageLayer.open(partition)
     this.#followLoads()
-    void this.#open()
+    void this.#open(initialUserScripts ?? [])
     if (initialUrlRequest) void this.loadUrl(initialUrlRequest)
   }
 
   readonly #opened = Promise.withResolvers<void>()
 
-  async #open(): Promise<void> {
-    const address = await callHost(pageViewCommands.open, { viewId: this.id, settings: this.#settings })
+  async #open(userScripts: readonly UserScript[]): Promise<void> {
+    const address = await callHost(pageViewCommands.open, {
+      viewId: this.id,
+      settings: this.#settings,
+      userScripts,
+    })
     if (!this.#isClosed) this.#element.src = address
   }
 
@@ -94,8 +112,7 @@ export class VexlanWebViewController {
 
   /** Resolves when the load has been handed to the engine, not when the page is there. */
   async loadUrl(request: URLRequest): Promise<void> {
-    await this.#opened.promise
-    if (!this.#isClosed) await callHost(pageViewCommands.load, { viewId: this.id, request })
+    await this.#call(pageViewCommands.load, { request }, undefined)
   }
 
   // Not the protocol's Page.reload: sent to a page view, it reloads our whole window.
@@ -124,14 +141,58 @@ export class VexlanWebViewController {
     return currentIndex < list.length - 1
   }
 
+  /** Runs in our isolated world of the main frame. A script that fails gives null. */
+  async evaluateJavascript(source: string): Promise<unknown> {
+    return this.#call(pageViewCommands.evaluateJavascript, { source }, null)
+  }
+
+  /** Runs the body of an asynchronous function whose parameters are the names given. */
+  async callAsyncJavaScript(
+    functionBody: string,
+    values: Readonly<Record<string, unknown>> = {},
+  ): Promise<CallAsyncJavaScriptResult> {
+    return this.#call(
+      pageViewCommands.callAsyncJavaScript,
+      { functionBody, arguments: values },
+      { value: null },
+    )
+  }
+
+  /** Answers what our scripts in the page say or ask. One handler a name; the answer removes it. */
+  onPageMessage(name: string, handle: (value: unknown, sender: PageFrame) => unknown): () => void {
+    this.#pageMessageHandlers.set(name, handle)
+    return () => {
+      if (this.#pageMessageHandlers.get(name) === handle) this.#pageMessageHandlers.delete(name)
+    }
+  }
+
+  /** Asks one of our scripts in a frame, the main one when none is named. */
+  async askPage(name: string, value?: unknown, frameId?: string): Promise<unknown> {
+    return this.#call(pageViewCommands.askPage, { name, value, frameId }, undefined)
+  }
+
+  /** The script runs from the next document on. */
+  async addUserScript(userScript: UserScript): Promise<void> {
+    await this.#call(pageViewCommands.addUserScript, { userScript }, undefined)
+  }
+
+  async removeUserScriptsByGroupName(groupName: string): Promise<void> {
+    await this.#call(pageViewCommands.removeUserScriptsByGroupName, { groupName }, undefined)
+  }
+
   /** Takes the page away for good. Whatever is still under way ends without a word. */
   close(): void {
     if (this.#isClosed) return
     this.#isClosed = true
+    this.#opened.resolve()
     views.delete(this.id)
     pageLayer.close(this.#element)
     this.#leavePartition()
     void callHost(pageViewCommands.close, { viewId: this.id })
+  }
+
+  onMessage({ name, value, ...sender }: PageMessage): unknown {
+    return this.#pageMessageHandlers.get(name)?.(value, sender)
   }
 
   /** A title that belongs to another address than the one shown is late news. */
@@ -139,6 +200,22 @@ export class VexlanWebViewController {
     if (url !== this.#url || (this.#title ?? '') === title) return
     this.#title = title || undefined
     this.#events.onTitleChanged?.(this, this.#title)
+  }
+
+  /** A command that waits until the engine has the view. On a closed view it does nothing and gives the value given. */
+  async #call<T extends { readonly viewId: number }, G>(
+    command: ChannelMethod<T, G>,
+    details: Omit<T, 'viewId'>,
+    whenClosed: G,
+  ): Promise<G> {
+    await this.#opened.promise
+    if (this.#isClosed) return whenClosed
+    try {
+      return await callHost(command, { ...details, viewId: this.id } as T)
+    } catch (error) {
+      if (this.#isClosed) return whenClosed
+      throw error
+    }
   }
 
   async #readTitle(): Promise<void> {
@@ -220,3 +297,20 @@ function follow<T extends { readonly viewId: number }>(
 }
 
 follow(pageViewEvents.opened, (view) => view.onOpened())
+follow(pageViewEvents.pageMessage, (view, { message }) => void view.onMessage(message))
+
+function answer<T, G>(
+  { asked, answered }: PageQuestion<T, G>,
+  respond: (view: VexlanWebViewController, value: T) => G | undefined | Promise<G | undefined>,
+): void {
+  serveHost(asked, async ({ viewId, question, value }) => {
+    const view = views.get(viewId)
+    try {
+      await callHost(answered, { question, ...(view && { answer: await respond(view, value) }) })
+    } catch (error) {
+      await callHost(answered, { question, error: String((error as Error).message) })
+    }
+  })
+}
+
+answer(pageViewQuestions.pageAsk, (view, message) => view.onMessage(message))

@@ -1,40 +1,97 @@
 import type { CDPSession } from 'puppeteer-core'
+import type { PageQuestion } from '../../protocol/page_views.ts'
 import type { VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { ViewHistory } from './history.ts'
+import { ViewScripts } from './page_scripts.ts'
+import { pageWorldLink, ViewWorlds } from './page_world.ts'
 
-type Tell = <T extends { readonly viewId: number }>(event: ChannelMethod<T, void>, argument: T) => void
+/** The way from a view to the window. */
+export interface ViewWindow {
+  tell<T extends { readonly viewId: number }>(event: ChannelMethod<T, void>, argument: T): void
+  ask<T, G>(question: PageQuestion<T, G>, viewId: number, value: T): Promise<G | undefined>
+}
+type PrepareSession = (session: CDPSession) => void
 
 /** The engine's end of one page element. */
 export class LiveView {
   readonly id: number
   /** Also the id of its main frame: it stays the same for the view's whole life. */
   readonly targetId: string
+  /** Of the main frame and all that share its process. */
   readonly session: CDPSession
   readonly history: ViewHistory
+  readonly scripts: ViewScripts
+  readonly worlds: ViewWorlds
   settings: VexlanWebViewSettings
   /** What the main frame shows. */
   address = ''
-  readonly #tell: Tell
+  readonly #window: ViewWindow
+  readonly #sessions = new Set<CDPSession>()
+  readonly #preparations: PrepareSession[] = []
 
-  constructor(options: Pick<LiveView, 'id' | 'targetId' | 'session' | 'settings'> & { tell: Tell }) {
+  constructor(options: Pick<LiveView, 'id' | 'targetId' | 'session' | 'settings'> & { window: ViewWindow }) {
     this.id = options.id
     this.targetId = options.targetId
     this.session = options.session
     this.settings = options.settings
-    this.#tell = options.tell
+    this.#window = options.window
+    this.#addSession(this.session)
+    this.session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === this.targetId) this.address = frame.url
+    })
     this.history = new ViewHistory(this)
+    this.scripts = new ViewScripts(this)
+    this.scripts.add(pageWorldLink)
+    this.worlds = new ViewWorlds(this)
   }
 
   tell<T extends { readonly viewId: number }>(
     event: ChannelMethod<T, void>,
     fields: Omit<T, 'viewId'>,
   ): void {
-    this.#tell(event, { ...fields, viewId: this.id } as T)
+    this.#window.tell(event, { ...fields, viewId: this.id } as T)
+  }
+
+  /** Resolves with nothing when nobody answers or the view goes. */
+  ask<T, G>(question: PageQuestion<T, G>, value: T): Promise<G | undefined> {
+    return this.#window.ask(question, this.id, value)
+  }
+
+  /**
+   * Frames of other sites run in processes of their own, each with its own session. What is sent from here reaches
+   * each session before the first document that it shows, also sessions still to come.
+   */
+  onEachSession(prepare: PrepareSession): void {
+    this.#preparations.push(prepare)
+    for (const session of this.#sessions) prepare(session)
   }
 
   /** A view may close under any command. Every other failure is a fault of ours. */
   ignoreIfClosed = (error: unknown): void => {
     if (!this.session.detached) throw error
+  }
+
+  #addSession(session: CDPSession): void {
+    this.#sessions.add(session)
+    session.on('Target.attachedToTarget', ({ sessionId }) => {
+      const frame = session.connection()?.session(sessionId)
+      if (!frame) return
+      this.#addSession(frame)
+      void frame.send('Runtime.runIfWaitingForDebugger').catch(() => {})
+    })
+    session.on('Target.detachedFromTarget', ({ sessionId }) => {
+      for (const each of this.#sessions) if (each.id() === sessionId) this.#sessions.delete(each)
+    })
+    void session.send('Page.enable').catch(() => {})
+    void session
+      .send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'iframe' }, { exclude: true }],
+      })
+      .catch(() => {})
+    for (const prepare of this.#preparations) prepare(session)
   }
 }

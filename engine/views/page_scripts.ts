@@ -1,0 +1,100 @@
+import { readFileSync } from 'node:fs'
+import type { CDPSession } from 'puppeteer-core'
+import { type PageScript, pageWorldName } from '../../protocol/page_world.ts'
+import type { UserScript } from '../../protocol/web_view/web_view.ts'
+import type { LiveView } from './live_view.ts'
+
+const built = new URL('../../.build/page_scripts/', import.meta.url)
+
+/** The scripts that every page gets. They are texts that the build has made of engine/page_scripts/. */
+export function readPageScripts(): readonly PageScript[] {
+  const read = (name: string, frames: PageScript['frames']): PageScript => ({
+    name,
+    frames,
+    source: readFileSync(new URL(`${name}.js`, built), 'utf8'),
+  })
+  return [read('reporter', 'all'), read('edge_colors', 'main')]
+}
+
+interface Registered {
+  readonly groupName: string | undefined
+  readonly source: string
+  /** The engine's name for it, by session. */
+  readonly identifiers: Map<CDPSession, Promise<string | undefined>>
+}
+
+/**
+ * The scripts that run in our isolated world of each new document. Each is registered by itself: one that doesn't
+ * parse leaves the others alone.
+ */
+export class ViewScripts {
+  readonly #view: LiveView
+  readonly #sessions: CDPSession[] = []
+  readonly #registered = new Set<Registered>()
+
+  constructor(view: LiveView) {
+    this.#view = view
+    view.onEachSession((session) => {
+      this.#sessions.push(session)
+      for (const script of this.#registered) this.#register(script, session)
+    })
+  }
+
+  add(source: string, groupName?: string): void {
+    const script = { groupName, source, identifiers: new Map() }
+    this.#registered.add(script)
+    for (const session of this.#sessions) this.#register(script, session)
+  }
+
+  addPageScript({ name, source, frames }: PageScript): void {
+    this.add(named(name, frames === 'main' ? inMainFrame(source) : source))
+  }
+
+  addUserScript({ source, groupName, forMainFrameOnly, injectionTime }: UserScript): void {
+    const timed = injectionTime === 'AT_DOCUMENT_END' ? whenParsed(source) : source
+    this.add(named(groupName ?? 'user_script', forMainFrameOnly ? inMainFrame(timed) : timed), groupName)
+  }
+
+  async removeGroup(groupName: string): Promise<void> {
+    const removed = [...this.#registered].filter((script) => script.groupName === groupName)
+    for (const script of removed) this.#registered.delete(script)
+    const entries = removed.flatMap(({ identifiers }) => [...identifiers])
+    await Promise.all(
+      entries.map(async ([session, name]) => {
+        const identifier = await name
+        if (identifier) await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier })
+      }),
+    ).catch(this.#view.ignoreIfClosed)
+  }
+
+  #register({ source, identifiers }: Registered, session: CDPSession): void {
+    const added = session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source,
+      worldName: pageWorldName,
+      // A window that a page has just opened keeps the document that it began with.
+      runImmediately: true,
+    })
+    identifiers.set(
+      session,
+      // A session that ends takes its scripts with it.
+      added.then(
+        ({ identifier }) => identifier,
+        () => undefined,
+      ),
+    )
+  }
+}
+
+// In a page view, `top` is the page itself, and no page can redefine it.
+function inMainFrame(source: string): string {
+  return `if (window === top) {\n${source}\n}`
+}
+
+function whenParsed(source: string): string {
+  return `{ const run = () => {\n${source}\n}
+if (document.readyState === 'loading') addEventListener('DOMContentLoaded', run, { once: true }); else run() }`
+}
+
+function named(name: string, source: string): string {
+  return `${source}\n//# sourceURL=${pageWorldName}/${name}.js`
+}

@@ -1,0 +1,161 @@
+import type { CDPSession, Protocol } from 'puppeteer-core'
+import type { CallAsyncJavaScriptResult, PageMessage } from '../../protocol/page_views.ts'
+import { type PageFrame, pageWorldName } from '../../protocol/page_world.ts'
+import type { LiveView } from './live_view.ts'
+import { openPageWorldLink } from './page_world_link.ts'
+
+const linkName = 'vexlanLink'
+const postName = 'vexlanPost'
+/** To run in each document before our other scripts. */
+export const pageWorldLink = `(${openPageWorldLink})('${linkName}', '${postName}')`
+
+interface World {
+  readonly session: CDPSession
+  readonly contextId: number
+  readonly frame: PageFrame
+}
+
+interface Message {
+  readonly name: string
+  readonly value?: unknown
+  /** Set when the page waits for an answer. */
+  readonly question?: number
+}
+
+/** With `isAsked`, the page waits for what it gives. */
+export type HandlePageMessage = (message: PageMessage, isAsked: boolean) => unknown
+
+class PageScriptError extends Error {}
+
+/**
+ * Our isolated world in every frame of a view. The protocol's `Runtime` domain stays off: with it, pages can tell
+ * that they are watched, and every line that they log would travel here. So each new document is linked by hand.
+ */
+export class ViewWorlds {
+  readonly #view: LiveView
+  readonly #worlds = new Map<string, World>()
+  readonly #links = new Set<Promise<void>>()
+
+  onMessage: HandlePageMessage = () => undefined
+
+  constructor(view: LiveView) {
+    this.#view = view
+    view.onEachSession((session) => {
+      session.on('Page.frameNavigated', ({ frame }) => this.#link(session, toPageFrame(frame, view)))
+      session.on('Page.frameDetached', ({ frameId }) => this.#forget(session, frameId))
+      session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+        if (name === postName) void this.#receive(session, executionContextId, JSON.parse(payload) as Message)
+      })
+    })
+  }
+
+  /** The value that the script ends with, or null when it fails. */
+  async evaluate(expression: string, frameId = this.#view.targetId): Promise<unknown> {
+    const { result, exceptionDetails } = await this.#run(frameId, { expression })
+    return exceptionDetails ? null : (result.value ?? null)
+  }
+
+  /** Asks a script of ours in the frame, and fails with its error. */
+  async ask(name: string, value: unknown, frameId = this.#view.targetId): Promise<unknown> {
+    return this.#call(`return ${linkName}.answer(name, value)`, { name, value }, frameId)
+  }
+
+  async callAsyncJavaScript(
+    functionBody: string,
+    parameters: Readonly<Record<string, unknown>>,
+  ): Promise<CallAsyncJavaScriptResult> {
+    try {
+      return { value: (await this.#call(functionBody, parameters)) ?? null }
+    } catch (error) {
+      if (error instanceof PageScriptError) return { value: null, error: error.message }
+      throw error
+    }
+  }
+
+  /** Runs the body of an asynchronous function whose parameters are the names given. */
+  async #call(
+    body: string,
+    parameters: Readonly<Record<string, unknown>>,
+    frameId = this.#view.targetId,
+  ): Promise<unknown> {
+    const values = Object.values(parameters).map((value) => JSON.stringify(value) ?? 'undefined')
+    const expression = `(async (${Object.keys(parameters)}) => {${body}\n})(${values})`
+    const { result, exceptionDetails } = await this.#run(frameId, { expression, awaitPromise: true })
+    if (exceptionDetails) throw new PageScriptError(errorText(exceptionDetails))
+    return result.value
+  }
+
+  async #run(
+    frameId: string,
+    options: Protocol.Runtime.EvaluateRequest,
+  ): Promise<Protocol.Runtime.EvaluateResponse> {
+    const { session, contextId } = await this.#worldOf(frameId)
+    return session.send('Runtime.evaluate', { ...options, contextId, returnByValue: true })
+  }
+
+  async #worldOf(frameId: string): Promise<Pick<World, 'session' | 'contextId'>> {
+    const known = this.#worlds.get(frameId)
+    if (known) return known
+    const session = this.#view.session
+    const { executionContextId } = await session.send('Page.createIsolatedWorld', {
+      frameId,
+      worldName: pageWorldName,
+    })
+    return { session, contextId: executionContextId }
+  }
+
+  #link(session: CDPSession, frame: PageFrame): void {
+    this.#worlds.delete(frame.frameId)
+    const known = session
+      .send('Page.createIsolatedWorld', { frameId: frame.frameId, worldName: pageWorldName })
+      .then(({ executionContextId }) => {
+        this.#worlds.set(frame.frameId, { session, contextId: executionContextId, frame })
+      })
+    // It reaches every frame of the session, also one whose own turn is still to come.
+    const linked = session.send('Runtime.addBinding', { name: postName, executionContextName: pageWorldName })
+    // Either fails when the document has gone again already; the next one has its own event.
+    const done = Promise.allSettled([known, linked]).then(() => void this.#links.delete(done))
+    this.#links.add(done)
+  }
+
+  #forget(session: CDPSession, frameId: string): void {
+    // A frame that moves to another process is detached here after it was linked there.
+    if (this.#worlds.get(frameId)?.session === session) this.#worlds.delete(frameId)
+  }
+
+  async #receive(session: CDPSession, contextId: number, { name, value, question }: Message): Promise<void> {
+    const isSender = (world: World) => world.session === session && world.contextId === contextId
+    let world = this.#worlds.values().find(isSender)
+    if (!world) {
+      await Promise.all(this.#links)
+      world = this.#worlds.values().find(isSender)
+      if (!world) return
+    }
+    const { frame } = world
+    const reply = (...answer: unknown[]) => {
+      if (question === undefined) return
+      const expression = `${linkName}.reply(${JSON.stringify([question, ...answer]).slice(1, -1)})`
+      // Whoever asked may be gone by now.
+      void session.send('Runtime.evaluate', { expression, contextId }).catch(() => {})
+    }
+    try {
+      const answer = await this.onMessage({ ...frame, name, value }, question !== undefined)
+      reply(answer ?? null)
+    } catch (error) {
+      reply(null, (error as Error).message)
+    }
+  }
+}
+
+function toPageFrame(
+  { id, url, urlFragment = '', securityOrigin }: Protocol.Page.Frame,
+  view: LiveView,
+): PageFrame {
+  const origin = securityOrigin === '://' ? 'null' : securityOrigin
+  return { frameId: id, isMainFrame: id === view.targetId, url: url + urlFragment, origin }
+}
+
+function errorText({ exception, text }: Protocol.Runtime.ExceptionDetails): string {
+  const { description, value } = exception ?? {}
+  return description?.split('\n')[0]?.replace(/^Error: /, '') ?? String(value ?? text)
+}

@@ -1,0 +1,54 @@
+/**
+ * The two ends of the link inside a document. This function's text runs in our isolated world before every other
+ * script of ours; it can't use anything from outside itself.
+ */
+export function openPageWorldLink(linkName: string, postName: string): void {
+  type Post = (message: string) => void
+  type Waiting = { readonly resolve: (value: unknown) => void; readonly reject: (error: Error) => void }
+  const world = globalThis as Record<string, unknown>
+  if (world.vexlan) return
+  let post: Post | undefined
+  const unsent: string[] = []
+  const asked = new Map<number, Waiting>()
+  const answers = new Map<string, (value: unknown) => unknown>()
+  let lastQuestion = 0
+
+  const say = (message: unknown) => {
+    const text = JSON.stringify(message)
+    if (post) post(text)
+    else unsent.push(text)
+  }
+  // The engine sets its function here once the document stands, and again whenever a frame is added.
+  Object.defineProperty(world, postName, {
+    set(given: Post) {
+      post = given
+      for (const text of unsent.splice(0)) given(text)
+    },
+  })
+  Object.defineProperty(world, 'vexlan', {
+    value: Object.freeze({
+      send: (name: string, value?: unknown) => say({ name, value }),
+      ask: (name: string, value?: unknown) =>
+        new Promise((resolve, reject) => {
+          asked.set(++lastQuestion, { resolve, reject })
+          say({ name, value, question: lastQuestion })
+        }),
+      answer: (name: string, handle: (value: unknown) => unknown) => void answers.set(name, handle),
+    }),
+  })
+  Object.defineProperty(world, linkName, {
+    value: Object.freeze({
+      reply(question: number, value: unknown, error?: string) {
+        const waiting = asked.get(question)
+        asked.delete(question)
+        if (error === undefined) waiting?.resolve(value)
+        else waiting?.reject(new Error(error))
+      },
+      async answer(name: string, value: unknown) {
+        const handle = answers.get(name)
+        if (!handle) throw new Error(`no script of this page answers ${name}`)
+        return handle(value)
+      },
+    }),
+  })
+}

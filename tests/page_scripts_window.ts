@@ -1,0 +1,69 @@
+import { extractReadableArticle } from '../app/browser/reader/readability_bridge.ts'
+import { nativeCoreService } from '../app/core_bridge/runtime/native_core_service.ts'
+import { configureUserScriptRuntime } from '../app/userscripts/runtime/configure_page.ts'
+import { userScriptControllerState } from '../app/userscripts/runtime/controller_state.ts'
+import { installedSnapshot } from '../app/userscripts/runtime/injection_snapshot.ts'
+import { type PagePluginCommand, runPagePluginCommand } from '../app/userscripts/runtime/plugin_commands.ts'
+import { probePage } from '../app/userscripts/runtime/probe_page.ts'
+import { ensureInjectionSnapshot } from '../app/userscripts/runtime/refresh_scripts.ts'
+import type { PageReports } from '../protocol/page_reports.ts'
+import type { OpenPage, TestPages } from './page_window.ts'
+import './page_window.ts'
+
+/** The program of a window whose pages carry our scripts. It writes down what they report. */
+declare const testPages: TestPages
+
+const reports: (keyof PageReports)[] = [
+  'pointer',
+  'wheel',
+  'key',
+  'scroll',
+  'overscroll',
+  'leaving',
+  'externalLink',
+  'edgeColors',
+]
+
+export interface ScriptedTestPage extends OpenPage {
+  readonly said: (readonly [name: string, value: unknown, isMainFrame: boolean])[]
+  command(command: PagePluginCommand): ReturnType<typeof runPagePluginCommand>
+  probe(): Promise<string | undefined>
+  describe(): string
+  article(): ReturnType<typeof extractReadableArticle>
+}
+
+async function open(): Promise<ScriptedTestPage> {
+  await nativeCoreService.ensureInitialized()
+  await ensureInjectionSnapshot()
+  const page = testPages.open({
+    initialUserScripts: installedSnapshot().scripts,
+    onLoadStart: (view) => userScriptControllerState(view).resetForNewDocument(),
+  })
+  const { view } = page
+  const said: ScriptedTestPage['said'] = []
+  configureUserScriptRuntime(view, ({ name, payload }) => said.push([name, payload, true]))
+  for (const name of reports) {
+    view.onPageMessage(name, (value, { isMainFrame }) => void said.push([name, value, isMainFrame]))
+  }
+  view.onPageMessage('observesEdgeColors', () => true)
+  return {
+    ...page,
+    said,
+    command: (command) => runPagePluginCommand(view, command),
+    probe: () => probePage(view),
+    describe: () => userScriptControllerState(view).describe(),
+    article: () => {
+      const session = {
+        controller: view,
+        disposed: false,
+        runCancellable: <T>(work: () => Promise<T>) => work(),
+        runOrNullWhenCancelled: <T>(work: () => Promise<T>) => work(),
+      }
+      return extractReadableArticle(session, { url: '', title: '' })
+    },
+  }
+}
+
+const testScripts = { open }
+export type TestScripts = typeof testScripts
+Object.assign(globalThis, { testScripts })

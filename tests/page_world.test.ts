@@ -1,0 +1,90 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { UserScript } from '../protocol/web_view/web_view.ts'
+import { openPageWindow } from './test_pages.ts'
+import { startTestSite } from './test_site.ts'
+
+const window = await openPageWindow()
+
+function script(source: string, details: Partial<UserScript> = {}): UserScript {
+  return {
+    allowedOriginRules: ['*'],
+    contentWorld: { name: 'page' },
+    forMainFrameOnly: false,
+    injectionTime: 'AT_DOCUMENT_START',
+    source,
+    ...details,
+  }
+}
+
+test('every frame of a page talks to the window, which knows the frame, and the page can do none of it', async (t) => {
+  const attack = `<script>
+    const names = ['vexlan', 'vexlanLink', 'vexlanPost']
+    const found = names.filter((name) => name in window || name in document)
+    for (const name of names) try { window[name]?.('{"name":"greeting","value":"forged"}') } catch {}
+    document.documentElement.dataset.found = found.join() || 'nothing'
+  </script>`
+  const site = await startTestSite(t, { '/': '', '/frame': `frame${attack}` })
+  const other = await startTestSite(t, { '/frame': `other${attack}` })
+  const otherOrigin = other.origin.replace('127.0.0.1', 'localhost')
+  const top = await startTestSite(t, {
+    '/': `${attack}<iframe src="${site.url('/frame')}"></iframe><iframe src="${otherOrigin}/frame"></iframe><iframe srcdoc="inner"></iframe>`,
+  })
+  const page = await window.open({
+    initialUserScripts: [
+      script('this does not parse'),
+      script(`addEventListener('load', async () => {
+        const answer = await vexlan.ask('greeting', document.body.textContent.slice(0, 7).trim())
+        vexlan.send('answered', answer)
+      })`),
+    ],
+  })
+  const said = page.run(
+    ({ view }) =>
+      new Promise((resolve) => {
+        const heard: unknown[] = []
+        view.onPageMessage('greeting', (value, sender) => ({ value, sender }))
+        view.onPageMessage('answered', (value) => {
+          if (heard.push(value) === 4) resolve(heard)
+        })
+      }),
+  )
+  await page.load(top.url('/'))
+  const heard = (await said) as { value: string; sender: Record<string, unknown> }[]
+  assert.deepEqual(
+    heard.map(({ value, sender }) => [value, sender.isMainFrame, sender.origin, sender.url]).sort(),
+    [
+      ['', true, top.origin, top.url('/')],
+      ['frame', false, site.origin, site.url('/frame')],
+      ['inner', false, 'null', 'about:srcdoc'],
+      ['other', false, otherOrigin, `${otherOrigin}/frame`],
+    ],
+  )
+  const web = await page.web(top.url('/'))
+  const found = await Promise.all(
+    web.frames().map((frame) => frame.evaluate(() => document.documentElement.dataset.found)),
+  )
+  assert.deepEqual(found, ['nothing', 'nothing', 'nothing', undefined])
+})
+
+test('scripts of the window run in the page out of its sight, until their group is removed', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Page</title><script>var secret = 1</script>' })
+  const page = await window.open({
+    initialUserScripts: [
+      script('globalThis.ours = document.title', { injectionTime: 'AT_DOCUMENT_END', groupName: 'a' }),
+    ],
+  })
+  await page.load(site.url('/'))
+  const results = () =>
+    page.run(async ({ view }) => [
+      await view.evaluateJavascript('[typeof secret, globalThis.ours]'),
+      await view.evaluateJavascript('throw 1'),
+      await view.callAsyncJavaScript('return await Promise.resolve(a + b)', { a: 1, b: 2 }),
+      await view.callAsyncJavaScript('throw new Error("no luck")'),
+    ])
+  const failures = [null, { value: 3 }, { value: null, error: 'no luck' }]
+  assert.deepEqual(await results(), [['undefined', 'Page'], ...failures])
+  await page.run(({ view }) => view.removeUserScriptsByGroupName('a'))
+  await page.load(site.url('/'))
+  assert.deepEqual(await results(), [['undefined', null], ...failures])
+})
