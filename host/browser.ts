@@ -11,6 +11,7 @@ import { CoreThread } from './core_thread.ts'
 import { serveDeviceIdentity } from './device_identity.ts'
 import { firstDocument } from './first_document.ts'
 import { IncomingUrls } from './incoming_urls.ts'
+import { LogFiles, serveLogFiles } from './log_files.ts'
 import type { Options } from './options.ts'
 import { servePageHttp } from './page_http.ts'
 import { openProfile, type Profile } from './profile.ts'
@@ -57,6 +58,9 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
   serveDeviceIdentity(channels, files)
   servePageHttp(channels)
 
+  const logFiles = new LogFiles(join(profile.support, 'logs'))
+  const logInWindow = serveLogFiles(channels, logFiles)
+
   const identity = { appVersion: version, buildNumber: version }
   const core = new CoreThread(
     {
@@ -65,6 +69,14 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
       start: { dbPath: join(profile.support, 'vexlan.sqlite'), userUuid: localUser },
     },
     (message) => void link.promise.then((open) => open.send('core', message)),
+    (reason) =>
+      logInWindow({
+        level: 'error',
+        source: 'basalt',
+        scope: 'BasaltRuntime',
+        message: 'core_ended',
+        error: reason,
+      }),
   )
 
   const assets = await AssetServer.start(folder)
@@ -86,6 +98,7 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
     closing ??= (async () => {
       await chromium?.close().catch(() => {})
       await core.close()
+      logFiles.close()
       assets.close()
       claim.close()
       ended.resolve()

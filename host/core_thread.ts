@@ -20,14 +20,20 @@ export interface CoreStart {
 export class CoreThread {
   readonly #options: CoreThreadOptions
   readonly #send: (base64: string) => void
+  readonly #onDied: (reason: string) => void
   #worker: Worker | undefined
   #isClosing = false
   readonly started: Promise<CoreStart>
   #reportStart: (start: CoreStart) => void = () => {}
 
-  constructor(options: CoreThreadOptions, send: (base64: string) => void) {
+  constructor(
+    options: CoreThreadOptions,
+    send: (base64: string) => void,
+    onDied: (reason: string) => void = () => {},
+  ) {
     this.#options = options
     this.#send = send
+    this.#onDied = onDied
     this.started = new Promise((resolve) => {
       this.#reportStart = resolve
     })
@@ -69,7 +75,9 @@ export class CoreThread {
     worker.on('exit', () => {
       this.#worker = undefined
       this.#reportStart({})
-      if (!this.#isClosing) this.#sendEnded(reason)
+      if (this.#isClosing) return
+      this.#sendEnded(reason)
+      this.#onDied(reason)
     })
     this.#worker = worker
     return worker

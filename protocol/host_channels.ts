@@ -59,10 +59,15 @@ export const supportFiles = {
 const appLogMethod = channel('app_log')
 export const LogFile = enumeration('LogFile', ['events', 'error', 'info'])
 export type LogFile = ValueOf<typeof LogFile>
+export const LogEntry = record('LogEntry', {
+  file: LogFile,
+  text,
+  /** Written to the disk now, with all that waits before it. */
+  atOnce: bool,
+})
+export type LogEntry = ValueOf<typeof LogEntry>
 export const appLog = {
   open: appLogMethod('open'),
-  append: appLogMethod('append', {
-    takes: list(record('LogEntry', { file: LogFile, text, atOnce: bool })),
-  }),
+  append: appLogMethod('append', { takes: list(LogEntry) }),
   flush: appLogMethod('flush'),
 }

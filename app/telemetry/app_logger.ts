@@ -1,26 +1,90 @@
-export type AppLogSource = 'plover' | 'web' | 'swift' | 'kotlin' | 'basalt' | 'ohos'
+import { appLog, nativeDiagnostics } from '../../protocol/host_channels.ts'
+import { callHost, serveHost } from '../shell/host_channels.ts'
+import { AppLog, type LogDetails } from './app_log.ts'
+import type { AppLogLevel } from './app_log_record.ts'
+import { logErrorText } from './log_error_text.ts'
+import { fileNativeRecord } from './native_diagnostics.ts'
 
-interface Details {
-  stackTrace?: string
-  context?: Record<string, unknown>
-  source?: AppLogSource
-}
+const consoleMethods = {
+  trace: 'debug',
+  debug: 'debug',
+  info: 'info',
+  warning: 'warn',
+  error: 'error',
+  fatal: 'error',
+} as const satisfies Record<AppLogLevel, keyof Console>
 
-export function logError(message: string, error: unknown, scope: string, _details: Details = {}): void {
-  console.error(`[${scope}] ${message}`, error)
+/** The one log of the window. */
+export const AppLogger = new AppLog({
+  print: (level, line) => console[consoleMethods[level]](line),
+  openFiles: () => callHost(appLog.open),
+  writeFiles: (entries) => void callHost(appLog.append, entries).catch(() => {}),
+  flushFiles: () => callHost(appLog.flush),
+})
+serveHost(nativeDiagnostics.log, (record) => fileNativeRecord(AppLogger, record))
+
+type ErrorDetails = Pick<LogDetails, 'stackTrace' | 'context' | 'source'>
+
+/** A message is an event word in snake case with `key=value` pairs after it. */
+export function logError(message: string, error: unknown, scope: string, details: ErrorDetails = {}): void {
+  AppLogger.log('error', message, { ...details, error, scope })
 }
 
 export function logWarning(
   message: string,
-  { scope, error }: { scope?: string; error?: unknown } = {},
+  details: Pick<LogDetails, 'scope' | 'error' | 'stackTrace'> = {},
 ): void {
-  console.warn(`[${scope}] ${message}`, error ?? '')
+  AppLogger.log('warning', message, details)
 }
 
-export function logInfo(message: string, scope: string, _details: Pick<Details, 'source'> = {}): void {
-  console.info(`[${scope}] ${message}`)
+export function logInfo(message: string, scope: string, details: Pick<LogDetails, 'source'> = {}): void {
+  AppLogger.log('info', message, { ...details, scope })
 }
 
-export function logStartupFatal(message: string, error: unknown, _details: Details = {}): void {
-  console.error(`[AppStartup] ${message}`, error)
+export function logStartupFatal(message: string, error: unknown, details: ErrorDetails = {}): void {
+  AppLogger.log('fatal', message, { ...details, error, scope: 'AppStartup' })
+}
+
+export function openLogFiles(): Promise<void> {
+  return AppLogger.openLogFiles()
+}
+
+export function flushLog(): Promise<void> {
+  return AppLogger.flush()
+}
+
+/** For an error that a screen survives; the description says what was under way. */
+export function reportUiError(
+  error: unknown,
+  description = logErrorText(error),
+  details?: ErrorDetails,
+): void {
+  logError(description, error, 'PloverError', details)
+}
+
+/** For the error callbacks of React's root. */
+export function reportRenderError(
+  error: unknown,
+  { componentStack }: { componentStack?: string | null },
+): void {
+  reportUiError(error, logErrorText(error), { context: { componentStack } })
+}
+
+/** Whatever nobody caught is logged; the engine goes on to report it as it would. */
+export function installErrorHooks(): void {
+  // Added again, the same functions count once.
+  addEventListener('error', logUncaughtError)
+  addEventListener('unhandledrejection', logUnhandledRejection)
+}
+
+function logUncaughtError({ error, message, filename, lineno, colno }: ErrorEvent): void {
+  // Not an error: the engine puts the rest of the measuring off to the next frame.
+  if (message.startsWith('ResizeObserver loop')) return
+  const cause = error ?? message
+  const stackTrace = cause instanceof Error ? undefined : `    at ${filename}:${lineno}:${colno}`
+  logError(logErrorText(cause), cause, 'PlatformDispatcher', { stackTrace })
+}
+
+function logUnhandledRejection({ reason }: PromiseRejectionEvent): void {
+  logError(logErrorText(reason), reason, 'PlatformDispatcher')
 }

@@ -25,8 +25,9 @@ export function redactUrlForLog(url: string): string {
   })
 }
 
+/** What is masked already stays as it is. */
 function masked(value: string): string {
-  if (value === '') return '<empty>'
+  if (value === '' || value === '<empty>') return '<empty>'
   const characters = [...value]
   if (characters.length <= 8) return '***'
   return `${characters.slice(0, 4).join('')}***${characters.slice(-4).join('')}`
