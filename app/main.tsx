@@ -1,14 +1,25 @@
-import { createRoot } from 'react-dom/client'
-import { createNativeRuntime, initializeRuntime } from '../protocol/runtime.ts'
-import { callCore } from './core_bridge/runtime/core_link.ts'
-import { startRecord } from './shell/start_record.ts'
+import './design/tokens.css'
+import { startBrowserApp } from './shell/start_browser_app.tsx'
+import { logStartupFatal } from './telemetry/app_logger.ts'
 
-const runtime = await callCore(createNativeRuntime)
-await callCore(initializeRuntime, {
-  runtime,
-  dbPath: `${startRecord.supportFolder}/vexlan.sqlite`,
-  userUuid: '00000000-0000-0000-0000-000000000001',
-})
-createRoot(document.getElementById('root') as HTMLElement).render(
-  <main data-startup="ready">{JSON.stringify(startRecord)}</main>,
-)
+try {
+  await startBrowserApp()
+} catch (error) {
+  logStartupFatal('app_startup_failed', error)
+  showFailedStart(error)
+}
+
+/** Nothing of ours is sure to work now, so this page is made by hand. */
+function showFailedStart(error: unknown): void {
+  const reason = document.createElement('p')
+  reason.textContent = `Vexlan 无法启动 / Vexlan could not start: ${error}`
+  const retry = document.createElement('button')
+  retry.textContent = '重试 / Retry'
+  retry.onclick = () => location.reload()
+  const page = document.createElement('main')
+  page.dataset.startup = 'failed'
+  page.style.cssText =
+    'display:grid;place-content:center;justify-items:center;gap:16px;height:100vh;padding:24px'
+  page.append(reason, retry)
+  document.body.replaceChildren(page)
+}

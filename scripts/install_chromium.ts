@@ -2,7 +2,10 @@ import { spawnSync } from 'node:child_process'
 import { findChromium } from '../host/chromium.ts'
 
 const installers = [
-  { tool: 'apt-get', command: 'apt-get update && apt-get install -y chromium fonts-noto-cjk fonts-noto-color-emoji' },
+  {
+    tool: 'apt-get',
+    command: 'apt-get update && apt-get install -y chromium fonts-noto-cjk fonts-noto-color-emoji',
+  },
   { tool: 'dnf', command: 'dnf install -y chromium google-noto-sans-cjk-fonts' },
   { tool: 'pacman', command: 'pacman -S --noconfirm chromium noto-fonts-cjk' },
   { tool: 'zypper', command: 'zypper install -y chromium noto-sans-sc-fonts' },
@@ -25,5 +28,6 @@ export function installChromium(): void {
     stdio: ['ignore', 'ignore', 'inherit'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
   })
-  if (status !== 0 || !findChromium()) throw new Error(`Chromium could not be installed with: ${installer.command}`)
+  if (status !== 0 || !findChromium())
+    throw new Error(`Chromium could not be installed with: ${installer.command}`)
 }

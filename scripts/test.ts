@@ -16,7 +16,8 @@ if (chosen.length === 0) {
 installChromium()
 await buildWindowIfChanged()
 
-const files = chosen.length > 0 ? chosen : globSync('{app,core,engine,host,protocol,server,tests}/**/*.test.{ts,tsx}')
+const files =
+  chosen.length > 0 ? chosen : globSync('{app,core,engine,host,protocol,server,tests}/**/*.test.{ts,tsx}')
 run('node', '--import', './tests/window_sources.ts', '--test', ...files)
 
 function run(program: string, ...args: string[]): void {

@@ -1,0 +1,46 @@
+import { useAtomValue } from 'jotai'
+import { BrowserToastHost } from '../design/overlays/BrowserToastHost.tsx'
+import { GlassModalHost } from '../design/overlays/GlassModalHost.tsx'
+import { appLocaleProvider, useTexts } from '../l10n/l10n.ts'
+import { logErrorText } from '../telemetry/log_error_text.ts'
+import { appBootstrapProvider, clearLocalDataAndRetry, loadAppBootstrap } from './bootstrap.ts'
+import { ReadyPage } from './ReadyPage.tsx'
+import { StartupErrorScreen } from './StartupErrorScreen.tsx'
+
+/** The root of the window. It follows the language, so that everything below renders anew with it. */
+export function BrowserApp() {
+  useAtomValue(appLocaleProvider)
+  return (
+    <BrowserToastHost>
+      <GlassModalHost>
+        <StartupContent />
+      </GlassModalHost>
+    </BrowserToastHost>
+  )
+}
+
+function StartupContent() {
+  const bootstrap = useAtomValue(appBootstrapProvider)
+  const texts = useTexts().app
+  if (bootstrap.phase === 'loading') return <div data-testid="app-startup-blank" />
+
+  const failure =
+    bootstrap.phase === 'error'
+      ? texts.startupFailed({ error: logErrorText(bootstrap.error) })
+      : bootstrap.data.status.storageReady
+        ? undefined
+        : texts.storageStartupFailed({ error: bootstrap.data.status.message || texts.unknownError })
+  if (failure === undefined) {
+    performance.mark('ready')
+    return (
+      <div data-startup="ready" data-testid="app-startup-ready" style={{ height: '100%' }}>
+        <ReadyPage />
+      </div>
+    )
+  }
+  return (
+    <div data-startup="failed" data-testid="app-startup-failed" style={{ height: '100%' }}>
+      <StartupErrorScreen message={failure} onRetry={loadAppBootstrap} onClearData={clearLocalDataAndRetry} />
+    </div>
+  )
+}

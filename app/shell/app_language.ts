@@ -1,0 +1,34 @@
+import { atom } from 'jotai'
+import { supportFiles } from '../../protocol/host_channels.ts'
+import { setAppLocale, useDeviceLocale } from '../l10n/l10n.ts'
+import { logError } from '../telemetry/app_logger.ts'
+import { callHost } from './host_channels.ts'
+import { startRecord } from './start_record.ts'
+import { store } from './store.ts'
+
+export const appLanguagePreferences = ['system', 'zh', 'en'] as const
+export type AppLanguagePreference = (typeof appLanguagePreferences)[number]
+
+export function parseAppLanguagePreference(text: string | undefined): AppLanguagePreference {
+  return appLanguagePreferences.find((preference) => preference === text) ?? 'system'
+}
+
+export const appLanguageProvider = atom<AppLanguagePreference>(
+  parseAppLanguagePreference(startRecord.files.language?.trim()),
+)
+
+/** Resolves when the texts are in use. */
+export function applyAppLanguage(preference: AppLanguagePreference): Promise<void> {
+  // biome-ignore lint/correctness/useHookAtTopLevel: no hook, it makes the texts follow the device
+  return preference === 'system' ? useDeviceLocale() : setAppLocale(preference)
+}
+
+export function setAppLanguage(preference: AppLanguagePreference): void {
+  if (store.get(appLanguageProvider) === preference) return
+  store.set(appLanguageProvider, preference)
+  const report = (error: unknown) => logError('while persisting the selected app language', error, 'AppRoot')
+  applyAppLanguage(preference).catch((error) =>
+    logError('while loading the selected app language', error, 'AppRoot'),
+  )
+  callHost(supportFiles.write, { name: 'app_locale_preference.txt', text: preference }).catch(report)
+}

@@ -1,0 +1,86 @@
+import { atom } from 'jotai'
+import { InitError } from '../../protocol/errors.ts'
+import { OperationError } from '../../protocol/wire/wire.ts'
+import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
+import { pair } from '../l10n/l10n.ts'
+import { warmStartupPreferences } from '../settings/preferences/startup_preferences.ts'
+import { readThemeModePreference } from '../settings/preferences/theme_mode_preference.ts'
+import { logError, logWarning } from '../telemetry/app_logger.ts'
+import { logErrorText } from '../telemetry/log_error_text.ts'
+import { startRecord } from './start_record.ts'
+import { store } from './store.ts'
+import { parseThemeMode, type ThemeMode } from './theme_mode.ts'
+
+export interface StartupStorageStatus {
+  readonly storageReady: boolean
+  readonly message?: string
+}
+
+export interface AppBootstrapResult {
+  readonly status: StartupStorageStatus
+  readonly themeMode: ThemeMode
+}
+
+export type AppBootstrap =
+  | { readonly phase: 'loading' }
+  | { readonly phase: 'data'; readonly data: AppBootstrapResult }
+  | { readonly phase: 'error'; readonly error: unknown }
+
+const bootstrap = atom<AppBootstrap>({ phase: 'loading' })
+export const appBootstrapProvider = atom((get) => get(bootstrap))
+
+/** Runs the bootstrap, also once more after a failure. */
+export async function loadAppBootstrap(): Promise<void> {
+  store.set(bootstrap, { phase: 'loading' })
+  try {
+    const data = await bootstrapStorage()
+    logStartupOutcome(data.status)
+    store.set(bootstrap, { phase: 'data', data })
+  } catch (error) {
+    store.set(bootstrap, { phase: 'error', error })
+  }
+}
+
+/** Never fails: what went wrong is in the answer. */
+async function bootstrapStorage(): Promise<AppBootstrapResult> {
+  // What the first frame shows, so that a failure does not switch the theme.
+  let themeMode = parseThemeMode(startRecord.themeMode)
+  try {
+    await nativeCoreService.ensureInitialized()
+    await Promise.all([
+      warmStartupPreferences(),
+      readThemeModePreference().then((mode) => {
+        themeMode = mode
+      }),
+    ])
+    return { status: { storageReady: true }, themeMode }
+  } catch (error) {
+    logError('while initializing the core and its storage for the start', error, 'BrowserStartup')
+    return { status: { storageReady: false, message: startupFailureText(error) }, themeMode }
+  }
+}
+
+function startupFailureText(error: unknown): string {
+  const value = error instanceof OperationError ? error.value : undefined
+  if (InitError.is(value) && value.tag === 'storageMigration' && value.field0.tag === 'versionTooNew') {
+    return pair('这些数据由更新版本的 Vexlan 写入。', 'It was written by a newer version of Vexlan.')
+  }
+  return logErrorText(error)
+}
+
+let isOutcomeLogged = false
+
+function logStartupOutcome({ storageReady, message }: StartupStorageStatus): void {
+  if (isOutcomeLogged) return
+  isOutcomeLogged = true
+  if (storageReady) return
+  logWarning(`storage_startup_initialization_failed${message ? `: ${message}` : ''}`, {
+    scope: 'BrowserStartup',
+  })
+}
+
+/** Deletes what the core keeps on this device and starts on an empty database. */
+export async function clearLocalDataAndRetry(): Promise<void> {
+  await nativeCoreService.clearLocalData()
+  await loadAppBootstrap()
+}

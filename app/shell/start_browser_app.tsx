@@ -1,0 +1,60 @@
+import { createRoot } from 'react-dom/client'
+import { preferenceStore } from '../settings/preferences/preference_store.ts'
+import {
+  flushLog,
+  installErrorHooks,
+  logError,
+  openLogFiles,
+  reportRenderError,
+} from '../telemetry/app_logger.ts'
+import { appLanguageProvider, applyAppLanguage } from './app_language.ts'
+import { appLifecycleProvider, followAppLifecycle } from './app_lifecycle.ts'
+import { BrowserApp } from './BrowserApp.tsx'
+import { appBootstrapProvider, loadAppBootstrap } from './bootstrap.ts'
+import { followGlassStyle } from './glass_choice.ts'
+import { incomingUrls } from './incoming_urls.ts'
+import { setReduceMotionFlag } from './reduce_motion.ts'
+import { startRecord } from './start_record.ts'
+import { store } from './store.ts'
+import { parseThemeMode, showThemeMode } from './theme_mode.ts'
+
+/** Everything from the first line of the window's program to its first frame, and what follows right after. */
+export async function startBrowserApp(): Promise<void> {
+  installErrorHooks()
+  showThemeMode(parseThemeMode(startRecord.themeMode))
+  setReduceMotionFlag(startRecord.reduceMotion ?? false)
+  followGlassStyle()
+  await showChosenLanguage()
+
+  createRoot(document.getElementById('root') as HTMLElement, {
+    onUncaughtError: reportRenderError,
+    onCaughtError: reportRenderError,
+  }).render(<BrowserApp />)
+
+  followAppLifecycle()
+  store.sub(appLifecycleProvider, () => {
+    const state = store.get(appLifecycleProvider)
+    if (state === 'paused' || state === 'detached') void flushLog()
+  })
+  preferenceStore.watch('reduceMotion', setReduceMotionFlag)
+  store.sub(appBootstrapProvider, adoptBootstrap)
+  incomingUrls.listen()
+  void loadAppBootstrap()
+  requestAnimationFrame(() => setTimeout(openLogFiles))
+}
+
+/** English that can't be loaded must not stop the start: Chinese is always there. */
+async function showChosenLanguage(): Promise<void> {
+  try {
+    await applyAppLanguage(store.get(appLanguageProvider))
+  } catch (error) {
+    logError('while loading the selected app language', error, 'AppStartup')
+  }
+}
+
+function adoptBootstrap(): void {
+  const bootstrap = store.get(appBootstrapProvider)
+  if (bootstrap.phase !== 'data') return
+  showThemeMode(bootstrap.data.themeMode)
+  setReduceMotionFlag(preferenceStore.read('reduceMotion'))
+}

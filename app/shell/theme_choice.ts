@@ -1,0 +1,13 @@
+import { writeThemeModePreference } from '../settings/preferences/theme_mode_preference.ts'
+import { logError } from '../telemetry/app_logger.ts'
+import { store } from './store.ts'
+import { type ThemeMode, themeModeProvider } from './theme_mode.ts'
+
+/** Shows the theme at once and remembers it; a failed write leaves it in effect until the end. */
+export function setAppThemeMode(mode: ThemeMode): void {
+  if (store.get(themeModeProvider) === mode) return
+  store.set(themeModeProvider, mode)
+  writeThemeModePreference(mode).catch((error) =>
+    logError('while persisting the selected app theme mode', error, 'AppRoot'),
+  )
+}

@@ -1,0 +1,24 @@
+import { atom } from 'jotai'
+import { store } from './store.ts'
+
+export const themeModes = ['system', 'light', 'dark'] as const
+export type ThemeMode = (typeof themeModes)[number]
+
+export function parseThemeMode(text: string | undefined): ThemeMode {
+  return themeModes.find((mode) => mode === text) ?? 'system'
+}
+
+const chosenThemeMode = atom<ThemeMode>('system')
+
+/** The theme in use; the colours follow the attribute on the document. */
+export const themeModeProvider = atom(
+  (get) => get(chosenThemeMode),
+  (_get, set, mode: ThemeMode) => {
+    set(chosenThemeMode, mode)
+    document.documentElement.dataset.theme = mode
+  },
+)
+
+export function showThemeMode(mode: ThemeMode): void {
+  store.set(themeModeProvider, mode)
+}

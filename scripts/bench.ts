@@ -1,0 +1,129 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import puppeteer from 'puppeteer-core'
+import { type Browser, openBrowser } from '../host/browser.ts'
+import { windowOrigin } from '../host/chromium.ts'
+import { buildWindow } from './build.ts'
+
+/** Figures of speed, several runs each, with their medians. Names of benches given run only those. */
+type Bench = { readonly name: string; readonly unit: string; readonly aim: string; run(): Promise<number[]> }
+
+const project = fileURLToPath(new URL('..', import.meta.url))
+
+const benches: Bench[] = [
+  { name: 'window usable after npm start', unit: 'ms', aim: 'under 1500', run: () => repeat(5, startTime) },
+  { name: 'small core call, 95th percentile', unit: 'ms', aim: 'under 2', run: () => inBrowser(callTimes) },
+  {
+    name: 'left behind by 10,000 core calls',
+    unit: 'calls',
+    aim: '0',
+    run: () => inBrowser(callsLeftBehind),
+  },
+  { name: 'memory kept by 10,000 core calls', unit: 'KB', aim: 'about 0', run: () => inBrowser(memoryKept) },
+]
+
+await buildWindow({ bench: 'tests/window_bench.ts' })
+const chosen = process.argv.slice(2)
+for (const { name, unit, aim, run } of benches) {
+  if (chosen.length > 0 && !chosen.some((part) => name.includes(part))) continue
+  const runs = await run()
+  const median = [...runs].sort((a, b) => a - b)[Math.floor(runs.length / 2)] as number
+  const figures = runs.map((figure) => figure.toFixed(1)).join(', ')
+  console.log(`${name}: ${median.toFixed(1)} ${unit} (aim: ${aim}; runs: ${figures})`)
+}
+process.exit(0)
+
+async function repeat(count: number, measure: () => Promise<number>): Promise<number[]> {
+  const figures: number[] = []
+  for (let run = 0; run < count; run++) figures.push(await measure())
+  return figures
+}
+
+const benchProfile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
+
+/** From the command a person types to a window that answers, by the window's own clock. */
+async function startTime(): Promise<number> {
+  const port = await freePort()
+  const began = Date.now()
+  const args = ['start', '--', '--headless', '--profile', benchProfile, '--debug-port', String(port)]
+  const started = spawn('npm', args, { cwd: project, detached: true, stdio: 'ignore' })
+  const ended = new Promise((resolve) => started.once('close', resolve))
+  const chromium = await connectWhenOpen(port)
+  const target = await chromium.waitForTarget(
+    (each) => each.url().startsWith(windowOrigin) && each.type() !== 'tab',
+  )
+  const window = await target.asPage()
+  await window.waitForSelector('[data-startup="ready"]')
+  const readyAt = (await window.evaluate(
+    "performance.timeOrigin + performance.getEntriesByName('ready')[0].startTime",
+  )) as number
+  process.kill(-(started.pid as number))
+  await ended
+  return readyAt - began
+}
+
+async function connectWhenOpen(port: number) {
+  for (;;) {
+    try {
+      return await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
+    } catch {
+      await new Promise((resolve) => setTimeout(resolve, 50))
+    }
+  }
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1')
+  await new Promise((resolve) => server.once('listening', resolve))
+  const { port } = server.address() as AddressInfo
+  await new Promise((resolve) => server.close(resolve))
+  return port
+}
+
+async function inBrowser(measure: (browser: Browser) => Promise<number[]>): Promise<number[]> {
+  const browser = await openBrowser({
+    headless: true,
+    urls: [],
+    profile: mkdtempSync(join(tmpdir(), 'vexlan-bench-')),
+  })
+  if (!browser) throw new Error('the profile is in use')
+  await browser.window.waitForSelector('[data-startup="ready"]')
+  const figures = await measure(browser)
+  await browser.close()
+  return figures
+}
+
+/** Runs a function of `tests/window_bench.ts` in the window, with the very modules that the window uses. */
+function inWindow<T>({ window }: Browser, call: string): Promise<T> {
+  return window.evaluate(`import('/bench.js').then((bench) => bench.${call})`) as Promise<T>
+}
+
+async function callTimes(browser: Browser): Promise<number[]> {
+  return repeat(5, async () => {
+    const times = await inWindow<number[]>(browser, 'callCore(400)')
+    return times.sort((a, b) => a - b)[Math.floor(times.length * 0.95)] as number
+  })
+}
+
+async function callsLeftBehind(browser: Browser): Promise<number[]> {
+  await inWindow(browser, 'callCore(10000)')
+  return [await inWindow<number>(browser, 'openCallCount()')]
+}
+
+async function memoryKept(browser: Browser): Promise<number[]> {
+  const session = await browser.window.createCDPSession()
+  const used = async () => {
+    await session.send('HeapProfiler.collectGarbage')
+    return (await session.send('Runtime.getHeapUsage')).usedSize / 1024
+  }
+  await inWindow(browser, 'callCore(10000)')
+  return repeat(3, async () => {
+    const before = await used()
+    await inWindow(browser, 'callCore(10000)')
+    return (await used()) - before
+  })
+}
