@@ -27,6 +27,13 @@ test('a movement counts as finished only when it arrived', async () => {
   assert.equal(position.value, 0.3)
 })
 
+test('a movement without duration is there at once', async () => {
+  const position = new AnimatedValue(0)
+  const moved = position.animateTo(1, { durationMs: 0 })
+  assert.equal(position.value, 1)
+  assert.equal(await moved, true)
+})
+
 test('a spring takes over the speed of the movement it interrupts', () => {
   const position = new AnimatedValue(0)
   position.animateTo(100, { durationMs: 200, curve: linear })

@@ -77,7 +77,7 @@ export class AnimatedValue implements Animated {
       this.#show(simulation.end, 0)
       ended(true)
     }
-    if (reducesMotion()) {
+    if (reducesMotion() || simulation.isDoneAt(0)) {
       arrive()
       return
     }

@@ -8,6 +8,8 @@
  *     const closed = await open.springTo(0, { bounce: 0, durationMs: 400, velocity })
  *     if (closed) remove()      // false: caught again by a finger, or the component is gone
  *
+ * What opens and closes with a flag is a `useFlagMotion(isOpen, { durationMs })`.
+ *
  * What nobody catches is a CSS transition, or `playAnimation()` with keyframes. With reduced motion all of these are at
  * their end at once; nobody needs to ask. A surface with rest states and thresholds between them (open or closed, by
  * gesture or tap) is a `ThresholdMotionController`. Tests let frames pass with `installTestFrames()`.
@@ -26,4 +28,5 @@ export {
   type ThresholdTransition,
 } from './threshold_motion.ts'
 export { useAnimatedValue, useWhile } from './use_animated_value.ts'
+export { useFlagMotion } from './use_flag_motion.ts'
 export { type MotionStyle, useMotionStyle, writeStyle } from './use_motion_style.ts'
