@@ -2,6 +2,7 @@ import { Check, Share2 } from 'lucide-react'
 import { pair } from '../../l10n/l10n.ts'
 import { GlassActionButton } from '../buttons/GlassActionButton.tsx'
 import { Example, type GallerySection } from '../gallery/gallery_section.tsx'
+import { PressableBox } from '../press/PressableBox.tsx'
 import { showGlassSheet } from './GlassPopupSheet.tsx'
 import { showGlassAlert, showGlassConfirmDialog } from './glass_alert.tsx'
 import { useDismissEnclosingSheet } from './sheet_scope.ts'
@@ -26,6 +27,23 @@ const askForSignIn = () =>
 
 const openSheet = () =>
   showGlassSheet(() => ({ title: pair('书签', 'Bookmark'), showCloseButton: true, children: <Fields /> }))
+
+const openList = () =>
+  showGlassSheet(() => ({
+    presentation: 'bottomAnchored',
+    label: pair('历史记录', 'History'),
+    children: Array.from({ length: 30 }, (_, row) => (
+      <PressableBox
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change
+        key={row}
+        style={{ padding: '12px 20px' }}
+        data-testid={`row-${row}`}
+        onTap={() => showBrowserToast(Check, `${row + 1}`)}
+      >
+        {pair(`第 ${row + 1} 项`, `Entry ${row + 1}`)}
+      </PressableBox>
+    )),
+  }))
 
 function Fields() {
   const dismissEnclosingSheet = useDismissEnclosingSheet()
@@ -54,6 +72,7 @@ function Overlays() {
       <GlassActionButton data-testid="open-confirm" onPressed={confirmDelete} label="Confirm" />
       <GlassActionButton data-testid="open-alert" onPressed={askForSignIn} label="Alert" />
       <GlassActionButton data-testid="open-sheet" onPressed={openSheet} label="Sheet" />
+      <GlassActionButton data-testid="open-list" onPressed={openList} label="List" />
       <GlassActionButton
         data-testid="open-toast"
         label="Toast"
