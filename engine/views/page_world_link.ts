@@ -21,8 +21,11 @@ export function openPageWorldLink(linkName: string, postName: string): void {
   // The engine sets its function here once the document stands, and again whenever a frame is added.
   Object.defineProperty(world, postName, {
     set(given: Post) {
-      post = given
-      for (const text of unsent.splice(0)) given(text)
+      // While it is being set, it still drops what it is given.
+      queueMicrotask(() => {
+        post = given
+        for (const text of unsent.splice(0)) given(text)
+      })
     },
   })
   Object.defineProperty(world, 'vexlan', {
