@@ -8,6 +8,7 @@ import {
 } from '../protocol/page_views.ts'
 import type { PageFrame, PageScript } from '../protocol/page_world.ts'
 import type { URLRequest, UserScript, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
+import { DocumentRequests, gestureScript } from './views/document_requests.ts'
 import { LiveView, type ViewWindow } from './views/live_view.ts'
 import { isLoadable } from './views/loadable_address.ts'
 import { loadPageAsset } from './views/page_assets.ts'
@@ -42,11 +43,13 @@ export class PageEngine {
   readonly #views = new Map<number, LiveView>()
   readonly #viewsByTarget = new Map<string, LiveView>()
   readonly #pageMessageHandlers = new Map<string, AnswerPage>()
+  readonly #documentRequests: DocumentRequests
 
   private constructor(engine: CDPSession, options: PageEngineOptions) {
     this.#engine = engine
     this.#options = options
     this.#questions = new Questions(options.channels)
+    this.#documentRequests = new DocumentRequests(engine)
     this.#window = {
       tell: (event, argument) => options.channels.call(event, argument),
       ask: (question, viewId, value) => this.#questions.ask(question, viewId, value),
@@ -104,17 +107,26 @@ export class PageEngine {
       if (view) this.#forget(view.id)
     })
     await this.#engine.send('Target.setDiscoverTargets', { discover: true })
-    await this.#engine.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })
+    const patterns = [
+      { resourceType: 'Document', requestStage: 'Request' },
+      { resourceType: 'Document', requestStage: 'Response' },
+    ] as const
+    await this.#engine.send('Fetch.enable', { patterns: [...patterns] })
   }
 
   async #onDocumentRequest(paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     const { requestId, request, frameId } = paused
     const announced = this.#announced.get(request.url)
-    if (!announced) return void this.#engine.send('Fetch.continueRequest', { requestId }).catch(() => {})
-    this.#announced.delete(request.url)
-    // Refused, the request leaves no trace in the view's history.
-    await this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-    await this.#open(announced, frameId)
+    if (announced) {
+      this.#announced.delete(request.url)
+      // Refused, the request leaves no trace in the view's history.
+      await this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      return this.#open(announced, frameId)
+    }
+    const view =
+      this.#viewsByTarget.get(frameId) ?? this.#views.values().find((each) => each.frames.get(frameId))
+    if (view) return this.#documentRequests.onPaused(view, paused)
+    await this.#engine.send('Fetch.continueRequest', { requestId }).catch(() => {})
   }
 
   async #open({ viewId, settings, userScripts }: AnnouncedView, targetId: string): Promise<void> {
@@ -124,6 +136,7 @@ export class PageEngine {
     this.#views.set(viewId, view)
     this.#viewsByTarget.set(targetId, view)
     view.worlds.onMessage = (message, isAsked) => this.#onPageMessage(view, message, isAsked)
+    view.scripts.add(gestureScript)
     for (const script of this.#options.pageScripts) view.scripts.addPageScript(script)
     for (const script of userScripts) view.scripts.addUserScript(script)
     await session.send('Page.enable')
@@ -132,6 +145,7 @@ export class PageEngine {
 
   #onPageMessage(view: LiveView, message: PageMessage, isAsked: boolean): unknown {
     const { name, value, ...frame } = message
+    if (name === 'navigating') return view.frames.noteGesture(frame.frameId, value === true)
     const answer = this.#pageMessageHandlers.get(name)
     if (answer) return answer(value, { ...frame, viewId: view.id })
     if (isAsked) return view.ask(pageViewQuestions.pageAsk, message)

@@ -1,8 +1,16 @@
 import {
+  DownloadStartRequest,
+  DownloadStartResponse,
+  NavigationAction,
+  NavigationActionPolicy,
+  NavigationResponse,
+  NavigationResponsePolicy,
   URLRequest,
   UserScript,
   VexlanWebViewSettings,
   VisitedHistoryUpdate,
+  WebResourceRequest,
+  WebResourceResponse,
   WebUri,
 } from './web_view/web_view.ts'
 import {
@@ -94,6 +102,9 @@ export const pageViewCommands = {
 
 /** From the engine to the window. */
 export const pageViewEvents = {
+  receivedHttpError: method('receivedHttpError', {
+    takes: record('HttpError', { viewId, request: WebResourceRequest, response: WebResourceResponse }),
+  }),
   opened: method('opened', { takes: ofView }),
   pageMessage: method('pageMessage', {
     takes: record('PageMessageOfView', { viewId, message: PageMessage }),
@@ -120,6 +131,18 @@ function question<T, G>(
 
 /** From the engine to the window and back. No answer means the safe one. */
 export const pageViewQuestions = {
+  shouldOverrideUrlLoading: question('shouldOverrideUrlLoading', {
+    takes: NavigationAction,
+    gives: NavigationActionPolicy,
+  }),
+  onNavigationResponse: question('onNavigationResponse', {
+    takes: NavigationResponse,
+    gives: NavigationResponsePolicy,
+  }),
+  onDownloadStartRequest: question('onDownloadStartRequest', {
+    takes: DownloadStartRequest,
+    gives: DownloadStartResponse,
+  }),
   /** One of our scripts waits for an answer. */
   pageAsk: question('pageAsk', { takes: PageMessage, gives: json('value') }),
 }

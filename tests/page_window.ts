@@ -9,35 +9,42 @@ import type { WebViewEvents } from '../app/webview/web_view_events.ts'
 export type Recorded = readonly [event: keyof WebViewEvents, ...details: unknown[]]
 
 const eventNames: Record<keyof WebViewEvents, true> = {
+  onDownloadStartRequest: true,
   onLoadStart: true,
   onLoadStop: true,
   onPageCommitVisible: true,
   onProgressChanged: true,
+  onNavigationResponse: true,
   onReceivedError: true,
+  onReceivedHttpError: true,
   onTitleChanged: true,
   onUpdateVisitedHistory: true,
   onWebViewCreated: true,
+  shouldOverrideUrlLoading: true,
 }
 const wholeWindow: PagePlace = { left: 0, top: 0, width: innerWidth, height: innerHeight }
-
-function openPage(params: WebViewParams = {}, answers: Partial<Record<keyof WebViewEvents, unknown>> = {}) {
-  const recorded: Recorded[] = []
-  const names = Object.keys(eventNames) as (keyof WebViewEvents)[]
-  const record =
-    (name: keyof WebViewEvents) =>
-    (_view: unknown, ...details: unknown[]) => {
-      recorded.push([name, ...details])
-      return answers[name]
-    }
-  const events = Object.fromEntries(names.map((name) => [name, record(name)])) as unknown as WebViewEvents
-  const view = openWebView({ ...events, ...params })
-  view.place(wholeWindow)
-  return { view, recorded }
-}
 
 export interface OpenPage {
   readonly view: VexlanWebViewController
   readonly recorded: Recorded[]
+  /** What the callbacks answer; a test sets them. */
+  readonly answers: Partial<WebViewEvents>
+}
+
+function openPage(params: WebViewParams = {}): OpenPage {
+  const recorded: Recorded[] = []
+  const answers: Partial<WebViewEvents> = {}
+  const names = Object.keys(eventNames) as (keyof WebViewEvents)[]
+  const record =
+    (name: keyof WebViewEvents) =>
+    (...details: unknown[]) => {
+      recorded.push([name, ...details.slice(1)])
+      return (answers[name] as ((...details: unknown[]) => unknown) | undefined)?.(...details)
+    }
+  const events = Object.fromEntries(names.map((name) => [name, record(name)])) as unknown as WebViewEvents
+  const view = openWebView({ ...events, ...params })
+  view.place(wholeWindow)
+  return { view, recorded, answers }
 }
 
 const testPages = { open: openPage, wholeWindow }

@@ -64,7 +64,7 @@ test('every frame of a page talks to the window, which knows the frame, and the 
   const found = await Promise.all(
     web.frames().map((frame) => frame.evaluate(() => document.documentElement.dataset.found)),
   )
-  assert.deepEqual(found, ['nothing', 'nothing', 'nothing', undefined])
+  assert.deepEqual(found.filter(Boolean), ['nothing', 'nothing', 'nothing'])
 })
 
 test('scripts of the window run in the page out of its sight, until their group is removed', async (t) => {

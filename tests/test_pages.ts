@@ -49,16 +49,8 @@ export class PageWindow {
     this.browser = browser
   }
 
-  /** `answers` says what the callbacks of these names give back. */
-  async open(
-    params: WebViewParams = {},
-    answers: Partial<Record<keyof WebViewEvents, unknown>> = {},
-  ): Promise<TestPage> {
-    const handle = await this.browser.window.evaluateHandle(
-      (given, replies) => testPages.open(given, replies),
-      params,
-      answers,
-    )
+  async open(params: WebViewParams = {}): Promise<TestPage> {
+    const handle = await this.browser.window.evaluateHandle((given) => testPages.open(given), params)
     return new TestPage(this.browser, handle)
   }
 }

@@ -1,3 +1,4 @@
+import type { PageReports } from '../../protocol/page_reports.ts'
 import {
   type CallAsyncJavaScriptResult,
   type PageMessage,
@@ -8,17 +9,23 @@ import {
 } from '../../protocol/page_views.ts'
 import type { PageFrame } from '../../protocol/page_world.ts'
 import {
+  type NavigationAction,
+  type NavigationActionPolicy,
+  type NavigationResponse,
+  type NavigationResponsePolicy,
   type URLRequest,
   type UserScript,
   type VexlanWebViewSettings,
   type VisitedHistoryUpdate,
+  type WebResourceRequest,
+  type WebResourceResponse,
   webViewSettings,
 } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { callHost, serveHost } from '../shell/host_channels.ts'
 import { logError } from '../telemetry/app_logger.ts'
-import { isAbort, loadErrorType } from './load_error_type.ts'
 import { type PageElement, type PagePlace, pageLayer } from './page_layer.ts'
+import { PageLoads } from './page_loads.ts'
 import { commonPartition, enterPrivateSession } from './partitions.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
@@ -26,15 +33,6 @@ export interface WebViewParams extends Partial<WebViewEvents> {
   readonly initialUrlRequest?: URLRequest
   readonly initialSettings?: VexlanWebViewSettings
   readonly initialUserScripts?: readonly UserScript[]
-}
-
-interface LoadEvent extends Event {
-  readonly url: string
-  readonly isTopLevel: boolean
-}
-interface AbortEvent extends LoadEvent {
-  readonly code: number
-  readonly reason: string
 }
 
 /** One live page: its element in the window and its target in the engine. It lives until it is closed. */
@@ -47,11 +45,9 @@ export class VexlanWebViewController {
   readonly #leavePartition: () => void
   readonly #pageMessageHandlers = new Map<string, (value: unknown, sender: PageFrame) => unknown>()
   #settings: VexlanWebViewSettings
-  #url: string | undefined
+  readonly #loads: PageLoads
   #title: string | undefined
-  #isLoading = false
-  /** The load that failed last: the engine then shows a page of its own, which is none of the site's. */
-  #failedUrl: string | undefined
+  #lastNavigation = 0
   #isClosed = false
 
   constructor(
@@ -60,13 +56,20 @@ export class VexlanWebViewController {
   ) {
     this.id = id
     this.#events = events
-    this.#settings = webViewSettings(initialSettings)
+    const settings = webViewSettings(initialSettings)
+    this.#settings = {
+      ...settings,
+      // Whoever gives a callback wants it called, unless the settings say otherwise.
+      useShouldOverrideUrlLoading: settings.useShouldOverrideUrlLoading ?? !!events.shouldOverrideUrlLoading,
+      useOnNavigationResponse: settings.useOnNavigationResponse ?? !!events.onNavigationResponse,
+      useOnDownloadStart: settings.useOnDownloadStart ?? !!events.onDownloadStartRequest,
+    }
     const { partition, leave } = this.#settings.incognito
       ? enterPrivateSession()
       : { partition: commonPartition, leave: () => {} }
     this.#leavePartition = leave
     this.#element = pageLayer.open(partition)
-    this.#followLoads()
+    this.#loads = this.#followLoads()
     void this.#open(initialUserScripts ?? [])
     if (initialUrlRequest) void this.loadUrl(initialUrlRequest)
   }
@@ -99,7 +102,7 @@ export class VexlanWebViewController {
   }
 
   getUrl(): string | undefined {
-    return this.#url
+    return this.#loads.url
   }
 
   getTitle(): string | undefined {
@@ -107,7 +110,7 @@ export class VexlanWebViewController {
   }
 
   isLoading(): boolean {
-    return this.#isLoading
+    return this.#loads.isLoading
   }
 
   /** Resolves when the load has been handed to the engine, not when the page is there. */
@@ -192,12 +195,35 @@ export class VexlanWebViewController {
   }
 
   onMessage({ name, value, ...sender }: PageMessage): unknown {
+    if (name === 'externalLink')
+      this.#onExternalLink(value as PageReports['externalLink'], sender.isMainFrame)
     return this.#pageMessageHandlers.get(name)?.(value, sender)
+  }
+
+  async onNavigation(action: NavigationAction): Promise<NavigationActionPolicy> {
+    const number = action.isForMainFrame ? ++this.#lastNavigation : 0
+    const policy = (await this.#events.shouldOverrideUrlLoading?.(this, action)) ?? 'ALLOW'
+    const isCurrent = number === this.#lastNavigation && !action.isRedirect
+    if (action.isForMainFrame && isCurrent && policy !== 'CANCEL') this.#loads.allow(action.request.url ?? '')
+    return policy
+  }
+
+  /** The page has stopped it already, since the engine would show an error page in its place. */
+  #onExternalLink({ url, userInitiated }: PageReports['externalLink'], isForMainFrame: boolean): void {
+    void this.onNavigation({ hasGesture: userInitiated, isForMainFrame, request: { url } })
+  }
+
+  async onResponse(response: NavigationResponse): Promise<NavigationResponsePolicy | undefined> {
+    return this.#events.onNavigationResponse?.(this, response)
+  }
+
+  onHttpError(request: WebResourceRequest, response: WebResourceResponse): void {
+    this.#events.onReceivedHttpError?.(this, request, response)
   }
 
   /** A title that belongs to another address than the one shown is late news. */
   onTitle(url: string, title: string): void {
-    if (url !== this.#url || (this.#title ?? '') === title) return
+    if (url !== this.#loads.url || (this.#title ?? '') === title) return
     this.#title = title || undefined
     this.#events.onTitleChanged?.(this, this.#title)
   }
@@ -235,45 +261,21 @@ export class VexlanWebViewController {
     if (!this.#isClosed) logError('page_view_failed', error, 'VexlanWebViewController')
   }
 
-  #followLoads(): void {
-    const onTopLevel = <E extends LoadEvent>(name: string, handle: (event: E) => void) =>
-      this.#element.addEventListener(name, (event) => {
-        const load = event as E
-        if (load.isTopLevel && !isOpeningAddress(load.url)) handle(load)
-      })
-    onTopLevel('loadstart', ({ url }) => {
-      this.#isLoading = true
-      this.#failedUrl = undefined
-      this.#events.onLoadStart?.(this, url)
-    })
-    onTopLevel<AbortEvent>('loadabort', ({ url, code, reason }) => {
-      if (isAbort(code)) return
-      this.#failedUrl = url
-      const error = { description: reason, type: loadErrorType(reason) }
-      this.#events.onReceivedError?.(this, { url, isForMainFrame: true }, error)
-    })
-    onTopLevel('loadcommit', ({ url }) => {
-      this.#url = url
-      // Without a start it is a step within the document, which only the history tells of.
-      if (this.#isLoading) this.#title = undefined
-      if (this.#isLoading && url !== this.#failedUrl) this.#events.onPageCommitVisible?.(this, url)
-      this.#readHistory().catch(this.#ignoreIfClosed)
-    })
-    this.#element.addEventListener('loadprogress', (event) => {
-      const { progress } = event as Event & { progress: number }
-      if (this.#isLoading) this.#events.onProgressChanged?.(this, Math.round(progress * 100))
-    })
-    this.#element.addEventListener('contentload', () => this.#readTitle().catch(this.#ignoreIfClosed))
-    this.#element.addEventListener('loadstop', () => {
-      if (!this.#isLoading) return
-      this.#isLoading = false
-      this.#events.onLoadStop?.(this, this.#url)
+  #followLoads(): PageLoads {
+    const isDecided = (url: string) => !!this.#settings.useShouldOverrideUrlLoading && /^https?:/.test(url)
+    return new PageLoads(this.#element, isDecided, {
+      started: (url) => this.#events.onLoadStart?.(this, url),
+      committed: (url, what) => {
+        if (what !== 'stepWithinPage') this.#title = undefined
+        if (what === 'page') this.#events.onPageCommitVisible?.(this, url)
+        this.#readHistory().catch(this.#ignoreIfClosed)
+      },
+      parsed: () => void this.#readTitle().catch(this.#ignoreIfClosed),
+      progressed: (percent) => this.#events.onProgressChanged?.(this, percent),
+      failed: (url, error) => this.#events.onReceivedError?.(this, { url, isForMainFrame: true }, error),
+      stopped: (url) => this.#events.onLoadStop?.(this, url),
     })
   }
-}
-
-function isOpeningAddress(url: string): boolean {
-  return url.endsWith('.invalid/') && url.startsWith('https://view-')
 }
 
 const views = new Map<number, VexlanWebViewController>()
@@ -297,6 +299,7 @@ function follow<T extends { readonly viewId: number }>(
 }
 
 follow(pageViewEvents.opened, (view) => view.onOpened())
+follow(pageViewEvents.receivedHttpError, (view, { request, response }) => view.onHttpError(request, response))
 follow(pageViewEvents.pageMessage, (view, { message }) => void view.onMessage(message))
 
 function answer<T, G>(
@@ -314,3 +317,5 @@ function answer<T, G>(
 }
 
 answer(pageViewQuestions.pageAsk, (view, message) => view.onMessage(message))
+answer(pageViewQuestions.shouldOverrideUrlLoading, (view, action) => view.onNavigation(action))
+answer(pageViewQuestions.onNavigationResponse, (view, response) => view.onResponse(response))

@@ -1,5 +1,17 @@
-import type { WebResourceError, WebResourceRequest } from '../../protocol/web_view/web_view.ts'
+import type {
+  DownloadStartRequest,
+  DownloadStartResponse,
+  NavigationAction,
+  NavigationActionPolicy,
+  NavigationResponse,
+  NavigationResponsePolicy,
+  WebResourceError,
+  WebResourceRequest,
+  WebResourceResponse,
+} from '../../protocol/web_view/web_view.ts'
 import type { VexlanWebViewController } from './page_view.ts'
+
+type Answer<T> = T | undefined | Promise<T | undefined>
 
 /** What a page does and asks. Each callback is given the view that raised it. */
 export interface WebViewEvents {
@@ -10,6 +22,26 @@ export interface WebViewEvents {
   /** From 0 to 100. */
   onProgressChanged(view: VexlanWebViewController, progress: number): void
   onReceivedError(view: VexlanWebViewController, request: WebResourceRequest, error: WebResourceError): void
+  onReceivedHttpError(
+    view: VexlanWebViewController,
+    request: WebResourceRequest,
+    response: WebResourceResponse,
+  ): void
+  /** Nothing is shown or sent until the answer. Without one the navigation goes on. */
+  shouldOverrideUrlLoading(
+    view: VexlanWebViewController,
+    action: NavigationAction,
+  ): Answer<NavigationActionPolicy>
+  /** The server's answer to a navigation, before any of it is shown. */
+  onNavigationResponse(
+    view: VexlanWebViewController,
+    response: NavigationResponse,
+  ): Answer<NavigationResponsePolicy>
+  /** The page has a file for the person. `handled` says that the window took it over; else it is dropped. */
+  onDownloadStartRequest(
+    view: VexlanWebViewController,
+    request: DownloadStartRequest,
+  ): Answer<DownloadStartResponse>
   onTitleChanged(view: VexlanWebViewController, title?: string): void
   /** `lastHistoryUpdate` of the view already holds the new list. */
   onUpdateVisitedHistory(view: VexlanWebViewController, url?: string, isReload?: boolean): void

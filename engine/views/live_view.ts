@@ -2,6 +2,7 @@ import type { CDPSession } from 'puppeteer-core'
 import type { PageQuestion } from '../../protocol/page_views.ts'
 import type { VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
+import { ViewFrames } from './frames.ts'
 import { ViewHistory } from './history.ts'
 import { ViewScripts } from './page_scripts.ts'
 import { pageWorldLink, ViewWorlds } from './page_world.ts'
@@ -20,12 +21,11 @@ export class LiveView {
   readonly targetId: string
   /** Of the main frame and all that share its process. */
   readonly session: CDPSession
+  readonly frames: ViewFrames
   readonly history: ViewHistory
   readonly scripts: ViewScripts
   readonly worlds: ViewWorlds
   settings: VexlanWebViewSettings
-  /** What the main frame shows. */
-  address = ''
   readonly #window: ViewWindow
   readonly #sessions = new Set<CDPSession>()
   readonly #preparations: PrepareSession[] = []
@@ -37,13 +37,16 @@ export class LiveView {
     this.settings = options.settings
     this.#window = options.window
     this.#addSession(this.session)
-    this.session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.id === this.targetId) this.address = frame.url
-    })
+    this.frames = new ViewFrames(this)
     this.history = new ViewHistory(this)
     this.scripts = new ViewScripts(this)
     this.scripts.add(pageWorldLink)
     this.worlds = new ViewWorlds(this)
+  }
+
+  /** What the main frame shows. */
+  get address(): string {
+    return this.frames.get(this.targetId)?.document.url ?? ''
   }
 
   tell<T extends { readonly viewId: number }>(

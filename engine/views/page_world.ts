@@ -12,7 +12,6 @@ export const pageWorldLink = `(${openPageWorldLink})('${linkName}', '${postName}
 interface World {
   readonly session: CDPSession
   readonly contextId: number
-  readonly frame: PageFrame
 }
 
 interface Message {
@@ -41,7 +40,7 @@ export class ViewWorlds {
   constructor(view: LiveView) {
     this.#view = view
     view.onEachSession((session) => {
-      session.on('Page.frameNavigated', ({ frame }) => this.#link(session, toPageFrame(frame, view)))
+      session.on('Page.frameNavigated', ({ frame }) => this.#link(session, frame.id))
       session.on('Page.frameDetached', ({ frameId }) => this.#forget(session, frameId))
       session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
         if (name === postName) void this.#receive(session, executionContextId, JSON.parse(payload) as Message)
@@ -104,12 +103,12 @@ export class ViewWorlds {
     return { session, contextId: executionContextId }
   }
 
-  #link(session: CDPSession, frame: PageFrame): void {
-    this.#worlds.delete(frame.frameId)
+  #link(session: CDPSession, frameId: string): void {
+    this.#worlds.delete(frameId)
     const known = session
-      .send('Page.createIsolatedWorld', { frameId: frame.frameId, worldName: pageWorldName })
+      .send('Page.createIsolatedWorld', { frameId, worldName: pageWorldName })
       .then(({ executionContextId }) => {
-        this.#worlds.set(frame.frameId, { session, contextId: executionContextId, frame })
+        this.#worlds.set(frameId, { session, contextId: executionContextId })
       })
     // It reaches every frame of the session, also one whose own turn is still to come.
     const linked = session.send('Runtime.addBinding', { name: postName, executionContextName: pageWorldName })
@@ -123,15 +122,22 @@ export class ViewWorlds {
     if (this.#worlds.get(frameId)?.session === session) this.#worlds.delete(frameId)
   }
 
-  async #receive(session: CDPSession, contextId: number, { name, value, question }: Message): Promise<void> {
-    const isSender = (world: World) => world.session === session && world.contextId === contextId
-    let world = this.#worlds.values().find(isSender)
-    if (!world) {
-      await Promise.all(this.#links)
-      world = this.#worlds.values().find(isSender)
-      if (!world) return
+  #frameOf(session: CDPSession, contextId: number): PageFrame | undefined {
+    for (const [frameId, world] of this.#worlds) {
+      if (world.session === session && world.contextId === contextId)
+        return this.#view.frames.get(frameId)?.document
     }
-    const { frame } = world
+    return undefined
+  }
+
+  async #receive(session: CDPSession, contextId: number, { name, value, question }: Message): Promise<void> {
+    let frame = this.#frameOf(session, contextId)
+    if (!frame) {
+      await Promise.all(this.#links)
+      frame = this.#frameOf(session, contextId)
+      if (!frame) return
+    }
+    const message = { ...frame, name, value }
     const reply = (...answer: unknown[]) => {
       if (question === undefined) return
       const expression = `${linkName}.reply(${JSON.stringify([question, ...answer]).slice(1, -1)})`
@@ -139,20 +145,12 @@ export class ViewWorlds {
       void session.send('Runtime.evaluate', { expression, contextId }).catch(() => {})
     }
     try {
-      const answer = await this.onMessage({ ...frame, name, value }, question !== undefined)
+      const answer = await this.onMessage(message, question !== undefined)
       reply(answer ?? null)
     } catch (error) {
       reply(null, (error as Error).message)
     }
   }
-}
-
-function toPageFrame(
-  { id, url, urlFragment = '', securityOrigin }: Protocol.Page.Frame,
-  view: LiveView,
-): PageFrame {
-  const origin = securityOrigin === '://' ? 'null' : securityOrigin
-  return { frameId: id, isMainFrame: id === view.targetId, url: url + urlFragment, origin }
 }
 
 function errorText({ exception, text }: Protocol.Runtime.ExceptionDetails): string {

@@ -1,0 +1,110 @@
+import type { WebResourceError } from '../../protocol/web_view/web_view.ts'
+import { isAbort, loadErrorType } from './load_error_type.ts'
+import type { PageElement } from './page_layer.ts'
+
+interface LoadEvent extends Event {
+  readonly url: string
+  readonly isTopLevel: boolean
+}
+interface AbortEvent extends LoadEvent {
+  readonly code: number
+  readonly reason: string
+}
+
+export interface LoadReports {
+  started(url: string): void
+  committed(url: string, what: 'page' | 'stepWithinPage' | 'errorPage'): void
+  parsed(): void
+  progressed(percent: number): void
+  failed(url: string, error: WebResourceError): void
+  stopped(url: string | undefined): void
+}
+
+/**
+ * Tells the loads of a page from its element's events. A load that the window may still refuse starts only when it
+ * has been allowed, so that a refused one is never seen to begin.
+ */
+export class PageLoads {
+  /** What the page shows, or the address that failed. */
+  url: string | undefined
+  isLoading = false
+  readonly #report: LoadReports
+  readonly #isDecided: (url: string) => boolean
+  /** The navigation under way, until its document is there. */
+  #navigation: { readonly url: string; hasFailed?: boolean } | undefined
+  #hasStarted = false
+  /** Allowed before the element told of its beginning. */
+  #allowedUrl: string | undefined
+
+  constructor(element: PageElement, isDecided: (url: string) => boolean, report: LoadReports) {
+    this.#isDecided = isDecided
+    this.#report = report
+    const onTopLevel = <E extends LoadEvent>(name: string, handle: (event: E) => void) =>
+      element.addEventListener(name, (event) => {
+        const load = event as E
+        if (load.isTopLevel && !isOpeningAddress(load.url)) handle(load)
+      })
+    onTopLevel('loadstart', ({ url }) => this.#onStart(url))
+    onTopLevel<AbortEvent>('loadabort', (event) => this.#onAbort(event))
+    onTopLevel('loadcommit', ({ url }) => this.#onCommit(url))
+    element.addEventListener('contentload', () => report.parsed())
+    element.addEventListener('loadstop', () => this.#onStop())
+    element.addEventListener('loadprogress', (event) => {
+      const { progress } = event as Event & { progress: number }
+      if (this.isLoading) report.progressed(Math.round(progress * 100))
+    })
+  }
+
+  /** The window lets a navigation go on. */
+  allow(url: string): void {
+    if (this.#navigation?.url === url) this.#start()
+    else this.#allowedUrl = url
+  }
+
+  #onStart(url: string): void {
+    this.#navigation = { url }
+    this.#hasStarted = false
+    if (!this.#isDecided(url) || this.#allowedUrl === url) this.#start()
+  }
+
+  #start(): void {
+    const { url } = this.#navigation ?? {}
+    if (this.#hasStarted || url === undefined) return
+    this.#hasStarted = true
+    this.#allowedUrl = undefined
+    this.isLoading = true
+    this.#report.started(url)
+  }
+
+  #onAbort({ url, code, reason }: AbortEvent): void {
+    this.#allowedUrl = undefined
+    if (isAbort(code)) {
+      this.#navigation = undefined
+      return
+    }
+    // A page of the engine's own follows, which is none of the site's.
+    this.#start()
+    if (this.#navigation) this.#navigation.hasFailed = true
+    this.#report.failed(url, { description: reason, type: loadErrorType(reason) })
+  }
+
+  #onCommit(url: string): void {
+    this.url = url
+    const navigation = this.#navigation
+    // Nobody asks about a document that a service worker gives.
+    this.#start()
+    this.#navigation = undefined
+    this.#report.committed(url, !navigation ? 'stepWithinPage' : navigation.hasFailed ? 'errorPage' : 'page')
+  }
+
+  #onStop(): void {
+    if (!this.isLoading || this.#navigation) return
+    this.isLoading = false
+    this.#report.stopped(this.url)
+  }
+}
+
+/** What every element loads first, for the engine to know it by. */
+function isOpeningAddress(url: string): boolean {
+  return url.startsWith('https://view-') && url.endsWith('.invalid/')
+}

@@ -1,0 +1,164 @@
+import type { CDPSession, Protocol } from 'puppeteer-core'
+import { pageViewEvents, pageViewQuestions } from '../../protocol/page_views.ts'
+import type {
+  NavigationAction,
+  NavigationActionPolicy,
+  NavigationResponsePolicy,
+  NavigationType,
+} from '../../protocol/web_view/web_view.ts'
+import { isPageAddress } from '../page_scripts/page_address.ts'
+import type { LiveFrame } from './frames.ts'
+import type { LiveView } from './live_view.ts'
+import { ResponseHeaders } from './response_headers.ts'
+
+type Paused = Protocol.Fetch.RequestPausedEvent
+
+/** How long a program in the window may think about a navigation. Then the engine goes on as if nobody had asked. */
+const programLimitMs = 10_000
+
+/**
+ * Everything that is decided about a document of a view before any of it is shown: first the request, then the
+ * server's answer. Both wait here for the window.
+ */
+export class DocumentRequests {
+  readonly #engine: CDPSession
+  /** Requests whose answers are to be saved, whatever they are. */
+  readonly #toSave = new Set<string>()
+
+  constructor(engine: CDPSession) {
+    this.#engine = engine
+  }
+
+  async onPaused(view: LiveView, paused: Paused): Promise<void> {
+    const { requestId } = paused
+    const isAnswer = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined
+    const policy = isAnswer ? await decideAnswer(view, paused) : await decideRequest(view, paused)
+    const isSaved = policy === 'DOWNLOAD' || this.#toSave.has(requestId)
+    const decided =
+      policy === 'CANCEL'
+        ? this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+        : isAnswer && isSaved && paused.responseStatusCode
+          ? this.#engine.send('Fetch.continueResponse', { requestId, ...asAttachment(paused) })
+          : this.#engine.send('Fetch.continueRequest', { requestId })
+    if (isAnswer) this.#toSave.delete(requestId)
+    else if (isSaved) this.#toSave.add(requestId)
+    // The page or the person may have given the navigation up while it waited.
+    await decided.catch(() => {})
+  }
+}
+
+function asAttachment({ responseStatusCode: responseCode, responseHeaders = [] }: Paused) {
+  const isDisposition = ({ name }: Protocol.Fetch.HeaderEntry) => name.toLowerCase() === 'content-disposition'
+  const given = responseHeaders.find(isDisposition)?.value ?? ''
+  const value = /^\s*attachment\b/i.test(given) ? given : given.replace(/^[^;]*/, 'attachment')
+  const others = responseHeaders.filter((header) => !isDisposition(header))
+  return { responseCode, responseHeaders: [...others, { name: 'Content-Disposition', value }] }
+}
+
+async function decideRequest(view: LiveView, paused: Paused): Promise<NavigationActionPolicy> {
+  const action = describeNavigation(view, paused)
+  const refused = view.settings.regexToCancelSubFramesLoading
+  if (!action.isForMainFrame && refused && new RegExp(refused).test(action.request.url ?? '')) return 'CANCEL'
+  if (!view.settings.useShouldOverrideUrlLoading) return 'ALLOW'
+  return (await inTime(view.ask(pageViewQuestions.shouldOverrideUrlLoading, action))) ?? 'ALLOW'
+}
+
+async function decideAnswer(view: LiveView, paused: Paused): Promise<NavigationResponsePolicy> {
+  const { responseStatusCode: statusCode, responseStatusText: reasonPhrase, request, frameId } = paused
+  if (statusCode === undefined) return 'ALLOW'
+  const headers = new ResponseHeaders(paused.responseHeaders)
+  const url = request.url + (request.urlFragment ?? '')
+  const isForMainFrame = frameId === view.targetId
+  const location = statusCode >= 300 && statusCode < 400 && URL.parse(headers.all.location ?? '', url)?.href
+  if (location) {
+    if (isPageAddress(location)) return 'ALLOW'
+    // The engine would show an error page for another program's address.
+    const action = describeNavigation(view, paused)
+    const redirect = { ...action, isRedirect: true, request: { url: location } }
+    void view.ask(pageViewQuestions.shouldOverrideUrlLoading, redirect)
+    return 'CANCEL'
+  }
+  if (statusCode >= 400) {
+    view.tell(pageViewEvents.receivedHttpError, {
+      request: { url, method: request.method, isForMainFrame },
+      response: {
+        contentEncoding: headers.charset,
+        contentType: headers.mimeType,
+        headers: headers.all,
+        reasonPhrase,
+        statusCode,
+      },
+    })
+  }
+  if (!view.settings.useOnNavigationResponse) return 'ALLOW'
+  const answer = {
+    canShowMIMEType: !/^\s*attachment\b/i.test(headers.disposition ?? '') && isShown(headers.mimeType),
+    isForMainFrame,
+    response: {
+      expectedContentLength: headers.length,
+      headers: headers.all,
+      mimeType: headers.mimeType,
+      statusCode,
+      textEncodingName: headers.charset,
+      url,
+    },
+  }
+  return (await inTime(view.ask(pageViewQuestions.onNavigationResponse, answer))) ?? 'ALLOW'
+}
+
+/** Runs in every frame of a page: the protocol does not say whether a person has begun a navigation. */
+export const gestureScript = `navigation.addEventListener('navigate', ({ destination }) => {
+  if (!destination.sameDocument) vexlan.send('navigating', navigator.userActivation.isActive)
+})`
+
+/** A guess for the window's eyes: in the end the engine looks at the content too. */
+function isShown(mimeType = 'text/html'): boolean {
+  return /^(text|image|audio|video)\/|^application\/(json|pdf|xml|xhtml\+xml|javascript)$/.test(mimeType)
+}
+
+function describeNavigation(
+  view: LiveView,
+  { request, frameId, redirectedRequestId }: Paused,
+): NavigationAction {
+  const frame = view.frames.get(frameId)
+  const isForMainFrame = frameId === view.targetId
+  return {
+    hasGesture: frame?.hasGesture ?? false,
+    isForMainFrame,
+    isRedirect: redirectedRequestId !== undefined,
+    navigationType: navigationType(frame),
+    request: {
+      url: request.url + (request.urlFragment ?? ''),
+      method: request.method,
+      headers: request.headers,
+    },
+    targetFrame: { isMainFrame: isForMainFrame, securityOrigin: securityOrigin(frame) },
+  }
+}
+
+function navigationType({ reason, kind = 'differentDocument' }: Partial<LiveFrame> = {}): NavigationType {
+  if (kind.startsWith('reload')) return 'RELOAD'
+  if (kind === 'restoreWithPost') return 'FORM_RESUBMITTED'
+  if (kind.startsWith('history') || kind === 'restore') return 'BACK_FORWARD'
+  if (reason === 'anchorClick') return 'LINK_ACTIVATED'
+  return reason?.startsWith('formSubmission') ? 'FORM_SUBMITTED' : 'OTHER'
+}
+
+function securityOrigin(
+  frame: LiveFrame | undefined,
+): { host: string; port: number; protocol: string } | undefined {
+  const origin = URL.parse(frame?.document.origin ?? '')
+  if (!origin) return undefined
+  const protocol = origin.protocol.slice(0, -1)
+  return { host: origin.hostname, port: Number(origin.port || (protocol === 'https' ? 443 : 80)), protocol }
+}
+
+async function inTime<T>(answer: Promise<T>): Promise<T | undefined> {
+  const late = Promise.withResolvers<undefined>()
+  const timer = setTimeout(() => late.resolve(undefined), programLimitMs)
+  try {
+    return await Promise.race([answer, late.promise])
+  } finally {
+    clearTimeout(timer)
+  }
+}

@@ -1,0 +1,76 @@
+import type { CDPSession, Protocol } from 'puppeteer-core'
+import type { PageFrame } from '../../protocol/page_world.ts'
+import type { LiveView } from './live_view.ts'
+
+type Reason = Protocol.Page.ClientNavigationReason
+type NavigationKind = Protocol.Page.FrameStartedNavigatingEvent['navigationType']
+
+/** One frame of a view, the main one included, whatever process shows it. */
+export interface LiveFrame {
+  /** The process that shows it now. */
+  session: CDPSession
+  document: PageFrame
+  /** Why the navigation under way was begun; absent when the page didn't begin it. */
+  reason?: Reason | undefined
+  kind?: NavigationKind | undefined
+  /** A person had just touched the page when it began. */
+  hasGesture?: boolean
+}
+
+export class ViewFrames {
+  readonly #frames = new Map<string, LiveFrame>()
+
+  constructor(view: LiveView) {
+    view.onEachSession((session) => {
+      const frameOf = (frameId: string): LiveFrame => {
+        const known = this.#frames.get(frameId)
+        if (known) return known
+        const isMainFrame = frameId === view.targetId
+        const frame = { session, document: { frameId, isMainFrame, url: '', origin: 'null' } }
+        this.#frames.set(frameId, frame)
+        return frame
+      }
+      session.on('Page.frameAttached', ({ frameId }) => void frameOf(frameId))
+      session.on('Page.frameRequestedNavigation', ({ frameId, reason }) => {
+        frameOf(frameId).reason = reason
+      })
+      session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+        frameOf(frameId).kind = navigationType
+      })
+      session.on('Page.frameNavigated', ({ frame }) => {
+        const live = frameOf(frame.id)
+        live.session = session
+        live.document = toPageFrame(frame, view)
+        live.reason = undefined
+        live.hasGesture = false
+      })
+      session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+        const live = frameOf(frameId)
+        live.document = { ...live.document, url }
+      })
+      session.on('Page.frameDetached', ({ frameId, reason }) => {
+        // One that only moves to another process stays.
+        if (reason === 'remove') this.#frames.delete(frameId)
+      })
+    })
+  }
+
+  noteGesture(frameId: string, hasGesture: boolean): void {
+    const frame = this.#frames.get(frameId)
+    if (frame) frame.hasGesture = hasGesture
+  }
+
+  get(frameId: string): LiveFrame | undefined {
+    return this.#frames.get(frameId)
+  }
+}
+
+function toPageFrame(frame: Protocol.Page.Frame, view: LiveView): PageFrame {
+  return {
+    frameId: frame.id,
+    isMainFrame: frame.id === view.targetId,
+    url: frame.url + (frame.urlFragment ?? ''),
+    // Frames without an origin of their own are told from all others, whoever made them.
+    origin: frame.securityOrigin === '://' ? 'null' : frame.securityOrigin,
+  }
+}
