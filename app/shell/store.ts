@@ -1,7 +1,7 @@
-import { createStore } from 'jotai'
+import { getDefaultStore } from 'jotai'
 
 /**
  * The one store of named providers. Screens read with `useAtomValue`; services read and change the same atoms
  * through this.
  */
-export const store = createStore()
+export const store = getDefaultStore()
