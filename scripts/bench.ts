@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -7,7 +7,8 @@ import { fileURLToPath } from 'node:url'
 import puppeteer from 'puppeteer-core'
 import { type Browser, openBrowser } from '../host/browser.ts'
 import { windowOrigin } from '../host/chromium.ts'
-import { buildWindow } from './build.ts'
+import { buildTestWindow } from '../tests/build_test_window.ts'
+import { buildWindowIfChanged } from './build.ts'
 
 /** Figures of speed, several runs each, with their medians. Names of benches given run only those. */
 type Bench = { readonly name: string; readonly unit: string; readonly aim: string; run(): Promise<number[]> }
@@ -26,7 +27,7 @@ const benches: Bench[] = [
   { name: 'memory kept by 10,000 core calls', unit: 'KB', aim: 'about 0', run: () => inBrowser(memoryKept) },
 ]
 
-await buildWindow({ bench: 'tests/window_bench.ts' })
+await buildWindowIfChanged()
 const chosen = process.argv.slice(2)
 for (const { name, unit, aim, run } of benches) {
   if (chosen.length > 0 && !chosen.some((part) => name.includes(part))) continue
@@ -85,32 +86,31 @@ async function freePort(): Promise<number> {
 }
 
 async function inBrowser(measure: (browser: Browser) => Promise<number[]>): Promise<number[]> {
-  const browser = await openBrowser({
-    headless: true,
-    urls: [],
-    profile: mkdtempSync(join(tmpdir(), 'vexlan-bench-')),
-  })
+  const folder = await buildTestWindow('tests/core_window.ts')
+  const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
+  const browser = await openBrowser({ headless: true, urls: [], profile }, folder)
   if (!browser) throw new Error('the profile is in use')
   await browser.window.waitForSelector('[data-startup="ready"]')
   const figures = await measure(browser)
   await browser.close()
+  for (const left of [folder, profile]) rmSync(left, { recursive: true })
   return figures
 }
 
-/** Runs a function of `tests/window_bench.ts` in the window, with the very modules that the window uses. */
+/** Runs a function of `tests/core_window.ts` in the window. */
 function inWindow<T>({ window }: Browser, call: string): Promise<T> {
-  return window.evaluate(`import('/bench.js').then((bench) => bench.${call})`) as Promise<T>
+  return window.evaluate(`testCore.${call}`) as Promise<T>
 }
 
 async function callTimes(browser: Browser): Promise<number[]> {
   return repeat(5, async () => {
-    const times = await inWindow<number[]>(browser, 'callCore(400)')
+    const times = await inWindow<number[]>(browser, 'callTimes(400)')
     return times.sort((a, b) => a - b)[Math.floor(times.length * 0.95)] as number
   })
 }
 
 async function callsLeftBehind(browser: Browser): Promise<number[]> {
-  await inWindow(browser, 'callCore(10000)')
+  await inWindow(browser, 'callTimes(10000)')
   return [await inWindow<number>(browser, 'openCallCount()')]
 }
 
@@ -120,10 +120,10 @@ async function memoryKept(browser: Browser): Promise<number[]> {
     await session.send('HeapProfiler.collectGarbage')
     return (await session.send('Runtime.getHeapUsage')).usedSize / 1024
   }
-  await inWindow(browser, 'callCore(10000)')
+  await inWindow(browser, 'callTimes(10000)')
   return repeat(3, async () => {
     const before = await used()
-    await inWindow(browser, 'callCore(10000)')
+    await inWindow(browser, 'callTimes(10000)')
     return (await used()) - before
   })
 }

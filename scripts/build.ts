@@ -45,8 +45,7 @@ function newestChange(path: string): number {
   return Math.max(found.mtimeMs, ...inside.map((name) => statSync(join(path, name)).mtimeMs))
 }
 
-/** Further entries share their modules with the window's program. */
-export async function buildWindow(furtherEntries: Record<string, string> = {}): Promise<void> {
+export async function buildWindow(): Promise<void> {
   rmSync(folder, { recursive: true, force: true })
   copyAssets()
   const entryPoints = { main: 'app/main.tsx', ...furtherEntries }

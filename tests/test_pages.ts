@@ -1,34 +1,21 @@
-import { cpSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { rmSync } from 'node:fs'
 import { after } from 'node:test'
-import { fileURLToPath } from 'node:url'
-import { build } from 'esbuild'
 import type { JSHandle, Page } from 'puppeteer-core'
 import type { WebViewParams } from '../app/webview/page_view.ts'
 import type { WebViewEvents } from '../app/webview/web_view_events.ts'
 import { type Browser, openBrowser } from '../host/browser.ts'
+import { buildTestWindow } from './build_test_window.ts'
 import type { OpenPage, TestPages } from './page_window.ts'
 import { newProfile } from './test_browser.ts'
 
 declare const testPages: TestPages
-const project = fileURLToPath(new URL('..', import.meta.url))
 
 /**
  * The real browser with a window that shows pages and nothing else; the tests of a file share it. Another program in
  * its place imports `page_window.ts`.
  */
 export async function openPageWindow(program = 'tests/page_window.ts'): Promise<PageWindow> {
-  const folder = mkdtempSync(join(tmpdir(), 'vexlan-window-'))
-  cpSync(join(project, 'app/assets'), folder, { recursive: true })
-  await build({
-    entryPoints: { main: join(project, program) },
-    outdir: folder,
-    bundle: true,
-    format: 'esm',
-    jsx: 'automatic',
-    logLevel: 'warning',
-  })
+  const folder = await buildTestWindow(program)
   const browser = await openBrowser(
     { headless: true, urls: [], profile: newProfile(), size: { width: 1000, height: 800 } },
     folder,

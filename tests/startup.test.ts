@@ -1,0 +1,77 @@
+import assert from 'node:assert/strict'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import { Database } from '../core/runtime/database.ts'
+import { element, newProfile, openTestBrowser } from './test_browser.ts'
+
+/** Everything that stood in the window while it loaded again: one entry a change, with the theme of that moment. */
+async function looksWhileLoading(window: Page): Promise<string[]> {
+  await window.evaluateOnNewDocument(() => {
+    const looks: string[] = []
+    Object.assign(globalThis, { looks })
+    new MutationObserver(() => {
+      const text = document.getElementById('root')?.textContent
+      if (text)
+        looks.push(`${document.documentElement.dataset.theme} ${document.documentElement.lang} ${text}`)
+    }).observe(document, { childList: true, subtree: true, characterData: true })
+  })
+  await window.reload()
+  await window.waitForSelector('[data-startup="ready"]')
+  return window.evaluate(() => (globalThis as unknown as { looks: string[] }).looks)
+}
+
+test('the first frame has the chosen language and theme', async (t) => {
+  const profile = newProfile()
+  const first = await openTestBrowser(t, { profile })
+  for (const look of await looksWhileLoading(first.window)) assert.match(look, /^system en .*Vexlan browser/)
+  await (await element(first.window, 'language-zh'))?.click()
+  await (await element(first.window, 'theme-dark'))?.click()
+  await first.close()
+
+  const second = await openTestBrowser(t, { profile })
+  const looks = await looksWhileLoading(second.window)
+  assert.ok(looks.length > 0)
+  for (const look of looks) assert.match(look, /^dark zh-CN .*Vexlan 浏览器/)
+})
+
+const unusableDatabases = [
+  {
+    name: 'damaged',
+    reason: 'file is not a database',
+    write: (path: string) => writeFileSync(path, 'no database at all. '.repeat(400)),
+  },
+  {
+    name: 'written by a newer version',
+    reason: 'It was written by a newer version of Vexlan.',
+    write(path: string) {
+      const db = new Database(path)
+      db.execute('PRAGMA user_version = 900')
+      db.close()
+    },
+  },
+]
+for (const { name, reason, write } of unusableDatabases) {
+  test(`data that is ${name}: the reason, a retry that fails again, and Clear Data that helps`, async (t) => {
+    const profile = newProfile()
+    const support = join(profile, 'support')
+    mkdirSync(support)
+    write(join(support, 'vexlan.sqlite'))
+    writeFileSync(join(support, 'onboarding_completion.json'), '{}')
+
+    const { window } = await openTestBrowser(t, { profile })
+    const message = () => window.$eval('[role="alert"]', (alert) => alert.textContent)
+    const expected = `Cannot open data on this device. Try again: ${reason}`
+    assert.equal(await message(), expected)
+    await (await element(window, 'retry-app-startup'))?.click()
+    await window.waitForSelector('[data-startup="failed"]')
+    assert.equal(await message(), expected)
+
+    await (await element(window, 'clear-local-data'))?.click()
+    await (await element(window, 'confirm-clear-local-data'))?.click()
+    await window.waitForSelector('[data-startup="ready"]')
+    assert.equal(readFileSync(join(support, 'onboarding_completion.json'), 'utf8'), '{}')
+    assert.ok(existsSync(join(support, 'vexlan.sqlite')))
+  })
+}
