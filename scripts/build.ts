@@ -48,8 +48,7 @@ function newestChange(path: string): number {
 export async function buildWindow(): Promise<void> {
   rmSync(folder, { recursive: true, force: true })
   copyAssets()
-  const entryPoints = { main: 'app/main.tsx', ...furtherEntries }
-  await Promise.all([build({ ...options, entryPoints }), build(pageScripts)])
+  await Promise.all([build(options), build(pageScripts)])
 }
 
 /** Builds again on every change and reports each finished build. */
