@@ -20,6 +20,8 @@ export class WindowLink {
       if (name === bindings.toCore) receive.core(payload)
       else if (name === bindings.toHost) receive.host(payload)
     })
+    // Without this, a window that loads again has no bindings.
+    await session.send('Runtime.enable')
     await session.send('Runtime.addBinding', { name: bindings.toCore })
     await session.send('Runtime.addBinding', { name: bindings.toHost })
     return new WindowLink(session)
