@@ -2,6 +2,7 @@ import { ToCoreMessage } from '../../protocol/transport.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
 import { answerPreferences } from '../preferences/preferences.ts'
 import { answerUserscripts } from '../userscripts/userscripts.ts'
+import { answerWorkspace } from '../workspace/workspace.ts'
 import { Answers, type Reply } from './answers.ts'
 import type { Database, WritableDb } from './database.ts'
 import { CoreNotInitializedError, FaultList } from './faults.ts'
@@ -31,6 +32,7 @@ export class Core {
     answerRuntime(this)
     answerPreferences(this)
     answerUserscripts(this)
+    answerWorkspace(this)
   }
 
   get answer(): Answers['answer'] {

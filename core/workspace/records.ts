@@ -1,0 +1,80 @@
+import type { BrowserTab, BrowserTabNavigationEntry } from '../../protocol/workspace/tabs.ts'
+import {
+  type BrowserWindow,
+  BrowserWindowType,
+  type WorkspaceRecords,
+} from '../../protocol/workspace/windows.ts'
+import { pageStateMeta } from './page_states.ts'
+import {
+  type EntryRow,
+  entriesOf,
+  MissingRowError,
+  type TabRow,
+  tabRow,
+  tabsOf,
+  type WindowRow,
+} from './rows.ts'
+import type { WorkspaceStores } from './stores.ts'
+import { thumbnailMeta } from './thumbnails.ts'
+import { currentWindowId } from './windows.ts'
+
+/** One query for each table, however many tabs there are. */
+export function readWorkspace(stores: WorkspaceStores): WorkspaceRecords {
+  const tabs = stores.all.flatMap((db) => {
+    const entries = Map.groupBy(
+      db.all<EntryRow>('SELECT * FROM navigation_entry ORDER BY id'),
+      (entry) => entry.tab_id,
+    )
+    return db.all<TabRow>('SELECT * FROM tab').map((row) => tabRecord(row, entries.get(row.id) ?? []))
+  })
+  return { windows: readWindows(stores), tabs, currentWindowId: idText(currentWindowId(stores)) }
+}
+
+/** In the order in which they were made, the private one last. */
+export function readWindows(stores: WorkspaceStores): BrowserWindow[] {
+  const rows = stores.all.flatMap((db) => db.all<WindowRow>('SELECT * FROM browser_window ORDER BY id'))
+  return rows.map((row, sortIndex) => ({
+    id: String(row.id),
+    name: row.name,
+    type: BrowserWindowType.members.find((type) => type === row.type) ?? 'normal',
+    sortIndex,
+    settings: { settingText: '', incognito: row.type === 'private', settingFlag: false },
+    activeTabId: idText(row.active_tab_id),
+    tabIds: tabsOf(stores, row.id).map(({ id }) => String(id)),
+  }))
+}
+
+export function readWindow(stores: WorkspaceStores, id: number): BrowserWindow {
+  const window = readWindows(stores).find((each) => each.id === String(id))
+  if (!window) throw new MissingRowError('BrowserWindow', id)
+  return window
+}
+
+export function readTab(stores: WorkspaceStores, id: number): BrowserTab {
+  return tabRecord(tabRow(stores, id), entriesOf(stores, id))
+}
+
+function tabRecord(row: TabRow, entries: readonly EntryRow[]): BrowserTab {
+  return {
+    id: String(row.id),
+    createdAtMs: row.created_at_ms,
+    lastActiveAtMs: row.last_active_at_ms,
+    currentHistoryIndex: row.history_index ?? undefined,
+    navigationEntries: entries.map(entryRecord),
+    persistentThumbnailMeta: thumbnailMeta(row),
+    persistentWebViewStateMeta: pageStateMeta(row),
+  }
+}
+
+export function entryRecord(row: EntryRow): BrowserTabNavigationEntry {
+  return {
+    index: row.history_index,
+    url: row.url,
+    title: row.title ?? undefined,
+    visitedAtMs: row.visited_at_ms,
+  }
+}
+
+function idText(id: number | null | undefined): string | undefined {
+  return id === null || id === undefined ? undefined : String(id)
+}

@@ -1,0 +1,25 @@
+import type { PersistentThumbnailMeta } from '../../protocol/workspace/tabs.ts'
+import { type TabRow, tabRow } from './rows.ts'
+import type { WorkspaceStores } from './stores.ts'
+
+export function thumbnailMeta({ thumbnail_at_ms }: TabRow): PersistentThumbnailMeta | undefined {
+  return thumbnail_at_ms === null ? undefined : { updatedAtMs: thumbnail_at_ms, persistAllowed: true }
+}
+
+export function readThumbnail(stores: WorkspaceStores, tabId: number): Uint8Array | undefined {
+  const sql = 'SELECT image FROM tab_thumbnail WHERE tab_id = ?'
+  return stores.of(tabId).get<{ image: Uint8Array }>(sql, tabId)?.image
+}
+
+/** A picture that may not be kept still removes the older one: that one shows another page. */
+export function storeThumbnail(
+  stores: WorkspaceStores,
+  tabId: number,
+  { image, persistAllowed }: { image: Uint8Array; persistAllowed: boolean },
+): void {
+  tabRow(stores, tabId)
+  const db = stores.of(tabId)
+  db.run('DELETE FROM tab_thumbnail WHERE tab_id = ?', tabId)
+  if (persistAllowed) db.run('INSERT INTO tab_thumbnail (tab_id, image) VALUES (?, ?)', tabId, image)
+  db.run('UPDATE tab SET thumbnail_at_ms = ? WHERE id = ?', persistAllowed ? Date.now() : null, tabId)
+}

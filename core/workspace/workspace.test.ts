@@ -1,0 +1,330 @@
+import assert from 'node:assert/strict'
+import { globSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import { Handle, OperationError } from '../../protocol/wire/wire.ts'
+import * as getters from '../../protocol/workspace/getters.ts'
+import * as calls from '../../protocol/workspace/operations.ts'
+import * as recordCalls from '../../protocol/workspace/record_operations.ts'
+import type { BrowserTab } from '../../protocol/workspace/tabs.ts'
+import { testCore } from '../runtime/test_core.ts'
+
+const workspace = Handle.standing('BrowserWorkspace')
+
+/** A core with the words of this feature. */
+async function testWorkspace(folder?: string) {
+  const core = testCore(folder)
+  await core.open()
+  const { call } = core
+  const graph = () => call(recordCalls.getWorkspaceGraph, { workspace })
+  return {
+    ...core,
+    graph,
+    newWindow: async (name?: string) => (await call(recordCalls.createWindow, { workspace, name })).id,
+    privateWindow: async () => (await call(recordCalls.getOrCreatePrivateWindow, { workspace })).id,
+    newTab: async (
+      windowId: string,
+      { url, opener, position }: { url?: string; opener?: string; position?: number } = {},
+    ) => {
+      const window = calls.windowHandle(windowId)
+      return (await call(recordCalls.createTab, { window, url, openerTabId: opener, position })).id
+    },
+    focusTab: (id: string) => call(calls.focusTab, { tab: calls.tabHandle(id) }),
+    closeTab: (id: string) => call(calls.closeTab, { tab: calls.tabHandle(id) }),
+    commit: (id: string, url: string) =>
+      call(recordCalls.commitTabNavigation, { tab: calls.tabHandle(id), url }),
+    retitle: (id: string, navigationIndex: number, title: string) =>
+      call(recordCalls.updateTabNavigationTitle, { tab: calls.tabHandle(id), navigationIndex, title }),
+    readdress: (id: string, navigationIndex: number, url: string) =>
+      call(recordCalls.updateTabNavigationUrl, { tab: calls.tabHandle(id), navigationIndex, url }),
+    goTo: (id: string, navigationIndex: number) =>
+      call(recordCalls.persistTabHistoryPosition, { tab: calls.tabHandle(id), navigationIndex }),
+    visits: () =>
+      core.core
+        .db()
+        .all<{ url: string; title: string }>('SELECT url, title FROM visit ORDER BY id')
+        .map(({ url, title }) => `${title} ${url}`),
+    /** Every window's tabs, the active one in brackets, and the window in front. */
+    async layout() {
+      const { windows, currentWindowId } = await graph()
+      return {
+        tabs: windows.map(({ tabIds, activeTabId }) =>
+          tabIds.map((id) => (id === activeTabId ? `[${id}]` : id)).join(' '),
+        ),
+        front: windows.findIndex(({ id }) => id === currentWindowId),
+      }
+    },
+  }
+}
+
+/** The addresses of a tab's history, the one shown in brackets. */
+function historyOf({ navigationEntries, currentHistoryIndex }: BrowserTab): string {
+  return navigationEntries
+    .map(({ index, url }) => (index === currentHistoryIndex ? `[${url}]` : url))
+    .join(' ')
+}
+
+const failureTag = (work: Promise<unknown>) =>
+  work.then(
+    () => 'none',
+    (error: unknown) => (error instanceof OperationError ? (error.value as { tag: string }).tag : error),
+  )
+
+test('windows, tabs, histories and page states are there after the core was killed', async () => {
+  const first = await testWorkspace()
+  const news = await first.newWindow()
+  const mail = await first.newWindow('Mail')
+  const [a, b, c] = [await first.newTab(news), await first.newTab(news), await first.newTab(mail)]
+  for (const url of ['https://a.test/1', 'https://a.test/2', 'https://a.test/3']) await first.commit(a, url)
+  await first.retitle(a, 1, 'Two')
+  await first.goTo(a, 1)
+  await first.focusTab(b)
+  const state = {
+    platform: 'android',
+    schemaVersion: 1,
+    stateKind: 'kind',
+    stateEncoding: 'raw_bytes',
+    stateBytes: Uint8Array.of(1, 0, 255),
+    sourceUrl: 'https://a.test/2',
+    persistAllowed: true,
+  }
+  await first.call(calls.persistTabWebViewState, { tab: calls.tabHandle(a), ...state })
+  await first.call(calls.persistThumbnail, { tabId: c, image: Uint8Array.of(9), persistAllowed: true })
+  const before = await first.graph()
+
+  // Nobody closed the first one: its database lies there as a killed process leaves it.
+  const second = await testWorkspace(first.folder)
+  assert.deepEqual(await second.graph(), before)
+  assert.deepEqual(await second.layout(), { tabs: [`${a} [${b}]`, `[${c}]`], front: 0 })
+  const stored = await second.call(calls.getTabWebViewState, { tab: calls.tabHandle(a) })
+  assert.deepEqual(stored, {
+    ...state,
+    tabId: a,
+    captureOsVersion: undefined,
+    capturedAtMs: before.tabs[0]?.persistentWebViewStateMeta?.updatedAtMs,
+  })
+  assert.deepEqual(await second.call(calls.getThumbnail, { tabId: c }), Uint8Array.of(9))
+  assert.equal(await second.call(calls.getThumbnail, { tabId: a }), undefined)
+})
+
+test('a private window answers like any other, leaves nothing on the disk and ends with the core', async () => {
+  const first = await testWorkspace()
+  const ordinary = await first.newTab(await first.newWindow())
+  const window = await first.privateWindow()
+  assert.equal(await first.privateWindow(), window)
+  const tab = await first.newTab(window, { url: 'https://hidden.test/one' })
+  await first.commit(tab, 'https://hidden.test/two')
+  await first.retitle(tab, 1, 'hidden.test title')
+  await first.readdress(tab, 0, 'https://hidden.test/changed')
+  const bytes = new TextEncoder().encode('hidden.test '.repeat(50_000))
+  const capture = { platform: 'android', schemaVersion: 1, stateKind: 'kind', stateEncoding: 'raw_bytes' }
+  await first.call(calls.persistTabWebViewState, {
+    tab: calls.tabHandle(tab),
+    ...capture,
+    stateBytes: bytes,
+    persistAllowed: true,
+  })
+  await first.call(calls.persistThumbnail, { tabId: tab, image: bytes, persistAllowed: true })
+  await first.focusTab(tab)
+
+  assert.deepEqual(await first.layout(), { tabs: [`[${ordinary}]`, `[${tab}]`], front: 1 })
+  const record = await first.call(recordCalls.loadBrowserTab, { tabId: tab })
+  assert.equal(historyOf(record), 'https://hidden.test/changed [https://hidden.test/two]')
+  assert.deepEqual(await first.call(calls.getThumbnail, { tabId: tab }), bytes)
+  const state = await first.call(calls.getTabWebViewState, { tab: calls.tabHandle(tab) })
+  assert.deepEqual(state?.stateBytes, bytes)
+
+  const files = globSync('**/*', { cwd: first.folder, withFileTypes: true }).filter((file) => file.isFile())
+  assert.ok(files.length > 0)
+  for (const file of files) {
+    assert.ok(!readFileSync(join(file.parentPath, file.name)).includes('hidden.test'), file.name)
+  }
+  const second = await testWorkspace(first.folder)
+  assert.deepEqual(await second.layout(), { tabs: [`[${ordinary}]`], front: 0 })
+  assert.notEqual(await second.newTab(await second.privateWindow()), tab)
+})
+
+test('tabs move only within their browsing context', async () => {
+  const { call, layout, newTab, newWindow, privateWindow } = await testWorkspace()
+  const [open, hidden] = [await newWindow(), await privateWindow()]
+  const [a, b] = [await newTab(open), await newTab(hidden)]
+  const before = await layout()
+  const move = (tabIds: string[], targetWindowId: string) =>
+    failureTag(call(calls.moveTabs, { tabIds, targetWindowId }))
+  assert.deepEqual([await move([b], open), await move([a, b], hidden)], ['operation', 'operation'])
+  const adopted = call(calls.adoptTab, { window: calls.windowHandle(open), tabId: b, sourceReference: 'x' })
+  assert.equal(await failureTag(adopted), 'operation')
+  assert.deepEqual(await layout(), before)
+})
+
+test('new tabs go to the end, to the place asked for, or behind those of their opener', async () => {
+  const { layout, newTab, newWindow } = await testWorkspace()
+  const window = await newWindow()
+  const [a, b] = [await newTab(window), await newTab(window)]
+  const c = await newTab(window, { opener: a })
+  const d = await newTab(window, { opener: a })
+  const e = await newTab(window, { opener: a, position: 0 })
+  const f = await newTab(window, { position: 100 })
+  assert.deepEqual((await layout()).tabs, [`${e} [${a}] ${c} ${d} ${b} ${f}`])
+})
+
+test('behind a closed or moved tab comes its opener, or else its neighbour', async () => {
+  const { call, closeTab, focusTab, layout, newTab, newWindow } = await testWorkspace()
+  const window = await newWindow()
+  const [a, b, c] = [await newTab(window), await newTab(window), await newTab(window)]
+  const d = await newTab(window, { opener: a, position: 3 })
+  const shown = async () => (await layout()).tabs[0]
+
+  await focusTab(d)
+  await closeTab(d)
+  assert.equal(await shown(), `[${a}] ${b} ${c}`)
+  await closeTab(a)
+  assert.equal(await shown(), `[${b}] ${c}`)
+  await focusTab(c)
+  const other = await newWindow()
+  await call(calls.moveTab, { tab: calls.tabHandle(c), targetWindowId: other })
+  assert.deepEqual(await layout(), { tabs: [`[${b}]`, `[${c}]`], front: 1 })
+  await closeTab(b)
+  assert.equal(await shown(), '')
+})
+
+test('moved tabs stand side by side where they were put', async () => {
+  const { call, layout, newTab, newWindow } = await testWorkspace()
+  const [left, right] = [await newWindow(), await newWindow()]
+  const [a, b, c] = [await newTab(left), await newTab(left), await newTab(left)]
+  const [x, y] = [await newTab(right), await newTab(right)]
+  const tabsAfter = async (move: { tabIds: string[]; targetWindowId?: string; targetIndex?: number }) => {
+    await call(calls.moveTabs, move)
+    return (await layout()).tabs
+  }
+  assert.deepEqual(await tabsAfter({ tabIds: [a], targetIndex: 1 }), [`${b} [${a}] ${c}`, `[${x}] ${y}`])
+  assert.deepEqual(await tabsAfter({ tabIds: [c, a], targetWindowId: right, targetIndex: 1 }), [
+    `[${b}]`,
+    `[${x}] ${c} ${a} ${y}`,
+  ])
+  assert.deepEqual(await tabsAfter({ tabIds: [x] }), [`[${b}]`, `${c} ${a} ${y} [${x}]`])
+  assert.deepEqual(await tabsAfter({ tabIds: [] }), [`[${b}]`, `${c} ${a} ${y} [${x}]`])
+})
+
+test('behind a closed window comes the ordinary one that was last in front', async () => {
+  const { call, layout, newTab, newWindow, privateWindow, focusTab } = await testWorkspace()
+  const [a, b] = [await newWindow(), await newWindow()]
+  const c = (await call(recordCalls.createUnselectedWindow, { workspace, name: 'Later' })).id
+  assert.equal((await layout()).front, 1)
+  await focusTab(await newTab(await privateWindow()))
+  assert.equal((await layout()).front, 3)
+  const close = (id: string) => call(calls.closeWindow, { window: calls.windowHandle(id) })
+  await close(await privateWindow())
+  assert.equal((await layout()).front, 1)
+  await close(b)
+  assert.equal((await layout()).front, 0)
+  await close(a)
+  await close(c)
+  assert.deepEqual(await layout(), { tabs: [], front: -1 })
+})
+
+test('every change of a history answers all of its entries with the index that fits them', async () => {
+  const { commit, goTo, newTab, newWindow, readdress, retitle } = await testWorkspace()
+  const tab = await newTab(await newWindow(), { url: 'a:' })
+  await commit(tab, 'b:')
+  assert.equal(historyOf(await commit(tab, 'c:')), 'a: b: [c:]')
+  assert.equal(historyOf(await goTo(tab, 0)), '[a:] b: c:')
+  assert.equal(historyOf(await readdress(tab, 2, 'c:#end')), '[a:] b: c:#end')
+  assert.equal((await retitle(tab, 1, 'B')).navigationEntries[1]?.title, 'B')
+  assert.equal((await readdress(tab, 1, 'b2:')).navigationEntries[1]?.title, undefined)
+  assert.equal(historyOf(await commit(tab, 'd:')), 'a: [d:]')
+  for (const change of [goTo(tab, 2), retitle(tab, -1, 'x'), readdress(tab, 5, 'x:')]) {
+    assert.equal(await failureTag(change), 'notFound')
+  }
+})
+
+test('each navigation to the web is one visit, under the address and title that its page ended up with', async () => {
+  const { closeTab, commit, goTo, newTab, newWindow, readdress, retitle, visits } = await testWorkspace()
+  const tab = await newTab(await newWindow(), { url: 'vexlan://home' })
+  await commit(tab, 'http://a.test/')
+  await readdress(tab, 1, 'https://a.test/welcome')
+  await retitle(tab, 1, 'A')
+  await commit(tab, 'https://b.test/')
+  await goTo(tab, 1)
+  await retitle(tab, 2, 'B')
+  await readdress(tab, 0, 'https://c.test/')
+  await readdress(tab, 2, 'vexlan://pdf-viewer')
+  await closeTab(tab)
+  assert.deepEqual(await visits(), ['A https://a.test/welcome', 'B https://b.test/', ' https://c.test/'])
+})
+
+test('what has gone meanwhile is named, and an id that was never one is refused', async () => {
+  const { call, closeTab, newTab, newWindow } = await testWorkspace()
+  const tab = await newTab(await newWindow())
+  await closeTab(tab)
+  const tabHandle = calls.tabHandle(tab)
+  const failure = await call(calls.focusTab, { tab: tabHandle }).catch((error) => error.value)
+  assert.deepEqual([failure.tag, failure.entity, failure.id], ['notFound', 'BrowserTab', tab])
+  assert.equal(await failureTag(call(calls.loadBrowserWindow, { windowId: '77' })), 'notFound')
+  assert.equal(await failureTag(call(calls.loadBrowserTab, { tabId: "1' OR 1" })), 'invalidId')
+  const thumbnail = { tabId: tab, image: Uint8Array.of(1), persistAllowed: true }
+  assert.equal(await failureTag(call(calls.persistThumbnail, thumbnail)), 'notFound')
+})
+
+test('what may not be kept removes what was kept before', async () => {
+  const { call, newTab, newWindow } = await testWorkspace()
+  const tabId = await newTab(await newWindow())
+  const tab = calls.tabHandle(tabId)
+  const capture = { platform: 'a', schemaVersion: 1, stateKind: 'b', stateEncoding: 'c' }
+  const image = Uint8Array.of(1)
+  for (const persistAllowed of [true, false]) {
+    await call(calls.persistTabWebViewState, { tab, ...capture, stateBytes: image, persistAllowed })
+    const meta = await call(recordCalls.persistThumbnail, { tabId, image, persistAllowed })
+    assert.equal(meta !== undefined, persistAllowed)
+    assert.equal((await call(calls.getTabWebViewState, { tab })) !== undefined, persistAllowed)
+  }
+  const record = await call(recordCalls.loadBrowserTab, { tabId })
+  assert.deepEqual(
+    [record.persistentThumbnailMeta, record.persistentWebViewStateMeta],
+    [undefined, undefined],
+  )
+})
+
+test('read field by field through handles, a workspace is the same as read at once', async () => {
+  const { call, graph, commit, newTab, newWindow, privateWindow } = await testWorkspace()
+  await newTab(await privateWindow(), { url: 'https://hidden.test/' })
+  const tabId = await newTab(await newWindow('News'), { url: 'https://a.test/' })
+  await commit(tabId, 'https://a.test/2')
+  await call(calls.persistThumbnail, { tabId, image: Uint8Array.of(1), persistAllowed: true })
+
+  async function fields<G extends getters.Getters>(of: G, object: Handle) {
+    const read = Object.entries(of).map(async ([field, getter]) => [field, await call(getter, { object })])
+    return Object.fromEntries(await Promise.all(read))
+  }
+  const graphHandle = await call(calls.getWorkspaceGraph, { workspace })
+  const { windows, tabs, currentWindowId } = await fields(getters.workspaceGraphGetters, graphHandle)
+  const readWindow = async (handle: Handle) => {
+    const window = await fields(getters.windowGetters, handle)
+    return { ...window, settings: await fields(getters.windowSettingsGetters, window.settings) }
+  }
+  const readTab = async (handle: Handle) => {
+    const tab = await fields(getters.tabGetters, handle)
+    const entries = tab.navigationEntries.map((entry: Handle) =>
+      fields(getters.navigationEntryGetters, entry),
+    )
+    const meta = tab.persistentThumbnailMeta
+    return {
+      ...tab,
+      navigationEntries: await Promise.all(entries),
+      persistentThumbnailMeta: meta && (await fields(getters.thumbnailMetaGetters, meta)),
+    }
+  }
+  assert.deepEqual(
+    {
+      windows: await Promise.all(windows.map(readWindow)),
+      tabs: await Promise.all(tabs.map(readTab)),
+      currentWindowId,
+    },
+    await graph(),
+  )
+  const committed = await call(calls.commitTabNavigation, {
+    tab: calls.tabHandle(tabId),
+    url: 'https://a.test/3',
+  })
+  assert.deepEqual(await fields(getters.commitResultGetters, committed), { navigationIndex: 2 })
+})

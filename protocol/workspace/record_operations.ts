@@ -1,0 +1,33 @@
+import { BrowserError } from '../errors.ts'
+import { type Fields, list, type Operation, operation, optional, type Type } from '../wire/wire.ts'
+import * as calls from './operations.ts'
+import { BrowserTab, PersistentThumbnailMeta } from './tabs.ts'
+import { BrowserWindow, WorkspaceRecords } from './windows.ts'
+
+/**
+ * The functions of `operations.ts` as the window calls them: with whole records for an answer, in one call and one
+ * transaction. So nothing that was done is reported as failed because reading it afterwards went wrong.
+ */
+function withRecord<F extends Fields, G>(id: number, call: Operation<F>, gives: Type<G>) {
+  return operation(id, call.name, { takes: call.takes, gives, fails: BrowserError })
+}
+
+export const getWorkspaceGraph = withRecord(1000, calls.getWorkspaceGraph, WorkspaceRecords)
+export const getAllWindows = withRecord(1001, calls.getAllWindows, list(BrowserWindow))
+export const createWindow = withRecord(1002, calls.createWindow, BrowserWindow)
+export const createUnselectedWindow = withRecord(1003, calls.createUnselectedWindow, BrowserWindow)
+export const getOrCreatePrivateWindow = withRecord(1004, calls.getOrCreatePrivateWindow, BrowserWindow)
+
+export const loadBrowserTab = withRecord(1005, calls.loadBrowserTab, BrowserTab)
+export const createTab = withRecord(1006, calls.createTab, BrowserTab)
+export const adoptTab = withRecord(1007, calls.adoptTab, BrowserTab)
+
+/** After a change of its history a tab's entries and its current index come together, so they fit each other. */
+export const commitTabNavigation = withRecord(1008, calls.commitTabNavigation, BrowserTab)
+export const updateTabNavigationTitle = withRecord(1009, calls.updateTabNavigationTitle, BrowserTab)
+export const updateTabNavigationUrl = withRecord(1010, calls.updateTabNavigationUrl, BrowserTab)
+export const persistTabHistoryPosition = withRecord(1011, calls.persistTabHistoryPosition, BrowserTab)
+
+const thumbnailMeta = optional(PersistentThumbnailMeta)
+export const persistThumbnail = withRecord(1012, calls.persistThumbnail, thumbnailMeta)
+export const getThumbnailMetadata = withRecord(1013, calls.getThumbnailMetadata, thumbnailMeta)
