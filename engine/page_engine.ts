@@ -1,4 +1,4 @@
-import type { CDPSession, Browser as Chromium, Protocol } from 'puppeteer-core'
+import type { CDPSession, Browser as Chromium, Connection, Protocol } from 'puppeteer-core'
 import type { Channels } from '../host/channels.ts'
 import {
   type PageMessage,
@@ -11,6 +11,7 @@ import type { URLRequest, UserScript, VexlanWebViewSettings } from '../protocol/
 import { DocumentRequests, gestureScript } from './views/document_requests.ts'
 import { LiveView, type ViewWindow } from './views/live_view.ts'
 import { isLoadable } from './views/loadable_address.ts'
+import { NewWindows } from './views/new_windows.ts'
 import { loadPageAsset } from './views/page_assets.ts'
 import { Questions } from './views/questions.ts'
 
@@ -44,6 +45,7 @@ export class PageEngine {
   readonly #viewsByTarget = new Map<string, LiveView>()
   readonly #pageMessageHandlers = new Map<string, AnswerPage>()
   readonly #documentRequests: DocumentRequests
+  readonly #newWindows = new NewWindows()
 
   private constructor(engine: CDPSession, options: PageEngineOptions) {
     this.#engine = engine
@@ -73,11 +75,21 @@ export class PageEngine {
 
   #serveWindow(): void {
     const { channels } = this.#options
+    channels.serve(pageViewCommands.describeNewWindow, ({ viewId, newWindow }) =>
+      this.#newWindows.describe(this.#view(viewId), newWindow),
+    )
     channels.serve(pageViewCommands.open, (view) => {
       // The name ends in a domain that never exists, and no page can guess the rest.
       const address = `https://view-${crypto.randomUUID()}.invalid/`
       this.#announced.set(address, view)
       return address
+    })
+    channels.serve(pageViewCommands.openNewWindow, async ({ windowId, ...view }) => {
+      await this.#open(view, this.#newWindows.take(windowId))
+    })
+    channels.serve(pageViewCommands.release, ({ viewId }) => {
+      const { targetId } = this.#view(viewId)
+      for (const paused of this.#newWindows.heldRequests(targetId)) void this.#onDocumentRequest(paused)
     })
     channels.serve(pageViewCommands.close, ({ viewId }) => this.#forget(viewId))
     channels.serve(pageViewCommands.load, ({ viewId, request }) => this.#load(this.#view(viewId), request))
@@ -102,7 +114,9 @@ export class PageEngine {
 
   async #watchTargets(): Promise<void> {
     this.#engine.on('Fetch.requestPaused', (request) => void this.#onDocumentRequest(request))
+    this.#engine.on('Target.targetCreated', ({ targetInfo }) => this.#newWindows.onTargetCreated(targetInfo))
     this.#engine.on('Target.targetDestroyed', ({ targetId }) => {
+      this.#newWindows.forgetTarget(targetId)
       const view = this.#viewsByTarget.get(targetId)
       if (view) this.#forget(view.id)
     })
@@ -119,19 +133,25 @@ export class PageEngine {
     const announced = this.#announced.get(request.url)
     if (announced) {
       this.#announced.delete(request.url)
+      this.#newWindows.forgetTarget(frameId)
       // Refused, the request leaves no trace in the view's history.
       await this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-      return this.#open(announced, frameId)
+      const view = await this.#open(announced, frameId)
+      // It answers when the engine has a process for the page.
+      return void view.session
+        .send('Page.enable')
+        .then(() => view.tell(pageViewEvents.opened, {}), view.ignoreIfClosed)
     }
+    if (this.#newWindows.hold(paused)) return
     const view =
       this.#viewsByTarget.get(frameId) ?? this.#views.values().find((each) => each.frames.get(frameId))
     if (view) return this.#documentRequests.onPaused(view, paused)
     await this.#engine.send('Fetch.continueRequest', { requestId }).catch(() => {})
   }
 
-  async #open({ viewId, settings, userScripts }: AnnouncedView, targetId: string): Promise<void> {
-    const session = await this.#engine.connection()?.createSession({ targetId } as Protocol.Target.TargetInfo)
-    if (!session) return
+  async #open({ viewId, settings, userScripts }: AnnouncedView, targetId: string): Promise<LiveView> {
+    const connection = this.#engine.connection() as Connection
+    const session = await connection.createSession({ targetId } as Protocol.Target.TargetInfo)
     const view = new LiveView({ id: viewId, targetId, session, settings, window: this.#window })
     this.#views.set(viewId, view)
     this.#viewsByTarget.set(targetId, view)
@@ -139,8 +159,8 @@ export class PageEngine {
     view.scripts.add(gestureScript)
     for (const script of this.#options.pageScripts) view.scripts.addPageScript(script)
     for (const script of userScripts) view.scripts.addUserScript(script)
-    await session.send('Page.enable')
-    view.tell(pageViewEvents.opened, {})
+    this.#newWindows.followCalls(view)
+    return view
   }
 
   #onPageMessage(view: LiveView, message: PageMessage, isAsked: boolean): unknown {
@@ -165,6 +185,7 @@ export class PageEngine {
     this.#views.delete(id)
     this.#viewsByTarget.delete(view.targetId)
     this.#questions.dropView(id)
+    this.#newWindows.forgetView(view)
   }
 
   #load(view: LiveView, { url = '' }: URLRequest): void {

@@ -63,6 +63,14 @@ const PageMessage = record('PageMessage', {
 })
 export type PageMessage = ValueOf<typeof PageMessage>
 
+/** A window that a page has opened, as its element tells of it. */
+export const NewWindow = record('NewWindow', { windowId: int64, url: WebUri })
+export type NewWindow = ValueOf<typeof NewWindow>
+export const NewWindowDetails = record('NewWindowDetails', { hasGesture: bool })
+export type NewWindowDetails = ValueOf<typeof NewWindowDetails>
+
+const viewDetails = { viewId, settings: VexlanWebViewSettings, userScripts: list(UserScript) }
+
 /** From the window to the engine. */
 export const pageViewCommands = {
   /**
@@ -70,10 +78,20 @@ export const pageViewCommands = {
    * the element's target by it. `opened` follows when everything is in place for the first request.
    */
   open: method('open', {
-    takes: record('OpenView', { viewId, settings: VexlanWebViewSettings, userScripts: list(UserScript) }),
+    takes: record('OpenView', viewDetails),
     gives: text,
   }),
+  /** The view gets a window that a page has opened. The element takes it after the answer, then `release` follows. */
+  openNewWindow: method('openNewWindow', {
+    takes: record('OpenNewWindow', { windowId: int64, ...viewDetails }),
+  }),
+  /** Lets the first requests of a new window go, which have waited for its view. */
+  release: method('release', { takes: ofView }),
   close: method('close', { takes: ofView }),
+  describeNewWindow: method('describeNewWindow', {
+    takes: record('NewWindowOfView', { viewId, newWindow: NewWindow }),
+    gives: NewWindowDetails,
+  }),
   load: method('load', { takes: record('Load', { viewId, request: URLRequest }) }),
   readHistory: method('readHistory', { takes: ofView, gives: VisitedHistory }),
   readTitle: method('readTitle', { takes: ofView, gives: PageTitle }),

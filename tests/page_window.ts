@@ -9,6 +9,8 @@ import type { WebViewEvents } from '../app/webview/web_view_events.ts'
 export type Recorded = readonly [event: keyof WebViewEvents, ...details: unknown[]]
 
 const eventNames: Record<keyof WebViewEvents, true> = {
+  onCloseWindow: true,
+  onCreateWindow: true,
   onDownloadStartRequest: true,
   onLoadStart: true,
   onLoadStop: true,

@@ -9,6 +9,7 @@ import {
 } from '../../protocol/page_views.ts'
 import type { PageFrame } from '../../protocol/page_world.ts'
 import {
+  type CreateWindowAction,
   type NavigationAction,
   type NavigationActionPolicy,
   type NavigationResponse,
@@ -24,12 +25,21 @@ import {
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { callHost, serveHost } from '../shell/host_channels.ts'
 import { logError } from '../telemetry/app_logger.ts'
+import {
+  discardOpenedWindow,
+  keepOpenedWindow,
+  type NewWindowEvent,
+  type OpenedWindow,
+  takeOpenedWindow,
+} from './new_windows.ts'
 import { type PageElement, type PagePlace, pageLayer } from './page_layer.ts'
 import { PageLoads } from './page_loads.ts'
 import { commonPartition, enterPrivateSession } from './partitions.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
 export interface WebViewParams extends Partial<WebViewEvents> {
+  /** A window that a page has opened, as `onCreateWindow` named it: the view shows that one. */
+  readonly windowId?: number
   readonly initialUrlRequest?: URLRequest
   readonly initialSettings?: VexlanWebViewSettings
   readonly initialUserScripts?: readonly UserScript[]
@@ -52,7 +62,7 @@ export class VexlanWebViewController {
 
   constructor(
     id: number,
-    { initialSettings, initialUrlRequest, initialUserScripts, ...events }: WebViewParams,
+    { windowId, initialSettings, initialUrlRequest, initialUserScripts, ...events }: WebViewParams,
   ) {
     this.id = id
     this.#events = events
@@ -64,25 +74,64 @@ export class VexlanWebViewController {
       useOnNavigationResponse: settings.useOnNavigationResponse ?? !!events.onNavigationResponse,
       useOnDownloadStart: settings.useOnDownloadStart ?? !!events.onDownloadStartRequest,
     }
+    const openedWindow = windowId === undefined ? undefined : takeOpenedWindow(windowId)
     const { partition, leave } = this.#settings.incognito
       ? enterPrivateSession()
       : { partition: commonPartition, leave: () => {} }
     this.#leavePartition = leave
-    this.#element = pageLayer.open(partition)
+    this.#element = pageLayer.open(openedWindow?.partition ?? partition)
     this.#loads = this.#followLoads()
-    void this.#open(initialUserScripts ?? [])
+    this.#element.addEventListener('newwindow', (event) => void this.#onNewWindow(event as NewWindowEvent))
+    this.#element.addEventListener('close', () => this.#events.onCloseWindow?.(this))
+    const details = { viewId: id, settings: this.#settings, userScripts: initialUserScripts ?? [] }
+    const opening =
+      windowId !== undefined && openedWindow
+        ? this.#takeWindow(openedWindow, callHost(pageViewCommands.openNewWindow, { windowId, ...details }))
+        : this.#begin(callHost(pageViewCommands.open, details))
+    opening.catch(this.#ignoreIfClosed)
     if (initialUrlRequest) void this.loadUrl(initialUrlRequest)
   }
 
   readonly #opened = Promise.withResolvers<void>()
 
-  async #open(userScripts: readonly UserScript[]): Promise<void> {
-    const address = await callHost(pageViewCommands.open, {
-      viewId: this.id,
-      settings: this.#settings,
-      userScripts,
-    })
+  async #begin(openingAddress: Promise<string>): Promise<void> {
+    const address = await openingAddress
     if (!this.#isClosed) this.#element.src = address
+  }
+
+  async #takeWindow(window: OpenedWindow, prepared: Promise<void>): Promise<void> {
+    await prepared
+    if (this.#isClosed) return window.discard()
+    window.attach(this.#element)
+    this.onOpened()
+    await callHost(pageViewCommands.release, { viewId: this.id })
+  }
+
+  async #onNewWindow(event: NewWindowEvent): Promise<void> {
+    // Else the engine closes the new window at the end of this turn.
+    event.preventDefault()
+    const { windowId, targetUrl, initialWidth, initialHeight, windowOpenDisposition } = event
+    const newWindow = { windowId, url: targetUrl }
+    const details = callHost(pageViewCommands.describeNewWindow, { viewId: this.id, newWindow })
+    const { hasGesture } = await details.catch(() => ({ hasGesture: false }))
+    const { supportMultipleWindows, javaScriptCanOpenWindowsAutomatically } = this.#settings
+    if (this.#isClosed || (!hasGesture && !javaScriptCanOpenWindowsAutomatically))
+      return event.window.discard()
+    if (!supportMultipleWindows) {
+      event.window.discard()
+      return this.loadUrl({ url: targetUrl })
+    }
+    const action: CreateWindowAction = {
+      hasGesture,
+      isDialog: windowOpenDisposition === 'new_popup',
+      isForMainFrame: true,
+      request: { url: targetUrl },
+      windowFeatures: { width: initialWidth, height: initialHeight },
+      windowId,
+    }
+    keepOpenedWindow(event)
+    const isTaken = await this.#events.onCreateWindow?.(this, action, windowOpenDisposition)
+    if (!isTaken) discardOpenedWindow(windowId)
   }
 
   /** The engine has the view, with everything in place for its first request. */

@@ -1,4 +1,5 @@
 import type {
+  CreateWindowAction,
   DownloadStartRequest,
   DownloadStartResponse,
   NavigationAction,
@@ -9,6 +10,7 @@ import type {
   WebResourceRequest,
   WebResourceResponse,
 } from '../../protocol/web_view/web_view.ts'
+import type { WindowDisposition } from './new_windows.ts'
 import type { VexlanWebViewController } from './page_view.ts'
 
 type Answer<T> = T | undefined | Promise<T | undefined>
@@ -42,6 +44,17 @@ export interface WebViewEvents {
     view: VexlanWebViewController,
     request: DownloadStartRequest,
   ): Answer<DownloadStartResponse>
+  /**
+   * A page opens a window. True says that a view made with the action's `windowId` shows it, now or later; else the
+   * page sees it closed at once.
+   */
+  onCreateWindow(
+    view: VexlanWebViewController,
+    action: CreateWindowAction,
+    disposition: WindowDisposition,
+  ): Answer<boolean>
+  /** The page closes its own window. */
+  onCloseWindow(view: VexlanWebViewController): void
   onTitleChanged(view: VexlanWebViewController, title?: string): void
   /** `lastHistoryUpdate` of the view already holds the new list. */
   onUpdateVisitedHistory(view: VexlanWebViewController, url?: string, isReload?: boolean): void

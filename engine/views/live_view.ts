@@ -86,6 +86,8 @@ export class LiveView {
     session.on('Target.detachedFromTarget', ({ sessionId }) => {
       for (const each of this.#sessions) if (each.id() === sessionId) this.#sessions.delete(each)
     })
+    // The protocol would hold the new window, and with it the page that opens it, until a debugger lets go.
+    session.on('Page.windowOpen', () => void session.send('Runtime.runIfWaitingForDebugger').catch(() => {}))
     void session.send('Page.enable').catch(() => {})
     void session
       .send('Target.setAutoAttach', {

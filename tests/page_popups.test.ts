@@ -1,0 +1,97 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { CreateWindowAction } from '../protocol/web_view/web_view.ts'
+import { openPageWindow } from './test_pages.ts'
+import { startTestSite } from './test_site.ts'
+
+const window = await openPageWindow()
+const settings = { supportMultipleWindows: true, javaScriptCanOpenWindowsAutomatically: true }
+
+test('a popup talks to the page that has opened it, and closes itself', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<button onclick="open('/popup', '', 'width=300,height=200')">open</button>
+      <script>onmessage = ({ data, source }) => { document.title = data; source.close() }</script>`,
+    '/popup': `<title>Popup</title><script>opener.postMessage('hello from ' + document.title, '*')</script>`,
+  })
+  const opener = await window.open({ initialSettings: settings })
+  await opener.run(({ answers }) => {
+    answers.onCreateWindow = () => true
+  })
+  await opener.load(site.url('/'))
+  const web = await opener.web(site.url('/'))
+  await web.click('button')
+  const [action] = (await opener.event('onCreateWindow')) as [CreateWindowAction]
+  assert.deepEqual(
+    { ...action, windowId: typeof action.windowId },
+    {
+      hasGesture: true,
+      isDialog: true,
+      isForMainFrame: true,
+      request: { url: site.url('/popup') },
+      windowFeatures: { width: 300, height: 200 },
+      windowId: 'number',
+    },
+  )
+  const popup = await window.open({ windowId: action.windowId, initialSettings: settings })
+  await popup.event('onCloseWindow')
+  assert.equal(await web.title(), 'hello from Popup')
+})
+
+test('nothing of a new window is requested before its view is there, with its scripts', async (t) => {
+  const requested: string[] = []
+  const site = await startTestSite(t, {
+    '/': '<a target="_blank" href="/next">open</a>',
+    '/next': ({ url }, response) => {
+      requested.push(url ?? '')
+      response.writeHead(200, { 'content-type': 'text/html' }).end('<title>Next</title>')
+    },
+  })
+  const opener = await window.open({ initialSettings: settings })
+  await opener.run(({ answers }) => {
+    answers.onCreateWindow = () => true
+  })
+  await opener.load(site.url('/'))
+  const web = await opener.web(site.url('/'))
+  for (const button of ['left', 'middle'] as const) {
+    await web.click('a', { button })
+    const [{ windowId }, disposition] = (await opener.event('onCreateWindow')) as [CreateWindowAction, string]
+    assert.equal(disposition, button === 'left' ? 'new_foreground_tab' : 'new_background_tab')
+    assert.deepEqual(requested.splice(0), [])
+    const page = await window.open({
+      windowId,
+      initialUserScripts: [
+        {
+          allowedOriginRules: ['*'],
+          contentWorld: { name: 'page' },
+          forMainFrameOnly: true,
+          injectionTime: 'AT_DOCUMENT_START',
+          source: 'globalThis.ours = location.href',
+        },
+      ],
+    })
+    await page.event('onLoadStop', site.url('/next'))
+    assert.equal(await page.run(({ view }) => view.evaluateJavascript('ours')), site.url('/next'))
+    assert.deepEqual(requested.splice(0), ['/next'])
+  }
+})
+
+test('a window that nobody clicked for needs the setting, and one that nobody takes is closed for the page', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<script>
+      const popup = open('/popup')
+      const timer = setInterval(() => { if (!popup || popup.closed) document.title = 'closed' }, 10)
+    </script>`,
+  })
+  for (const allowed of [false, true]) {
+    const page = await window.open({
+      initialSettings: { ...settings, javaScriptCanOpenWindowsAutomatically: allowed },
+    })
+    await page.load(site.url('/'))
+    await (await page.web(site.url('/'))).waitForFunction(() => document.title === 'closed')
+    const asked = await page.run(
+      ({ recorded }) => recorded.filter(([name]) => name === 'onCreateWindow').length,
+    )
+    assert.equal(asked, allowed ? 1 : 0)
+    await page.run(({ view }) => view.close())
+  }
+})
