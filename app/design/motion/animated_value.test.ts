@@ -79,3 +79,9 @@ test('a window that was busy when a movement started does not skip its beginning
   frames.pass(50)
   assert.deepEqual(steps, [17, 20])
 })
+
+test('a hidden window gets no frames, yet movements in it end', async () => {
+  Object.assign(globalThis, { document: { hidden: true, documentElement: { dataset: {} } } })
+  assert.equal(await new AnimatedValue(0).animateTo(1, { durationMs: 30 }), true)
+  Object.assign(globalThis, { document: undefined })
+})

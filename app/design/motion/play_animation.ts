@@ -5,6 +5,8 @@ interface Timing {
   readonly durationMs: number
   readonly delayMs?: number
   readonly curve?: BezierCurve
+  /** For an element that is removed afterwards. */
+  readonly staysAtEnd?: boolean
 }
 
 /**
@@ -14,11 +16,15 @@ interface Timing {
 export async function playAnimation(
   element: Element,
   keyframes: Keyframe[] | PropertyIndexedKeyframes,
-  { durationMs, delayMs = 0, curve = easeOutCubic }: Timing,
+  { durationMs, delayMs = 0, curve = easeOutCubic, staysAtEnd = false }: Timing,
 ): Promise<boolean> {
   if (reducesMotion()) return true
-  const timing = { duration: durationMs, delay: delayMs, easing: curve.css, fill: 'backwards' } as const
-  const animation = element.animate(keyframes, timing)
+  const animation = element.animate(keyframes, {
+    duration: durationMs,
+    delay: delayMs,
+    easing: curve.css,
+    fill: staysAtEnd ? 'both' : 'backwards',
+  })
   return animation.finished.then(
     () => true,
     () => false,

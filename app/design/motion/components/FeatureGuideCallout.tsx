@@ -1,0 +1,163 @@
+import { type LucideIcon, X } from 'lucide-react'
+import { type ReactNode, type RefObject, useId, useLayoutEffect, useRef, useState } from 'react'
+import { pair } from '../../../l10n/l10n.ts'
+import { CircleIconButton } from '../../buttons/CircleIconButton.tsx'
+import { useBackHandler } from '../../overlays/glass_modal_scope.ts'
+import { easeInBack, easeOutCubic, linear } from '../curves.ts'
+import { onEachFrame } from '../frame_loop.ts'
+import { useAnimatedValue } from '../use_animated_value.ts'
+import { useMotionStyle } from '../use_motion_style.ts'
+import { placeCallout } from './callout_place.ts'
+import styles from './FeatureGuideCallout.module.css'
+
+interface FeatureGuideCalloutProps {
+  readonly target: RefObject<Element | null>
+  readonly title: string
+  readonly body: string
+  /** Shown when there are at least two: one gesture needs no legend. */
+  readonly icons?: readonly LucideIcon[]
+  /** Takes the place of the close button, so it brings a way on of its own or leaves it to a tap beside. */
+  readonly illustration?: ReactNode
+  readonly placement: 'above' | 'below'
+  readonly holeRadius?: number
+  /** Between the bubble and its target, in pixels. */
+  readonly gap?: number
+  readonly sideMargin?: number
+  /** Once, when it has left. */
+  readonly onDismissed?: () => void
+}
+
+const holePadding = 8
+
+/** Dims the window except for one control, and explains it. It fills the overlay that it is shown in. */
+export function FeatureGuideCallout({
+  target,
+  title,
+  body,
+  icons = [],
+  illustration,
+  placement,
+  holeRadius = 12,
+  gap = 14,
+  sideMargin = 16,
+  onDismissed,
+}: FeatureGuideCalloutProps) {
+  const titleId = useId()
+  const overlay = useRef<HTMLDivElement>(null)
+  const [isDismissing, setIsDismissing] = useState(false)
+  const { hole, room } = useTargetPlace(target, overlay)
+  const shown = useAnimatedValue(0)
+  const curve = isDismissing ? easeInBack : easeOutCubic
+  const scrim = useMotionStyle([shown], (value) => ({ opacity: Math.max(curve(value), 0) }))
+  const bubble = useMotionStyle([shown], (value) => ({
+    opacity: Math.max(curve(value), 0),
+    scale: 0.88 + 0.12 * curve(value),
+  }))
+  useLayoutEffect(() => {
+    void shown.animateTo(1, { durationMs: 300, curve: linear })
+  }, [shown])
+
+  const dismiss = async () => {
+    if (isDismissing) return
+    setIsDismissing(true)
+    // Also when the overlay is taken away meanwhile.
+    await shown.animateTo(0, { durationMs: 260 * shown.value, curve: linear })
+    onDismissed?.()
+  }
+  useBackHandler(() => void dismiss())
+
+  const place = placeCallout(hole, room.width, { sideMargin })
+  const top = hole ? hole.top + hole.height + gap : room.height / 2
+  const bottom = hole ? room.height - hole.top + gap : room.height / 2
+  return (
+    <div ref={overlay} className={styles.overlay}>
+      <div
+        ref={scrim}
+        aria-hidden
+        className={styles.scrim}
+        data-testid="feature-guide-callout-scrim"
+        onClick={() => void dismiss()}
+      >
+        <div
+          className={styles.hole}
+          style={
+            hole && {
+              left: hole.left - holePadding,
+              top: hole.top - holePadding,
+              width: hole.width + 2 * holePadding,
+              height: hole.height + 2 * holePadding,
+              borderRadius: holeRadius,
+            }
+          }
+        />
+      </div>
+      <div
+        ref={bubble}
+        role="dialog"
+        aria-labelledby={titleId}
+        className={styles.bubble}
+        data-placement={placement}
+        inert={isDismissing}
+        style={{
+          left: place.left,
+          width: place.width,
+          ...(placement === 'below' ? { top } : { bottom }),
+          transformOrigin: `${place.arrowLeft}px ${placement === 'below' ? '0%' : '100%'}`,
+        }}
+      >
+        {icons.length > 1 && (
+          <div aria-hidden className={styles.icons}>
+            {icons.map((Icon) => (
+              <Icon key={Icon.displayName} size={26} />
+            ))}
+          </div>
+        )}
+        <div className={styles.text}>
+          {illustration}
+          <h2 id={titleId}>{title}</h2>
+          <p>{body}</p>
+        </div>
+        {!illustration && (
+          <CircleIconButton
+            icon={X}
+            size={32}
+            iconSize={16}
+            background="transparent"
+            iconColour="var(--secondary-foreground)"
+            tooltip={pair('关闭', 'Close')}
+            data-testid="feature-guide-callout-close"
+            onPressed={() => void dismiss()}
+          />
+        )}
+        <div aria-hidden className={styles.arrow} style={{ left: place.arrowLeft }} />
+      </div>
+    </div>
+  )
+}
+
+interface TargetPlace {
+  readonly hole: DOMRectReadOnly | undefined
+  readonly room: { readonly width: number; readonly height: number }
+}
+
+/** The target may scroll, resize or move by itself, so it is looked at on every frame. */
+function useTargetPlace(target: RefObject<Element | null>, overlay: RefObject<Element | null>): TargetPlace {
+  const [place, setPlace] = useState<TargetPlace>({ hole: undefined, room: { width: 0, height: 0 } })
+  useLayoutEffect(() => {
+    let last = ''
+    const look = () => {
+      const room = overlay.current?.getBoundingClientRect()
+      if (!room) return
+      const seen = target.current?.getBoundingClientRect()
+      const hole = seen?.width
+        ? new DOMRect(seen.x - room.x, seen.y - room.y, seen.width, seen.height)
+        : undefined
+      const current = JSON.stringify([hole, room])
+      if (current !== last) setPlace({ hole, room })
+      last = current
+    }
+    look()
+    return onEachFrame(look)
+  }, [target, overlay])
+  return place
+}

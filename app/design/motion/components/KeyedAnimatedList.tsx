@@ -1,0 +1,148 @@
+import {
+  type ComponentProps,
+  type ReactElement,
+  type ReactNode,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { cubicBezier, easeIn, easeOut, easeOutBack, easeOutCubic } from '../curves.ts'
+import { playAnimation } from '../play_animation.ts'
+import { reducesMotion } from '../reduced_motion.ts'
+import styles from './KeyedAnimatedList.module.css'
+import { firstRows, type ListRow, updateRows } from './list_rows.ts'
+import { RowsToCome } from './RowsToCome.tsx'
+import { ViewSwitcher } from './ViewSwitcher.tsx'
+
+interface KeyedAnimatedListProps<Item> extends Omit<ComponentProps<'div'>, 'children'> {
+  readonly items: readonly Item[]
+  /** Two items with the same key are the same row. */
+  readonly keyOf: (item: Item) => string
+  /** One with another `key` takes its place with a fade. */
+  readonly header?: ReactElement | undefined
+  readonly emptyText?: string | undefined
+  readonly emptyHeight: number
+  /** Paints the block behind all rows. */
+  readonly rowsClassName?: string | undefined
+  readonly children: (item: Item) => ReactNode
+}
+
+/** About two windows full. No more rows than that are built at first, or move at a time. */
+const screenful = 40
+
+/** A list that shows what changed: new rows drop in, those that left fade away, all others stay. */
+export function KeyedAnimatedList<Item>({
+  items,
+  keyOf,
+  header,
+  emptyText,
+  emptyHeight,
+  rowsClassName,
+  children,
+  ...rest
+}: KeyedAnimatedListProps<Item>) {
+  const [list, setList] = useState(() => ({ items, rows: firstRows(items, keyOf), builtCount: screenful }))
+  if (list.items !== items) {
+    const rows = dropUnseenLeaving(updateRows(list.rows, items, keyOf))
+    setList({ items, rows, builtCount: newOf(rows).length > screenful ? screenful : list.builtCount })
+  }
+  const remove = (id: number) =>
+    setList((current) => ({ ...current, rows: current.rows.filter((row) => row.id !== id) }))
+  // What is built only now was there before, as far as anybody could see.
+  const build = (builtCount: number) =>
+    setList(({ items, rows }) => ({
+      items,
+      rows: rows.map((row) => ({ ...row, entersAfterMs: undefined })),
+      builtCount,
+    }))
+  const shownEmptyText = items.length === 0 ? emptyText : undefined
+  return (
+    <div {...rest}>
+      {header && (
+        <ViewSwitcher viewKey={header.key ?? ''} timing={headerSwitch} className={styles.header}>
+          {header}
+        </ViewSwitcher>
+      )}
+      <div className={rowsClassName}>
+        {list.rows.slice(0, list.builtCount).map((row) => (
+          <Row key={row.id} row={row} onGone={remove}>
+            {children(row.item)}
+          </Row>
+        ))}
+        {list.rows.length > list.builtCount && (
+          <RowsToCome
+            builtCount={list.builtCount}
+            count={list.rows.length}
+            waitMs={newOf(list.rows).length > 0 ? longestEntranceMs : 0}
+            onNear={build}
+          />
+        )}
+      </div>
+      <ViewSwitcher viewKey={shownEmptyText ?? 'populated'} timing={emptyTextSwitch}>
+        {shownEmptyText && (
+          <div className={styles.empty} style={{ height: emptyHeight }}>
+            {shownEmptyText}
+          </div>
+        )}
+      </ViewSwitcher>
+    </div>
+  )
+}
+
+const headerSwitch = { durationMs: 200, from: { translate: '0 12px' }, to: { translate: '0 -12px' } }
+const emptyTextSwitch = { durationMs: 300, curve: easeOutCubic, from: { scale: 0.92 }, to: { scale: 0.92 } }
+
+const newOf = (rows: readonly ListRow<unknown>[]) => rows.filter((row) => row.entersAfterMs !== undefined)
+
+/** Nobody follows so many rows on their way out, and with reduced motion there is no way out. */
+function dropUnseenLeaving<Item>(rows: ListRow<Item>[]): ListRow<Item>[] {
+  const staying = rows.filter((row) => !row.isLeaving)
+  return reducesMotion() || rows.length - staying.length > screenful ? staying : rows
+}
+
+interface RowProps {
+  readonly row: ListRow<unknown>
+  readonly onGone: (id: number) => void
+  readonly children: ReactNode
+}
+
+function Row({ row: { id, isLeaving, entersAfterMs }, onGone, children }: RowProps) {
+  const space = useRef<HTMLDivElement>(null)
+  const content = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it moves only when it comes or goes
+  useLayoutEffect(() => {
+    if (!space.current || !content.current) return
+    if (isLeaving) void leave(space.current, content.current).then(() => onGone(id))
+    else if (entersAfterMs !== undefined) enter(space.current, content.current, entersAfterMs)
+  }, [isLeaving])
+  return (
+    <div ref={space} className={styles.space} inert={isLeaving}>
+      <div ref={content}>{children}</div>
+    </div>
+  )
+}
+
+const durationMs = 320
+const longestEntranceMs = 700
+const collapse = cubicBezier(0.645, 0, 0.355, 0.955)
+
+function enter(space: Element, content: Element, delayMs: number): void {
+  const timing = { durationMs, delayMs }
+  const faded = [
+    { opacity: 0, pointerEvents: 'none' },
+    { opacity: 1, pointerEvents: 'none' },
+  ]
+  void playAnimation(space, [{ height: '0px', offset: 0 }], timing)
+  void playAnimation(content, faded, { ...timing, curve: easeOut })
+  void playAnimation(content, [{ scale: 0.97, translate: '0 18px', offset: 0 }], {
+    ...timing,
+    curve: easeOutBack,
+  })
+}
+
+/** From wherever it is: it may still be coming in. */
+function leave(space: Element, content: Element): Promise<boolean> {
+  const gone = [{ opacity: 0, scale: 0.9, translate: '0 10px' }]
+  void playAnimation(content, gone, { durationMs: 120, curve: easeIn, staysAtEnd: true })
+  return playAnimation(space, [{ height: '0px' }], { durationMs, curve: collapse, staysAtEnd: true })
+}
