@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client'
+import { readHapticsPreferencesFrom } from '../design/haptics.ts'
 import { preferenceStore } from '../settings/preferences/preference_store.ts'
 import {
   flushLog,
@@ -37,6 +38,10 @@ export async function startBrowserApp(): Promise<void> {
     if (state === 'paused' || state === 'detached') void flushLog()
   })
   preferenceStore.watch('reduceMotion', setReduceMotionFlag)
+  readHapticsPreferencesFrom(() => ({
+    hapticsEnabled: preferenceStore.read('hapticsEnabled'),
+    hapticsIntensity: preferenceStore.read('hapticsIntensity'),
+  }))
   store.sub(appBootstrapProvider, adoptBootstrap)
   incomingUrls.listen()
   void loadAppBootstrap()
