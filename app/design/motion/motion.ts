@@ -12,7 +12,8 @@
  *
  * What nobody catches is a CSS transition, or `playAnimation()` with keyframes. With reduced motion all of these are at
  * their end at once; nobody needs to ask. A surface with rest states and thresholds between them (open or closed, by
- * gesture or tap) is a `ThresholdMotionController`. Tests let frames pass with `installTestFrames()`.
+ * gesture or tap) is a `ThresholdMotionController`, made once with `useState`; styles follow it as well. Ready-made lists,
+ * sections, entrances and callouts lie in components/. Tests let frames pass with `installTestFrames()`.
  */
 export { type Animated, AnimatedValue } from './animated_value.ts'
 export * from './curves.ts'

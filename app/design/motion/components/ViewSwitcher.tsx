@@ -32,7 +32,11 @@ export function ViewSwitcher({ viewKey, timing, children, className = '', ...res
   }
   const remove = (id: number) => setLeaving((views) => views.filter((view) => view.id !== id))
   return (
-    <div {...rest} className={`${styles.views} ${className}`}>
+    <div
+      {...rest}
+      className={`${styles.views} ${className}`}
+      data-switching={leaving.length > 0 || undefined}
+    >
       {leaving.map(({ id, content }) => (
         <SwitchedView key={id} isNew={false} timing={timing} onGone={() => remove(id)}>
           {content}
