@@ -1,4 +1,5 @@
 import { buttonsSection } from '../buttons/buttons.gallery.tsx'
+import { motionSection } from '../motion/motion.gallery.tsx'
 import { overlaysSection } from '../overlays/overlays.gallery.tsx'
 import { cardsSection } from '../pieces/cards.gallery.tsx'
 import { piecesSection } from '../pieces/pieces.gallery.tsx'
@@ -13,4 +14,5 @@ export const sections: readonly GallerySection[] = [
   piecesSection,
   cardsSection,
   overlaysSection,
+  motionSection,
 ]
