@@ -1,6 +1,8 @@
 import { RefreshCw, Trash2, TriangleAlert } from 'lucide-react'
-import { useRef, useState } from 'react'
-import { useTexts } from '../l10n/l10n.ts'
+import { useState } from 'react'
+import { GlassActionButton } from '../design/buttons/GlassActionButton.tsx'
+import { showGlassConfirmDialog } from '../design/overlays/glass_alert.tsx'
+import { currentTranslations, useTexts } from '../l10n/l10n.ts'
 import { logError } from '../telemetry/app_logger.ts'
 import { logErrorText } from '../telemetry/log_error_text.ts'
 import styles from './StartupErrorScreen.module.css'
@@ -16,10 +18,9 @@ export function StartupErrorScreen({ message, onRetry, onClearData }: Props) {
   const texts = useTexts().app
   const [isClearing, setIsClearing] = useState(false)
   const [clearFailure, setClearFailure] = useState<string>()
-  const dialog = useRef<HTMLDialogElement>(null)
 
   async function clearData() {
-    dialog.current?.close()
+    if (!(await confirmClearData())) return
     setIsClearing(true)
     setClearFailure(undefined)
     try {
@@ -34,36 +35,41 @@ export function StartupErrorScreen({ message, onRetry, onClearData }: Props) {
 
   return (
     <main className={styles.screen}>
-      <TriangleAlert size={36} className={styles.danger} aria-hidden />
+      <TriangleAlert size={36} color="var(--danger)" aria-hidden />
       <p role="alert">{clearFailure ?? message}</p>
-      <button type="button" data-testid="retry-app-startup" disabled={isClearing} onClick={onRetry}>
-        <RefreshCw size={18} aria-hidden /> {texts.retry}
-      </button>
-      <button
-        type="button"
+      <GlassActionButton
+        icon={RefreshCw}
+        label={texts.retry}
+        width={260}
+        height={48}
+        cornerRadius={24}
+        data-testid="retry-app-startup"
+        onPressed={isClearing ? undefined : onRetry}
+      />
+      <GlassActionButton
+        width={260}
+        height={48}
+        cornerRadius={24}
         data-testid="clear-local-data"
-        className={styles.danger}
-        disabled={isClearing}
-        onClick={() => dialog.current?.showModal()}
+        onPressed={isClearing ? undefined : () => void clearData()}
       >
-        <Trash2 size={18} aria-hidden /> {texts.clearData}
-      </button>
+        <span className={styles.danger}>
+          <Trash2 size={18} aria-hidden /> {texts.clearData}
+        </span>
+      </GlassActionButton>
       {isClearing && <progress className={styles.progress} aria-label={texts.clearData} />}
-      <dialog ref={dialog} className={styles.dialog} aria-labelledby="clear-data-title">
-        <h2 id="clear-data-title">{texts.clearDataConfirmTitle}</h2>
-        <p>{texts.clearDataConfirmMessage}</p>
-        <form method="dialog">
-          <button type="submit">{texts.cancel}</button>
-          <button
-            type="button"
-            data-testid="confirm-clear-local-data"
-            className={styles.danger}
-            onClick={() => void clearData()}
-          >
-            {texts.clearData}
-          </button>
-        </form>
-      </dialog>
     </main>
   )
+}
+
+function confirmClearData(): Promise<boolean> {
+  return showGlassConfirmDialog(() => {
+    const texts = currentTranslations().app
+    return {
+      title: texts.clearDataConfirmTitle,
+      message: texts.clearDataConfirmMessage,
+      cancel: { label: texts.cancel },
+      confirm: { label: texts.clearData, isDestructive: true, testId: 'confirm-clear-local-data' },
+    }
+  })
 }

@@ -6,6 +6,7 @@ export type AppLifecycleState = 'resumed' | 'inactive' | 'paused' | 'detached'
 
 const lifecycleState = atom<AppLifecycleState>('resumed')
 export const appLifecycleProvider = atom((get) => get(lifecycleState))
+export const appResumedProvider = atom((get) => get(lifecycleState) === 'resumed')
 
 /** Starts following the window. Listeners of `appLifecycleProvider` hear every change. */
 export function followAppLifecycle(): void {

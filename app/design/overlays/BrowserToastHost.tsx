@@ -1,13 +1,12 @@
 import { useAtomValue } from 'jotai'
 import type { ReactNode } from 'react'
-import { store } from '../../shell/store.ts'
 import styles from './BrowserToastHost.module.css'
 import { ToastMessage } from './ToastMessage.tsx'
 import { browserToastProvider, removeBrowserToast } from './toasts.ts'
 
 /** Stands once around the overlays of the window, so that toasts are seen above them. */
 export function BrowserToastHost({ children }: { children: ReactNode }) {
-  const toasts = useAtomValue(browserToastProvider, { store })
+  const toasts = useAtomValue(browserToastProvider)
   return (
     <>
       {children}

@@ -1,6 +1,5 @@
 import { useAtomValue } from 'jotai'
 import { type ReactNode, useLayoutEffect } from 'react'
-import { store } from '../../shell/store.ts'
 import { GlassModalLayer } from './GlassModalLayer.tsx'
 import styles from './LayerStack.module.css'
 import { useFocusMemory } from './layer_focus.ts'
@@ -15,7 +14,7 @@ interface LayerStackProps {
 
 /** A screen with the overlays of a stack above it. Only the top one answers. */
 export function LayerStack({ stack, onCoveredChange, children }: LayerStackProps) {
-  const entries = useAtomValue(stack.entriesProvider, { store })
+  const entries = useAtomValue(stack.entriesProvider)
   const top = entries.findLast(({ closing }) => !closing)
   const isCovered = top !== undefined
   const memory = useFocusMemory(stack)

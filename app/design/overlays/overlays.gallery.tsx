@@ -1,12 +1,22 @@
 import { Check, Share2 } from 'lucide-react'
+import { useState } from 'react'
 import { pair } from '../../l10n/l10n.ts'
 import { GlassActionButton } from '../buttons/GlassActionButton.tsx'
 import { Example, type GallerySection } from '../gallery/gallery_section.tsx'
 import { PressableBox } from '../press/PressableBox.tsx'
+import { GlassLargeTitleTopBar } from '../routes/GlassLargeTitleTopBar.tsx'
+import { PageNavigator } from '../routes/PageNavigator.tsx'
+import { pushPage, usePushPage } from '../routes/pages.ts'
+import { GlassAlertDialog } from './GlassAlertDialog.tsx'
 import { showGlassSheet } from './GlassPopupSheet.tsx'
 import { showGlassAlert, showGlassConfirmDialog } from './glass_alert.tsx'
+import { useGlassModal } from './glass_modal_scope.ts'
+import { showGlassModal } from './overlay_stack.ts'
+import { SearchOverlay } from './SearchOverlay.tsx'
 import { useDismissEnclosingSheet } from './sheet_scope.ts'
 import { showBrowserToast } from './toasts.ts'
+
+const act = () => {}
 
 const confirmDelete = () =>
   showGlassConfirmDialog(() => ({
@@ -37,7 +47,6 @@ const openList = () =>
         // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change
         key={row}
         style={{ padding: '12px 20px' }}
-        data-testid={`row-${row}`}
         onTap={() => showBrowserToast(Check, `${row + 1}`)}
       >
         {pair(`第 ${row + 1} 项`, `Entry ${row + 1}`)}
@@ -45,11 +54,26 @@ const openList = () =>
     )),
   }))
 
+const openPanel = () =>
+  showGlassModal(
+    () => (
+      <div style={{ width: '90%', maxWidth: 640, height: '90%', borderRadius: 32, overflow: 'clip' }}>
+        <PageNavigator pages={[{ key: 'first', content: <Page number={1} /> }]} />
+      </div>
+    ),
+    { presentation: 'panel' },
+  )
+
+const askToOpenApp = () =>
+  showBrowserToast(Share2, pair('此网页想打开其他应用', 'This page wants to open another app'), {
+    action: { label: pair('打开', 'Open'), onPressed: act },
+    closeTestId: 'close-toast',
+  })
+
 function Fields() {
   const dismissEnclosingSheet = useDismissEnclosingSheet()
   return (
     <div style={{ display: 'grid', gap: 12, padding: '0 20px' }}>
-      <input data-testid="sheet-field" placeholder={pair('名称', 'Name')} />
       <GlassActionButton
         width="100%"
         data-testid="ask-from-sheet"
@@ -59,36 +83,114 @@ function Fields() {
       <GlassActionButton
         width="100%"
         background="var(--action)"
-        onPressed={() => void dismissEnclosingSheet('saved')}
+        onPressed={() => void dismissEnclosingSheet()}
         label={pair('保存', 'Save')}
       />
     </div>
   )
 }
 
-function Overlays() {
+function Page({ number }: { number: number }) {
+  const pushPage = usePushPage()
+  const { close } = useGlassModal()
   return (
-    <Example title="showGlassAlert, showGlassConfirmDialog, showGlassSheet, showBrowserToast">
-      <GlassActionButton data-testid="open-confirm" onPressed={confirmDelete} label="Confirm" />
-      <GlassActionButton data-testid="open-alert" onPressed={askForSignIn} label="Alert" />
-      <GlassActionButton data-testid="open-sheet" onPressed={openSheet} label="Sheet" />
-      <GlassActionButton data-testid="open-list" onPressed={openList} label="List" />
-      <GlassActionButton
-        data-testid="open-toast"
-        label="Toast"
-        onPressed={() => showBrowserToast(Check, pair('已记录这条建议', 'Suggestion recorded'))}
+    <>
+      <GlassLargeTitleTopBar
+        title={pair(`第 ${number} 页`, `Page ${number}`)}
+        hasInlineTitle={number % 2 === 0}
+        topPadding={8}
+        bottomPadding={18}
+        onBack={() => close()}
+        trailing={{ icon: Share2, label: pair('分享', 'Share'), onPressed: act }}
       />
-      <GlassActionButton
-        data-testid="open-action-toast"
-        label="Toast with action"
-        onPressed={() =>
-          showBrowserToast(Share2, pair('此网页想打开其他应用', 'This page wants to open another app'), {
-            action: { label: pair('打开', 'Open'), onPressed: () => {} },
-            closeTestId: 'close-toast',
-          })
-        }
-      />
-    </Example>
+      <main style={{ padding: '0 24px' }}>
+        <GlassActionButton
+          data-testid={`open-page-${number + 1}`}
+          onPressed={() => void pushPage(() => <Page number={number + 1} />)}
+          label={pair('下一页', 'Next page')}
+        />
+      </main>
+    </>
+  )
+}
+
+function Overlays() {
+  const openers = {
+    confirm: confirmDelete,
+    alert: askForSignIn,
+    sheet: openSheet,
+    list: openList,
+    panel: openPanel,
+    page: () => pushPage(() => <Page number={1} />),
+    dialogPage: () => pushPage(() => <Page number={1} />, { isDialog: true }),
+    toast: () => showBrowserToast(Check, pair('已记录这条建议', 'Suggestion recorded')),
+    actionToast: askToOpenApp,
+  }
+  return (
+    <>
+      <Example title="showGlassAlert, showGlassConfirmDialog, showGlassSheet, showGlassModal, pushPage, showBrowserToast">
+        {Object.entries(openers).map(([name, open]) => (
+          <GlassActionButton
+            key={name}
+            data-testid={`open-${name}`}
+            onPressed={() => void open()}
+            label={name}
+          />
+        ))}
+      </Example>
+      <Example title="GlassAlertDialog">
+        <div style={{ width: 340 }}>
+          <GlassAlertDialog
+            title={pair('清除浏览数据？', 'Clear browsing data?')}
+            actions={[
+              { label: pair('取消', 'Cancel'), onPressed: act },
+              { label: pair('清除', 'Clear'), onPressed: act, isDestructive: true },
+            ]}
+          >
+            {pair('历史记录和缓存会从此设备删除。', 'History and cache are deleted from this device.')}
+          </GlassAlertDialog>
+        </div>
+        <div style={{ width: 340 }}>
+          <GlassAlertDialog
+            title={pair('选择操作', 'Choose')}
+            actions={[
+              { label: pair('不可用', 'Disabled') },
+              { label: pair('分享', 'Share'), icon: Share2, onPressed: act },
+              { label: pair('完成', 'Done'), onPressed: act },
+            ]}
+          />
+        </div>
+      </Example>
+      <Example title="SearchOverlay" stacked>
+        <TabSearch />
+      </Example>
+    </>
+  )
+}
+
+function TabSearch() {
+  const [query, setQuery] = useState<string | undefined>()
+  return (
+    <div style={{ position: 'relative', width: '100%', maxWidth: 430, height: 320, overflow: 'clip' }}>
+      <SearchOverlay
+        query={query}
+        onChanged={setQuery}
+        onCancel={() => setQuery(undefined)}
+        placeholder={pair('搜索标签页', 'Search Tabs')}
+        clearLabel={pair('清空搜索', 'Clear Search')}
+        cancelLabel={pair('取消搜索', 'Cancel Search')}
+        keyPrefix="browser-tab-search"
+        identity="window"
+        showEmpty={query === 'x'}
+        emptyText={pair('无结果', 'No Results')}
+      >
+        <GlassActionButton
+          data-testid="start-search"
+          onPressed={() => setQuery('')}
+          label={pair('搜索', 'Search')}
+        />
+      </SearchOverlay>
+    </div>
   )
 }
 

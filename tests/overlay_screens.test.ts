@@ -1,0 +1,56 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import { openGallerySection } from './gallery_page.ts'
+
+const key = (name: string) => `[data-testid="${name}"]`
+
+function focusedKey(page: Page): Promise<string | null | undefined> {
+  return page.evaluate(() => document.activeElement?.getAttribute('data-testid'))
+}
+
+/** Resolves once the element with this key has the focus. */
+async function focusReaches(page: Page, name: string): Promise<void> {
+  await page.waitForFunction(
+    (wanted) => document.activeElement?.getAttribute('data-testid') === wanted,
+    {},
+    name,
+  )
+}
+
+test('pages opened inside a panel stay there, and Back leaves them before the panel', async (context) => {
+  const page = await openGallerySection(context, 'overlays', { motion: 'reduced' })
+  await page.click(key('open-panel'))
+  await (await page.waitForSelector(key('open-page-2')))?.click()
+  const second = await page.waitForSelector(key('open-page-3'))
+  assert.ok(((await second?.boundingBox())?.width ?? 0) < 640)
+
+  await page.keyboard.press('Escape')
+  await focusReaches(page, 'open-page-2')
+  await page.keyboard.press('Escape')
+  await focusReaches(page, 'open-panel')
+})
+
+test('a search takes the place of the screen’s top part and gives it back', async (context) => {
+  const page = await openGallerySection(context, 'overlays', { motion: 'reduced' })
+  const prefix = 'browser-tab-search'
+  const shown = () =>
+    page.$$eval('[data-testid^="browser-tab-search"]', (parts) =>
+      parts.map((part) => part.getAttribute('data-testid')?.replace('browser-tab-search-', '')).join(' '),
+    )
+  await page.click(key('start-search'))
+  await focusReaches(page, `${prefix}-input`)
+  assert.equal(await shown(), 'dismiss-barrier scrim chrome bar input cancel')
+
+  await page.keyboard.type('x')
+  await page.waitForSelector(key(`${prefix}-clear`))
+  assert.equal(await shown(), 'chrome empty bar input clear cancel')
+
+  await page.click(key(`${prefix}-clear`))
+  await page.waitForSelector(key(`${prefix}-dismiss-barrier`))
+  assert.equal(await focusedKey(page), `${prefix}-input`)
+
+  await page.keyboard.press('Escape')
+  await focusReaches(page, 'start-search')
+  assert.equal(await shown(), 'chrome')
+})
