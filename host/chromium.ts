@@ -69,7 +69,16 @@ export async function openWindow(chromium: Browser): Promise<Page> {
   const target = await chromium.waitForTarget(
     (candidate) => candidate.url().startsWith(windowOrigin) && candidate.type() !== 'tab',
   )
-  return target.asPage()
+  const window = await target.asPage()
+  // For a moment the target shows an empty page, which knows nothing of the engine.
+  while (!(await addressOf(window)).startsWith(windowOrigin))
+    await new Promise((resolve) => setTimeout(resolve, 5))
+  return window
+}
+
+/** None while the window is between two documents. */
+async function addressOf(window: Page): Promise<string> {
+  return window.evaluate('location.href').then(String, () => '')
 }
 
 /** Gives the window a size, also one that the platform would not let a person choose. */

@@ -36,6 +36,11 @@ export class SupportFiles {
     return written
   }
 
+  /** Resolves when every write asked for has ended. */
+  async settle(): Promise<void> {
+    await Promise.all(this.#lastWrites.values())
+  }
+
   #path(name: string): string {
     if (!/^[\w-]+\.(txt|json)$/.test(name)) throw new Error(`not a support file: ${name}`)
     return join(this.#folder, name)

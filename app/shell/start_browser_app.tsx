@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client'
+import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { readHapticsPreferencesFrom } from '../design/haptics.ts'
 import { preferenceStore } from '../settings/preferences/preference_store.ts'
 import {
@@ -36,6 +37,7 @@ export async function startBrowserApp(): Promise<void> {
   store.sub(appLifecycleProvider, () => {
     const state = store.get(appLifecycleProvider)
     if (state === 'paused' || state === 'detached') void flushLog()
+    if (state === 'resumed' && nativeCoreService.isInitialized) void nativeCoreService.faults.collect()
   })
   preferenceStore.watch('reduceMotion', setReduceMotionFlag)
   readHapticsPreferencesFrom(() => ({
