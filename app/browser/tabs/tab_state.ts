@@ -1,0 +1,85 @@
+import type { BrowserTab } from '../../../protocol/workspace/tabs.ts'
+import { homeUrl, type InternalPageTarget, resolveInternalPage } from './internal_pages.ts'
+import { currentEntry, historyOf, type TabNavigationHistory } from './navigation_history.ts'
+
+/**
+ * How a tab's page runs: in front, behind others, frozen there, kept awake there, without a page until it is wanted
+ * again, or lost.
+ */
+export type BrowserTabExecutionPhase = 'active' | 'hidden' | 'frozen' | 'protected' | 'sleeping' | 'crashed'
+
+/** What screens see of a tab. Its owner replaces it on every change. */
+export interface BrowserTabState {
+  /** As the core last told it; where the tab has been stands in `history`. */
+  readonly tab: Omit<BrowserTab, 'navigationEntries' | 'currentHistoryIndex'>
+  readonly history: TabNavigationHistory
+  readonly windowId: string
+  /** What the page shows or is about to show, where that is not the current entry. */
+  readonly url?: string | undefined
+  readonly isLoading: boolean
+  /** From 0 to 100. */
+  readonly progress: number
+  /** Why there is no page to see. Anything else that goes wrong is told in a notice. */
+  readonly error?: unknown
+  readonly executionPhase: BrowserTabExecutionPhase
+  readonly openerTabId?: string | undefined
+  readonly pinned: boolean
+  /** Whether the tab may be put to sleep without anybody asking for it. */
+  readonly autoDiscardable: boolean
+  /** Raised with every new icon and every new page. */
+  readonly faviconRevision: number
+  readonly favicon?: Uint8Array | undefined
+}
+
+export function initialTabState(tab: BrowserTab, windowId: string): BrowserTabState {
+  return {
+    ...recordOf(tab),
+    windowId,
+    isLoading: false,
+    progress: 0,
+    executionPhase: 'sleeping',
+    pinned: false,
+    autoDiscardable: true,
+    faviconRevision: 0,
+  }
+}
+
+/** The part of the state that the core keeps. */
+export function recordOf(tab: BrowserTab): Pick<BrowserTabState, 'tab' | 'history'> {
+  const { navigationEntries: _, currentHistoryIndex: __, ...record } = tab
+  return { tab: record, history: historyOf(tab) }
+}
+
+/** The address that the tab stands for. */
+export function effectiveUrl({ history, url }: BrowserTabState): string {
+  return currentEntry(history)?.url.trim() || url || homeUrl
+}
+
+/** The address of what is seen now, or will be in a moment. */
+export function shownUrl({ history, url }: BrowserTabState): string {
+  return url ?? currentEntry(history)?.url ?? homeUrl
+}
+
+export function pageOf(state: BrowserTabState): InternalPageTarget {
+  return resolveInternalPage(shownUrl(state))
+}
+
+export function isHomeContent(state: BrowserTabState): boolean {
+  return pageOf(state) === 'home'
+}
+
+/** For the address field. */
+export function addressText(state: BrowserTabState): string {
+  return isHomeContent(state) ? '' : shownUrl(state).trim()
+}
+
+/** What the tab is called. */
+export function displayText(state: BrowserTabState): string {
+  return currentEntry(state.history)?.title?.trim() || addressText(state)
+}
+
+/** Stands for a tab without an icon. */
+export function tabInitial(state: BrowserTabState): string {
+  const [first] = new Intl.Segmenter().segment(displayText(state).trim())
+  return first?.segment ?? ''
+}
