@@ -1,4 +1,4 @@
-import type { CDPSession, Browser as Chromium, Connection, Protocol } from 'puppeteer-core'
+import type { CDPSession, Browser as Chromium, Connection, Page, Protocol } from 'puppeteer-core'
 import type { Channels } from '../host/channels.ts'
 import {
   type PageMessage,
@@ -7,16 +7,18 @@ import {
   pageViewQuestions,
 } from '../protocol/page_views.ts'
 import type { PageFrame, PageScript } from '../protocol/page_world.ts'
-import type { URLRequest, UserScript, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
+import type { UserScript, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
+import { serveViewCookies } from './views/cookies.ts'
 import { DocumentRequests, gestureScript } from './views/document_requests.ts'
 import { LiveView, type ViewWindow } from './views/live_view.ts'
-import { isLoadable } from './views/loadable_address.ts'
 import { NewWindows } from './views/new_windows.ts'
 import { loadPageAsset } from './views/page_assets.ts'
 import { Questions } from './views/questions.ts'
+import { type EngineIdentity, readEngineIdentity } from './views/user_agent.ts'
 
 interface PageEngineOptions {
   readonly chromium: Chromium
+  readonly window: Page
   readonly channels: Channels
   /** They run in every page before its own scripts, in a world that it can't see. */
   readonly pageScripts: readonly PageScript[]
@@ -37,6 +39,7 @@ type AnswerPage = (value: unknown, sender: PageMessageSender) => unknown
 /** Knows the engine's target behind every page element of the window, and does there what the element can't. */
 export class PageEngine {
   readonly #engine: CDPSession
+  readonly #identity: EngineIdentity
   readonly #options: PageEngineOptions
   readonly #window: ViewWindow
   readonly #questions: Questions
@@ -47,8 +50,9 @@ export class PageEngine {
   readonly #documentRequests: DocumentRequests
   readonly #newWindows = new NewWindows()
 
-  private constructor(engine: CDPSession, options: PageEngineOptions) {
+  private constructor(engine: CDPSession, identity: EngineIdentity, options: PageEngineOptions) {
     this.#engine = engine
+    this.#identity = identity
     this.#options = options
     this.#questions = new Questions(options.channels)
     this.#documentRequests = new DocumentRequests(engine)
@@ -59,7 +63,9 @@ export class PageEngine {
   }
 
   static async start(options: PageEngineOptions): Promise<PageEngine> {
-    const engine = new PageEngine(await options.chromium.target().createCDPSession(), options)
+    const { chromium, window } = options
+    const session = await chromium.target().createCDPSession()
+    const engine = new PageEngine(session, await readEngineIdentity(chromium, window), options)
     engine.#serveWindow()
     engine.onPageMessage('fetchAsset', (value, { viewId, frameId }) =>
       loadPageAsset(engine.#view(viewId).session, frameId, String((value as { url?: unknown }).url)),
@@ -92,7 +98,12 @@ export class PageEngine {
       for (const paused of this.#newWindows.heldRequests(targetId)) void this.#onDocumentRequest(paused)
     })
     channels.serve(pageViewCommands.close, ({ viewId }) => this.#forget(viewId))
-    channels.serve(pageViewCommands.load, ({ viewId, request }) => this.#load(this.#view(viewId), request))
+    channels.serve(pageViewCommands.load, ({ viewId, request }) => this.#view(viewId).loads.start(request))
+    channels.serve(pageViewCommands.setSettings, ({ viewId, settings }) =>
+      this.#view(viewId).settings.change(settings),
+    )
+    channels.serve(pageViewCommands.resize, ({ viewId, ...size }) => this.#view(viewId).settings.resize(size))
+    serveViewCookies(channels, (viewId) => this.#views.get(viewId)?.session)
     channels.serve(pageViewCommands.readHistory, ({ viewId }) => this.#view(viewId).history.read())
     channels.serve(pageViewCommands.readTitle, ({ viewId }) => this.#view(viewId).history.readTitle())
     channels.serve(pageViewCommands.evaluateJavascript, ({ viewId, source }) =>
@@ -140,7 +151,7 @@ export class PageEngine {
       // It answers when the engine has a process for the page.
       return void view.session
         .send('Page.enable')
-        .then(() => view.tell(pageViewEvents.opened, {}), view.ignoreIfClosed)
+        .then(() => view.tell(pageViewEvents.opened, {}), view.ignoreIfGone)
     }
     if (this.#newWindows.hold(paused)) return
     const view =
@@ -152,7 +163,14 @@ export class PageEngine {
   async #open({ viewId, settings, userScripts }: AnnouncedView, targetId: string): Promise<LiveView> {
     const connection = this.#engine.connection() as Connection
     const session = await connection.createSession({ targetId } as Protocol.Target.TargetInfo)
-    const view = new LiveView({ id: viewId, targetId, session, settings, window: this.#window })
+    const view = new LiveView({
+      id: viewId,
+      targetId,
+      session,
+      settings,
+      identity: this.#identity,
+      window: this.#window,
+    })
     this.#views.set(viewId, view)
     this.#viewsByTarget.set(targetId, view)
     view.worlds.onMessage = (message, isAsked) => this.#onPageMessage(view, message, isAsked)
@@ -186,11 +204,5 @@ export class PageEngine {
     this.#viewsByTarget.delete(view.targetId)
     this.#questions.dropView(id)
     this.#newWindows.forgetView(view)
-  }
-
-  #load(view: LiveView, { url = '' }: URLRequest): void {
-    if (!isLoadable(url, view.address)) throw new Error(`refused to load an address of this kind: ${url}`)
-    // The answer comes only when the page is there.
-    void view.session.send('Page.navigate', { url, transitionType: 'typed' }).catch(view.ignoreIfClosed)
   }
 }

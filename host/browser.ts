@@ -97,7 +97,7 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
   const close = () => {
     closing ??= (async () => {
       await chromium?.close().catch(() => {})
-      await core.close()
+      await Promise.all([core.close(), files.settle()])
       logFiles.close()
       assets.close()
       claim.close()
@@ -117,7 +117,7 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
     chromium.on('disconnected', close)
     const window = await openWindow(chromium)
     window.on('close', close)
-    await PageEngine.start({ chromium, channels, pageScripts: readPageScripts() })
+    await PageEngine.start({ chromium, window, channels, pageScripts: readPageScripts() })
     link.resolve(
       await WindowLink.open(window, {
         core: (message) => core.receive(message),

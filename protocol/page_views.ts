@@ -17,6 +17,7 @@ import {
   bool,
   type ChannelMethod,
   channelMethods,
+  float64,
   int64,
   json,
   list,
@@ -93,6 +94,11 @@ export const pageViewCommands = {
     gives: NewWindowDetails,
   }),
   load: method('load', { takes: record('Load', { viewId, request: URLRequest }) }),
+  setSettings: method('setSettings', {
+    takes: record('Settings', { viewId, settings: VexlanWebViewSettings }),
+  }),
+  /** The element has another size, in the window's pixels. */
+  resize: method('resize', { takes: record('Resize', { viewId, width: float64, height: float64 }) }),
   readHistory: method('readHistory', { takes: ofView, gives: VisitedHistory }),
   readTitle: method('readTitle', { takes: ofView, gives: PageTitle }),
 

@@ -57,6 +57,7 @@ export class VexlanWebViewController {
   #settings: VexlanWebViewSettings
   readonly #loads: PageLoads
   #title: string | undefined
+  #size = { width: 0, height: 0 }
   #lastNavigation = 0
   #isClosed = false
 
@@ -143,6 +144,19 @@ export class VexlanWebViewController {
   /** Without a place the page is hidden; it lives on. */
   place(place: PagePlace | undefined): void {
     pageLayer.place(this.#element, place)
+    if (!place || (place.width === this.#size.width && place.height === this.#size.height)) return
+    const { width, height } = place
+    this.#size = { width, height }
+    this.#call(pageViewCommands.resize, this.#size, undefined).catch(this.#ignoreIfClosed)
+  }
+
+  getSettings(): VexlanWebViewSettings {
+    return this.#settings
+  }
+
+  async setSettings(settings: VexlanWebViewSettings): Promise<void> {
+    this.#settings = settings
+    await this.#call(pageViewCommands.setSettings, { settings }, undefined)
   }
 
   /** Gives the page the keyboard. */

@@ -30,20 +30,32 @@ export class DocumentRequests {
   }
 
   async onPaused(view: LiveView, paused: Paused): Promise<void> {
-    const { requestId } = paused
     const isAnswer = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined
-    const policy = isAnswer ? await decideAnswer(view, paused) : await decideRequest(view, paused)
-    const isSaved = policy === 'DOWNLOAD' || this.#toSave.has(requestId)
-    const decided =
-      policy === 'CANCEL'
-        ? this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-        : isAnswer && isSaved && paused.responseStatusCode
-          ? this.#engine.send('Fetch.continueResponse', { requestId, ...asAttachment(paused) })
-          : this.#engine.send('Fetch.continueRequest', { requestId })
-    if (isAnswer) this.#toSave.delete(requestId)
-    else if (isSaved) this.#toSave.add(requestId)
+    const decided = isAnswer ? this.#decideAnswer(view, paused) : this.#decideRequest(view, paused)
     // The page or the person may have given the navigation up while it waited.
-    await decided.catch(() => {})
+    await decided.catch(view.ignoreIfGone)
+  }
+
+  async #decideRequest(view: LiveView, paused: Paused): Promise<void> {
+    const { requestId } = paused
+    const policy = await decideRequest(view, paused)
+    if (policy === 'CANCEL') return this.#refuse(requestId)
+    if (policy === 'DOWNLOAD') this.#toSave.add(requestId)
+    await this.#engine.send('Fetch.continueRequest', { requestId, ...view.loads.changesTo(paused) })
+  }
+
+  async #decideAnswer(view: LiveView, paused: Paused): Promise<void> {
+    const { requestId, responseStatusCode } = paused
+    const isSaved = this.#toSave.delete(requestId)
+    const policy = await decideAnswer(view, paused)
+    if (policy === 'CANCEL') return this.#refuse(requestId)
+    if (responseStatusCode && (isSaved || policy === 'DOWNLOAD'))
+      await this.#engine.send('Fetch.continueResponse', { requestId, ...asAttachment(paused) })
+    else await this.#engine.send('Fetch.continueRequest', { requestId })
+  }
+
+  async #refuse(requestId: string): Promise<void> {
+    await this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
   }
 }
 
@@ -57,9 +69,9 @@ function asAttachment({ responseStatusCode: responseCode, responseHeaders = [] }
 
 async function decideRequest(view: LiveView, paused: Paused): Promise<NavigationActionPolicy> {
   const action = describeNavigation(view, paused)
-  const refused = view.settings.regexToCancelSubFramesLoading
+  const refused = view.settings.current.regexToCancelSubFramesLoading
   if (!action.isForMainFrame && refused && new RegExp(refused).test(action.request.url ?? '')) return 'CANCEL'
-  if (!view.settings.useShouldOverrideUrlLoading) return 'ALLOW'
+  if (!view.settings.current.useShouldOverrideUrlLoading) return 'ALLOW'
   return (await inTime(view.ask(pageViewQuestions.shouldOverrideUrlLoading, action))) ?? 'ALLOW'
 }
 
@@ -90,7 +102,7 @@ async function decideAnswer(view: LiveView, paused: Paused): Promise<NavigationR
       },
     })
   }
-  if (!view.settings.useOnNavigationResponse) return 'ALLOW'
+  if (!view.settings.current.useOnNavigationResponse) return 'ALLOW'
   const answer = {
     canShowMIMEType: !/^\s*attachment\b/i.test(headers.disposition ?? '') && isShown(headers.mimeType),
     isForMainFrame,
@@ -153,11 +165,12 @@ function securityOrigin(
   return { host: origin.hostname, port: Number(origin.port || (protocol === 'https' ? 443 : 80)), protocol }
 }
 
+/** Neither a slow nor a failing program in the window stops a page from loading. */
 async function inTime<T>(answer: Promise<T>): Promise<T | undefined> {
   const late = Promise.withResolvers<undefined>()
   const timer = setTimeout(() => late.resolve(undefined), programLimitMs)
   try {
-    return await Promise.race([answer, late.promise])
+    return await Promise.race([answer.catch(() => undefined), late.promise])
   } finally {
     clearTimeout(timer)
   }

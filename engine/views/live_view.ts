@@ -4,13 +4,24 @@ import type { VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { ViewFrames } from './frames.ts'
 import { ViewHistory } from './history.ts'
+import { ViewLoads } from './loads.ts'
 import { ViewScripts } from './page_scripts.ts'
 import { pageWorldLink, ViewWorlds } from './page_world.ts'
+import type { EngineIdentity } from './user_agent.ts'
+import { ViewSettings } from './view_settings.ts'
 
 /** The way from a view to the window. */
 export interface ViewWindow {
   tell<T extends { readonly viewId: number }>(event: ChannelMethod<T, void>, argument: T): void
   ask<T, G>(question: PageQuestion<T, G>, viewId: number, value: T): Promise<G | undefined>
+}
+interface LiveViewOptions {
+  readonly id: number
+  readonly targetId: string
+  readonly session: CDPSession
+  readonly settings: VexlanWebViewSettings
+  readonly identity: EngineIdentity
+  readonly window: ViewWindow
 }
 type PrepareSession = (session: CDPSession) => void
 
@@ -23,21 +34,23 @@ export class LiveView {
   readonly session: CDPSession
   readonly frames: ViewFrames
   readonly history: ViewHistory
+  readonly loads = new ViewLoads(this)
   readonly scripts: ViewScripts
   readonly worlds: ViewWorlds
-  settings: VexlanWebViewSettings
+  readonly settings: ViewSettings
   readonly #window: ViewWindow
-  readonly #sessions = new Set<CDPSession>()
+  /** Of all processes that show a part of the page now. */
+  readonly sessions = new Set<CDPSession>()
   readonly #preparations: PrepareSession[] = []
 
-  constructor(options: Pick<LiveView, 'id' | 'targetId' | 'session' | 'settings'> & { window: ViewWindow }) {
+  constructor(options: LiveViewOptions) {
     this.id = options.id
     this.targetId = options.targetId
     this.session = options.session
-    this.settings = options.settings
     this.#window = options.window
     this.#addSession(this.session)
     this.frames = new ViewFrames(this)
+    this.settings = new ViewSettings(this, options.identity, options.settings)
     this.history = new ViewHistory(this)
     this.scripts = new ViewScripts(this)
     this.scripts.add(pageWorldLink)
@@ -67,16 +80,17 @@ export class LiveView {
    */
   onEachSession(prepare: PrepareSession): void {
     this.#preparations.push(prepare)
-    for (const session of this.#sessions) prepare(session)
+    for (const session of this.sessions) prepare(session)
   }
 
-  /** A view may close under any command. Every other failure is a fault of ours. */
-  ignoreIfClosed = (error: unknown): void => {
-    if (!this.session.detached) throw error
+  /** A view, a frame or a request may go under any command. Every other failure is a fault of ours. */
+  ignoreIfGone = (error: unknown): void => {
+    if (!this.session.detached && !/^Protocol error|closed/i.test(String((error as Error).message)))
+      throw error
   }
 
   #addSession(session: CDPSession): void {
-    this.#sessions.add(session)
+    this.sessions.add(session)
     session.on('Target.attachedToTarget', ({ sessionId }) => {
       const frame = session.connection()?.session(sessionId)
       if (!frame) return
@@ -84,7 +98,7 @@ export class LiveView {
       void frame.send('Runtime.runIfWaitingForDebugger').catch(() => {})
     })
     session.on('Target.detachedFromTarget', ({ sessionId }) => {
-      for (const each of this.#sessions) if (each.id() === sessionId) this.#sessions.delete(each)
+      for (const each of this.sessions) if (each.id() === sessionId) this.sessions.delete(each)
     })
     // The protocol would hold the new window, and with it the page that opens it, until a debugger lets go.
     session.on('Page.windowOpen', () => void session.send('Runtime.runIfWaitingForDebugger').catch(() => {}))

@@ -29,13 +29,11 @@ interface Registered {
  */
 export class ViewScripts {
   readonly #view: LiveView
-  readonly #sessions: CDPSession[] = []
   readonly #registered = new Set<Registered>()
 
   constructor(view: LiveView) {
     this.#view = view
     view.onEachSession((session) => {
-      this.#sessions.push(session)
       for (const script of this.#registered) this.#register(script, session)
     })
   }
@@ -43,7 +41,7 @@ export class ViewScripts {
   add(source: string, groupName?: string): void {
     const script = { groupName, source, identifiers: new Map() }
     this.#registered.add(script)
-    for (const session of this.#sessions) this.#register(script, session)
+    for (const session of this.#view.sessions) this.#register(script, session)
   }
 
   addPageScript({ name, source, frames }: PageScript): void {
@@ -64,7 +62,7 @@ export class ViewScripts {
         const identifier = await name
         if (identifier) await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier })
       }),
-    ).catch(this.#view.ignoreIfClosed)
+    ).catch(this.#view.ignoreIfGone)
   }
 
   #register({ source, identifiers }: Registered, session: CDPSession): void {

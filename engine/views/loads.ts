@@ -1,0 +1,53 @@
+import type { Protocol } from 'puppeteer-core'
+import type { URLRequest } from '../../protocol/web_view/web_view.ts'
+import type { LiveView } from './live_view.ts'
+import { isLoadable } from './loadable_address.ts'
+
+/** The one way by which the browser itself brings an address into a page. */
+export class ViewLoads {
+  readonly #view: LiveView
+  /** What the engine can't be told at the start of a load; its first request gets it. */
+  #request: URLRequest | undefined
+
+  constructor(view: LiveView) {
+    this.#view = view
+  }
+
+  start(request: URLRequest): void {
+    const { url = '', headers = {} } = request
+    if (!isLoadable(url, this.#view.address))
+      throw new Error(`refused to load an address of this kind: ${url}`)
+    this.#request = request
+    const referrer = Object.entries(headers).find(([name]) => name.toLowerCase() === 'referer')?.[1]
+    // The answer comes only when the page is there.
+    void this.#view.session
+      .send('Page.navigate', { url, transitionType: 'typed', ...(referrer && { referrer }) })
+      .catch(this.#view.ignoreIfGone)
+  }
+
+  /** What a document request lacks: the details of its load, and a user agent that has changed since it was made. */
+  changesTo({ request, frameId, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent) {
+    const isOurs =
+      frameId === this.#view.targetId &&
+      !redirectedRequestId &&
+      withoutFragment(this.#request?.url) === request.url
+    const { method, body, headers: ownHeaders } = (isOurs && this.#request) || {}
+    if (isOurs) this.#request = undefined
+    const headers = this.#view.settings.correctHeaders(request.headers)
+    return {
+      ...(method && { method }),
+      ...(body && { postData: body.toBase64() }),
+      ...((headers || ownHeaders) && {
+        headers: toEntries({ ...(headers ?? request.headers), ...ownHeaders }),
+      }),
+    }
+  }
+}
+
+function withoutFragment(url: string | undefined): string | undefined {
+  return URL.parse(url ?? '')?.href.replace(/#.*$/, '')
+}
+
+function toEntries(headers: Readonly<Record<string, string>>): Protocol.Fetch.HeaderEntry[] {
+  return Object.entries(headers).map(([name, value]) => ({ name, value }))
+}

@@ -1,0 +1,114 @@
+import type { CDPSession, Protocol } from 'puppeteer-core'
+import {
+  changedEffects,
+  type VexlanWebViewSettings,
+  type WebViewSettingEffect,
+  webViewSettings,
+} from '../../protocol/web_view/web_view.ts'
+import type { LiveView } from './live_view.ts'
+import { type PageSize, pageMetrics } from './page_metrics.ts'
+import { type EngineIdentity, userAgentOverride, withUserAgent } from './user_agent.ts'
+
+type Apply = (session: CDPSession, settings: VexlanWebViewSettings, size: PageSize) => Promise<unknown>
+
+/** The engine asks for them; its published types don't know them. */
+const otherCookieControls = { disableThirdPartyCookieMetadata: true, disableThirdPartyCookieHeuristics: true }
+
+/** Settings that the engine itself has a switch for. The others are looked at where their question comes up. */
+const switches: Partial<Record<WebViewSettingEffect, Apply>> = {
+  scripts: (session, { javaScriptEnabled }) =>
+    session.send('Emulation.setScriptExecutionDisabled', { value: javaScriptEnabled === false }),
+  forcedDark: (session, { forceDarkAccess }) =>
+    session.send('Emulation.setAutoDarkModeOverride', forceDarkAccess ? { enabled: true } : {}),
+  background: (session, { transparentBackground }) =>
+    session.send(
+      'Emulation.setDefaultBackgroundColorOverride',
+      transparentBackground ? { color: { r: 0, g: 0, b: 0, a: 0 } } : {},
+    ),
+  metrics: async (session, settings, size) => {
+    const metrics = pageMetrics(settings, size)
+    await Promise.all([
+      metrics
+        ? session.send('Emulation.setDeviceMetricsOverride', metrics)
+        : session.send('Emulation.clearDeviceMetricsOverride'),
+      session.send('Emulation.setTouchEmulationEnabled', {
+        enabled: settings.preferredContentMode === 'MOBILE',
+      }),
+    ])
+  },
+  thirdPartyCookies: async (session, { thirdPartyCookiesEnabled }) => {
+    await session.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 })
+    await session.send('Network.setCookieControls', {
+      enableThirdPartyCookieRestriction: thirdPartyCookiesEnabled === false,
+      ...otherCookieControls,
+    })
+    if (thirdPartyCookiesEnabled !== false) await session.send('Network.disable')
+  },
+}
+
+const defaults = webViewSettings()
+
+export class ViewSettings {
+  readonly #view: LiveView
+  readonly #identity: EngineIdentity
+  #current: VexlanWebViewSettings
+  #size: PageSize = { width: 0, height: 0 }
+  #userAgent: Protocol.Emulation.SetUserAgentOverrideRequest
+
+  constructor(view: LiveView, identity: EngineIdentity, settings: VexlanWebViewSettings) {
+    this.#view = view
+    this.#identity = identity
+    this.#current = settings
+    this.#userAgent = userAgentOverride(identity, settings.userAgent)
+    view.onEachSession((session) => {
+      this.#apply(session, changedEffects(defaults, this.#current))
+      // Also with the engine's own text: else a page view adds a brand by which sites could tell it apart.
+      this.#applyUserAgent(session)
+      session.on('Page.frameNavigated', () => void this.#letMediaStart(session))
+    })
+  }
+
+  get current(): VexlanWebViewSettings {
+    return this.#current
+  }
+
+  /** Waits for nothing: while a navigation is being decided, the page answers no command. */
+  change(settings: VexlanWebViewSettings): void {
+    const changed = changedEffects(this.#current, settings)
+    this.#current = settings
+    if (changed.has('userAgent')) this.#userAgent = userAgentOverride(this.#identity, settings.userAgent)
+    for (const session of this.#view.sessions) {
+      this.#apply(session, changed)
+      if (changed.has('userAgent')) this.#applyUserAgent(session)
+    }
+  }
+
+  resize(size: PageSize): void {
+    this.#size = size
+    // Where the page is drawn at its own size, the engine follows the element by itself.
+    if (pageMetrics(this.#current, size)) this.#apply(this.#view.session, new Set(['metrics']))
+  }
+
+  /** The headers for a request that was made before the view had its present user agent; else nothing. */
+  correctHeaders(headers: Readonly<Record<string, string>>): Record<string, string> | undefined {
+    const corrected = withUserAgent(headers, this.#userAgent)
+    const isSame = Object.keys(headers).every((name) => corrected[name] === headers[name])
+    return isSame ? undefined : corrected
+  }
+
+  #apply(session: CDPSession, effects: ReadonlySet<WebViewSettingEffect>): void {
+    for (const effect of effects) {
+      switches[effect]?.(session, this.#current, this.#size).catch(this.#view.ignoreIfGone)
+    }
+  }
+
+  #applyUserAgent(session: CDPSession): void {
+    session.send('Emulation.setUserAgentOverride', this.#userAgent).catch(this.#view.ignoreIfGone)
+  }
+
+  /** The engine lets media start by itself only in a page that a person has touched, so each is touched for them. */
+  async #letMediaStart(session: CDPSession): Promise<void> {
+    if (this.#current.mediaPlaybackRequiresUserGesture !== false) return
+    await session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
+  }
+}

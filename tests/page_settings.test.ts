@@ -1,0 +1,86 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { openPageWindow } from './test_pages.ts'
+import { startTestSite } from './test_site.ts'
+
+const window = await openPageWindow()
+
+test('a site asked for in its desktop form gets it from the first request on, the next one its mobile form', async (t) => {
+  const userAgents: string[] = []
+  const site = await startTestSite(t, {
+    '/': ({ headers }, response) => {
+      userAgents.push(`${headers['user-agent']} ${headers['sec-ch-ua-mobile']} ${headers['sec-ch-ua']}`)
+      response.writeHead(200, { 'content-type': 'text/html' })
+      response.end('<meta name="viewport" content="width=device-width">')
+    },
+  })
+  const mobile =
+    'Mozilla/5.0 (Linux; Android 10; K) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/144.0.0.0 Mobile Safari/537.36'
+  const desktop =
+    'Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/144.0.0.0 Safari/537.36'
+  const page = await window.open({ initialSettings: { userAgent: mobile, preferredContentMode: 'MOBILE' } })
+  await page.run(({ view }) => view.place({ left: 0, top: 0, width: 400, height: 700 }))
+  // As the application does it: settings follow when the address is known.
+  await page.run(({ answers }, userAgent) => {
+    answers.shouldOverrideUrlLoading = async (view, { request }) => {
+      const isDesktop = request.url?.includes('localhost')
+      if (isDesktop)
+        await view.setSettings({ ...view.getSettings(), userAgent, preferredContentMode: 'DESKTOP' })
+      return 'ALLOW' as const
+    }
+  }, desktop)
+  const seen = async (url: string) => {
+    await page.load(url)
+    const found = await (await page.web(url)).evaluate(() => [
+      innerWidth,
+      navigator.userAgent,
+      navigator.maxTouchPoints,
+    ])
+    const [, mark] = / (\?\d) /.exec(userAgents.at(-1) ?? '') ?? []
+    return [
+      ...found,
+      userAgents.at(-1)?.includes(String(found[1])),
+      mark,
+      userAgents.at(-1)?.includes('ControlledFrame'),
+    ]
+  }
+  assert.deepEqual(await seen(site.url('/')), [400, mobile, 1, true, '?1', false])
+  assert.deepEqual(await seen(site.url('/').replace('127.0.0.1', 'localhost')), [
+    980,
+    desktop,
+    0,
+    true,
+    '?0',
+    false,
+  ])
+})
+
+test('a load takes its method, headers and body along', async (t) => {
+  const site = await startTestSite(t, {
+    '/form': async (request, response) => {
+      const body = (await request.toArray()).join('')
+      response.writeHead(200, { 'content-type': 'text/html' })
+      response.end(
+        `<title>${request.method} ${request.headers['x-from']} ${request.headers.referer} ${body}</title>`,
+      )
+    },
+  })
+  const page = await window.open()
+  await page.run(({ view }, url) => {
+    const headers = { 'X-From': 'test', Referer: 'http://before.example/' }
+    return view.loadUrl({ url, method: 'POST', headers, body: new TextEncoder().encode('a=1&b=2') })
+  }, site.url('/form'))
+  await page.event('onTitleChanged', 'POST test http://before.example/ a=1&b=2')
+})
+
+test('without scripts a page shows what it keeps for that, and ours go on', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Quiet</title><script>document.title = "Loud"</script>' })
+  const page = await window.open({ initialSettings: { javaScriptEnabled: false } })
+  const titles = async () => {
+    await page.load(site.url('/'))
+    return page.run(({ view }) => view.evaluateJavascript('document.title'))
+  }
+  assert.equal(await titles(), 'Quiet')
+  await page.run(({ view }) => view.setSettings({ ...view.getSettings(), javaScriptEnabled: true }))
+  assert.equal(await titles(), 'Loud')
+})
