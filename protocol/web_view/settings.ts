@@ -244,7 +244,7 @@ export const webViewSettingsTable = {
   obscuredContentInsets: setting(EdgeInsets),
   offscreenPreRaster: setting(bool, false),
   overScrollMode: setting(OverScrollMode, 'IF_CONTENT_SCROLLS'),
-  pageZoom: setting(float64, 1),
+  pageZoom: setting(float64, 1, 'metrics'),
   passwordAutosaveEnabled: setting(bool, false),
   pictographFontFamily: setting(text),
   pinchSmooth: setting(bool, false),
