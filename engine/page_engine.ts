@@ -106,6 +106,10 @@ export class PageEngine {
     serveViewCookies(channels, (viewId) => this.#views.get(viewId)?.session)
     channels.serve(pageViewCommands.readHistory, ({ viewId }) => this.#view(viewId).history.read())
     channels.serve(pageViewCommands.readTitle, ({ viewId }) => this.#view(viewId).history.readTitle())
+    channels.serve(pageViewCommands.goToHistoryEntry, ({ viewId, entryId }) =>
+      this.#view(viewId).history.goTo(entryId),
+    )
+    channels.serve(pageViewCommands.skipCache, ({ viewId }) => this.#view(viewId).loads.skipCache())
     channels.serve(pageViewCommands.evaluateJavascript, ({ viewId, source }) =>
       this.#view(viewId).worlds.evaluate(source),
     )

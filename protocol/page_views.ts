@@ -101,6 +101,12 @@ export const pageViewCommands = {
   resize: method('resize', { takes: record('Resize', { viewId, width: float64, height: float64 }) }),
   readHistory: method('readHistory', { takes: ofView, gives: VisitedHistory }),
   readTitle: method('readTitle', { takes: ofView, gives: PageTitle }),
+  /** To an entry of the view's own list, wherever the view stands by then. */
+  goToHistoryEntry: method('goToHistoryEntry', {
+    takes: record('HistoryEntryOfView', { viewId, entryId: int64 }),
+  }),
+  /** The next load takes nothing from the cache. */
+  skipCache: method('skipCache', { takes: ofView }),
 
   evaluateJavascript: method('evaluateJavascript', {
     takes: record('Evaluation', { viewId, source: text }),

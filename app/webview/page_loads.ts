@@ -14,6 +14,8 @@ interface AbortEvent extends LoadEvent {
 export interface LoadReports {
   started(url: string): void
   committed(url: string, what: 'page' | 'stepWithinPage' | 'errorPage'): void
+  /** A frame inside the page shows another document. That can be a step in the page's history. */
+  steppedInFrame(): void
   parsed(): void
   progressed(percent: number): void
   failed(url: string, error: WebResourceError): void
@@ -47,6 +49,10 @@ export class PageLoads {
     onTopLevel('loadstart', ({ url }) => this.#onStart(url))
     onTopLevel<AbortEvent>('loadabort', (event) => this.#onAbort(event))
     onTopLevel('loadcommit', ({ url }) => this.#onCommit(url))
+    element.addEventListener('loadcommit', (event) => {
+      // Frames that come with their page are no steps.
+      if (!(event as LoadEvent).isTopLevel && !this.isLoading) report.steppedInFrame()
+    })
     element.addEventListener('contentload', () => report.parsed())
     element.addEventListener('loadstop', () => this.#onStop())
     element.addEventListener('loadprogress', (event) => {

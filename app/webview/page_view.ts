@@ -186,6 +186,12 @@ export class VexlanWebViewController {
     this.#element.reload()
   }
 
+  /** Asks every server anew, whatever the cache holds. */
+  async reloadFromOrigin(): Promise<void> {
+    await this.#call(pageViewCommands.skipCache, {}, undefined)
+    await this.reload()
+  }
+
   stopLoading(): void {
     this.#element.stop()
   }
@@ -196,6 +202,11 @@ export class VexlanWebViewController {
 
   goForward(): Promise<boolean> {
     return this.#element.forward()
+  }
+
+  /** `entryId` is one of `lastHistoryUpdate`. Unlike steps, it means the same entry whatever has happened since. */
+  async goToHistoryEntry(entryId: number): Promise<void> {
+    await this.#call(pageViewCommands.goToHistoryEntry, { entryId }, undefined)
   }
 
   canGoBack(): boolean {
@@ -333,6 +344,7 @@ export class VexlanWebViewController {
         if (what === 'page') this.#events.onPageCommitVisible?.(this, url)
         this.#readHistory().catch(this.#ignoreIfClosed)
       },
+      steppedInFrame: () => void this.#readHistory().catch(this.#ignoreIfClosed),
       parsed: () => void this.#readTitle().catch(this.#ignoreIfClosed),
       progressed: (percent) => this.#events.onProgressChanged?.(this, percent),
       failed: (url, error) => this.#events.onReceivedError?.(this, { url, isForMainFrame: true }, error),

@@ -42,6 +42,10 @@ export class ViewHistory {
     }
   }
 
+  async goTo(entryId: number): Promise<void> {
+    await this.#view.session.send('Page.navigateToHistoryEntry', { entryId })
+  }
+
   /** The page's title as the engine knows it; it says nothing when it changes. */
   async readTitle(): Promise<PageTitle> {
     const { entries, currentIndex } = await readEntries(this.#view.session)

@@ -25,6 +25,14 @@ export class ViewLoads {
       .catch(this.#view.ignoreIfGone)
   }
 
+  async skipCache(): Promise<void> {
+    const { session } = this.#view
+    await session.send('Network.enable')
+    await session.send('Network.setCacheDisabled', { cacheDisabled: true })
+    const useCacheAgain = () => session.send('Network.setCacheDisabled', { cacheDisabled: false })
+    session.once('Page.loadEventFired', () => void useCacheAgain().catch(this.#view.ignoreIfGone))
+  }
+
   /** What a document request lacks: the details of its load, and a user agent that has changed since it was made. */
   changesTo({ request, frameId, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent) {
     const isOurs =
