@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
-import { type AddressInfo, createServer } from 'node:net'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -14,6 +15,7 @@ import { buildWindowIfChanged } from './build.ts'
 type Bench = { readonly name: string; readonly unit: string; readonly aim: string; run(): Promise<number[]> }
 
 const project = fileURLToPath(new URL('..', import.meta.url))
+const overlayWindow = 'tests/overlay_window.tsx'
 
 const benches: Bench[] = [
   { name: 'window usable after npm start', unit: 'ms', aim: 'under 1500', run: () => repeat(5, startTime) },
@@ -24,7 +26,31 @@ const benches: Bench[] = [
     aim: '0',
     run: () => inBrowser(callsLeftBehind),
   },
-  { name: 'memory kept by 10,000 core calls', unit: 'KB', aim: 'about 0', run: () => inBrowser(memoryKept) },
+  {
+    name: 'memory kept by 10,000 core calls',
+    unit: 'KB',
+    aim: 'about 0',
+    run: () => inBrowser((browser) => memoryKept(browser, 'testCore.callTimes(10000)')),
+  },
+  {
+    name: 'first frame of a sheet over a live page',
+    unit: 'ms',
+    aim: 'under 50',
+    run: () => overLivePage((sheet) => sheet.firstFrameMs),
+  },
+  {
+    name: 'frames while a sheet moves over a live page',
+    unit: 'a second',
+    aim: '60',
+    run: () => overLivePage((sheet) => sheet.framesPerSecond),
+  },
+  {
+    name: 'memory kept by 200 sheets',
+    unit: 'KB',
+    aim: 'about 0',
+    run: () =>
+      inBrowser((browser) => memoryKept(browser, 'testOverlays.openAndCloseSheets(200)'), overlayWindow),
+  },
 ]
 
 await buildWindowIfChanged()
@@ -85,8 +111,11 @@ async function freePort(): Promise<number> {
   return port
 }
 
-async function inBrowser(measure: (browser: Browser) => Promise<number[]>): Promise<number[]> {
-  const folder = await buildTestWindow('tests/core_window.ts')
+async function inBrowser(
+  measure: (browser: Browser) => Promise<number[]>,
+  program = 'tests/core_window.ts',
+): Promise<number[]> {
+  const folder = await buildTestWindow(program)
   const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
   const browser = await openBrowser({ headless: true, urls: [], profile }, folder)
   if (!browser) throw new Error('the profile is in use')
@@ -114,16 +143,41 @@ async function callsLeftBehind(browser: Browser): Promise<number[]> {
   return [await inWindow<number>(browser, 'openCallCount()')]
 }
 
-async function memoryKept(browser: Browser): Promise<number[]> {
-  const session = await browser.window.createCDPSession()
+/** `work` is an expression that the window evaluates. */
+async function memoryKept({ window }: Browser, work: string): Promise<number[]> {
+  const session = await window.createCDPSession()
   const used = async () => {
     await session.send('HeapProfiler.collectGarbage')
     return (await session.send('Runtime.getHeapUsage')).usedSize / 1024
   }
-  await inWindow(browser, 'callTimes(10000)')
+  await window.evaluate(work)
   return repeat(3, async () => {
     const before = await used()
-    await inWindow(browser, 'callTimes(10000)')
+    await window.evaluate(work)
     return (await used()) - before
   })
+}
+
+/** From `tests/overlay_window.tsx`. */
+interface SheetFigures {
+  readonly firstFrameMs: number
+  readonly framesPerSecond: number
+}
+
+/** Sheets that open over a page whose every frame is new. */
+async function overLivePage(figure: (sheet: SheetFigures) => number): Promise<number[]> {
+  const html = `<h1 style="animation: 1s infinite alternate move">Live</h1>
+    <style>@keyframes move { to { translate: 600px 600px } }</style>`
+  const site = createServer((_, response) => response.setHeader('content-type', 'text/html').end(html))
+  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve))
+  const url = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
+  const figures = await inBrowser(async ({ window, chromium }) => {
+    await window.evaluate(`void testPages.open().view.loadUrl({ url: '${url}' })`)
+    await chromium.waitForTarget((target) => target.url() === url)
+    return repeat(7, async () =>
+      figure((await window.evaluate('testOverlays.sheetFigures()')) as SheetFigures),
+    )
+  }, overlayWindow)
+  site.close()
+  return figures
 }

@@ -5,10 +5,12 @@ import { BrowserToastHost } from '../app/design/overlays/BrowserToastHost.tsx'
 import { GlassModalHost } from '../app/design/overlays/GlassModalHost.tsx'
 import { showGlassSheet } from '../app/design/overlays/GlassPopupSheet.tsx'
 import { showGlassConfirmDialog } from '../app/design/overlays/glass_alert.tsx'
+import { glassModalStack } from '../app/design/overlays/overlay_stack.ts'
 
 /** The window of `page_window.ts` with the overlay host around it, and a sheet from which a question opens. */
-const openSheet = () => void showGlassSheet(() => ({ title: 'Bookmark', children: <Question /> }))
-Object.assign(globalThis, { openSheet })
+const openSheet = () => showGlassSheet(() => ({ title: 'Bookmark', children: <Question /> }))
+const nextFrame = () =>
+  new Promise<number>((resolve) => requestAnimationFrame(() => resolve(performance.now())))
 
 function Question() {
   const ask = () =>
@@ -19,6 +21,35 @@ function Question() {
     </button>
   )
 }
+
+const testOverlays = {
+  openSheet: () => void openSheet(),
+
+  /** Opens and closes a sheet. When it was first drawn, and how many frames a second there were on its way in. */
+  async sheetFigures(): Promise<{ firstFrameMs: number; framesPerSecond: number }> {
+    const began = performance.now()
+    const closed = openSheet()
+    while (!document.querySelector('[role="dialog"]')) await nextFrame()
+    const first = await nextFrame()
+    let frames = 0
+    let last = first
+    for (; last - first < 500; frames++) last = await nextFrame()
+    glassModalStack.handleBack()
+    await closed
+    return { firstFrameMs: first - began, framesPerSecond: (frames * 1000) / (last - first) }
+  },
+
+  async openAndCloseSheets(count: number): Promise<void> {
+    document.documentElement.dataset.reduceMotion = ''
+    for (let done = 0; done < count; done++) {
+      const closed = openSheet()
+      await nextFrame()
+      glassModalStack.handleBack()
+      await closed
+    }
+  },
+}
+Object.assign(globalThis, { testOverlays })
 
 createRoot(document.getElementById('root') as HTMLElement).render(
   <BrowserToastHost>

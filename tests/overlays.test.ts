@@ -29,7 +29,7 @@ test('each Back closes only the top overlay, and at last the page, which never s
   const page = await view.web(site.url('/'))
   await page.click('input')
 
-  await window.evaluate('openSheet()')
+  await window.evaluate('testOverlays.openSheet()')
   const ask = await window.waitForSelector('[data-testid="ask"]')
   const focusWhileCovered = await page.evaluate(() => document.hasFocus())
   await ask?.press('Enter')

@@ -12,7 +12,9 @@ export class FocusMemory {
     return store.sub(stack.entriesProvider, () => {
       const next = topLayer(stack)
       if (next === top) return
-      if (document.activeElement) this.#remembered.set(top, document.activeElement)
+      // One overlay in place of another: the layer below has yet to get back what it is remembered for.
+      if (document.activeElement && !this.#remembered.has(top))
+        this.#remembered.set(top, document.activeElement)
       top = next
     })
   }
