@@ -13,7 +13,8 @@ import { store } from '../../shell/store.ts'
  * `showGlassSheet` (GlassPopupSheet.tsx), `pushPage` (../routes/pages.ts), `showBrowserToast` (toasts.ts).
  *
  * The host draws the entries above the live pages, makes everything below the top one inert, and gives the focus back
- * to where it was, also into a live page. Escape, the back key and the mouse's back button close the top one.
+ * to where it was, also into a live page: buttons of a toolbar beside a page say `preventFocusOnPress`, so that the
+ * page has it. Escape, the back key and the mouse's back button close the top one.
  *
  * What moves by itself (a sheet, a menu) is a `fullScreen` entry over a transparent barrier: the host then adds no
  * motion, and the content fills the window and places itself.
