@@ -1,11 +1,30 @@
 import { type Atom, atom } from 'jotai'
 import type { BrowserTab } from '../../../protocol/workspace/tabs.ts'
 import { store } from '../../shell/store.ts'
+import {
+  configureUserScriptRuntime,
+  detachUserScriptRuntime,
+} from '../../userscripts/runtime/configure_page.ts'
+import { userScriptControllerState } from '../../userscripts/runtime/controller_state.ts'
+import { installedSnapshot } from '../../userscripts/runtime/injection_snapshot.ts'
 import type { PagePlace } from '../../webview/page_layer.ts'
 import { openWebView, type VexlanWebViewController } from '../../webview/page_view.ts'
 import { resolvedWebViewSettings } from '../../webview/settings/web_view_settings.ts'
+import type { WebViewEvents } from '../../webview/web_view_events.ts'
 import { joinEvents, pageServiceEvents } from './page_services.ts'
-import { type BrowserTabState, initialTabState, shownUrl } from './tab_state.ts'
+import { isSameHistory } from './stored_history.ts'
+import { TabNavigation } from './tab_navigation.ts'
+import { type BrowserTabState, initialTabState, pageOf, recordOf } from './tab_state.ts'
+
+const scriptEvents: Partial<WebViewEvents> = {
+  onLoadStart: (page) => userScriptControllerState(page).resetForNewDocument(),
+}
+
+interface LivePage {
+  readonly view: VexlanWebViewController
+  readonly closing: AbortController
+  shownAt?: PagePlace | undefined
+}
 
 /**
  * One open tab, from the moment the workspace lists it until it closes. It owns the tab's state, its live page, its
@@ -14,6 +33,7 @@ import { type BrowserTabState, initialTabState, shownUrl } from './tab_state.ts'
  * - Screens read `browserTabProvider(tabId)`; whoever has something to say about the tab calls `update`.
  * - `page` is the live page, or none while the tab sleeps. `openPage` gives it one that shows where the tab stands,
  *   `putToSleep` takes it away again. The tab, its place and its history stay.
+ * - `navigation` takes the tab elsewhere, with or without a live page.
  * - Features follow and answer pages through `addTabPageService`.
  * - Work for the tab stops with `lifetime`, work for its page with `pageLifetime`.
  */
@@ -22,9 +42,10 @@ export class BrowserTabRuntime {
   /** Private tabs leave no trace: nothing of them is logged either. */
   readonly isPrivate: boolean
   readonly stateProvider: Atom<BrowserTabState>
+  readonly navigation: TabNavigation
   readonly #state
   readonly #closing = new AbortController()
-  #page: { readonly view: VexlanWebViewController; readonly closing: AbortController } | undefined
+  #page: LivePage | undefined
   #place: PagePlace | undefined
 
   constructor(record: BrowserTab, { windowId, isPrivate }: { windowId: string; isPrivate: boolean }) {
@@ -32,6 +53,7 @@ export class BrowserTabRuntime {
     this.isPrivate = isPrivate
     this.#state = atom(initialTabState(record, windowId))
     this.stateProvider = this.#state
+    this.navigation = new TabNavigation(this)
   }
 
   get state(): BrowserTabState {
@@ -39,7 +61,13 @@ export class BrowserTabRuntime {
   }
 
   update(changes: Partial<BrowserTabState>): void {
-    store.set(this.#state, (state) => ({ ...state, ...changes }))
+    const { state } = this
+    const isChanged = Object.entries(changes).some(
+      ([key, value]) => state[key as keyof BrowserTabState] !== value,
+    )
+    if (!isChanged) return
+    store.set(this.#state, { ...state, ...changes })
+    this.#showPage()
   }
 
   /** Ends when the tab closes. */
@@ -56,43 +84,101 @@ export class BrowserTabRuntime {
     return this.#page?.closing.signal ?? AbortSignal.abort()
   }
 
-  /** Wakes the tab: it has a live page afterwards. */
+  /** Wakes the tab: it has a live page afterwards, which shows where the tab stands. */
   openPage(): VexlanWebViewController {
     if (this.#page) return this.#page.view
-    const view = openWebView({
-      ...joinEvents([...pageServiceEvents(this)]),
-      initialSettings: { ...resolvedWebViewSettings(), incognito: this.isPrivate },
-      initialUrlRequest: { url: shownUrl(this.state) },
-    })
-    this.#page = { view, closing: new AbortController() }
-    view.place(this.#place)
-    this.update({ executionPhase: 'active' })
-    return view
+    const page = this.ensurePage()
+    this.navigation.openCurrentEntry()
+    return page
+  }
+
+  /** Shows a window that a page has opened. */
+  openWindowOfPage(windowId: number, url: string): void {
+    this.navigation.expectOpenedWindow(url)
+    this.#createPage({ windowId })
+  }
+
+  /** For whoever loads something at once; all others want `openPage`. */
+  ensurePage(): VexlanWebViewController {
+    return (this.#page ?? this.#createPage({})).view
   }
 
   /** Gives the page's process back. Whoever wants something of the page to last has saved it before. */
   putToSleep(): void {
     this.#closePage()
-    this.update({ executionPhase: 'sleeping', isLoading: false, progress: 0 })
+    this.update({ executionPhase: 'sleeping' })
   }
 
   /** Where the page stands in the window, whenever there is one. Without a place it is hidden. */
   place(place: PagePlace | undefined): void {
     this.#place = place
-    this.#page?.view.place(place)
+    this.#showPage()
+  }
+
+  /**
+   * The core tells the tab's record anew. `history` is the one from before it was asked: a tab that has gone on
+   * since knows better.
+   */
+  takeRecord(record: BrowserTab, windowId: string, history: BrowserTabState['history'] | undefined): void {
+    const known = this.state.history
+    const told = recordOf(record)
+    const isOutdated = history !== known || this.navigation.stored.hasPendingWrites
+    if (!isOutdated && !isSameHistory(known, told.history)) {
+      // Another device has taken the tab elsewhere.
+      this.putToSleep()
+      this.update(told)
+    }
+    this.update({ windowId })
   }
 
   /** The workspace calls this when the tab has left it. To close a tab, use the workspace's command. */
-  close(): void {
+  end(): void {
     if (this.lifetime.aborted) return
-    this.#closePage()
     this.#closing.abort()
+    this.#closePage()
+  }
+
+  #createPage({ windowId }: { windowId?: number }): LivePage {
+    const events = joinEvents([this.navigation.events, scriptEvents, ...pageServiceEvents(this)])
+    const view = openWebView({
+      ...this.#followRefusals(events),
+      ...(windowId !== undefined && { windowId }),
+      initialSettings: { ...resolvedWebViewSettings(), incognito: this.isPrivate },
+      initialUserScripts: installedSnapshot().scripts,
+    })
+    configureUserScriptRuntime(view)
+    this.#page = { view, closing: new AbortController() }
+    this.update({ executionPhase: 'active' })
+    this.#showPage()
+    return this.#page
+  }
+
+  #followRefusals({ shouldOverrideUrlLoading, ...events }: Partial<WebViewEvents>): Partial<WebViewEvents> {
+    return {
+      ...events,
+      shouldOverrideUrlLoading: async (page, action) => {
+        const policy = await shouldOverrideUrlLoading?.(page, action)
+        if (action.isForMainFrame && policy === 'CANCEL') this.navigation.onRefused()
+        return policy
+      },
+    }
   }
 
   #closePage(): void {
     const page = this.#page
+    if (!page) return
     this.#page = undefined
-    page?.closing.abort()
-    page?.view.close()
+    page.closing.abort()
+    detachUserScriptRuntime(page.view)
+    page.view.close()
+    this.navigation.forgetPage()
+  }
+
+  /** One of our own pages may stand in the live one's place. */
+  #showPage(): void {
+    const place = pageOf(this.state) === 'webView' ? this.#place : undefined
+    if (!this.#page || place === this.#page.shownAt) return
+    this.#page.shownAt = place
+    this.#page.view.place(place)
   }
 }

@@ -1,5 +1,11 @@
-import type { WebResourceError, WebResourceRequest } from '../../../protocol/web_view/web_view.ts'
+import type {
+  WebResourceError,
+  WebResourceErrorType,
+  WebResourceRequest,
+} from '../../../protocol/web_view/web_view.ts'
 import { pair } from '../../l10n/l10n.ts'
+import { isSameNavigationTarget } from './navigation_targets.ts'
+import type { PageRequest } from './tab_navigation.ts'
 
 /** Why a tab shows no page. */
 export class PageLoadFailure extends Error {
@@ -20,4 +26,27 @@ export function describeLoadFailure(request: WebResourceRequest, error: WebResou
   return url === ''
     ? pair('网页加载失败，请重试。', 'Could not load the webpage. Try again.')
     : pair(`网页加载失败：${url}`, `Could not load webpage: ${url}`)
+}
+
+/** What a server does that speaks no encryption, or that is not there at all. */
+const withoutEncryption: readonly WebResourceErrorType[] = [
+  'CANNOT_CONNECT_TO_HOST',
+  'NETWORK_CONNECTION_LOST',
+  'IO',
+  'TIMEOUT',
+  'FAILED_SSL_HANDSHAKE',
+  'SECURE_CONNECTION_FAILED',
+]
+
+/** The address to load in place of a failed one that only we had made a secure one. */
+export function insecureFallback(
+  { url, fallbackUrl }: PageRequest,
+  request: WebResourceRequest,
+  { type, description }: WebResourceError,
+): string | undefined {
+  // A server with a wrong certificate does encrypt: somebody may stand in between.
+  const isCertificateWrong = description.startsWith('ERR_CERT_')
+  const isAskedFor =
+    (request.method ?? 'GET').toUpperCase() === 'GET' && isSameNavigationTarget(request.url, url)
+  return isAskedFor && !isCertificateWrong && withoutEncryption.includes(type) ? fallbackUrl : undefined
 }

@@ -15,14 +15,41 @@ export interface TabNavigationHistory {
 
 export function historyOf({ navigationEntries, currentHistoryIndex }: BrowserTab): TabNavigationHistory {
   const entries = navigationEntries.map((entry, index) => ({ ...entry, index }))
-  return {
-    entries,
-    currentIndex: entries.length === 0 ? undefined : (currentHistoryIndex ?? entries.length - 1),
-  }
+  if (entries.length === 0) return { entries, currentIndex: undefined }
+  return moveTo({ entries, currentIndex: undefined }, currentHistoryIndex ?? entries.length - 1)
 }
 
 export function currentEntry({ entries, currentIndex }: TabNavigationHistory): TabHistoryEntry | undefined {
   return currentIndex === undefined ? undefined : entries[currentIndex]
+}
+
+/** What lay ahead of the current entry is gone. */
+export function append(
+  { entries, currentIndex = -1 }: TabNavigationHistory,
+  entry: Pick<TabHistoryEntry, 'url' | 'engineId'>,
+): TabNavigationHistory {
+  const index = currentIndex + 1
+  const added = { ...entry, index, visitedAtMs: Date.now() }
+  return { entries: [...entries.slice(0, index), added], currentIndex: index }
+}
+
+export function moveTo({ entries }: TabNavigationHistory, index: number): TabNavigationHistory {
+  if (!entries[index]) throw new RangeError(`Navigation entry does not exist: ${index}`)
+  return { entries, currentIndex: index }
+}
+
+export function changeEntry(
+  { entries, currentIndex }: TabNavigationHistory,
+  index: number,
+  changes: Partial<TabHistoryEntry>,
+): TabNavigationHistory {
+  const entry = entries[index]
+  if (!entry) throw new RangeError(`Navigation entry does not exist: ${index}`)
+  return { entries: entries.with(index, { ...entry, ...changes, index }), currentIndex }
+}
+
+export function canStep({ entries, currentIndex = -1 }: TabNavigationHistory, steps: -1 | 1): boolean {
+  return entries[currentIndex + steps] !== undefined
 }
 
 export function currentUrl(history: TabNavigationHistory): string {

@@ -1,0 +1,94 @@
+import { atom } from 'jotai'
+import type { BrowserTab } from '../../../protocol/workspace/tabs.ts'
+import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
+import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
+import { store } from '../../shell/store.ts'
+import type { BrowserTabRuntime } from './browser_tab.ts'
+import type { HistoryChange } from './engine_history.ts'
+import { historyOf, type TabNavigationHistory } from './navigation_history.ts'
+import { logTabWarning } from './tab_log.ts'
+
+/** Raised whenever the core has stored a step of a tab, and with it perhaps a visit. */
+export const storedNavigationsProvider = atom(0)
+
+/** Keeps what the core stores of a tab's history equal to what the window shows of it. */
+export class StoredHistory {
+  readonly #tab: BrowserTabRuntime
+  #waiting = 0
+  /** The core may have the changes in another state than the window: they follow each other one by one. */
+  #lastWrite: Promise<void> = Promise.resolve()
+
+  constructor(tab: BrowserTabRuntime) {
+    this.#tab = tab
+  }
+
+  get hasPendingWrites(): boolean {
+    return this.#waiting > 0
+  }
+
+  /** Resolves when everything written so far is stored, or is known not to be. */
+  written(): Promise<void> {
+    return this.#lastWrite
+  }
+
+  write(changes: readonly HistoryChange[]): void {
+    for (const change of changes) {
+      this.#waiting++
+      this.#lastWrite = this.#lastWrite.then(() => this.#write(change))
+    }
+  }
+
+  async #write(change: HistoryChange): Promise<void> {
+    const { id } = this.#tab
+    let result = await storeChange(id, change)
+    if (result.outcome === 'failure' && !this.#tab.lifetime.aborted) {
+      logTabWarning(
+        this.#tab,
+        `navigation_persistence_failed tabId=${id} operation=${change.kind}`,
+        result.error,
+      )
+      result = await tabServiceClient.getTab(id)
+    }
+    this.#waiting--
+    store.set(storedNavigationsProvider, (count) => count + 1)
+    // Only with all changes written can the two be compared.
+    if (result.outcome === 'success' && this.#waiting === 0) this.#compare(result.value)
+  }
+
+  #compare(record: BrowserTab): void {
+    const { history } = this.#tab.state
+    const stored = historyOf(record)
+    if (isSameHistory(history, stored)) return
+    logTabWarning(this.#tab, `navigation_history_taken_over tabId=${this.#tab.id}`)
+    this.#tab.update({ history: withEngineIds(stored, history) })
+  }
+}
+
+function storeChange(tabId: string, change: HistoryChange): Promise<OperationResult<BrowserTab>> {
+  switch (change.kind) {
+    case 'append':
+      return tabServiceClient.commitNavigation(tabId, change.url)
+    case 'address':
+      return tabServiceClient.updateNavigationUrl(tabId, change.index, change.url)
+    case 'title':
+      return tabServiceClient.updateNavigationTitle(tabId, change.index, change.title)
+    case 'position':
+      return tabServiceClient.persistHistoryPosition(tabId, change.index)
+  }
+}
+
+export function isSameHistory(one: TabNavigationHistory, other: TabNavigationHistory): boolean {
+  return (
+    one.currentIndex === other.currentIndex &&
+    one.entries.length === other.entries.length &&
+    one.entries.every(({ url }, index) => url === other.entries[index]?.url)
+  )
+}
+
+function withEngineIds(stored: TabNavigationHistory, shown: TabNavigationHistory): TabNavigationHistory {
+  const entries = stored.entries.map((entry, index) => {
+    const known = shown.entries[index]
+    return known?.url === entry.url ? { ...entry, engineId: known.engineId } : entry
+  })
+  return { ...stored, entries }
+}

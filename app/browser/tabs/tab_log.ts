@@ -1,0 +1,19 @@
+import { AppLogger } from '../../telemetry/app_logger.ts'
+import type { BrowserTabRuntime } from './browser_tab.ts'
+
+const scope = 'BrowserTabHistory'
+
+/** Nothing of a private tab is logged. */
+export function logTabStep({ isPrivate }: BrowserTabRuntime, message: string): void {
+  if (!isPrivate) AppLogger.log('debug', message, { scope })
+}
+
+export function logTabWarning({ isPrivate }: BrowserTabRuntime, message: string, error?: unknown): void {
+  if (!isPrivate) AppLogger.log('warning', message, { scope, error })
+}
+
+/** The log must not become a second history: of an address only the site stays. */
+export function siteForLog(url = ''): string {
+  const parsed = URL.parse(url)
+  return !parsed ? '<none>' : parsed.origin === 'null' ? parsed.protocol : parsed.origin
+}
