@@ -1,0 +1,93 @@
+import { Check, ChevronRight } from 'lucide-react'
+import type { CSSProperties, ReactNode } from 'react'
+import { MenuItem } from 'react-aria-components/Menu'
+import styles from './GlassMenuItem.module.css'
+import { cancelPress } from './held_press.ts'
+import type { MenuAction } from './menu_entry.ts'
+
+interface ItemHandlers {
+  readonly onChoose: () => void
+  readonly onChooseSecondary?: (() => void) | undefined
+}
+
+interface GlassMenuRowProps extends ItemHandlers {
+  readonly entry: MenuAction
+  readonly isExpanded: boolean
+}
+
+export function GlassMenuRow({ entry, isExpanded, ...handlers }: GlassMenuRowProps) {
+  const { title, subtitle, rowHeight = 44, titleMaxLines = 1 } = entry
+  const hasSubmenu = Boolean(entry.children?.length)
+  const mark = entry.selected && <Check aria-hidden size={18} />
+  const trailing = hasSubmenu ? <ChevronRight aria-hidden size={18} /> : (entry.trailing ?? mark)
+  return (
+    <Item
+      {...handlers}
+      entry={entry}
+      className={styles.row}
+      style={{ minHeight: rowHeight, '--title-lines': titleMaxLines } as CSSProperties}
+      semantics={{
+        ...(hasSubmenu && { 'aria-haspopup': 'menu', 'aria-expanded': isExpanded }),
+        ...(entry.selected && { role: 'menuitemradio', 'aria-checked': true }),
+      }}
+    >
+      <Leading {...entry} />
+      <span className={styles.texts}>
+        <span className={styles.title}>{title}</span>
+        {subtitle && <span className={styles.subtitle}>{subtitle}</span>}
+      </span>
+      {trailing && <span className={styles.trailing}>{trailing}</span>}
+    </Item>
+  )
+}
+
+type FooterButton = Pick<MenuAction, 'id' | 'title' | 'icon' | 'leading' | 'enabled'>
+
+export function GlassMenuFooterButton({
+  entry,
+  ...handlers
+}: ItemHandlers & { readonly entry: FooterButton }) {
+  return (
+    <Item {...handlers} entry={entry} className={styles.footerButton}>
+      <Leading {...entry} />
+      <span className={styles.footerTitle}>{entry.title}</span>
+    </Item>
+  )
+}
+
+function Leading({ icon: Icon, leading = Icon && <Icon aria-hidden size={20} /> }: FooterButton) {
+  return leading ? <span className={styles.leading}>{leading}</span> : null
+}
+
+interface ItemProps extends ItemHandlers {
+  readonly entry: FooterButton & Pick<MenuAction, 'destructive' | 'tapOnly'>
+  readonly className: string | undefined
+  readonly style?: CSSProperties
+  readonly semantics?: object
+  readonly children: ReactNode
+}
+
+function Item({ entry, className = '', style, semantics, onChoose, onChooseSecondary, children }: ItemProps) {
+  return (
+    <MenuItem
+      id={entry.id}
+      textValue={entry.title}
+      isDisabled={entry.enabled === false}
+      className={`${styles.item} ${className}`}
+      {...(style && { style })}
+      data-testid={entry.id}
+      data-destructive={entry.destructive || undefined}
+      data-tap-only={entry.tapOnly || undefined}
+      onAction={onChoose}
+      onContextMenu={(event) => {
+        event.preventDefault()
+        if (!onChooseSecondary || entry.enabled === false) return
+        cancelPress(event.nativeEvent as PointerEvent)
+        onChooseSecondary()
+      }}
+      render={(props) => <div {...(props as object)} {...semantics} />}
+    >
+      {children}
+    </MenuItem>
+  )
+}

@@ -1,0 +1,57 @@
+import { HeldPress, type HoldOptions } from './held_press.ts'
+
+interface OpeningOptions extends HoldOptions {
+  /** For a right click or the keyboard's menu key. */
+  readonly openByClick?: (click: PointerEvent) => void
+}
+
+const fields = 'input, textarea, select, [contenteditable]'
+
+/**
+ * Opens a menu while a pointer is held on the element. The pointer may then slide onto a row and lift to choose it;
+ * lifted in place, it leaves the menu open. Returns the removal.
+ */
+export function openOnHold(element: HTMLElement, options: OpeningOptions): () => void {
+  let press: HeldPress | undefined
+
+  const pressDown = (down: PointerEvent) => {
+    press?.end()
+    const mayHold = down.button === 0 && down.isPrimary && !isForText(down)
+    press = mayHold ? new HeldPress(down, options) : undefined
+  }
+  const askForMenu = (event: PointerEvent) => {
+    // A finger held down brings this event too, before or after our own time is up.
+    const isHeld = event.pointerType === 'touch'
+    if ((!isHeld && !options.openByClick) || (event.target as Element).closest(fields)) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (isHeld) press?.hold()
+    else options.openByClick?.(event)
+  }
+  const keepTouch = (event: TouchEvent) => {
+    if (!press?.menu) return
+    // The finger belongs to the menu: it neither scrolls the list nor taps what it went down on.
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  const listening = new AbortController()
+  const { signal } = listening
+  element.addEventListener('pointerdown', pressDown, { signal })
+  element.addEventListener('contextmenu', askForMenu, { signal })
+  element.addEventListener('touchmove', keepTouch, { capture: true, passive: false, signal })
+  element.addEventListener('touchend', keepTouch, { capture: true, passive: false, signal })
+  return () => {
+    listening.abort()
+    press?.end()
+  }
+}
+
+/** A mouse that goes down on text may be about to select it. */
+function isForText({ target, pointerType }: PointerEvent): boolean {
+  const element = target as Element
+  return (
+    element.closest(fields) !== null ||
+    (pointerType === 'mouse' && getComputedStyle(element).userSelect !== 'none')
+  )
+}
