@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { isDeepStrictEqual } from 'node:util'
 import type { JSHandle } from 'puppeteer-core'
+import type { PagePluginCommand } from '../app/userscripts/runtime/plugin_commands.ts'
 import type { ScriptedTestPage, TestScripts } from './page_scripts_window.ts'
 import type { OpenPage } from './page_window.ts'
 import { openPageWindow, TestPage } from './test_pages.ts'
@@ -9,29 +11,289 @@ import { startTestSite } from './test_site.ts'
 declare const testScripts: TestScripts
 const { browser } = await openPageWindow('tests/page_scripts_window.ts')
 
-async function openScripted() {
-  const handle = await browser.window.evaluateHandle(() => testScripts.open())
-  const page = new TestPage(browser, handle as unknown as JSHandle<OpenPage>)
-  return {
-    page,
-    inWindow: <R>(work: (page: ScriptedTestPage) => R) => page.run(work as never) as Promise<Awaited<R>>,
+/** Asks again until the answer is that one. */
+async function eventually<T>(expected: T, read: () => Promise<T>): Promise<void> {
+  const givesUpAtMs = Date.now() + 15_000
+  for (;;) {
+    const answer = await read()
+    if (isDeepStrictEqual(answer, expected)) return
+    if (Date.now() > givesUpAtMs) assert.deepEqual(answer, expected)
+    await new Promise((resolve) => setTimeout(resolve, 20))
   }
 }
 
-test('first look', async (t) => {
-  const site = await startTestSite(t, { '/': '<title>First</title><input><a href="foo:x">x</a>' })
-  const { page, inWindow } = await openScripted()
+/** A page with our scripts in it, and what they have told the window. */
+class ScriptedPage extends TestPage {
+  static async open(): Promise<ScriptedPage> {
+    const page = await browser.window.evaluateHandle(() => testScripts.open())
+    return new ScriptedPage(browser, page as unknown as JSHandle<OpenPage>)
+  }
+
+  inWindow<A extends unknown[], R>(work: (page: ScriptedTestPage, ...details: A) => R, ...details: A) {
+    return this.run(work as never, ...details) as Promise<Awaited<R>>
+  }
+
+  command(plugin: string, command: string, argument = {}) {
+    const asked: PagePluginCommand = { plugin, command, arguments: argument }
+    return this.inWindow((page, given) => page.command(given), asked)
+  }
+
+  /** Waits for a report, and forgets it and all before it: they are the answer. */
+  async until(name: string, value?: unknown): Promise<ScriptedTestPage['said'][number][]> {
+    return this.inWindow(
+      async ({ said }, wantedName, wantedValue) => {
+        const givesUpAt = performance.now() + 15_000
+        for (;;) {
+          const found = said.findIndex(
+            ([each, told]) =>
+              each === wantedName && (wantedValue === undefined || JSON.stringify(told) === wantedValue),
+          )
+          if (found >= 0) return said.splice(0, found + 1)
+          if (performance.now() > givesUpAt) throw new Error(`no ${wantedName} among ${JSON.stringify(said)}`)
+          await new Promise((resolve) => setTimeout(resolve, 5))
+        }
+      },
+      name,
+      value === undefined ? undefined : JSON.stringify(value),
+    )
+  }
+}
+
+test('what a person does in any frame is reported; what the page makes up or a person types is not', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<body style="margin:0;height:3000px"><iframe style="border:0" width=300 height=200></iframe><input>
+      <script>
+        document.querySelector('iframe').src = location.href.replace('127.0.0.1', 'localhost') + 'frame'
+        addEventListener('keydown', (event) => { if (event.key === 'k') event.preventDefault() })
+        for (const type of ['pointerdown', 'keydown', 'wheel', 'scroll', 'input']) {
+          const options = { bubbles: true, key: 'F1', deltaY: 1 }
+          const kind = { pointerdown: PointerEvent, keydown: KeyboardEvent, wheel: WheelEvent }[type] ?? Event
+          document.body.dispatchEvent(new kind(type, options))
+        }
+      </script>`,
+    '/frame': '<body style="margin:0">frame',
+  })
+  const page = await ScriptedPage.open()
   await page.load(site.url('/'))
-  console.log(await inWindow((p) => p.probe()), await inWindow((p) => p.describe()))
   const web = await page.web(site.url('/'))
-  await web.type('input', 'hello')
-  console.log(
-    await inWindow((p) => p.command({ plugin: 'browser_page_interaction', command: 'hasPendingFormEdits' })),
+  await page.until('edgeColors')
+  await web.mouse.click(20, 30)
+  const clicks = [...(await page.until('pointer')), ...(await page.until('pointer'))]
+  assert.deepEqual(
+    clicks.map(([name, value, isMainFrame]) => {
+      const { phase, x, y } = value as Record<string, unknown>
+      return [name, phase, x, y, isMainFrame]
+    }),
+    [
+      ['pointer', 'down', 20, 30, false],
+      ['pointer', 'up', 20, 30, false],
+    ],
   )
-  console.log(await inWindow((p) => p.command({ plugin: 'browser_page_identity', command: 'getSnapshot' })))
-  console.log(JSON.stringify(await inWindow((p) => p.said)))
+
+  await web.mouse.move(400, 400)
+  await web.mouse.wheel({ deltaY: -50 })
+  await page.until('overscroll', { x: 0, y: 0, clampedX: false, clampedY: true })
+  await web.mouse.wheel({ deltaY: 50 })
+  await page.until('scroll', { x: 0, y: 50 })
+
+  await page.run(({ view }) => view.focus())
+  await web.type('input', 'secret')
+  await web.keyboard.down('Control')
+  await web.keyboard.press('k')
+  await web.keyboard.press('j')
+  await web.keyboard.up('Control')
+  await web.keyboard.press('Escape')
+  const keys = []
+  while (keys.length < 3) keys.push(...(await page.until('key')).filter(([name]) => name === 'key'))
+  assert.deepEqual(
+    keys.map(([, value]) => {
+      const { key, ctrlKey, handled } = value as Record<string, unknown>
+      return [key, ctrlKey, handled]
+    }),
+    [
+      ['k', true, true],
+      ['j', true, false],
+      ['Escape', false, false],
+    ],
+  )
+})
+
+/** Notes in `seen` whatever a page can notice of scripts that are not its own, and gives wrong answers to them. */
+const spy = `<script>
+  const seen = []
+  const note = (what) => { seen[seen.length] = what }
+  const names = ['vexlan', 'vexlanLink', 'vexlanPost', '__vexlanWebViewPluginHost', 'vexlanUserscript',
+    '__vexlanWebViewPluginHostProbeResult', 'vexlan_webview_plugin_bridge', 'vexlan_webview_plugin_translation_http']
+  for (const place of [window, parent, top]) {
+    for (const name of names) {
+      try { if (place[name] !== undefined) note(name) } catch {}
+      try { place.postMessage({ name, version: 2, kind: 'event', pluginId: 'browser_page_identity' }, '*') } catch {}
+    }
+  }
+  for (const type of ['error', 'unhandledrejection', 'securitypolicyviolation', 'input', 'focusin', 'scroll']) {
+    addEventListener(type, () => note(type), true)
+  }
+  new MutationObserver((changes) => {
+    for (const { target } of changes) if (document.readyState === 'complete') note('changed ' + target.nodeName)
+  }).observe(document, { subtree: true, childList: true, attributes: true, characterData: true })
+  new PerformanceObserver((list) => {
+    for (const { name } of list.getEntries()) if (!name.endsWith('/frame')) note('loaded ' + name)
+  }).observe({ type: 'resource' })
+  customElements.define('x-spy', class extends HTMLElement {
+    constructor() { super(); if (document.readyState === 'complete') note('copied') }
+  })
+  function poison() {
+    const methods = [[JSON, 'stringify'], [JSON, 'parse'], [Array.prototype, 'map'], [Array.prototype, 'push'],
+      [Document.prototype, 'querySelector'], [Document.prototype, 'querySelectorAll'], [Node.prototype, 'cloneNode'],
+      [EventTarget.prototype, 'addEventListener'], [Promise.prototype, 'then'], [Map.prototype, 'get'],
+      [Element.prototype, 'closest'], [Element.prototype, 'getAttribute'], [Date, 'now'], [window, 'getComputedStyle']]
+    for (const [owner, name] of methods) owner[name] = () => { note('called ' + name); return 'forged' }
+    Object.defineProperty(document, 'title', { get() { note('read title'); return 'forged' } })
+    for (const name of ['ok', 'then', 'pluginId']) {
+      Object.defineProperty(Object.prototype, name, { set() { note('set ' + name) }, get() { note('get ' + name) } })
+    }
+  }
+</script>`
+
+test('a hostile page calls every name, plants elements and replaces built-ins, and learns and changes nothing', async (t) => {
+  const text = '<p>Some words of a longer text, which goes on, as articles do, for quite a while.</p>'.repeat(
+    12,
+  )
+  const planted = `<form id="__vexlanWebViewPluginHost"><input name="invokePluginCommand"><input name="runScript"></form>
+    <a id="vexlan" href="foo:x"></a><img name="title"><img name="querySelector"><iframe name="vexlanLink"></iframe>`
+  const head = '<title>True</title><link rel="icon" href="data:,"><link rel="manifest" href="/manifest">'
+  const site = await startTestSite(t, {
+    '/before': `${head}${spy}<script>poison()</script>${planted}<article><x-spy></x-spy>${text}</article>`,
+    '/after': `${head}${spy}<article><x-spy></x-spy>${text}</article>
+      <iframe src="/frame"></iframe><script>onload = () => setTimeout(poison)</script>`,
+    '/frame': spy,
+    '/manifest': '{"icons":[{"src":"big.png"}]}',
+  })
+  for (const path of ['/before', '/after']) {
+    const page = await ScriptedPage.open()
+    await page.load(site.url(path))
+    await page.until('edgeColors')
+    const snapshot = await page.command('browser_page_identity', 'getSnapshot')
+    const { title, icons } = (snapshot.ok ? snapshot.value : {}) as {
+      title: string
+      icons: { href: string }[]
+    }
+    assert.deepEqual([title, icons.at(-1)?.href], ['True', site.url('/big.png')], path)
+    assert.equal(await page.inWindow((each) => each.probe()), 'True', path)
+    assert.match((await page.inWindow((each) => each.article())).plainText, /^Some words/, path)
+    const edits = await page.command('browser_page_interaction', 'hasPendingFormEdits')
+    assert.deepEqual(edits, { ok: true, value: false }, path)
+
+    const web = await page.web(site.url(path))
+    for (const frame of web.frames()) {
+      if (frame.name() === 'vexlanLink') continue
+      assert.equal(await frame.evaluate('seen.join()'), '', `${path} ${frame.url()}`)
+    }
+  }
+})
+
+test('links to other programs are held back and told, with whether a person wanted it', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<a href="foo:clicked">open</a><script>onbeforeunload = (event) => event.preventDefault()</script>`,
+    '/next': 'next',
+  })
+  const page = await ScriptedPage.open()
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
   await web.click('a')
-  await new Promise((r) => setTimeout(r, 500))
-  console.log(JSON.stringify(await inWindow((p) => p.said.slice(-4))))
-  console.log(await inWindow((p) => p.article().catch(String)))
+  await page.until('trustedActivation', { isTopLevel: true, targetUri: 'foo:clicked' })
+  await page.until('externalLink', { url: 'foo:clicked', userInitiated: true })
+  await web.evaluate(() => void setTimeout(() => location.assign('foo:timer')))
+  await page.until('externalLink', { url: 'foo:timer', userInitiated: false })
+  assert.equal(web.url(), site.url('/'))
+})
+
+test('text that was entered counts for the whole page, and a new copy of the page gets it back', async (t) => {
+  const form =
+    '<form onsubmit="event.preventDefault()"><input name=q><input type=password name=p><textarea></textarea><button>go</button></form>'
+  const site = await startTestSite(t, {
+    '/': `${form}<iframe src="/frame"></iframe>`,
+    '/frame': '<input name=inner>',
+  })
+  const page = await ScriptedPage.open()
+  const hasEdits = async () => {
+    const result = await page.command('browser_page_interaction', 'hasPendingFormEdits')
+    return result.ok && result.value
+  }
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  assert.equal(await hasEdits(), false)
+  await page.run(({ view }) => view.focus())
+  await web.type('[name=p]', 'hunter2')
+  await web.type('[name=q]', 'half a sen')
+  await web.type('textarea', 'two\nlines')
+  await web.frames()[1]?.type('input', 'inside')
+  const entered = () =>
+    page.inWindow(({ edits }) =>
+      edits().map(({ frame, fields }) => [frame.isMainFrame, ...fields.map(({ value }) => value)]),
+    )
+  await eventually(
+    [
+      [true, 'half a sen', 'two\nlines'],
+      [false, 'inside'],
+    ],
+    entered,
+  )
+
+  await web.click('button')
+  assert.equal(await hasEdits(), true, 'the frame still holds some')
+  await web.evaluate(() => document.querySelector('iframe')?.remove())
+  await eventually(false, hasEdits)
+
+  const copy = await ScriptedPage.open()
+  await copy.load(site.url('/'))
+  await copy.run(
+    ({ view }) =>
+      void view.askPage('restoreFormText', [
+        { index: 0, name: 'q', id: '', value: 'half a sen' },
+        { index: 1, name: 'p', id: '', value: 'no password' },
+        { index: 2, name: '', id: '', value: 'two' },
+      ]),
+  )
+  const restored = () =>
+    copy.run(({ view }) =>
+      view.evaluateJavascript(
+        '[...document.querySelectorAll("input, textarea")].map((field) => field.value).join()',
+      ),
+    )
+  await eventually('half a sen,,two', restored)
+})
+
+test('the colours at the edges follow the page', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<style>body { margin: 0; height: 100vh; background: rgb(0 0 0 / 50%) } .night { background: #000 !important }</style>
+      <header style="height:60px;background:#123456"></header>
+      <footer style="position:fixed;inset:auto 0 0;height:60px"></footer>`,
+  })
+  const page = await ScriptedPage.open()
+  await page.load(site.url('/'))
+  await page.until('edgeColors', [0xff123456, 0xff7f7f7f])
+  const web = await page.web(site.url('/'))
+  await web.evaluate(() => document.body.classList.add('night'))
+  await page.until('edgeColors', [0xff123456, 0xff000000])
+})
+
+test('an article is found in its page, with its formulas, lists and source', async (t) => {
+  const text =
+    '<p>Some words of a longer text, which goes on, as articles do, for quite a while. </p>'.repeat(12)
+  const formula = `<span class="katex"><span><math><mi>x</mi><annotation encoding="application/x-tex">x^2</annotation></math></span>
+    <span aria-hidden="true">x2</span></span>`
+  const site = await startTestSite(t, {
+    '/': `<html lang="en"><title>Squares</title><meta name="author" content="Ann"><nav><a href="/">Menu</a></nav>
+      <article>${text}<ol><li>one</li><li><p>two</p></li></ol><pre>if\n  then</pre><p>Take ${formula}.</p>${text}</article>`,
+  })
+  const page = await ScriptedPage.open()
+  await page.load(site.url('/'))
+  const { url, title, byline, lang, plainText, renderedContent, contentHtml } = await page.inWindow((each) =>
+    each.article(),
+  )
+  assert.deepEqual([url, title, byline, lang], [site.url('/'), 'Squares', 'Ann', 'en'])
+  assert.match(renderedContent, /\n\n1\. one\n2\. two\n\nif\n {2}then\n\nTake x\^2\.\n\nSome/)
+  assert.match(plainText, /\none\ntwo\nif\n {2}then\nTake x\^2\.\nSome/)
+  assert.doesNotMatch(contentHtml, /Menu|x2/)
 })

@@ -2,6 +2,7 @@ import { extractReadableArticle } from '../app/browser/reader/readability_bridge
 import { nativeCoreService } from '../app/core_bridge/runtime/native_core_service.ts'
 import { configureUserScriptRuntime } from '../app/userscripts/runtime/configure_page.ts'
 import { userScriptControllerState } from '../app/userscripts/runtime/controller_state.ts'
+import { pendingFormEdits } from '../app/userscripts/runtime/form_edits.ts'
 import { installedSnapshot } from '../app/userscripts/runtime/injection_snapshot.ts'
 import { type PagePluginCommand, runPagePluginCommand } from '../app/userscripts/runtime/plugin_commands.ts'
 import { probePage } from '../app/userscripts/runtime/probe_page.ts'
@@ -28,7 +29,7 @@ export interface ScriptedTestPage extends OpenPage {
   readonly said: (readonly [name: string, value: unknown, isMainFrame: boolean])[]
   command(command: PagePluginCommand): ReturnType<typeof runPagePluginCommand>
   probe(): Promise<string | undefined>
-  describe(): string
+  edits(): ReturnType<typeof pendingFormEdits>
   article(): ReturnType<typeof extractReadableArticle>
 }
 
@@ -51,7 +52,7 @@ async function open(): Promise<ScriptedTestPage> {
     said,
     command: (command) => runPagePluginCommand(view, command),
     probe: () => probePage(view),
-    describe: () => userScriptControllerState(view).describe(),
+    edits: () => pendingFormEdits(view),
     article: () => {
       const session = {
         controller: view,

@@ -1,5 +1,6 @@
 import { listenToPerson } from './listen.ts'
 import { reportLeaving, stopExternalLinks } from './reporter/departures.ts'
+import { followTitle, reportFullscreen, reportNavigation } from './reporter/document_state.ts'
 import { reportFormText } from './reporter/form_text.ts'
 import { reportKey } from './reporter/keys.ts'
 import { reportMouse, reportTouch } from './reporter/pointers.ts'
@@ -28,3 +29,6 @@ listenToPerson({
   beforeunload: reportLeaving,
 })
 navigation.addEventListener('navigate', stopExternalLinks)
+navigation.addEventListener('navigate', reportNavigation)
+document.addEventListener('fullscreenchange', reportFullscreen)
+followTitle()

@@ -36,7 +36,9 @@ export async function probePage(page: ScriptedPage): Promise<string | undefined>
   let result: UserScriptProbeResult | undefined
   let issue: UserScriptRuntimeIssue | undefined
   try {
-    const answer = await within(limitMs, page.evaluateJavascript(installedSnapshot().bundle.host.probeScript))
+    const { probeScript } = installedSnapshot().bundle.host
+    const source = `${probeScript}\n__vexlanWebViewPluginHostProbeResult`
+    const answer = await within(limitMs, page.evaluateJavascript(source))
     result = readProbeResult(answer)
   } catch (cause) {
     const message = pair(
