@@ -16,6 +16,12 @@ export interface PageReports {
   /** A link to another program. The engine would show an error page, so the navigation has been cancelled. */
   readonly externalLink: { readonly url: string; readonly userInitiated: boolean }
   readonly edgeColors: EdgeColors
+  /** Of the main frame, whenever it changes. */
+  readonly title: string
+  /** Whether a part of the frame covers the whole screen. */
+  readonly fullscreen: boolean
+  /** The frame is about to show another document. The engine does not say whether a person wanted it. */
+  readonly navigating: { readonly hasGesture: boolean }
 }
 
 /** In the frame's own pixels, and on the screen, where all frames share one origin. */
