@@ -1,5 +1,6 @@
 import type { CDPSession, Browser as Chromium, Connection, Page, Protocol } from 'puppeteer-core'
 import type { Channels } from '../host/channels.ts'
+import type { PageReports } from '../protocol/page_reports.ts'
 import {
   type PageMessage,
   pageViewCommands,
@@ -9,10 +10,11 @@ import {
 import type { PageFrame, PageScript } from '../protocol/page_world.ts'
 import type { UserScript, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
 import { serveViewCookies } from './views/cookies.ts'
-import { DocumentRequests, gestureScript } from './views/document_requests.ts'
+import { DocumentRequests } from './views/document_requests.ts'
 import { LiveView, type ViewWindow } from './views/live_view.ts'
 import { NewWindows } from './views/new_windows.ts'
 import { loadPageAsset } from './views/page_assets.ts'
+import { letPagesAsk } from './views/permissions.ts'
 import { Questions } from './views/questions.ts'
 import { type EngineIdentity, readEngineIdentity } from './views/user_agent.ts'
 
@@ -67,6 +69,7 @@ export class PageEngine {
     const session = await chromium.target().createCDPSession()
     const engine = new PageEngine(session, await readEngineIdentity(chromium, window), options)
     engine.#serveWindow()
+    await letPagesAsk(session, window.url())
     engine.onPageMessage('fetchAsset', (value, { viewId, frameId }) =>
       loadPageAsset(engine.#view(viewId).session, frameId, String((value as { url?: unknown }).url)),
     )
@@ -105,7 +108,6 @@ export class PageEngine {
     channels.serve(pageViewCommands.resize, ({ viewId, ...size }) => this.#view(viewId).settings.resize(size))
     serveViewCookies(channels, (viewId) => this.#views.get(viewId)?.session)
     channels.serve(pageViewCommands.readHistory, ({ viewId }) => this.#view(viewId).history.read())
-    channels.serve(pageViewCommands.readTitle, ({ viewId }) => this.#view(viewId).history.readTitle())
     channels.serve(pageViewCommands.goToHistoryEntry, ({ viewId, entryId }) =>
       this.#view(viewId).history.goTo(entryId),
     )
@@ -178,7 +180,6 @@ export class PageEngine {
     this.#views.set(viewId, view)
     this.#viewsByTarget.set(targetId, view)
     view.worlds.onMessage = (message, isAsked) => this.#onPageMessage(view, message, isAsked)
-    view.scripts.add(gestureScript)
     for (const script of this.#options.pageScripts) view.scripts.addPageScript(script)
     for (const script of userScripts) view.scripts.addUserScript(script)
     this.#newWindows.followCalls(view)
@@ -187,7 +188,9 @@ export class PageEngine {
 
   #onPageMessage(view: LiveView, message: PageMessage, isAsked: boolean): unknown {
     const { name, value, ...frame } = message
-    if (name === 'navigating') return view.frames.noteGesture(frame.frameId, value === true)
+    if (name === 'navigating') {
+      return view.frames.noteGesture(frame.frameId, (value as PageReports['navigating']).hasGesture)
+    }
     const answer = this.#pageMessageHandlers.get(name)
     if (answer) return answer(value, { ...frame, viewId: view.id })
     if (isAsked) return view.ask(pageViewQuestions.pageAsk, message)

@@ -36,9 +36,6 @@ const method = channelMethods('net.vexlan.browser/page_views')
 const viewId = int64
 const ofView = record('View', { viewId })
 
-export const PageTitle = record('PageTitle', { url: WebUri, title: text })
-export type PageTitle = ValueOf<typeof PageTitle>
-
 export const VisitedHistory = record('VisitedHistory', {
   url: WebUri,
   title: text,
@@ -100,7 +97,6 @@ export const pageViewCommands = {
   /** The element has another size, in the window's pixels. */
   resize: method('resize', { takes: record('Resize', { viewId, width: float64, height: float64 }) }),
   readHistory: method('readHistory', { takes: ofView, gives: VisitedHistory }),
-  readTitle: method('readTitle', { takes: ofView, gives: PageTitle }),
   /** To an entry of the view's own list, wherever the view stands by then. */
   goToHistoryEntry: method('goToHistoryEntry', {
     takes: record('HistoryEntryOfView', { viewId, entryId: int64 }),

@@ -16,7 +16,6 @@ export interface LoadReports {
   committed(url: string, what: 'page' | 'stepWithinPage' | 'errorPage'): void
   /** A frame inside the page shows another document. That can be a step in the page's history. */
   steppedInFrame(): void
-  parsed(): void
   progressed(percent: number): void
   failed(url: string, error: WebResourceError): void
   stopped(url: string | undefined): void
@@ -53,7 +52,6 @@ export class PageLoads {
       // Frames that come with their page are no steps.
       if (!(event as LoadEvent).isTopLevel && !this.isLoading) report.steppedInFrame()
     })
-    element.addEventListener('contentload', () => report.parsed())
     element.addEventListener('loadstop', () => this.#onStop())
     element.addEventListener('loadprogress', (event) => {
       const { progress } = event as Event & { progress: number }

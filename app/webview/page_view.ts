@@ -34,6 +34,7 @@ import {
 } from './new_windows.ts'
 import { type PageElement, type PagePlace, pageLayer } from './page_layer.ts'
 import { PageLoads } from './page_loads.ts'
+import { answerDialog, answerPermission, type DialogEvent, type PermissionEvent } from './page_prompts.ts'
 import { commonPartition, enterPrivateSession } from './partitions.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
@@ -57,6 +58,10 @@ export class VexlanWebViewController {
   #settings: VexlanWebViewSettings
   readonly #loads: PageLoads
   #title: string | undefined
+  #earlyTitle: { readonly url: string; readonly title: string } | undefined
+  #isFullscreen = false
+  /** Whether it has a place in the window. */
+  isShown = false
   #size = { width: 0, height: 0 }
   #lastNavigation = 0
   #isClosed = false
@@ -83,6 +88,12 @@ export class VexlanWebViewController {
     this.#element = pageLayer.open(openedWindow?.partition ?? partition)
     this.#loads = this.#followLoads()
     this.#element.addEventListener('newwindow', (event) => void this.#onNewWindow(event as NewWindowEvent))
+    this.#element.addEventListener('dialog', (event) => {
+      answerDialog(this, this.#events, event as DialogEvent).catch(this.#ignoreIfClosed)
+    })
+    this.#element.addEventListener('permissionrequest', (event) => {
+      answerPermission(this, this.#events, event as PermissionEvent).catch(this.#ignoreIfClosed)
+    })
     this.#element.addEventListener('close', () => this.#events.onCloseWindow?.(this))
     const details = { viewId: id, settings: this.#settings, userScripts: initialUserScripts ?? [] }
     const opening =
@@ -144,6 +155,7 @@ export class VexlanWebViewController {
   /** Without a place the page is hidden; it lives on. */
   place(place: PagePlace | undefined): void {
     pageLayer.place(this.#element, place)
+    this.isShown = place !== undefined
     if (!place || (place.width === this.#size.width && place.height === this.#size.height)) return
     const { width, height } = place
     this.#size = { width, height }
@@ -269,9 +281,18 @@ export class VexlanWebViewController {
   }
 
   onMessage({ name, value, ...sender }: PageMessage): unknown {
+    if (name === 'title') return this.#onTitle(sender.url, value as string)
+    if (name === 'fullscreen') return this.#onFullscreen(value === true)
     if (name === 'externalLink')
       this.#onExternalLink(value as PageReports['externalLink'], sender.isMainFrame)
     return this.#pageMessageHandlers.get(name)?.(value, sender)
+  }
+
+  #onFullscreen(isFullscreen: boolean): void {
+    if (isFullscreen === this.#isFullscreen) return
+    this.#isFullscreen = isFullscreen
+    if (isFullscreen) this.#events.onEnterFullscreen?.(this)
+    else this.#events.onExitFullscreen?.(this)
   }
 
   async onNavigation(action: NavigationAction): Promise<NavigationActionPolicy> {
@@ -295,9 +316,13 @@ export class VexlanWebViewController {
     this.#events.onReceivedHttpError?.(this, request, response)
   }
 
-  /** A title that belongs to another address than the one shown is late news. */
-  onTitle(url: string, title: string): void {
-    if (url !== this.#loads.url || (this.#title ?? '') === title) return
+  /** The page and the engine's element tell of a new document apart, so its title may come first. */
+  #onTitle(url: string, title: string): void {
+    if (url !== this.#loads.url) {
+      this.#earlyTitle = { url, title }
+      return
+    }
+    if ((this.#title ?? '') === title) return
     this.#title = title || undefined
     this.#events.onTitleChanged?.(this, this.#title)
   }
@@ -318,17 +343,12 @@ export class VexlanWebViewController {
     }
   }
 
-  async #readTitle(): Promise<void> {
-    const { url, title } = await callHost(pageViewCommands.readTitle, { viewId: this.id })
-    if (!this.#isClosed) this.onTitle(url, title)
-  }
-
   async #readHistory(): Promise<void> {
     const { url, title, isReload, update } = await callHost(pageViewCommands.readHistory, { viewId: this.id })
     if (this.#isClosed) return
     this.lastHistoryUpdate = update
     this.#events.onUpdateVisitedHistory?.(this, url, isReload)
-    this.onTitle(url, title)
+    this.#onTitle(url, title)
   }
 
   #ignoreIfClosed = (error: unknown): void => {
@@ -341,11 +361,11 @@ export class VexlanWebViewController {
       started: (url) => this.#events.onLoadStart?.(this, url),
       committed: (url, what) => {
         if (what !== 'stepWithinPage') this.#title = undefined
+        if (this.#earlyTitle?.url === url) this.#onTitle(url, this.#earlyTitle.title)
         if (what === 'page') this.#events.onPageCommitVisible?.(this, url)
         this.#readHistory().catch(this.#ignoreIfClosed)
       },
       steppedInFrame: () => void this.#readHistory().catch(this.#ignoreIfClosed),
-      parsed: () => void this.#readTitle().catch(this.#ignoreIfClosed),
       progressed: (percent) => this.#events.onProgressChanged?.(this, percent),
       failed: (url, error) => this.#events.onReceivedError?.(this, { url, isForMainFrame: true }, error),
       stopped: (url) => this.#events.onLoadStop?.(this, url),

@@ -2,10 +2,19 @@ import type {
   CreateWindowAction,
   DownloadStartRequest,
   DownloadStartResponse,
+  GeolocationPermissionShowPromptResponse,
+  JsAlertRequest,
+  JsAlertResponse,
+  JsConfirmRequest,
+  JsConfirmResponse,
+  JsPromptRequest,
+  JsPromptResponse,
   NavigationAction,
   NavigationActionPolicy,
   NavigationResponse,
   NavigationResponsePolicy,
+  PermissionRequest,
+  PermissionResponse,
   WebResourceError,
   WebResourceRequest,
   WebResourceResponse,
@@ -53,6 +62,19 @@ export interface WebViewEvents {
     action: CreateWindowAction,
     disposition: WindowDisposition,
   ): Answer<boolean>
+  /** The page stands still until a dialog is answered. Without an answer it is dismissed. */
+  onJsAlert(view: VexlanWebViewController, request: JsAlertRequest): Answer<JsAlertResponse>
+  onJsConfirm(view: VexlanWebViewController, request: JsConfirmRequest): Answer<JsConfirmResponse>
+  onJsPrompt(view: VexlanWebViewController, request: JsPromptRequest): Answer<JsPromptResponse>
+  /** Without an answer the page is refused. */
+  onGeolocationPermissionsShowPrompt(
+    view: VexlanWebViewController,
+    origin: string,
+  ): Answer<GeolocationPermissionShowPromptResponse>
+  onPermissionRequest(view: VexlanWebViewController, request: PermissionRequest): Answer<PermissionResponse>
+  /** A part of the page covers the whole screen, or no longer does. */
+  onEnterFullscreen(view: VexlanWebViewController): void
+  onExitFullscreen(view: VexlanWebViewController): void
   /** The page closes its own window. */
   onCloseWindow(view: VexlanWebViewController): void
   onTitleChanged(view: VexlanWebViewController, title?: string): void

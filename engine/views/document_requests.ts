@@ -118,11 +118,6 @@ async function decideAnswer(view: LiveView, paused: Paused): Promise<NavigationR
   return (await inTime(view.ask(pageViewQuestions.onNavigationResponse, answer))) ?? 'ALLOW'
 }
 
-/** Runs in every frame of a page: the protocol does not say whether a person has begun a navigation. */
-export const gestureScript = `navigation.addEventListener('navigate', ({ destination }) => {
-  if (!destination.sameDocument) vexlan.send('navigating', navigator.userActivation.isActive)
-})`
-
 /** A guess for the window's eyes: in the end the engine looks at the content too. */
 function isShown(mimeType = 'text/html'): boolean {
   return /^(text|image|audio|video)\/|^application\/(json|pdf|xml|xhtml\+xml|javascript)$/.test(mimeType)

@@ -1,5 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
-import type { PageTitle, VisitedHistory } from '../../protocol/page_views.ts'
+import type { VisitedHistory } from '../../protocol/page_views.ts'
 import type { LiveView } from './live_view.ts'
 
 /** The back-forward list of a view, with what has happened to it since it was last read. */
@@ -44,13 +44,6 @@ export class ViewHistory {
 
   async goTo(entryId: number): Promise<void> {
     await this.#view.session.send('Page.navigateToHistoryEntry', { entryId })
-  }
-
-  /** The page's title as the engine knows it; it says nothing when it changes. */
-  async readTitle(): Promise<PageTitle> {
-    const { entries, currentIndex } = await readEntries(this.#view.session)
-    const { url = '', title = '' } = entries[currentIndex] ?? {}
-    return { url, title }
   }
 }
 

@@ -1,0 +1,91 @@
+import type { PermissionResourceType, VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
+import type { VexlanWebViewController } from './page_view.ts'
+import type { WebViewEvents } from './web_view_events.ts'
+
+export interface DialogEvent extends Event {
+  readonly messageType: 'alert' | 'confirm' | 'prompt'
+  readonly messageText: string
+  readonly defaultPromptText: string
+  /** Of the frame that asks. */
+  readonly url: string
+  readonly dialog: { ok(text?: string): void; cancel(): void }
+}
+
+export interface PermissionEvent extends Event {
+  readonly permission: string
+  readonly url: string
+  readonly userGesture?: boolean
+  readonly lastUnlockedBySelf?: boolean
+  readonly request: { allow(): void; deny(): void }
+}
+
+/** The page stands still until it is answered. What nobody can see is dismissed at once. */
+export async function answerDialog(
+  view: VexlanWebViewController,
+  events: Partial<WebViewEvents>,
+  event: DialogEvent,
+): Promise<void> {
+  event.preventDefault()
+  const entered = view.isShown ? await askPerson(view, events, event) : undefined
+  if (entered === undefined) event.dialog.cancel()
+  else event.dialog.ok(entered)
+}
+
+/** The text that the person entered, empty where there was none to enter; nothing when they cancelled. */
+async function askPerson(
+  view: VexlanWebViewController,
+  events: Partial<WebViewEvents>,
+  { messageType, messageText: message, defaultPromptText: defaultValue, url }: DialogEvent,
+): Promise<string | undefined> {
+  const request = { isMainFrame: url === view.getUrl(), message, url }
+  switch (messageType) {
+    case 'alert':
+      await events.onJsAlert?.(view, request)
+      return ''
+    case 'confirm': {
+      const answer = await events.onJsConfirm?.(view, request)
+      return answer?.action === 'CONFIRM' ? '' : undefined
+    }
+    case 'prompt': {
+      const answer = await events.onJsPrompt?.(view, { ...request, defaultValue })
+      return answer?.action === 'CONFIRM' ? (answer.value ?? '') : undefined
+    }
+  }
+}
+
+/** Whatever nobody answers is refused. */
+export async function answerPermission(
+  view: VexlanWebViewController,
+  events: Partial<WebViewEvents>,
+  event: PermissionEvent,
+): Promise<void> {
+  event.preventDefault()
+  const isAllowed = view.isShown && (await decide(view, events, event))
+  if (isAllowed) event.request.allow()
+  else event.request.deny()
+}
+
+async function decide(
+  view: VexlanWebViewController,
+  events: Partial<WebViewEvents>,
+  { permission, url, userGesture, lastUnlockedBySelf }: PermissionEvent,
+): Promise<boolean> {
+  const settings: VexlanWebViewSettings = view.getSettings()
+  const origin = URL.parse(url)?.origin ?? url
+  switch (permission) {
+    case 'geolocation':
+      if (settings.geolocationEnabled === false) return false
+      return (await events.onGeolocationPermissionsShowPrompt?.(view, origin))?.allow ?? false
+    case 'media': {
+      // The engine does not say which of the two the page wants.
+      const resources: PermissionResourceType[] = ['CAMERA', 'MICROPHONE']
+      return (await events.onPermissionRequest?.(view, { origin, resources }))?.action === 'GRANT'
+    }
+    case 'pointerLock':
+      return userGesture === true || lastUnlockedBySelf === true
+    case 'fullscreen':
+      return settings.isElementFullscreenEnabled !== false
+    default:
+      return false
+  }
+}

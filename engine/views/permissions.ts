@@ -1,0 +1,20 @@
+import type { CDPSession } from 'puppeteer-core'
+
+/**
+ * A page's question reaches the window only for what the window itself may use. Writing to the clipboard is no
+ * question: as in every browser it takes a click, and the engine would refuse it in page views.
+ */
+export async function letPagesAsk(engine: CDPSession, windowUrl: string): Promise<void> {
+  const { protocol, host } = new URL(windowUrl)
+  const windowOrigin = `${protocol}//${host}`
+  const allow = (name: string, origin?: string) =>
+    engine.send('Browser.setPermission', {
+      permission: { name },
+      setting: 'granted',
+      ...(origin && { origin }),
+    })
+  await Promise.all([
+    ...['geolocation', 'camera', 'microphone'].map((name) => allow(name, windowOrigin)),
+    allow('clipboard-write'),
+  ])
+}

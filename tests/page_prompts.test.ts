@@ -1,0 +1,67 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { openPageWindow } from './test_pages.ts'
+import { startTestSite } from './test_site.ts'
+
+const window = await openPageWindow()
+
+test('a page gets what the person answers to its dialogs, and dismissals while nobody can see it', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<script>
+      const ask = () => [alert('Hi'), confirm('Sure?'), prompt('Name?', 'nobody'), prompt('Why?')].map(String)
+    </script>`,
+  })
+  const page = await window.open()
+  await page.run(({ answers }) => {
+    answers.onJsConfirm = async () => ({ action: 'CONFIRM' })
+    answers.onJsPrompt = async (_, { message }) =>
+      message === 'Name?' ? { action: 'CONFIRM', value: 'Ada' } : { action: 'CANCEL' }
+  })
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  assert.deepEqual(await web.evaluate('ask()'), ['undefined', 'true', 'Ada', 'null'])
+  const request = { isMainFrame: true, url: site.url('/') }
+  assert.deepEqual(await page.event('onJsAlert'), [{ ...request, message: 'Hi' }])
+  assert.deepEqual(await page.event('onJsPrompt'), [{ ...request, message: 'Name?', defaultValue: 'nobody' }])
+  await page.run(({ view }) => view.place(undefined))
+  assert.deepEqual(await web.evaluate('ask()'), ['undefined', 'false', 'null', 'null'])
+})
+
+test('a page learns its place only when the person allows it, and may fill the clipboard after a click', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<button onclick="navigator.clipboard.writeText('copied').then(() => { document.title = 'copied' })">copy</button>
+      <script>const locate = () => new Promise((resolve) => navigator.geolocation.getCurrentPosition(
+        ({ coords }) => resolve(coords.latitude), ({ code }) => resolve('refused ' + code)))</script>`,
+  })
+  const page = await window.open()
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  await web.setGeolocation({ latitude: 52, longitude: 13 })
+  assert.equal(await web.evaluate('locate()'), 'refused 1')
+  assert.deepEqual(await page.event('onGeolocationPermissionsShowPrompt'), [site.origin])
+  await page.run(({ answers }) => {
+    answers.onGeolocationPermissionsShowPrompt = (_, origin) => ({ allow: true, origin, retain: false })
+  })
+  assert.equal(await web.evaluate('locate()'), 52)
+  await page.run(({ view }) => view.focus())
+  await web.click('button')
+  await page.event('onTitleChanged', 'copied')
+})
+
+test('a part of a page fills the screen and goes back', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<button onclick="document.body.requestFullscreen()">open</button>',
+  })
+  const page = await window.open()
+  await page.run(({ view }) => view.place({ left: 50, top: 50, width: 300, height: 300 }))
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  const width = () => page.run(({ view }) => view.evaluateJavascript('innerWidth'))
+  await web.click('button')
+  await page.event('onEnterFullscreen')
+  await web.waitForFunction(() => innerWidth === 1000)
+  await web.evaluate(() => document.exitFullscreen())
+  await page.event('onExitFullscreen')
+  await web.waitForFunction(() => innerWidth === 300)
+  assert.equal(await width(), 300)
+})
