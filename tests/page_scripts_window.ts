@@ -53,15 +53,7 @@ async function open(): Promise<ScriptedTestPage> {
     command: (command) => runPagePluginCommand(view, command),
     probe: () => probePage(view),
     edits: () => pendingFormEdits(view),
-    article: () => {
-      const session = {
-        controller: view,
-        disposed: false,
-        runCancellable: <T>(work: () => Promise<T>) => work(),
-        runOrNullWhenCancelled: <T>(work: () => Promise<T>) => work(),
-      }
-      return extractReadableArticle(session, { url: '', title: '' })
-    },
+    article: () => extractReadableArticle(view, { url: '', title: '' }),
   }
 }
 

@@ -4,18 +4,14 @@ import { userScriptControllerState } from '../../userscripts/runtime/controller_
 import { installedSnapshot } from '../../userscripts/runtime/injection_snapshot.ts'
 import { JsonFields } from '../../userscripts/runtime/json_fields.ts'
 import { assemblePagePluginScript } from '../../userscripts/runtime/page_plugin_scripts.ts'
-import { PageScriptRunner, type ScriptedSession } from '../../userscripts/runtime/plugin_commands.ts'
+import { runPagePluginCommand } from '../../userscripts/runtime/plugin_commands.ts'
 import { probePage } from '../../userscripts/runtime/probe_page.ts'
+import type { ScriptedPage } from '../../userscripts/runtime/scripted_page.ts'
 import { TimeLimitError, within } from '../../userscripts/runtime/time_limit.ts'
 import type { PageArticle } from './page_article.ts'
 
 const plugin = 'browser_readability_extractor'
 const limitMs = 10_000
-
-export interface ReadableSession extends ScriptedSession {
-  readonly disposed: boolean
-  runCancellable<T>(operation: () => Promise<T>): Promise<T>
-}
 
 /** What the tab knows of its page, for what the page does not tell. */
 export interface KnownPage {
@@ -24,12 +20,9 @@ export interface KnownPage {
 }
 
 /** Fails with a message for the person. */
-export async function extractReadableArticle(
-  session: ReadableSession,
-  known: KnownPage,
-): Promise<PageArticle> {
-  await waitForReadablePage(session, Date.now() + limitMs)
-  const result = await PageScriptRunner.evaluate(session, { plugin, command: 'extract' })
+export async function extractReadableArticle(page: ScriptedPage, known: KnownPage): Promise<PageArticle> {
+  await waitForReadablePage(page, Date.now() + limitMs)
+  const result = await runPagePluginCommand(page, { plugin, command: 'extract' })
   if (!result.ok) {
     const reason = `${result.code} ${result.message}`
     throw new StateError(pair('暂时无法读取网页正文：', 'Could not read the article: ') + reason)
@@ -69,20 +62,8 @@ export function readArticle(value: object, known: KnownPage): PageArticle {
 }
 
 /** Waits until the page shows a document of its own with the extractor in it. */
-async function waitForReadablePage(session: ReadableSession, deadlineMs: number): Promise<void> {
-  const state = userScriptControllerState(session.controller)
-  while (!session.disposed) {
-    const { changed } = state
-    await session.runCancellable(() => waitForExtractorPlugin(session, deadlineMs))
-    const url = await session.runOrNullWhenCancelled(async () => session.controller.getUrl())
-    if (url && url !== 'about:blank') return
-    await session.runCancellable(() => within(deadlineMs - Date.now(), changed))
-  }
-  throw new StateError('Page session closed')
-}
-
-async function waitForExtractorPlugin({ controller }: ReadableSession, deadlineMs: number): Promise<void> {
-  const state = userScriptControllerState(controller)
+async function waitForReadablePage(page: ScriptedPage, deadlineMs: number): Promise<void> {
+  const state = userScriptControllerState(page)
   const wait = async (work: Promise<unknown>, problem: string) => {
     try {
       await within(deadlineMs - Date.now(), work)
@@ -90,14 +71,18 @@ async function waitForExtractorPlugin({ controller }: ReadableSession, deadlineM
       if (!(error instanceof TimeLimitError)) throw error
       throw new TimeLimitError(`${problem}: ${state.describe()}`)
     }
+    if (state.detached) throw new StateError('Page controller detached while waiting for document')
   }
-  if (state.configured && !state.detached && !state.isPluginReady(plugin)) {
-    await wait(Promise.race([probePage(controller), state.changed]), 'Page plugin probe did not finish')
+  for (;;) {
+    const { changed } = state
+    if (!state.isPluginReady(plugin)) {
+      await wait(Promise.race([probePage(page), changed]), 'Page plugin probe did not finish')
+    }
+    while (!state.isPluginReady(plugin)) await wait(state.changed, 'Page plugin did not become ready')
+    const url = page.getUrl()
+    if (url && url !== 'about:blank') return
+    await wait(changed, 'Page shows no document')
   }
-  while (!state.detached && !state.isPluginReady(plugin)) {
-    await wait(state.changed, 'Page plugin did not become ready')
-  }
-  if (state.detached) throw new StateError('Page controller detached while waiting for document')
 }
 
 /** The extractor alone, as one text for another place than a page view. */

@@ -1,7 +1,6 @@
 import { pair } from '../../l10n/l10n.ts'
 import { logWarning } from '../../telemetry/app_logger.ts'
 import { type UserScriptControllerState, userScriptControllerState } from './controller_state.ts'
-import { installedSnapshot } from './injection_snapshot.ts'
 import { pluginHostName } from './page_plugin_scripts.ts'
 import { notReadyMessage, probePage } from './probe_page.ts'
 import type { ScriptedPage } from './scripted_page.ts'
@@ -17,30 +16,14 @@ export interface PagePluginCommand {
   readonly arguments?: Readonly<Record<string, unknown>>
 }
 
-/** A live page together with what ends its operations when it closes. */
-export interface ScriptedSession {
-  readonly controller: ScriptedPage
-  runOrNullWhenCancelled<T>(operation: () => Promise<T>): Promise<T | undefined>
-}
-
 const pluginLimitMs = 10_000
 
-/** Runs one command of a page plugin in the page that the session shows. What goes wrong is in the answer. */
-export const PageScriptRunner = {
-  async evaluate(session: ScriptedSession, command: PagePluginCommand): Promise<PagePluginCommandResult> {
-    const result = await session.runOrNullWhenCancelled(() =>
-      runPagePluginCommand(session.controller, command),
-    )
-    return result ?? failure('session_closed', 'WebView session is closed.')
-  },
-}
-
+/** Runs one command of a page plugin in the document that the page shows. What goes wrong is in the answer. */
 export async function runPagePluginCommand(
   page: ScriptedPage,
   { plugin, command, arguments: argument }: PagePluginCommand,
 ): Promise<PagePluginCommandResult> {
   const state = userScriptControllerState(page)
-  installedSnapshot()
   await waitForPlugin(state, plugin)
   if (!state.isPluginReady(plugin) && !state.detached) await probePage(page)
   if (state.detached) {
@@ -50,6 +33,7 @@ export async function runPagePluginCommand(
     return failure('plugin_injection_not_confirmed', notReadyMessage(state.describe()))
   }
   const result = await invoke(page, { plugin, command, argument: argument ?? null })
+  if (state.detached) return failure('session_closed', 'WebView session is closed.')
   if (!result.ok) {
     logWarning(
       `command_failed viewId=${page.id} pluginId=${plugin} commandName=${command} code=${result.code} ` +

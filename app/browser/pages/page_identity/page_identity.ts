@@ -1,32 +1,32 @@
 import {
   type PagePluginCommandResult,
-  PageScriptRunner,
-  type ScriptedSession,
+  runPagePluginCommand,
 } from '../../../userscripts/runtime/plugin_commands.ts'
+import type { ScriptedPage } from '../../../userscripts/runtime/scripted_page.ts'
 import { nonBlank, type PageSnapshot } from './read_snapshot.ts'
 
 const plugin = 'browser_page_identity'
 
-/** Asks the page what it says about itself. Without a session the tab has no live page. */
-export function requestPageSnapshot(session: ScriptedSession | undefined): Promise<PagePluginCommandResult> {
-  return run(session, 'getSnapshot')
+/** Asks the page what it says about itself. A tab may have no live page. */
+export function requestPageSnapshot(page: ScriptedPage | undefined): Promise<PagePluginCommandResult> {
+  return run(page, 'getSnapshot')
 }
 
 /** Loads an image in the page's name. */
 export function fetchPageAsset(
-  session: ScriptedSession | undefined,
+  page: ScriptedPage | undefined,
   url: string,
 ): Promise<PagePluginCommandResult> {
-  return run(session, 'fetchAsset', { url })
+  return run(page, 'fetchAsset', { url })
 }
 
 async function run(
-  session: ScriptedSession | undefined,
+  page: ScriptedPage | undefined,
   command: string,
   argument: Readonly<Record<string, string>> = {},
 ): Promise<PagePluginCommandResult> {
-  return session
-    ? PageScriptRunner.evaluate(session, { plugin, command, arguments: argument })
+  return page
+    ? runPagePluginCommand(page, { plugin, command, arguments: argument })
     : { ok: false, code: 'session_unavailable', message: 'WebView session is unavailable' }
 }
 
