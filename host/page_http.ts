@@ -3,7 +3,6 @@ import { once } from 'node:events'
 import { type IncomingMessage, request as openHttp } from 'node:http'
 import { request as openHttps } from 'node:https'
 import { isIP, type LookupFunction } from 'node:net'
-import { buffer } from 'node:stream/consumers'
 import { type PageHttpRequest, type PageHttpResponse, pageHttp } from '../protocol/page_http.ts'
 import type { Channels } from './channels.ts'
 import { isLocalAddress } from './local_addresses.ts'
@@ -41,8 +40,22 @@ export async function exchange(
     headers: Object.fromEntries(
       Object.entries(response.headersDistinct).map(([name, values]) => [name, values?.join(', ') ?? '']),
     ),
-    body: await buffer(response),
+    body: await readBody(response),
   }
+}
+
+/** A server must not fill our memory. */
+const maxBodyBytes = 64 * 1024 * 1024
+
+async function readBody(response: IncomingMessage): Promise<Uint8Array> {
+  const chunks: Buffer[] = []
+  let length = 0
+  for await (const chunk of response as AsyncIterable<Buffer>) {
+    chunks.push(chunk)
+    length += chunk.length
+    if (length > maxBodyBytes) throw new Error(`the answer is longer than ${maxBodyBytes} bytes`)
+  }
+  return Buffer.concat(chunks)
 }
 
 class LocalAddressError extends Error {
