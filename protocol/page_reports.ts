@@ -1,3 +1,4 @@
+
 /**
  * What our scripts tell of events inside a live page, by message name. They see it through the isolated world, so the
  * page can neither read nor forge a report. The engine states the frame.
@@ -10,7 +11,10 @@ export interface PageReports {
   readonly scroll: { readonly x: number; readonly y: number }
   /** A push at an edge that moved nothing. */
   readonly overscroll: OverscrollReport
-  readonly formText: FormTextReport
+  /** Whether the person has entered something that would be lost with the frame. */
+  readonly formText: { readonly pending: boolean }
+  /** What `documentState` answers has changed since it was last asked for. */
+  readonly stateChanged: null
   /** Sent after each `beforeunload`: whether the page wants to be asked before it is left. */
   readonly leaving: { readonly prevented: boolean }
   /** A link to another program. The engine would show an error page, so the navigation has been cancelled. */
@@ -67,13 +71,6 @@ export interface OverscrollReport {
   readonly clampedY: boolean
 }
 
-export interface FormTextReport {
-  /** The person has entered something that would be lost with the page. */
-  readonly pending: boolean
-  /** Passwords and the like are left out. */
-  readonly fields: readonly FormField[]
-}
-
 /** A text field, told again in a new copy of the same page. */
 export interface FormField {
   /** Its place among the document's text fields. */
@@ -81,6 +78,20 @@ export interface FormField {
   readonly name: string
   readonly id: string
   readonly value: string
+}
+
+/** What a new copy of a document needs to stand where this one does. */
+export interface DocumentState {
+  readonly scrollPlaces: readonly ScrollPlace[]
+  /** What was entered and not sent. Passwords and the like are left out. */
+  readonly fields: readonly FormField[]
+}
+
+export interface ScrollPlace {
+  /** A selector of the element that scrolls; the document itself is its root element. */
+  readonly path: string
+  readonly x: number
+  readonly y: number
 }
 
 /** The colours at the top and bottom edge as 32-bit ARGB; null where there is none to tell, as over an image. */

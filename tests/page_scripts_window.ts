@@ -2,11 +2,11 @@ import { extractReadableArticle } from '../app/browser/reader/readability_bridge
 import { nativeCoreService } from '../app/core_bridge/runtime/native_core_service.ts'
 import { configureUserScriptRuntime } from '../app/userscripts/runtime/configure_page.ts'
 import { userScriptControllerState } from '../app/userscripts/runtime/controller_state.ts'
-import { pendingFormEdits } from '../app/userscripts/runtime/form_edits.ts'
 import { installedSnapshot } from '../app/userscripts/runtime/injection_snapshot.ts'
 import { type PagePluginCommand, runPagePluginCommand } from '../app/userscripts/runtime/plugin_commands.ts'
 import { probePage } from '../app/userscripts/runtime/probe_page.ts'
 import { ensureInjectionSnapshot } from '../app/userscripts/runtime/refresh_scripts.ts'
+import { observeEdgeColors } from '../app/webview/edge_colors.ts'
 import type { PageReports } from '../protocol/page_reports.ts'
 import type { OpenPage, TestPages } from './page_window.ts'
 import './page_window.ts'
@@ -22,14 +22,13 @@ const reports: (keyof PageReports)[] = [
   'overscroll',
   'leaving',
   'externalLink',
-  'edgeColors',
+  'stateChanged',
 ]
 
 export interface ScriptedTestPage extends OpenPage {
   readonly said: (readonly [name: string, value: unknown, isMainFrame: boolean])[]
   command(command: PagePluginCommand): ReturnType<typeof runPagePluginCommand>
   probe(): Promise<string | undefined>
-  edits(): ReturnType<typeof pendingFormEdits>
   article(): ReturnType<typeof extractReadableArticle>
 }
 
@@ -46,13 +45,12 @@ async function open(): Promise<ScriptedTestPage> {
   for (const name of reports) {
     view.onPageMessage(name, (value, { isMainFrame }) => void said.push([name, value, isMainFrame]))
   }
-  view.onPageMessage('observesEdgeColors', () => true)
+  observeEdgeColors(view, (colors) => said.push(['edgeColors', colors, true]))
   return {
     ...page,
     said,
     command: (command) => runPagePluginCommand(view, command),
     probe: () => probePage(view),
-    edits: () => pendingFormEdits(view),
     article: () => extractReadableArticle(view, { url: '', title: '' }),
   }
 }

@@ -2,6 +2,7 @@ import { listenToPerson } from './listen.ts'
 import { reportLeaving, stopExternalLinks } from './reporter/departures.ts'
 import { followTitle, reportFullscreen, reportNavigation } from './reporter/document_state.ts'
 import { reportFormText } from './reporter/form_text.ts'
+import { noteScrolled, noteStateChange } from './reporter/kept_state.ts'
 import { reportKey } from './reporter/keys.ts'
 import { reportMouse, reportTouch } from './reporter/pointers.ts'
 import { noteScroll, reportWheel } from './reporter/scrolling.ts'
@@ -17,12 +18,15 @@ listenToPerson({
   touchend: reportTouch,
   touchcancel: reportTouch,
   wheel: reportWheel,
-  scroll: noteScroll,
+  scroll(event) {
+    noteScroll(event)
+    noteScrolled(event)
+  },
   keydown: reportKey,
   beforeinput: reportFormText,
-  input: reportFormText,
-  submit: reportFormText,
-  reset: reportFormText,
+  input: reportEdit,
+  submit: reportEdit,
+  reset: reportEdit,
   blur: reportFormText,
   pageshow: reportFormText,
   pagehide: reportFormText,
@@ -32,3 +36,8 @@ navigation.addEventListener('navigate', stopExternalLinks)
 navigation.addEventListener('navigate', reportNavigation)
 document.addEventListener('fullscreenchange', reportFullscreen)
 followTitle()
+
+function reportEdit(event: Event): void {
+  reportFormText(event)
+  noteStateChange()
+}

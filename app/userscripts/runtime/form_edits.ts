@@ -1,32 +1,24 @@
-import type { FormField, FormTextReport } from '../../../protocol/page_reports.ts'
-import type { PageFrame } from '../../../protocol/page_world.ts'
+import type { PageReports } from '../../../protocol/page_reports.ts'
 import type { ScriptedPage } from './scripted_page.ts'
 
-interface FrameEdits {
-  readonly frame: PageFrame
-  /** Without passwords; empty when only other things than text were changed. */
-  readonly fields: readonly FormField[]
-}
+const editedFrames = new WeakMap<ScriptedPage, Set<string>>()
 
-const editsByPage = new WeakMap<ScriptedPage, Map<string, FrameEdits>>()
-
-/** What a person has entered into a page and not sent yet, frame by frame. */
-export function pendingFormEdits(page: ScriptedPage): readonly FrameEdits[] {
-  return [...(editsByPage.get(page)?.values() ?? [])]
+/** Whether a person has entered something into any frame of the page and not sent it yet. */
+export function hasPendingFormEdits(page: ScriptedPage): boolean {
+  return (editedFrames.get(page)?.size ?? 0) > 0
 }
 
 export function followFormEdits(page: ScriptedPage): void {
-  const edits = new Map<string, FrameEdits>()
-  editsByPage.set(page, edits)
-  page.onPageMessage('formText', (value, frame) => {
-    const { pending, fields } = value as FormTextReport
-    if (pending) edits.set(frame.frameId, { frame, fields })
-    else edits.delete(frame.frameId)
+  const edited = new Set<string>()
+  editedFrames.set(page, edited)
+  page.onPageMessage('formText', (value, { frameId }) => {
+    if ((value as PageReports['formText']).pending) edited.add(frameId)
+    else edited.delete(frameId)
   })
-  page.onPageMessage('hasPendingFormEdits', () => edits.size > 0)
+  page.onPageMessage('hasPendingFormEdits', () => edited.size > 0)
 }
 
 /** The page shows another document. */
 export function forgetFormEdits(page: ScriptedPage): void {
-  editsByPage.get(page)?.clear()
+  editedFrames.get(page)?.clear()
 }

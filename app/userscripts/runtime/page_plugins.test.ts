@@ -6,7 +6,7 @@ import { TestPage } from './test_page.ts'
 
 const { configureUserScriptRuntime, detachUserScriptRuntime } = await import('./configure_page.ts')
 const { userScriptControllerState } = await import('./controller_state.ts')
-const { pendingFormEdits } = await import('./form_edits.ts')
+const { hasPendingFormEdits } = await import('./form_edits.ts')
 const { installUserScriptBundle } = await import('./injection_snapshot.ts')
 const { runPagePluginCommand } = await import('./plugin_commands.ts')
 const { WebViewJsBridgeRegistry } = await import('./plugin_events.ts')
@@ -161,14 +161,9 @@ test('the engine says which frame sent an event, and frames within a page reach 
 })
 
 test('entered text counts for the whole page until its frame or the page has gone', () => {
-  const fields = [{ index: 0, name: 'q', id: '', value: 'half a' }]
-  page.say('formText', { pending: true, fields }, { frameId: 'inner' })
-  page.say('formText', { pending: false, fields: [] })
-  assert.equal(page.say('hasPendingFormEdits'), true)
-  assert.deepEqual(
-    pendingFormEdits(page).map((edits) => edits.fields),
-    [fields],
-  )
+  page.say('formText', { pending: true }, { frameId: 'inner' })
+  page.say('formText', { pending: false })
+  assert.deepEqual([page.say('hasPendingFormEdits'), hasPendingFormEdits(page)], [true, true])
   page.event('browser_page_interaction')
   assert.equal(page.say('hasPendingFormEdits'), false)
 })

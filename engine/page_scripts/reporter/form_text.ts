@@ -1,5 +1,5 @@
 import type { FormField } from '../../../protocol/page_reports.ts'
-import { report, world } from '../world.ts'
+import { report } from '../world.ts'
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
 
@@ -38,7 +38,7 @@ export function reportFormText(event: Event): void {
       return
     case 'pagehide':
       // The window forgets a page that it closes; only the page's own frames come and go unseen.
-      if (isPending && window.top !== window) report('formText', { pending: false, fields: [] })
+      if (isPending && window.top !== window) report('formText', { pending: false })
       return
     case 'pageshow':
     case 'blur':
@@ -58,7 +58,7 @@ function hasPendingEdits(): boolean {
 function tell(): void {
   clearTimeout(timer)
   isPending = hasPendingEdits()
-  report('formText', { pending: isPending, fields: isPending ? readFields() : [] })
+  report('formText', { pending: isPending })
 }
 
 /** The form control, or the outermost element whose content is edited in place. */
@@ -85,7 +85,8 @@ function textFields(): TextField[] {
   return [...document.querySelectorAll<TextField>('input, textarea')]
 }
 
-function readFields(): FormField[] {
+export function readFormText(): FormField[] {
+  if (!hasPendingEdits()) return []
   return textFields().flatMap((field, index) =>
     originals.has(field) && textTypes.has(field.type) && !isSecret(field)
       ? [{ index, name: field.name, id: field.id, value: field.value }]
@@ -98,15 +99,20 @@ function isSecret(field: TextField): boolean {
   return passwords.has(field) || /\bcc-|one-time-code|passw|pwd/i.test(told)
 }
 
-world.answer('restoreFormText', (fields) => {
+/** Answers those that have no place yet. */
+export function restoreFormText(fields: readonly FormField[]): readonly FormField[] {
+  if (fields.length === 0) return fields
   const present = textFields()
-  for (const { index, name, id, value } of fields as FormField[]) {
+  const missing = fields.filter(({ index, name, id, value }) => {
     const isSame = (field?: TextField) => field?.name === name && field.id === id && textTypes.has(field.type)
     const field = isSame(present[index]) ? present[index] : present.find(isSame)
-    if (!field || field.value === value) continue
+    if (!field) return true
+    if (field.value === value) return false
     originals.set(field, field.value)
     field.value = value
     for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
-  }
-  tell()
-})
+    return false
+  })
+  if (missing.length < fields.length) tell()
+  return missing
+}
