@@ -12,6 +12,7 @@ import { serveDeviceIdentity } from './device_identity.ts'
 import { firstDocument } from './first_document.ts'
 import { IncomingUrls } from './incoming_urls.ts'
 import { LogFiles, serveLogFiles } from './log_files.ts'
+import { watchMemoryPressure } from './memory_pressure.ts'
 import type { Options } from './options.ts'
 import { servePageHttp } from './page_http.ts'
 import { openProfile, type Profile } from './profile.ts'
@@ -57,6 +58,7 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
   serveSupportFiles(channels, files)
   serveDeviceIdentity(channels, files)
   servePageHttp(channels)
+  const endMemoryWatch = watchMemoryPressure(channels)
 
   const logFiles = new LogFiles(join(profile.support, 'logs'))
   const logInWindow = serveLogFiles(channels, logFiles)
@@ -96,6 +98,7 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
   let closing: Promise<void> | undefined
   const close = () => {
     closing ??= (async () => {
+      endMemoryWatch()
       await chromium?.close().catch(() => {})
       await Promise.all([core.close(), files.settle()])
       logFiles.close()

@@ -71,3 +71,9 @@ export const appLog = {
   append: appLogMethod('append', { takes: list(LogEntry) }),
   flush: appLogMethod('flush'),
 }
+
+const memoryPressureMethod = channel('memory_pressure')
+export const memoryPressure = {
+  /** From the host to the window, again and again while it lasts: `moderate` or `critical`. */
+  onMemoryPressure: memoryPressureMethod('onMemoryPressure', { takes: optional(text) }),
+}
