@@ -84,6 +84,10 @@ export class BrowserTabRuntime {
     return this.#page?.closing.signal ?? AbortSignal.abort()
   }
 
+  get isPageShown(): boolean {
+    return this.#page?.shownAt !== undefined
+  }
+
   /** Wakes the tab: it has a live page afterwards, which shows where the tab stands. */
   openPage(): VexlanWebViewController {
     if (this.#page) return this.#page.view
@@ -148,7 +152,7 @@ export class BrowserTabRuntime {
     })
     configureUserScriptRuntime(view)
     this.#page = { view, closing: new AbortController() }
-    this.update({ executionPhase: 'active' })
+    this.update({ executionPhase: 'hidden' })
     this.#showPage()
     return this.#page
   }
@@ -179,6 +183,8 @@ export class BrowserTabRuntime {
     const place = pageOf(this.state) === 'webView' ? this.#place : undefined
     if (!this.#page || place === this.#page.shownAt) return
     this.#page.shownAt = place
-    this.#page.view.place(place)
+    // Said first: a page that is hidden gives no picture.
+    this.update({ executionPhase: place ? 'active' : 'hidden' })
+    this.#page?.view.place(place)
   }
 }
