@@ -1,6 +1,7 @@
 import { atom } from 'jotai'
 import { InitError } from '../../protocol/errors.ts'
 import { OperationError } from '../../protocol/wire/wire.ts'
+import { startWorkspace } from '../browser/workspace/start_workspace.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { pair } from '../l10n/l10n.ts'
 import { warmStartupPreferences } from '../settings/preferences/startup_preferences.ts'
@@ -53,6 +54,7 @@ async function bootstrapStorage(): Promise<AppBootstrapResult> {
         themeMode = mode
       }),
     ])
+    await startWorkspace()
     return { status: { storageReady: true }, themeMode }
   } catch (error) {
     logError('while initializing the core and its storage for the start', error, 'BrowserStartup')

@@ -1,0 +1,11 @@
+import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
+import { StateError } from '../../shell/state_error.ts'
+
+/** A command for a tab or window that has gone meanwhile does nothing and says so. */
+export type CommandResult<T> = OperationResult<T> | { readonly outcome: 'skipped' }
+
+export const skipped = { outcome: 'skipped' } as const
+
+export function refused(operation: string, reason: string): OperationResult<never> {
+  return { outcome: 'failure', operation, error: new StateError(reason) }
+}

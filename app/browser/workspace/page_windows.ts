@@ -1,0 +1,36 @@
+import { CircleAlert } from 'lucide-react'
+import type { CreateWindowAction } from '../../../protocol/web_view/web_view.ts'
+import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { isSupportedLinkUrl } from '../../shell/link_checks.ts'
+import type { WindowDisposition } from '../../webview/new_windows.ts'
+import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
+import { resolveInternalPage } from '../tabs/internal_pages.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import { addTabPageService } from '../tabs/page_services.ts'
+import { newTabFailureText } from './new_tab_failure.ts'
+import { activateTab, closeTab, createTab } from './tab_commands.ts'
+
+/** Windows that pages open and close are tabs. */
+addTabPageService((tab) => ({
+  onCreateWindow: (_, action, disposition) => openWindowOfPage(tab, action, disposition),
+  onCloseWindow: () => void closeTab(tab.id),
+}))
+
+/** Answers whether there is a tab for the window. */
+async function openWindowOfPage(
+  opener: BrowserTabRuntime,
+  { hasGesture, request, windowId }: CreateWindowAction,
+  disposition: WindowDisposition,
+): Promise<boolean> {
+  if (!hasGesture) return false
+  const address = request.url ?? 'about:blank'
+  // The engine loads it, whatever it is. Only the address of a web page is one to come back to.
+  const url = isSupportedLinkUrl(address) && resolveInternalPage(address) === 'webView' ? address : undefined
+  const created = await createTab({ windowId: opener.state.windowId, url, openerTabId: opener.id })
+  const tab = created.outcome === 'success' ? findTab(created.value) : undefined
+  if (created.outcome === 'failure') showBrowserToast(CircleAlert, newTabFailureText())
+  if (!tab) return false
+  tab.openWindowOfPage(windowId, address)
+  if (disposition !== 'new_background_tab') void activateTab(tab.id)
+  return true
+}

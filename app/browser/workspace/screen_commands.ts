@@ -1,0 +1,40 @@
+import { pair } from '../../l10n/l10n.ts'
+import { showOperationFailedModal } from '../../shell/action_errors.ts'
+import { store } from '../../shell/store.ts'
+import { homeUrl } from '../tabs/internal_pages.ts'
+import type { CommandResult } from './command_result.ts'
+import { newTabFailureText } from './new_tab_failure.ts'
+import { openTab } from './tab_commands.ts'
+import { closeAllTabs, openWindow } from './window_commands.ts'
+import { activeWindowProvider } from './workspace_state.ts'
+
+/** Commands as the person gives them on a screen: what does not work is said in a dialog. */
+async function sayFailure<T>(command: Promise<CommandResult<T>>, message: string): Promise<T | undefined> {
+  const result = await command
+  if (result.outcome === 'failure') void showOperationFailedModal({ message, error: result.error })
+  return result.outcome === 'success' ? result.value : undefined
+}
+
+export async function openNewTabInWindow(windowId: string, url = homeUrl): Promise<void> {
+  await sayFailure(openTab({ windowId, url, focus: true }), newTabFailureText())
+}
+
+/** In front, in the window that is in front. What is no address does nothing. */
+export async function openNewTabFromScreen(url: string): Promise<void> {
+  const window = store.get(activeWindowProvider)
+  if (window && URL.canParse(url)) await openNewTabInWindow(window.id, url)
+}
+
+/** Answers the new window's id, or none when there is none. */
+export async function createTabGroup(
+  name: string,
+  { focus }: { focus: boolean },
+): Promise<string | undefined> {
+  if (name.trim() === '') return undefined
+  const message = pair('无法新建标签页组，请稍后重试。', 'Could not create the tab group. Please try again.')
+  return sayFailure(openWindow({ name, focus }), message)
+}
+
+export async function closeAllTabsOfWindow(windowId: string): Promise<void> {
+  await sayFailure(closeAllTabs(windowId), pair('操作失败', 'Operation Failed'))
+}

@@ -1,0 +1,19 @@
+import { incomingUrls } from '../../shell/incoming_urls.ts'
+import { store } from '../../shell/store.ts'
+import { activeWindowProvider, openNewTabFromScreen, workspaceLaunchProvider } from './workspace.ts'
+import { launchWorkspace } from './workspace_state.ts'
+
+/** The workspace as it was left, when the browser starts. Fails when it can't be read. */
+export async function startWorkspace(): Promise<void> {
+  incomingUrls.ready({ open: undefined, isSetupCompleted: false })
+  const { lastError } = await launchWorkspace()
+  if (lastError !== undefined) throw lastError
+  const isSetupCompleted = store.get(workspaceLaunchProvider) !== 'onboarding'
+  incomingUrls.ready({ open: openIncomingUrl, isSetupCompleted })
+}
+
+function openIncomingUrl(url: string): boolean {
+  if (!store.get(activeWindowProvider)) return false
+  void openNewTabFromScreen(url)
+  return true
+}

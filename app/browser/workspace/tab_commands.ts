@@ -1,0 +1,100 @@
+import { BrowserWindowSettings } from '../../../protocol/workspace/windows.ts'
+import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import { type CommandResult, refused, skipped } from './command_result.ts'
+import { currentWindow, windowById, windowOfTab } from './workspace_graph.ts'
+import { restoreWorkspace, select, shownWorkspace } from './workspace_state.ts'
+
+export interface NewTab {
+  readonly windowId: string
+  /** A web page or one of our own. */
+  readonly url?: string | undefined
+  /** Whether it comes to the front. */
+  readonly focus: boolean
+  readonly openerTabId?: string | undefined
+  readonly index?: number | undefined
+  readonly pinned?: boolean | undefined
+}
+
+/** Answers the new tab's id. */
+export async function openTab({ windowId, url, focus, openerTabId, index, pinned = false }: NewTab) {
+  const created = await createTab({ windowId, url, openerTabId, index, pinned })
+  if (focus && created.outcome === 'success') await activateTab(created.value)
+  return created
+}
+
+/** Behind the others; its page opens when somebody wants it. */
+export async function createTab({
+  windowId,
+  url,
+  openerTabId,
+  index,
+  pinned = false,
+}: Omit<NewTab, 'focus'>): Promise<CommandResult<string>> {
+  if (!windowById(shownWorkspace(), windowId)) return skipped
+  const created = await tabServiceClient.createTab(windowId, { url, openerTabId, position: index })
+  if (created.outcome !== 'success') return created
+  const tabId = created.value.id
+  const restored = await restoreWorkspace()
+  if (restored.outcome !== 'success') return restored
+  // An opener that has closed meanwhile is none.
+  findTab(tabId)?.update({ pinned, openerTabId: findTab(openerTabId ?? '')?.id })
+  return { outcome: 'success', value: tabId }
+}
+
+export async function activateTab(tabId: string): Promise<CommandResult<void>> {
+  const window = windowOfTab(shownWorkspace(), tabId)
+  return window ? select(window.id, tabId) : skipped
+}
+
+/** A tab that was in front gives way to the one that had opened it, wherever that is, or else to its neighbour. */
+export async function closeTab(tabId: string): Promise<CommandResult<void>> {
+  const graph = shownWorkspace()
+  if (!windowOfTab(graph, tabId)) return skipped
+  const openerTabId = findTab(tabId)?.state.openerTabId
+  const wasInFront = currentWindow(graph)?.activeTabId === tabId
+  const closed = await tabServiceClient.closeTab(tabId)
+  const restored = await restoreWorkspace()
+  if (closed.outcome !== 'success') return closed
+  return wasInFront && openerTabId !== undefined && findTab(openerTabId) ? activateTab(openerTabId) : restored
+}
+
+/** One after the other, until one can't be closed. */
+export async function closeTabs(tabIds: readonly string[]): Promise<CommandResult<void>> {
+  for (const tabId of tabIds) {
+    const closed = await closeTab(tabId)
+    if (closed.outcome === 'failure') return closed
+  }
+  return { outcome: 'success', value: undefined }
+}
+
+/** Within one browsing context. Without a window each tab stays in its own, without an index they go to the end. */
+export async function moveTabs(
+  tabIds: readonly string[],
+  { windowId, index }: { readonly windowId?: string; readonly index?: number },
+): Promise<CommandResult<void>> {
+  const graph = shownWorkspace()
+  if (tabIds.length === 0 || new Set(tabIds).size < tabIds.length || (index ?? 0) < 0) {
+    return refused('workspace.moveTabs', 'Expected distinct tabs and a non-negative index')
+  }
+  const isPossible = tabIds.every((tabId) => {
+    const source = windowOfTab(graph, tabId)
+    const target = windowId === undefined ? source : windowById(graph, windowId)
+    return source && target && BrowserWindowSettings.equal(source.settings, target.settings)
+  })
+  if (!isPossible) return refused('workspace.moveTabs', 'The requested browsing context is unavailable')
+  const moved = await tabServiceClient.moveTabs(tabIds, { targetWindowId: windowId, targetIndex: index })
+  const restored = await restoreWorkspace()
+  return moved.outcome === 'success' ? restored : moved
+}
+
+/** One press of the back button: a tab that can't go back closes when it was opened by another one. */
+export async function goBackInTab(tabId: string): Promise<CommandResult<void>> {
+  const tab = findTab(tabId)
+  if (!tab) return skipped
+  const { openerTabId } = tab.state
+  if (tab.navigation.canGo(-1) || openerTabId === undefined) tab.navigation.go(-1)
+  else if (findTab(openerTabId)) return closeTab(tabId)
+  else tab.update({ openerTabId: undefined })
+  return { outcome: 'success', value: undefined }
+}

@@ -1,0 +1,89 @@
+import { BrowserWindowSettings } from '../../../protocol/workspace/windows.ts'
+import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
+import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
+import { windowServiceClient } from '../../core_bridge/workspace/window_service_client.ts'
+import { homeUrl } from '../tabs/internal_pages.ts'
+import { type CommandResult, refused, skipped } from './command_result.ts'
+import { type WorkspaceWindow, windowById, windowOfTab } from './workspace_graph.ts'
+import { restoreWorkspace, select, shownWorkspace } from './workspace_state.ts'
+
+export interface NewWindow {
+  readonly name?: string | undefined
+  /** One tab for each. Without any, and without a tab to move, the window gets the home page. */
+  readonly urls?: readonly string[]
+  readonly moveTabId?: string | undefined
+  readonly focus: boolean
+}
+
+/** Answers the new window's id. A window that can't be filled as asked is closed again. */
+export async function openWindow({
+  name,
+  urls = [],
+  moveTabId,
+  focus,
+}: NewWindow): Promise<CommandResult<string>> {
+  const created = await windowServiceClient.createUnselectedWindow(name)
+  if (created.outcome !== 'success') return created
+  const window = created.value
+  const filled = await fillWindow(window, urls.length > 0 || moveTabId ? urls : [homeUrl], moveTabId)
+  if (filled.outcome !== 'success') await windowServiceClient.closeWindow(window.id)
+  const restored = await restoreWorkspace()
+  if (filled.outcome !== 'success') return filled
+  if (restored.outcome !== 'success') return restored
+  if (focus) await focusWindow(window.id)
+  return { outcome: 'success', value: window.id }
+}
+
+async function fillWindow(
+  window: WorkspaceWindow,
+  urls: readonly string[],
+  moveTabId: string | undefined,
+): Promise<OperationResult<unknown>> {
+  for (const url of urls) {
+    const tab = await tabServiceClient.createTab(window.id, { url })
+    if (tab.outcome !== 'success') return tab
+  }
+  if (moveTabId === undefined) return { outcome: 'success', value: undefined }
+  const source = windowOfTab(shownWorkspace(), moveTabId)
+  return source && BrowserWindowSettings.equal(source.settings, window.settings)
+    ? tabServiceClient.moveTabs([moveTabId], { targetWindowId: window.id })
+    : refused('workspace.createUnselectedWindow', 'The tab cannot move to this browsing context')
+}
+
+export async function focusWindow(windowId: string): Promise<CommandResult<void>> {
+  const window = windowById(shownWorkspace(), windowId)
+  return window ? select(windowId, window.activeTabId) : refused('workspace.focusWindow', 'window not found')
+}
+
+export function renameWindow(windowId: string, name: string): Promise<CommandResult<void>> {
+  return changeWindow(windowId, () => windowServiceClient.renameWindow(windowId, name))
+}
+
+export function closeWindow(windowId: string): Promise<CommandResult<void>> {
+  return changeWindow(windowId, () => windowServiceClient.closeWindow(windowId))
+}
+
+/**
+ * The window stays. `prepare` may take its time, to show the tabs going; a window whose tabs have changed meanwhile
+ * is left alone.
+ */
+export async function closeAllTabs(
+  windowId: string,
+  prepare: (tabIds: readonly string[]) => Promise<void> = async () => {},
+): Promise<CommandResult<void>> {
+  const tabIds = windowById(shownWorkspace(), windowId)?.tabIds ?? []
+  if (tabIds.length === 0) return skipped
+  await prepare(tabIds)
+  const isSame = windowById(shownWorkspace(), windowId)?.tabIds.join() === tabIds.join()
+  return isSame ? changeWindow(windowId, () => windowServiceClient.closeAllTabs(windowId)) : skipped
+}
+
+async function changeWindow(
+  windowId: string,
+  change: () => Promise<OperationResult<void>>,
+): Promise<CommandResult<void>> {
+  if (!windowById(shownWorkspace(), windowId)) return skipped
+  const changed = await change()
+  const restored = await restoreWorkspace()
+  return changed.outcome === 'success' ? restored : changed
+}

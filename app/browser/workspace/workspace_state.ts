@@ -1,0 +1,165 @@
+import { type Atom, atom } from 'jotai'
+import { onCoreEnded } from '../../core_bridge/runtime/core_link.ts'
+import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
+import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
+import { windowServiceClient } from '../../core_bridge/workspace/window_service_client.ts'
+import type { WorkspaceGraphSnapshot } from '../../core_bridge/workspace/workspace_graph_client.ts'
+import { store } from '../../shell/store.ts'
+import { ensureInjectionSnapshot } from '../../userscripts/runtime/refresh_scripts.ts'
+import { BrowserTabRuntime } from '../tabs/browser_tab.ts'
+import { addOpenTab, allOpenTabs, findTab } from '../tabs/open_tabs.ts'
+import { type BrowserTabState, pageOf } from '../tabs/tab_state.ts'
+import { type WorkspaceLaunch, WorkspaceLaunchPreparer } from './launch_preparation.ts'
+import {
+  currentWindow,
+  emptyGraph,
+  keepAgentsBehind,
+  keepSelection,
+  type WorkspaceGraph,
+  type WorkspaceWindow,
+  windowById,
+  withKnownWindows,
+  withSelection,
+} from './workspace_graph.ts'
+
+/** How the next start begins. */
+export const workspaceLaunchProvider = atom<WorkspaceLaunch>('restore')
+
+const shownGraph = atom<WorkspaceGraph>(emptyGraph)
+export const workspaceGraphProvider = atom((get) => get(shownGraph))
+
+/** The window in front. */
+export const activeWindowProvider = atom((get) => currentWindow(get(shownGraph)))
+/** The tab in front, unless its window is empty. */
+export const activeTabIdProvider = atom((get) => get(activeWindowProvider)?.activeTabId)
+export const activeTabProvider = atom((get): BrowserTabState | undefined => {
+  const tab = findTab(get(activeTabIdProvider) ?? '')
+  return tab && get(tab.stateProvider)
+})
+
+const windowProviders = new Map<string, Atom<WorkspaceWindow | undefined>>()
+/** None for a window that has closed. */
+export function browserWindowProvider(windowId: string): Atom<WorkspaceWindow | undefined> {
+  const provider = windowProviders.get(windowId) ?? atom((get) => windowById(get(shownGraph), windowId))
+  windowProviders.set(windowId, provider)
+  return provider
+}
+
+export function shownWorkspace(): WorkspaceGraph {
+  return store.get(shownGraph)
+}
+
+let preparer = new WorkspaceLaunchPreparer()
+let isLaunched = false
+/** Loads follow each other, so that the newest one stays. */
+let lastLoad: Promise<unknown> = Promise.resolve()
+/** Selections reach the core in their order. */
+let lastFocus: Promise<unknown> = Promise.resolve()
+let selectionCount = 0
+let selectionsUnderWay = 0
+
+/** The start of the workspace, also once more after a failure. What an earlier one has left is gone then. */
+export async function launchWorkspace(): Promise<WorkspaceGraph> {
+  isLaunched = false
+  await lastLoad
+  for (const tab of allOpenTabs()) tab.end()
+  store.set(shownGraph, emptyGraph)
+  preparer = new WorkspaceLaunchPreparer()
+  const [result] = await Promise.all([load(store.get(workspaceLaunchProvider)), ensureInjectionSnapshot()])
+  isLaunched = result.outcome === 'success'
+  wakeActiveTab()
+  return shownWorkspace()
+}
+
+/** Reads the workspace anew: after every change, the window shows what the core holds. */
+export function restoreWorkspace(): Promise<OperationResult<void>> {
+  return load('restore')
+}
+
+// Private windows have gone with the core, and so has whatever it was doing.
+onCoreEnded(() => {
+  if (isLaunched) void restoreWorkspace()
+})
+
+function load(launch: WorkspaceLaunch): Promise<OperationResult<void>> {
+  const loading = lastLoad.then(async (): Promise<OperationResult<void>> => {
+    const selectionsBefore = selectionCount
+    const isSelecting = selectionsUnderWay > 0
+    const histories = new Map(allOpenTabs().map((tab) => [tab.id, tab.state.history]))
+    const result = await preparer.prepare(launch)
+    if (result.outcome === 'failure') {
+      store.set(shownGraph, { ...shownWorkspace(), lastError: result.error })
+    }
+    if (result.outcome !== 'success') return result
+    const { windows, currentWindowId } = result.value
+    const isOvertaken = isSelecting || selectionCount !== selectionsBefore
+    const loaded = { windows, currentWindowId: windowById({ windows }, currentWindowId)?.id }
+    showGraph(
+      (isOvertaken ? keepSelection : keepAgentsBehind)(loaded, shownWorkspace()),
+      result.value,
+      histories,
+    )
+    return done
+  })
+  lastLoad = loading
+  return loading
+}
+
+function showGraph(
+  graph: WorkspaceGraph,
+  { tabsById }: WorkspaceGraphSnapshot,
+  histories: ReadonlyMap<string, BrowserTabState['history']>,
+): void {
+  const closed = new Set(allOpenTabs().map(({ id }) => id))
+  for (const { id: windowId, tabIds, settings } of graph.windows) {
+    for (const tabId of tabIds) {
+      const record = tabsById.get(tabId)
+      if (!record) continue
+      closed.delete(tabId)
+      const tab = findTab(tabId)
+      if (tab) tab.takeRecord(record, windowId, histories.get(tabId))
+      else addOpenTab(new BrowserTabRuntime(record, { windowId, isPrivate: settings.incognito }))
+    }
+  }
+  store.set(shownGraph, withKnownWindows(graph, shownWorkspace()))
+  for (const tabId of closed) findTab(tabId)?.end()
+  for (const tab of allOpenTabs()) {
+    if (closed.has(tab.state.openerTabId ?? '')) tab.update({ openerTabId: undefined })
+  }
+  if (isLaunched) wakeActiveTab()
+}
+
+/**
+ * Brings a window to the front with one of its tabs, or with none while it is empty. It is shown at once; should the
+ * core refuse, what was there before comes back, unless something else was selected meanwhile.
+ */
+export async function select(windowId: string, tabId: string | undefined): Promise<OperationResult<void>> {
+  const before = shownWorkspace()
+  const inFront = currentWindow(before)
+  if (inFront?.id === windowId && inFront.activeTabId === tabId) return done
+  const count = ++selectionCount
+  store.set(shownGraph, withSelection(before, windowId, tabId))
+  wakeActiveTab()
+  selectionsUnderWay++
+  const focusing = lastFocus.then(() =>
+    tabId === undefined ? windowServiceClient.focusWindow(windowId) : tabServiceClient.focusTab(tabId),
+  )
+  lastFocus = focusing
+  const result = await focusing
+  selectionsUnderWay--
+  if (result.outcome === 'failure') {
+    const shown = shownWorkspace()
+    const graph = count === selectionCount ? keepSelection(shown, before) : shown
+    store.set(shownGraph, { ...graph, lastError: result.error })
+    wakeActiveTab()
+  }
+  return result
+}
+
+const done = { outcome: 'success', value: undefined } as const
+
+/** The tab in front has a live page; the others get theirs when they are wanted. */
+function wakeActiveTab(): void {
+  const tab = findTab(store.get(activeTabIdProvider) ?? '')
+  if (tab && pageOf(tab.state) === 'webView') tab.openPage()
+}

@@ -1,0 +1,49 @@
+import { allOpenTabs, findTab } from '../app/browser/tabs/open_tabs.ts'
+import { effectiveUrl } from '../app/browser/tabs/tab_state.ts'
+import { startWorkspace } from '../app/browser/workspace/start_workspace.ts'
+import * as workspace from '../app/browser/workspace/workspace.ts'
+import { nativeCoreService } from '../app/core_bridge/runtime/native_core_service.ts'
+import { tabServiceClient } from '../app/core_bridge/workspace/tab_service_client.ts'
+import { store } from '../app/shell/store.ts'
+
+/** The program of a window that has the workspace and no screens: the tab in front fills it. */
+const wholeWindow = { left: 0, top: 0, width: innerWidth, height: innerHeight }
+
+function placeActiveTab(): void {
+  const front = store.get(workspace.activeTabIdProvider)
+  for (const tab of allOpenTabs()) tab.place(tab.id === front ? wholeWindow : undefined)
+}
+
+function tabInFront() {
+  const tab = findTab(store.get(workspace.activeTabIdProvider) ?? '')
+  if (!tab) throw new Error('no tab is in front')
+  return tab
+}
+
+const testTabs = {
+  ...workspace,
+  store,
+  findTab,
+  tabInFront,
+  tabServiceClient,
+  effectiveUrl,
+  /** The windows with their tabs' addresses; the tab in front of each in brackets. */
+  summary(): string[] {
+    return store.get(workspace.workspaceGraphProvider).windows.map(({ type, tabIds, activeTabId }) => {
+      const addresses = tabIds.map((id) => {
+        const tab = findTab(id)
+        const url = tab ? effectiveUrl(tab.state) : 'missing'
+        return id === activeTabId ? `[${url}]` : url
+      })
+      return [type, ...addresses].join(' ')
+    })
+  },
+}
+export type TestTabs = typeof testTabs
+Object.assign(globalThis, { testTabs })
+
+await nativeCoreService.ensureInitialized()
+await startWorkspace()
+store.sub(workspace.workspaceGraphProvider, placeActiveTab)
+placeActiveTab()
+document.body.dataset.startup = 'ready'
