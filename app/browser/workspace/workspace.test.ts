@@ -1,0 +1,157 @@
+import assert from 'node:assert/strict'
+import { beforeEach, test } from 'node:test'
+import '../../../tests/test_window.ts'
+import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
+import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
+import { store } from '../../shell/store.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import { effectiveUrl } from '../tabs/tab_state.ts'
+import type { CommandResult } from './command_result.ts'
+import { activateTab, closeTab, goBackInTab, moveTabs, type NewTab, openTab } from './tab_commands.ts'
+import { closeAllTabs, closeWindow, focusWindow, openWindow } from './window_commands.ts'
+import {
+  launchWorkspace,
+  restoreWorkspace,
+  workspaceGraphProvider,
+  workspaceLaunchProvider,
+} from './workspace_state.ts'
+
+beforeEach(async () => {
+  await nativeCoreService.clearLocalData()
+  store.set(workspaceLaunchProvider, 'restore')
+  await launchWorkspace()
+})
+
+const graph = () => store.get(workspaceGraphProvider)
+const windowId = (index: number) => graph().windows[index]?.id ?? ''
+
+/** Each window by its type and name with its tabs, the one in front in brackets, and a star at the window in front. */
+function summary(): string[] {
+  return graph().windows.map(({ id, type, name, tabIds, activeTabId }) => {
+    const pages = tabIds.map((tabId) => {
+      const tab = findTab(tabId)
+      assert.ok(tab)
+      const page = effectiveUrl(tab.state).replace('vexlan://', '')
+      return tabId === activeTabId ? `[${page}]` : page
+    })
+    return [id === graph().currentWindowId ? `${type}*` : type, name, ...pages].filter(Boolean).join(' ')
+  })
+}
+
+async function succeeded<T>(command: Promise<CommandResult<T>>): Promise<T> {
+  const result = await command
+  assert.ok(result.outcome === 'success', JSON.stringify(result))
+  return result.value
+}
+
+async function failed(command: Promise<CommandResult<unknown>>): Promise<string> {
+  const result = await command
+  assert.ok(result.outcome === 'failure', JSON.stringify(result))
+  return `${result.operation}: ${(result.error as Error).message}`
+}
+
+const open = (page: string, details: Partial<NewTab> = {}) =>
+  succeeded(openTab({ windowId: windowId(0), url: `vexlan://${page}`, focus: false, ...details }))
+
+test('there is always an ordinary window, with the home page when it is new, and a private one', async () => {
+  assert.deepEqual(summary(), ['normal* [home]', 'private'])
+  const [known] = graph().windows
+  await restoreWorkspace()
+  assert.equal(graph().windows[0], known)
+  await succeeded(closeWindow(windowId(1)))
+  await succeeded(closeWindow(windowId(0)))
+  assert.deepEqual(summary(), ['normal* [home]', 'private'])
+})
+
+test('a launch can begin with a new window, or with the first run in an ordinary one', async () => {
+  store.set(workspaceLaunchProvider, 'newWindow')
+  await launchWorkspace()
+  assert.deepEqual(summary(), ['normal [home]', 'normal* [home]', 'private'])
+  await succeeded(focusWindow(windowId(2)))
+  store.set(workspaceLaunchProvider, 'onboarding')
+  for (const _ of ['first', 'again']) {
+    await launchWorkspace()
+    assert.deepEqual(summary(), ['normal* home [onboarding]', 'normal [home]', 'private'])
+  }
+})
+
+test('a tab that closes gives way to the one that had opened it, wherever that is', async () => {
+  const opener = await open('history')
+  await open('version')
+  const opened = await open('updates', { openerTabId: opener, focus: true })
+  assert.deepEqual(summary(), ['normal* home history [updates] version', 'private'])
+  await succeeded(closeTab(opened))
+  assert.deepEqual(summary(), ['normal* home [history] version', 'private'])
+
+  const elsewhere = await succeeded(openWindow({ urls: ['vexlan://home'], focus: true }))
+  const far = await open('updates', { windowId: elsewhere, openerTabId: opener, focus: true })
+  // It has nowhere to go back to but the tab it came from.
+  await succeeded(goBackInTab(far))
+  assert.deepEqual(summary(), ['normal* home [history] version', 'normal [home]', 'private'])
+  await succeeded(closeTab(opener))
+  assert.deepEqual(summary(), ['normal* home [version]', 'normal [home]', 'private'])
+  assert.equal((await closeTab(opener)).outcome, 'skipped')
+})
+
+test('tabs move within their browsing context', async () => {
+  const [one, two] = [await open('history'), await open('version')]
+  const target = await succeeded(openWindow({ name: ' News ', moveTabId: one, focus: false }))
+  await succeeded(moveTabs([two], { windowId: target, index: 0 }))
+  assert.deepEqual(summary(), ['normal* [home]', 'normal News version [history]', 'private'])
+  assert.equal(findTab(two)?.state.windowId, target)
+
+  const distinct = 'workspace.moveTabs: Expected distinct tabs and a non-negative index'
+  assert.equal(await failed(moveTabs([], {})), distinct)
+  assert.equal(await failed(moveTabs([one, one], {})), distinct)
+  assert.equal(await failed(moveTabs([one], { index: -1 })), distinct)
+  const privateWindow = windowId(2)
+  const unavailable = 'workspace.moveTabs: The requested browsing context is unavailable'
+  assert.equal(await failed(moveTabs([one], { windowId: privateWindow })), unavailable)
+  const secret = await open('history', { windowId: privateWindow })
+  assert.match(
+    await failed(openWindow({ moveTabId: secret, focus: true })),
+    /cannot move to this browsing context$/,
+  )
+  assert.equal(graph().windows.length, 3)
+})
+
+test('what is selected shows at once; a refused selection is taken back unless another one followed', async () => {
+  const [one, two] = [await open('history'), await open('version')]
+  const selecting = activateTab(one)
+  assert.deepEqual(summary(), ['normal* home [history] version', 'private'])
+  await succeeded(selecting)
+
+  // Gone without the window's knowledge.
+  await succeeded(tabServiceClient.closeTab(two))
+  const refusedSelection = activateTab(two)
+  assert.deepEqual(summary(), ['normal* home history [version]', 'private'])
+  assert.equal((await refusedSelection).outcome, 'failure')
+  assert.deepEqual(summary(), ['normal* home [history] version', 'private'])
+  assert.ok(graph().lastError)
+
+  const late = activateTab(two)
+  await succeeded(focusWindow(windowId(1)))
+  await late
+  assert.deepEqual(summary(), ['normal home history [version]', 'private*'])
+  await restoreWorkspace()
+  assert.deepEqual(summary(), ['normal home [history]', 'private*'])
+})
+
+test('a selection made while the workspace is read stays', async () => {
+  const tab = await open('history')
+  const restoring = restoreWorkspace()
+  await activateTab(tab)
+  await restoring
+  assert.deepEqual(summary(), ['normal* home [history]', 'private'])
+})
+
+test('all tabs of a window close together, unless they have changed while they were shown going', async () => {
+  await open('history')
+  const result = await closeAllTabs(windowId(0), async () => void (await open('version')))
+  assert.equal(result.outcome, 'skipped')
+  await succeeded(closeAllTabs(windowId(0)))
+  assert.deepEqual(summary(), ['normal*', 'private'])
+  assert.equal((await closeAllTabs(windowId(0))).outcome, 'skipped')
+  await open('history')
+  assert.deepEqual(summary(), ['normal* [history]', 'private'])
+})
