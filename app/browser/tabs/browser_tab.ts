@@ -11,7 +11,7 @@ import type { PagePlace } from '../../webview/page_layer.ts'
 import { openWebView, type VexlanWebViewController } from '../../webview/page_view.ts'
 import { resolvedWebViewSettings } from '../../webview/settings/web_view_settings.ts'
 import type { WebViewEvents } from '../../webview/web_view_events.ts'
-import { joinEvents, pageServiceEvents } from './page_services.ts'
+import { joinEvents, pageServiceEvents, pluginEventListener } from './page_services.ts'
 import { isSameHistory } from './stored_history.ts'
 import { TabNavigation } from './tab_navigation.ts'
 import { type BrowserTabState, initialTabState, pageOf, recordOf } from './tab_state.ts'
@@ -150,7 +150,7 @@ export class BrowserTabRuntime {
       initialSettings: { ...resolvedWebViewSettings(), incognito: this.isPrivate },
       initialUserScripts: installedSnapshot().scripts,
     })
-    configureUserScriptRuntime(view)
+    configureUserScriptRuntime(view, pluginEventListener(this))
     this.#page = { view, closing: new AbortController() }
     this.update({ executionPhase: 'hidden' })
     this.#showPage()

@@ -1,3 +1,5 @@
+import type { UserScriptDiagnosticEvent } from '../../userscripts/runtime/controller_state.ts'
+import { type PluginEventHandler, WebViewJsBridgeRegistry } from '../../userscripts/runtime/plugin_events.ts'
 import type { WebViewEvents } from '../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from './browser_tab.ts'
 
@@ -15,6 +17,18 @@ export function addTabPageService(service: TabPageService): void {
 
 export function pageServiceEvents(tab: BrowserTabRuntime): Partial<WebViewEvents>[] {
   return services.map((service) => service(tab))
+}
+
+const pluginHandlers: PluginEventHandler<BrowserTabRuntime>[] = []
+
+/** What a feature does when its plugin in a page tells of something. */
+export function addTabPluginHandler(handler: PluginEventHandler<BrowserTabRuntime>): void {
+  pluginHandlers.push(handler)
+}
+
+export function pluginEventListener(tab: BrowserTabRuntime): (event: UserScriptDiagnosticEvent) => void {
+  const registry = new WebViewJsBridgeRegistry(pluginHandlers)
+  return (event) => registry.dispatch(event, tab)
 }
 
 type Callback = (...details: unknown[]) => unknown
