@@ -80,7 +80,6 @@ function Item({ entry, className = '', style, semantics, onChoose, onChooseSecon
       data-tap-only={entry.tapOnly || undefined}
       onAction={onChoose}
       onContextMenu={(event) => {
-        event.preventDefault()
         if (!onChooseSecondary || entry.enabled === false) return
         cancelPress(event.nativeEvent as PointerEvent)
         onChooseSecondary()

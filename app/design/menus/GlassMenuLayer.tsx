@@ -56,9 +56,8 @@ export function GlassMenuLayer({ menu }: { readonly menu: OpenGlassMenu }) {
       focused.click()
       // A click from code counts as a screen reader's, which would leave the focus on the submenu's frame.
       setInteractionModality('keyboard')
-    }
-    // There is nowhere else to go.
-    else if (event.key !== 'Tab') return
+    } else if (event.key !== 'Tab') return
+    // Nothing else here takes the focus, so Tab stays where it is.
     event.preventDefault()
   }
   const dismissByPointer = (event: MouseEvent) => {
