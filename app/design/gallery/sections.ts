@@ -1,4 +1,5 @@
 import { buttonsSection } from '../buttons/buttons.gallery.tsx'
+import { menusSection } from '../menus/menus.gallery.tsx'
 import { motionSection } from '../motion/motion.gallery.tsx'
 import { overlaysSection } from '../overlays/overlays.gallery.tsx'
 import { cardsSection } from '../pieces/cards.gallery.tsx'
@@ -14,5 +15,6 @@ export const sections: readonly GallerySection[] = [
   piecesSection,
   cardsSection,
   overlaysSection,
+  menusSection,
   motionSection,
 ]
