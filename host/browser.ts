@@ -9,6 +9,7 @@ import { Channels } from './channels.ts'
 import { launchChromium, openWindow, sizeWindow } from './chromium.ts'
 import { CoreThread } from './core_thread.ts'
 import { serveDeviceIdentity } from './device_identity.ts'
+import { serveExternalPrograms } from './external_programs.ts'
 import { firstDocument } from './first_document.ts'
 import { IncomingUrls } from './incoming_urls.ts'
 import { LogFiles, serveLogFiles } from './log_files.ts'
@@ -58,6 +59,7 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
   serveSupportFiles(channels, files)
   serveDeviceIdentity(channels, files)
   servePageHttp(channels)
+  serveExternalPrograms(channels)
   const endMemoryWatch = watchMemoryPressure(channels)
 
   const logFiles = new LogFiles(join(profile.support, 'logs'))

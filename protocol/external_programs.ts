@@ -1,0 +1,46 @@
+import { bool, channelMethods, text } from './wire/wire.ts'
+
+const method = channelMethods('net.vexlan.browser/external_programs')
+
+export const externalPrograms = {
+  /** Hands an address to the program that this machine has for it. False when there is none. */
+  open: method('open', { takes: text, gives: bool }),
+}
+
+/** Whose business an address is. */
+export type AddressResolution =
+  | { readonly kind: 'browser' }
+  | { readonly kind: 'refused'; readonly reason: RefusalReason }
+  /** Its program is named by the scheme. */
+  | { readonly kind: 'program'; readonly url: string; readonly program: string }
+
+export type RefusalReason =
+  'invalidUri' | 'requestTooLong' | 'controlCharacter' | 'missingScheme' | 'unsafeScheme'
+
+const longestAddress = 16_385
+/** The browser shows them itself, or shows why it can't. */
+const browserSchemes = new Set([
+  ...['http', 'https', 'file', 'about', 'data', 'chrome', 'arkweb'],
+  ...['moz-extension', 'chrome-extension', 'arkweb-extension', 'webkit-extension', 'vexlan-extension'],
+])
+/** They run something, or reach past what a program offers to others. */
+const unsafeSchemes = new Set(['blob', 'intent', 'javascript', 'shell', 'vbscript'])
+
+/** The window asks the person about the addresses of programs, and the host opens no others. */
+export function resolveAddress(url: string): AddressResolution {
+  if (url === '') return refused('invalidUri')
+  if (url.length > longestAddress) return refused('requestTooLong')
+  if (hasControlCharacter(url)) return refused('controlCharacter')
+  const scheme = /^([a-z][a-z\d+.-]*):/i.exec(url)?.[1]?.toLowerCase()
+  if (scheme === undefined) return refused('missingScheme')
+  if (browserSchemes.has(scheme)) return { kind: 'browser' }
+  return unsafeSchemes.has(scheme) ? refused('unsafeScheme') : { kind: 'program', url, program: scheme }
+}
+
+function refused(reason: RefusalReason): AddressResolution {
+  return { kind: 'refused', reason }
+}
+
+function hasControlCharacter(text: string): boolean {
+  return [...text].some((character) => character < ' ' || character === '\x7f')
+}
