@@ -1,3 +1,4 @@
+import type { VexlanWebViewHitTestResult } from './web_view/page_signals.ts'
 
 /**
  * What our scripts tell of events inside a live page, by message name. They see it through the isolated world, so the
@@ -19,6 +20,8 @@ export interface PageReports {
   readonly leaving: { readonly prevented: boolean }
   /** A link to another program. The engine would show an error page, so the navigation has been cancelled. */
   readonly externalLink: { readonly url: string; readonly userInitiated: boolean }
+  /** A menu is wanted on a link; the engine's own stays away. */
+  readonly linkMenu: VexlanWebViewHitTestResult
   readonly edgeColors: EdgeColors
   /** Of the main frame, whenever it changes. */
   readonly title: string

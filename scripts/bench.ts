@@ -6,8 +6,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import puppeteer from 'puppeteer-core'
+import { readPageScripts } from '../engine/views/page_scripts.ts'
+import { pageWorldLink } from '../engine/views/page_world.ts'
 import { type Browser, openBrowser } from '../host/browser.ts'
 import { windowOrigin } from '../host/chromium.ts'
+import { pageWorldName } from '../protocol/page_world.ts'
 import { buildTestWindow } from '../tests/build_test_window.ts'
 import { buildWindowIfChanged } from './build.ts'
 
@@ -50,6 +53,12 @@ const benches: Bench[] = [
     aim: 'about 0',
     run: () =>
       inBrowser((browser) => memoryKept(browser, 'testOverlays.openAndCloseSheets(200)'), overlayWindow),
+  },
+  {
+    name: 'our scripts at the start of a page',
+    unit: 'ms',
+    aim: 'under 10',
+    run: () => inBrowser(pageScriptTimes, 'tests/page_scripts_window.ts'),
   },
 ]
 
@@ -124,6 +133,32 @@ async function inBrowser(
   await browser.close()
   for (const left of [folder, profile]) rmSync(left, { recursive: true })
   return figures
+}
+
+/** In a plain tab, so that the clock can start before the first of them. */
+async function pageScriptTimes({ chromium, window }: Browser): Promise<number[]> {
+  const plugins = (await window.evaluate('testScripts.pluginScripts()')) as string[]
+  const sources = [pageWorldLink, ...readPageScripts().map(({ source }) => source), ...plugins]
+  const page = await chromium.newPage()
+  const session = await page.createCDPSession()
+  await session.send('Page.enable')
+  const clock = 'globalThis.times ??= []; times.push(performance.now())'
+  for (const source of [clock, ...sources, clock]) {
+    await session.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: pageWorldName })
+  }
+  const site = createServer((_, response) => void response.end('a page')).listen(0, '127.0.0.1')
+  await new Promise((resolve) => site.once('listening', resolve))
+  const { frameTree } = await session.send('Page.getFrameTree')
+  return repeat(20, async () => {
+    await page.goto(`http://127.0.0.1:${(site.address() as AddressInfo).port}/`)
+    const world = { frameId: frameTree.frame.id, worldName: pageWorldName }
+    const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', world)
+    const { result } = await session.send('Runtime.evaluate', {
+      contextId,
+      expression: 'times[1] - times[0]',
+    })
+    return result.value
+  })
 }
 
 /** Runs a function of `tests/core_window.ts` in the window. */

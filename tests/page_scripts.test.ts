@@ -194,8 +194,11 @@ test('a hostile page calls every name, plants elements and replaces built-ins, a
 
 test('links to other programs are held back and told, with whether a person wanted it', async (t) => {
   const site = await startTestSite(t, {
-    '/': `<a href="foo:clicked">open</a><script>onbeforeunload = (event) => event.preventDefault()</script>`,
-    '/next': 'next',
+    '/': `<a href="foo:clicked">open</a><button>open</button><script>
+      document.querySelector('button').onclick = () => {
+        location.assign('foo:handler')
+        setTimeout(() => location.assign('foo:timer'))
+      }</script>`,
   })
   const page = await ScriptedPage.open()
   await page.load(site.url('/'))
@@ -203,14 +206,31 @@ test('links to other programs are held back and told, with whether a person want
   await web.click('a')
   await page.until('trustedActivation', { isTopLevel: true, targetUri: 'foo:clicked' })
   await page.until('externalLink', { url: 'foo:clicked', userInitiated: true })
-  await web.evaluate(() => void setTimeout(() => location.assign('foo:timer')))
+  await web.click('button')
+  await page.until('externalLink', { url: 'foo:handler', userInitiated: true })
   await page.until('externalLink', { url: 'foo:timer', userInitiated: false })
   assert.equal(web.url(), site.url('/'))
 })
 
-test('text that was entered counts for the whole page, and a new copy of the page gets it back', async (t) => {
-  const form =
-    '<form onsubmit="event.preventDefault()"><input name=q><input type=password name=p><textarea></textarea><button>go</button></form>'
+test('a menu wanted on a link is told, unless the page has one of its own', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<a href="/own" oncontextmenu="return false">own</a> <a href="/link">link</a>
+      <a href="/image"><img width=20 height=20></a>`,
+  })
+  const page = await ScriptedPage.open()
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  for (const link of ['[href="/own"]', '[href="/link"]', 'img']) await web.click(link, { button: 'right' })
+  const image = { type: 'SRC_IMAGE_ANCHOR_TYPE', extra: site.url('/image') }
+  const told = (await page.until('linkMenu', image)).filter(([name]) => name === 'linkMenu')
+  assert.deepEqual(
+    told.map(([, value]) => value),
+    [{ type: 'SRC_ANCHOR_TYPE', extra: site.url('/link') }, image],
+  )
+})
+
+test('what was entered and not sent counts for the whole page', async (t) => {
+  const form = '<form onsubmit="event.preventDefault()"><input name=q><button>go</button></form>'
   const site = await startTestSite(t, {
     '/': `${form}<iframe src="/frame"></iframe>`,
     '/frame': '<input name=inner>',
@@ -224,44 +244,51 @@ test('text that was entered counts for the whole page, and a new copy of the pag
   const web = await page.web(site.url('/'))
   assert.equal(await hasEdits(), false)
   await page.run(({ view }) => view.focus())
-  await web.type('[name=p]', 'hunter2')
   await web.type('[name=q]', 'half a sen')
-  await web.type('textarea', 'two\nlines')
   await web.frames()[1]?.type('input', 'inside')
-  const entered = () =>
-    page.inWindow(({ edits }) =>
-      edits().map(({ frame, fields }) => [frame.isMainFrame, ...fields.map(({ value }) => value)]),
-    )
-  await eventually(
-    [
-      [true, 'half a sen', 'two\nlines'],
-      [false, 'inside'],
-    ],
-    entered,
-  )
+  await eventually(true, hasEdits)
 
   await web.click('button')
   assert.equal(await hasEdits(), true, 'the frame still holds some')
   await web.evaluate(() => document.querySelector('iframe')?.remove())
   await eventually(false, hasEdits)
+})
+
+test('a new copy of a document gets its texts and places back, also those that come late; never a password', async (t) => {
+  const content = `<form><input name=q><input type=password name=p><textarea></textarea></form>
+    <div style="height:50px;overflow:auto"><p style="height:900px">list</p></div><p style="height:3000px">long</p>`
+  const site = await startTestSite(t, {
+    '/': `<main>${content}</main>`,
+    '/late': `<main></main><script>
+      setTimeout(() => { document.querySelector('main').innerHTML = \`${content}\` }, 300)
+    </script>`,
+  })
+  const page = await ScriptedPage.open()
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  await page.run(({ view }) => view.focus())
+  await web.type('[name=p]', 'hunter2')
+  await web.type('[name=q]', 'half a sen')
+  await web.type('textarea', 'two\nlines')
+  await web.evaluate(() => {
+    scrollTo(0, 1200)
+    document.querySelector('div')?.scrollTo(0, 70)
+  })
+  await page.until('stateChanged')
+  const state = await page.run(({ view }) => view.askPage('documentState'))
+  assert.doesNotMatch(JSON.stringify(state), /hunter/)
 
   const copy = await ScriptedPage.open()
-  await copy.load(site.url('/'))
-  await copy.run(
-    ({ view }) =>
-      void view.askPage('restoreFormText', [
-        { index: 0, name: 'q', id: '', value: 'half a sen' },
-        { index: 1, name: 'p', id: '', value: 'no password' },
-        { index: 2, name: '', id: '', value: 'two' },
-      ]),
-  )
+  await copy.load(site.url('/late'))
+  await copy.run(({ view }, given) => void view.askPage('restoreDocumentState', given), state)
   const restored = () =>
     copy.run(({ view }) =>
       view.evaluateJavascript(
-        '[...document.querySelectorAll("input, textarea")].map((field) => field.value).join()',
+        `[scrollY, document.querySelector('div')?.scrollTop,
+          ...[...document.querySelectorAll('input, textarea')].map(({ value }) => value)]`,
       ),
     )
-  await eventually('half a sen,,two', restored)
+  await eventually([1200, 70, 'half a sen', '', 'two\nlines'], restored)
 })
 
 test('the colours at the edges follow the page', async (t) => {

@@ -23,6 +23,7 @@ const reports: (keyof PageReports)[] = [
   'leaving',
   'externalLink',
   'stateChanged',
+  'linkMenu',
 ]
 
 export interface ScriptedTestPage extends OpenPage {
@@ -32,9 +33,14 @@ export interface ScriptedTestPage extends OpenPage {
   article(): ReturnType<typeof extractReadableArticle>
 }
 
-async function open(): Promise<ScriptedTestPage> {
+async function pluginScripts(): Promise<string[]> {
   await nativeCoreService.ensureInitialized()
   await ensureInjectionSnapshot()
+  return installedSnapshot().scripts.map(({ source }) => source)
+}
+
+async function open(): Promise<ScriptedTestPage> {
+  await pluginScripts()
   const page = testPages.open({
     initialUserScripts: installedSnapshot().scripts,
     onLoadStart: (view) => userScriptControllerState(view).resetForNewDocument(),
@@ -55,6 +61,6 @@ async function open(): Promise<ScriptedTestPage> {
   }
 }
 
-const testScripts = { open }
+const testScripts = { open, pluginScripts }
 export type TestScripts = typeof testScripts
 Object.assign(globalThis, { testScripts })

@@ -2,8 +2,10 @@ import { listenToPerson } from './listen.ts'
 import { reportLeaving, stopExternalLinks } from './reporter/departures.ts'
 import { followTitle, reportFullscreen, reportNavigation } from './reporter/document_state.ts'
 import { reportFormText } from './reporter/form_text.ts'
+import { noteGesture } from './reporter/gesture.ts'
 import { noteScrolled, noteStateChange } from './reporter/kept_state.ts'
 import { reportKey } from './reporter/keys.ts'
+import { reportLinkMenu } from './reporter/link_menu.ts'
 import { reportMouse, reportTouch } from './reporter/pointers.ts'
 import { noteScroll, reportWheel } from './reporter/scrolling.ts'
 
@@ -32,6 +34,8 @@ listenToPerson({
   pagehide: reportFormText,
   beforeunload: reportLeaving,
 })
+listenToPerson({ click: noteGesture, keydown: noteGesture, pointerup: noteGesture, touchend: noteGesture })
+listenToPerson({ contextmenu: reportLinkMenu }, {})
 navigation.addEventListener('navigate', stopExternalLinks)
 navigation.addEventListener('navigate', reportNavigation)
 document.addEventListener('fullscreenchange', reportFullscreen)

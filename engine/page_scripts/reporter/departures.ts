@@ -1,5 +1,6 @@
 import { isPageAddress } from '../page_address.ts'
 import { report } from '../world.ts'
+import { isPersonActing } from './gesture.ts'
 
 /** The page's own listeners run after this one, and only all of them together tell what it wants. */
 export function reportLeaving(event: BeforeUnloadEvent): void {
@@ -10,5 +11,6 @@ export function stopExternalLinks(event: NavigateEvent): void {
   const { url } = event.destination
   if (!event.isTrusted || !event.cancelable || isPageAddress(url)) return
   event.preventDefault()
-  report('externalLink', { url, userInitiated: event.userInitiated })
+  // The engine itself counts only clicks on links.
+  report('externalLink', { url, userInitiated: event.userInitiated || isPersonActing() })
 }
