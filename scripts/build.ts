@@ -33,7 +33,14 @@ function copyAssets(): void {
 /** A start must not wait for a build that would give the same files. */
 export async function buildWindowIfChanged(): Promise<void> {
   const built = statSync(join(folder, 'main.js'), { throwIfNoEntry: false })?.mtimeMs ?? 0
-  const sources = ['app', 'protocol', 'engine/page_scripts', 'package-lock.json', 'scripts/build.ts']
+  const sources = [
+    'app',
+    'protocol',
+    'engine/page_scripts',
+    'package-lock.json',
+    'scripts/build.ts',
+    'scripts/page_scripts.ts',
+  ]
   if (sources.some((source) => newestChange(join(project, source)) > built)) await buildWindow()
 }
 

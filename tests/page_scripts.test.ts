@@ -305,6 +305,24 @@ test('the colours at the edges follow the page', async (t) => {
   await page.until('edgeColors', [0xff123456, 0xff000000])
 })
 
+test('an image of another site is read in the name of the page, which could only show it', async (t) => {
+  const images = await startTestSite(t, {
+    '/icon': (_, response) => response.writeHead(200, { 'content-type': 'image/png' }).end('image'),
+  })
+  const site = await startTestSite(t, { '/': 'page' })
+  const page = await ScriptedPage.open()
+  await page.load(site.url('/'))
+  const answers = [images.url('/icon'), images.url('/none'), 'file:///etc/hostname'].map(async (url) => {
+    const result = await page.command('browser_page_identity', 'fetchAsset', { url })
+    return result.ok && result.value
+  })
+  assert.deepEqual(await Promise.all(answers), [
+    { ok: true, base64: btoa('image'), mimeType: 'image/png' },
+    { ok: false, reason: 'http_error' },
+    { ok: false, reason: 'invalid_url' },
+  ])
+})
+
 test('an article is found in its page, with its formulas, lists and source', async (t) => {
   const text =
     '<p>Some words of a longer text, which goes on, as articles do, for quite a while. </p>'.repeat(12)
