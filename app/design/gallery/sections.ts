@@ -1,4 +1,7 @@
+import { barsSection } from '../bars/bars.gallery.tsx'
 import { buttonsSection } from '../buttons/buttons.gallery.tsx'
+import { controlsSection } from '../controls/controls.gallery.tsx'
+import { listsSection } from '../lists/lists.gallery.tsx'
 import { menusSection } from '../menus/menus.gallery.tsx'
 import { motionSection } from '../motion/motion.gallery.tsx'
 import { overlaysSection } from '../overlays/overlays.gallery.tsx'
@@ -14,6 +17,9 @@ export const sections: readonly GallerySection[] = [
   buttonsSection,
   piecesSection,
   cardsSection,
+  controlsSection,
+  listsSection,
+  barsSection,
   overlaysSection,
   menusSection,
   motionSection,

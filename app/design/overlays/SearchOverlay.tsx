@@ -1,8 +1,8 @@
-import { CircleX, Search, X } from 'lucide-react'
+import { Search, X } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { GlassActionButton } from '../buttons/GlassActionButton.tsx'
+import { GlassSearchField } from '../controls/GlassSearchField.tsx'
 import { easeOutCubic, linear, useAnimatedValue, useMotionStyle, useWhile } from '../motion/motion.ts'
-import { GlassDecoratedBox } from '../surface/GlassDecoratedBox.tsx'
 import { useBackHandler } from './glass_modal_scope.ts'
 import styles from './SearchOverlay.module.css'
 
@@ -126,38 +126,22 @@ export function SearchOverlay({
           data-glass-fading
           data-testid={`${keyPrefix}-bar`}
         >
-          <GlassDecoratedBox className={styles.pill} cornerRadius={28} fillColour="var(--raised-surface)">
-            <Search aria-hidden size={24} />
-            <input
-              ref={input}
-              type="search"
-              enterKeyHint="search"
-              autoComplete="off"
-              aria-label={placeholder}
-              placeholder={placeholder}
-              value={text}
-              data-testid={`${keyPrefix}-input`}
-              onChange={(event) => change(event.target.value)}
-              onKeyDown={(event) => {
-                if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.currentTarget.blur()
-              }}
-            />
-            {query && (
-              <GlassActionButton
-                icon={CircleX}
-                iconSize={20}
-                width={40}
-                background="transparent"
-                className={styles.clear}
-                aria-label={clearLabel}
-                data-testid={`${keyPrefix}-clear`}
-                onPressed={() => {
-                  change('')
-                  input.current?.focus()
-                }}
-              />
-            )}
-          </GlassDecoratedBox>
+          <GlassSearchField
+            ref={input}
+            className={styles.field ?? ''}
+            height={52}
+            iconSize={24}
+            iconColour="var(--foreground)"
+            fillColour="var(--raised-surface)"
+            shadow="none"
+            placeholder={placeholder}
+            clearLabel={clearLabel}
+            value={text}
+            onChanged={change}
+            onSubmitted={() => input.current?.blur()}
+            inputKey={`${keyPrefix}-input`}
+            clearKey={`${keyPrefix}-clear`}
+          />
           <GlassActionButton
             icon={X}
             iconSize={24}

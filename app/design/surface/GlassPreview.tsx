@@ -1,5 +1,6 @@
-import { ListFilter, Search } from 'lucide-react'
+import { ListFilter } from 'lucide-react'
 import { pair } from '../../l10n/l10n.ts'
+import { GlassSearchField } from '../controls/GlassSearchField.tsx'
 import { GlassDecoratedBox } from './GlassDecoratedBox.tsx'
 import styles from './GlassPreview.module.css'
 import { GlassScope } from './GlassScope.tsx'
@@ -20,14 +21,11 @@ export function GlassPreview({ transparency }: { readonly transparency: number }
         </p>
       </div>
       <GlassScope transparency={transparency}>
-        <div className={styles.bar}>
+        <div inert className={styles.bar}>
           <GlassDecoratedBox className={styles.menu} cornerRadius={22} fillColour="var(--base-surface)">
             <ListFilter size={22} />
           </GlassDecoratedBox>
-          <GlassDecoratedBox className={styles.search} cornerRadius={22} fillColour="var(--base-surface)">
-            <Search size={20} />
-            {pair('搜索', 'Search')}
-          </GlassDecoratedBox>
+          <GlassSearchField placeholder={pair('搜索', 'Search')} shadow="none" />
         </div>
       </GlassScope>
     </div>

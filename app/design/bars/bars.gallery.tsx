@@ -1,0 +1,157 @@
+import { BookOpen, Compass, Info, Layers, ListChecks, Sun } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { pair } from '../../l10n/l10n.ts'
+import { usePagePosition } from '../controls/page_position.ts'
+import { SegmentedPager } from '../controls/SegmentedPager.tsx'
+import { Example, type GallerySection } from '../gallery/gallery_section.tsx'
+import { SettingsRow } from '../lists/SettingsRow.tsx'
+import { SettingsSection } from '../lists/SettingsSection.tsx'
+import { PageGlowBackdrop } from '../surface/glow_backdrops.tsx'
+import { GlassBottomBar } from './GlassBottomBar.tsx'
+import { GlassNavPage } from './GlassNavPage.tsx'
+import { GlassTabbedPage } from './GlassTabbedPage.tsx'
+import { GlassTopBarAction } from './GlassTopBarAction.tsx'
+import { PageScrollArea } from './PageScrollArea.tsx'
+
+const act = () => {}
+const column = { display: 'grid', gap: 16, width: '100%', maxWidth: 390 }
+
+function Bars() {
+  const [theme, setTheme] = useState(-1)
+  const [tab, setTab] = useState(0)
+  const [choices, setChoices] = useState<readonly number[]>([])
+  const position = usePagePosition()
+  const tabs = [
+    { label: pair('今日', 'Today'), icon: Sun, badgeCount: 3 },
+    { label: pair('书架', 'Shelf'), icon: BookOpen },
+    { label: pair('广场', 'Square'), icon: Compass },
+  ]
+  return (
+    <Example title="GlassBottomBar" stacked>
+      <div style={column}>
+        <div data-testid="theme-bar">
+          <GlassBottomBar
+            items={[pair('浅色', 'Light'), pair('深色', 'Dark'), pair('自动', 'Auto')].map((label) => ({
+              label,
+            }))}
+            selectedIndex={theme}
+            onSelected={(index) => {
+              setTheme(index)
+              setChoices([...choices, index])
+            }}
+            height={30}
+          />
+        </div>
+        <SegmentedPager
+          data-testid="tab-pages"
+          selectedIndex={tab}
+          onChanged={setTab}
+          position={position}
+          pages={tabs.map(({ label }) => ({
+            key: label,
+            content: (
+              <div style={{ height: '100%', padding: 20, background: 'var(--base-surface)' }}>{label}</div>
+            ),
+          }))}
+          style={{ height: 90, borderRadius: 16 }}
+        />
+        <div data-testid="tab-bar">
+          <GlassBottomBar
+            items={tabs}
+            selectedIndex={tab}
+            onSelected={setTab}
+            position={position}
+            height={52}
+            iconSize={18}
+          />
+        </div>
+      </div>
+      <output data-testid="bar-choices">{choices.join(' ')}</output>
+    </Example>
+  )
+}
+
+function Rows({ count = 12 }: { readonly count?: number }) {
+  return (
+    <SettingsSection header={pair('列表', 'List')}>
+      {Array.from({ length: count }, (_, at) => `${pair('条目', 'Entry')} ${at + 1}`).map((title) => (
+        <SettingsRow key={title} title={title} onTap={act} />
+      ))}
+    </SettingsSection>
+  )
+}
+
+function Device({ children }: { readonly children: ReactNode }) {
+  return (
+    <div style={{ width: 380, maxWidth: '100%', height: 560, borderRadius: 24, overflow: 'clip' }}>
+      {children}
+    </div>
+  )
+}
+
+function Pages() {
+  const [item, setItem] = useState(0)
+  const position = usePagePosition()
+  const items = [
+    { label: pair('全部', 'All'), icon: Layers },
+    { label: pair('进行中', 'Active'), icon: ListChecks },
+  ]
+  const info = <GlassTopBarAction icon={Info} label={pair('说明', 'About')} onTap={act} />
+  return (
+    <Example title="GlassNavPage, GlassTabbedPage">
+      <Device>
+        <GlassNavPage
+          title={pair('下载内容', 'Downloads')}
+          onBack={act}
+          trailing={info}
+          contentInset={20}
+          {...{ items, selectedIndex: item, onItemSelected: setItem }}
+          data-testid="nav-page"
+        >
+          <Rows />
+        </GlassNavPage>
+      </Device>
+      <Device>
+        <GlassNavPage
+          title={pair('用户脚本', 'Userscripts')}
+          compactTitle
+          onBack={act}
+          background={<PageGlowBackdrop />}
+          scrollable={false}
+          contentInset={20}
+          {...{ items, selectedIndex: item, onItemSelected: setItem, position }}
+        >
+          <SegmentedPager
+            selectedIndex={item}
+            onChanged={setItem}
+            position={position}
+            pages={items.map(({ label }, at) => ({
+              key: label,
+              content: (
+                <PageScrollArea>
+                  <Rows count={at === 0 ? 12 : 3} />
+                </PageScrollArea>
+              ),
+            }))}
+          />
+        </GlassNavPage>
+      </Device>
+      <Device>
+        <GlassTabbedPage items={items} selectedIndex={item} onItemSelected={setItem}>
+          <Rows />
+        </GlassTabbedPage>
+      </Device>
+    </Example>
+  )
+}
+
+function BarsAndPages() {
+  return (
+    <>
+      <Bars />
+      <Pages />
+    </>
+  )
+}
+
+export const barsSection: GallerySection = { name: 'bars', title: 'Bars and pages', Content: BarsAndPages }
