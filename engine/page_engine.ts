@@ -102,6 +102,7 @@ export class PageEngine {
     })
     channels.serve(pageViewCommands.close, ({ viewId }) => this.#forget(viewId))
     channels.serve(pageViewCommands.load, ({ viewId, request }) => this.#view(viewId).loads.start(request))
+    channels.serve(pageViewCommands.getCertificate, ({ viewId }) => this.#view(viewId).certificates.current())
     channels.serve(pageViewCommands.setSettings, ({ viewId, settings }) =>
       this.#view(viewId).settings.change(settings),
     )
@@ -131,6 +132,10 @@ export class PageEngine {
 
   async #watchTargets(): Promise<void> {
     this.#engine.on('Fetch.requestPaused', (request) => void this.#onDocumentRequest(request))
+    this.#engine.on('Fetch.authRequired', (challenge) => {
+      const view = this.#viewOfFrame(challenge.frameId)
+      void this.#documentRequests.onAuthRequired(view, challenge)
+    })
     this.#engine.on('Target.targetCreated', ({ targetInfo }) => this.#newWindows.onTargetCreated(targetInfo))
     this.#engine.on('Target.targetDestroyed', ({ targetId }) => {
       this.#newWindows.forgetTarget(targetId)
@@ -142,7 +147,7 @@ export class PageEngine {
       { resourceType: 'Document', requestStage: 'Request' },
       { resourceType: 'Document', requestStage: 'Response' },
     ] as const
-    await this.#engine.send('Fetch.enable', { patterns: [...patterns] })
+    await this.#engine.send('Fetch.enable', { patterns: [...patterns], handleAuthRequests: true })
   }
 
   async #onDocumentRequest(paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
@@ -160,8 +165,7 @@ export class PageEngine {
         .then(() => view.tell(pageViewEvents.opened, {}), view.ignoreIfGone)
     }
     if (this.#newWindows.hold(paused)) return
-    const view =
-      this.#viewsByTarget.get(frameId) ?? this.#views.values().find((each) => each.frames.get(frameId))
+    const view = this.#viewOfFrame(frameId)
     if (view) return this.#documentRequests.onPaused(view, paused)
     await this.#engine.send('Fetch.continueRequest', { requestId }).catch(() => {})
   }
@@ -196,6 +200,10 @@ export class PageEngine {
     if (isAsked) return view.ask(pageViewQuestions.pageAsk, message)
     view.tell(pageViewEvents.pageMessage, { message })
     return undefined
+  }
+
+  #viewOfFrame(frameId: string): LiveView | undefined {
+    return this.#viewsByTarget.get(frameId) ?? this.#views.values().find((view) => view.frames.get(frameId))
   }
 
   #view(id: number): LiveView {

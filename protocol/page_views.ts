@@ -5,6 +5,10 @@ import {
   NavigationActionPolicy,
   NavigationResponse,
   NavigationResponsePolicy,
+  ServerTrustAuthResponse,
+  ServerTrustChallenge,
+  SslCertificate,
+  URLProtectionSpace,
   URLRequest,
   UserScript,
   VexlanWebViewSettings,
@@ -23,6 +27,7 @@ import {
   list,
   optional,
   record,
+  secretText,
   type Type,
   text,
   type ValueOf,
@@ -67,6 +72,16 @@ export type NewWindow = ValueOf<typeof NewWindow>
 export const NewWindowDetails = record('NewWindowDetails', { hasGesture: bool })
 export type NewWindowDetails = ValueOf<typeof NewWindowDetails>
 
+/** A server or a proxy wants a name and a password. */
+export const HttpAuthRequest = record('HttpAuthRequest', {
+  protectionSpace: URLProtectionSpace,
+  /** How often it has refused what was entered for this page. */
+  previousFailureCount: int64,
+})
+export type HttpAuthRequest = ValueOf<typeof HttpAuthRequest>
+export const HttpAuthResponse = record('HttpAuthResponse', { username: text, password: secretText })
+export type HttpAuthResponse = ValueOf<typeof HttpAuthResponse>
+
 const viewDetails = { viewId, settings: VexlanWebViewSettings, userScripts: list(UserScript) }
 
 /** From the window to the engine. */
@@ -91,6 +106,7 @@ export const pageViewCommands = {
     gives: NewWindowDetails,
   }),
   load: method('load', { takes: record('Load', { viewId, request: URLRequest }) }),
+  getCertificate: method('getCertificate', { takes: ofView, gives: optional(SslCertificate) }),
   setSettings: method('setSettings', {
     takes: record('Settings', { viewId, settings: VexlanWebViewSettings }),
   }),
@@ -164,6 +180,14 @@ export const pageViewQuestions = {
   onNavigationResponse: question('onNavigationResponse', {
     takes: NavigationResponse,
     gives: NavigationResponsePolicy,
+  }),
+  onReceivedServerTrustAuthRequest: question('onReceivedServerTrustAuthRequest', {
+    takes: ServerTrustChallenge,
+    gives: ServerTrustAuthResponse,
+  }),
+  onReceivedHttpAuthRequest: question('onReceivedHttpAuthRequest', {
+    takes: HttpAuthRequest,
+    gives: HttpAuthResponse,
   }),
   onDownloadStartRequest: question('onDownloadStartRequest', {
     takes: DownloadStartRequest,

@@ -36,6 +36,7 @@ export class PageLoads {
   #hasStarted = false
   /** Allowed before the element told of its beginning. */
   #allowedUrl: string | undefined
+  #refusedServer: string | undefined
 
   constructor(element: PageElement, isDecided: (url: string) => boolean, report: LoadReports) {
     this.#isDecided = isDecided
@@ -65,6 +66,11 @@ export class PageLoads {
     else this.#allowedUrl = url
   }
 
+  /** The navigation under way ends because nobody trusts its server; the engine itself calls that given up. */
+  refuseServer(reason: string): void {
+    this.#refusedServer = reason
+  }
+
   #onStart(url: string): void {
     this.#navigation = { url }
     this.#hasStarted = false
@@ -83,7 +89,10 @@ export class PageLoads {
   #onAbort({ url, code, reason }: AbortEvent): void {
     this.#allowedUrl = undefined
     if (isAbort(code)) {
+      const refused = this.#refusedServer
+      this.#refusedServer = undefined
       this.#navigation = undefined
+      if (refused) this.#report.failed(url, { description: refused, type: loadErrorType(refused) })
       return
     }
     // A page of the engine's own follows, which is none of the site's.

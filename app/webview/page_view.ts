@@ -1,6 +1,8 @@
 import type { PageReports } from '../../protocol/page_reports.ts'
 import {
   type CallAsyncJavaScriptResult,
+  type HttpAuthRequest,
+  type HttpAuthResponse,
   type PageMessage,
   type PageQuestion,
   pageViewCommands,
@@ -14,6 +16,9 @@ import {
   type NavigationActionPolicy,
   type NavigationResponse,
   type NavigationResponsePolicy,
+  type ServerTrustAuthResponse,
+  type ServerTrustChallenge,
+  type SslCertificate,
   type URLRequest,
   type UserScript,
   type VexlanWebViewSettings,
@@ -162,6 +167,15 @@ export class VexlanWebViewController {
     this.#call(pageViewCommands.resize, this.#size, undefined).catch(this.#ignoreIfClosed)
   }
 
+  /** Of the server whose page is shown. */
+  async getCertificate(): Promise<SslCertificate | undefined> {
+    return this.#call(pageViewCommands.getCertificate, {}, undefined)
+  }
+
+  async isSecureContext(): Promise<boolean> {
+    return (await this.evaluateJavascript('isSecureContext')) === true
+  }
+
   getSettings(): VexlanWebViewSettings {
     return this.#settings
   }
@@ -308,6 +322,17 @@ export class VexlanWebViewController {
     void this.onNavigation({ hasGesture: userInitiated, isForMainFrame, request: { url } })
   }
 
+  async onServerTrust(challenge: ServerTrustChallenge): Promise<ServerTrustAuthResponse> {
+    const answer = this.isShown && (await this.#events.onReceivedServerTrustAuthRequest?.(this, challenge))
+    if (answer && answer.action === 'PROCEED') return answer
+    this.#loads.refuseServer(challenge.protectionSpace.sslError?.message ?? '')
+    return { action: 'CANCEL' }
+  }
+
+  async onHttpAuth(request: HttpAuthRequest): Promise<HttpAuthResponse | undefined> {
+    return this.isShown ? this.#events.onReceivedHttpAuthRequest?.(this, request) : undefined
+  }
+
   async onResponse(response: NavigationResponse): Promise<NavigationResponsePolicy | undefined> {
     return this.#events.onNavigationResponse?.(this, response)
   }
@@ -413,4 +438,6 @@ function answer<T, G>(
 
 answer(pageViewQuestions.pageAsk, (view, message) => view.onMessage(message))
 answer(pageViewQuestions.shouldOverrideUrlLoading, (view, action) => view.onNavigation(action))
+answer(pageViewQuestions.onReceivedServerTrustAuthRequest, (view, challenge) => view.onServerTrust(challenge))
+answer(pageViewQuestions.onReceivedHttpAuthRequest, (view, request) => view.onHttpAuth(request))
 answer(pageViewQuestions.onNavigationResponse, (view, response) => view.onResponse(response))

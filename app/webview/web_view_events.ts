@@ -1,3 +1,4 @@
+import type { HttpAuthRequest, HttpAuthResponse } from '../../protocol/page_views.ts'
 import type {
   CreateWindowAction,
   DownloadStartRequest,
@@ -15,6 +16,8 @@ import type {
   NavigationResponsePolicy,
   PermissionRequest,
   PermissionResponse,
+  ServerTrustAuthResponse,
+  ServerTrustChallenge,
   WebResourceError,
   WebResourceRequest,
   WebResourceResponse,
@@ -72,6 +75,13 @@ export interface WebViewEvents {
     origin: string,
   ): Answer<GeolocationPermissionShowPromptResponse>
   onPermissionRequest(view: VexlanWebViewController, request: PermissionRequest): Answer<PermissionResponse>
+  /** The engine does not trust the page's server. Without an answer the page does not load. */
+  onReceivedServerTrustAuthRequest(
+    view: VexlanWebViewController,
+    challenge: ServerTrustChallenge,
+  ): Answer<ServerTrustAuthResponse>
+  /** The page wants a name and a password. Without an answer the server shows what it has for strangers. */
+  onReceivedHttpAuthRequest(view: VexlanWebViewController, request: HttpAuthRequest): Answer<HttpAuthResponse>
   /** A part of the page covers the whole screen, or no longer does. */
   onEnterFullscreen(view: VexlanWebViewController): void
   onExitFullscreen(view: VexlanWebViewController): void

@@ -5,6 +5,8 @@ import type {
   NavigationActionPolicy,
   NavigationResponsePolicy,
   NavigationType,
+  URLProtectionSpace,
+  URLProtectionSpaceAuthenticationMethod,
 } from '../../protocol/web_view/web_view.ts'
 import { isPageAddress } from '../page_scripts/page_address.ts'
 import type { LiveFrame } from './frames.ts'
@@ -24,6 +26,8 @@ export class DocumentRequests {
   readonly #engine: CDPSession
   /** Requests whose answers are to be saved, whatever they are. */
   readonly #toSave = new Set<string>()
+  /** How often a name and a password were entered for a request. */
+  readonly #refusedEntries = new Map<string, number>()
 
   constructor(engine: CDPSession) {
     this.#engine = engine
@@ -36,6 +40,21 @@ export class DocumentRequests {
     await decided.catch(view.ignoreIfGone)
   }
 
+  async onAuthRequired(view: LiveView | undefined, event: Protocol.Fetch.AuthRequiredEvent): Promise<void> {
+    const { requestId, authChallenge, request } = event
+    const previousFailureCount = this.#refusedEntries.get(requestId) ?? 0
+    const protectionSpace = describeProtectionSpace(authChallenge, request.url)
+    const question = { protectionSpace, previousFailureCount }
+    const entered = await view
+      ?.ask(pageViewQuestions.onReceivedHttpAuthRequest, question)
+      .catch(() => undefined)
+    if (entered) this.#refusedEntries.set(requestId, previousFailureCount + 1)
+    const authChallengeResponse = entered
+      ? ({ response: 'ProvideCredentials', ...entered } as const)
+      : ({ response: 'CancelAuth' } as const)
+    await this.#engine.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => {})
+  }
+
   async #decideRequest(view: LiveView, paused: Paused): Promise<void> {
     const { requestId } = paused
     const policy = await decideRequest(view, paused)
@@ -46,6 +65,7 @@ export class DocumentRequests {
 
   async #decideAnswer(view: LiveView, paused: Paused): Promise<void> {
     const { requestId, responseStatusCode } = paused
+    this.#refusedEntries.delete(requestId)
     const isSaved = this.#toSave.delete(requestId)
     const policy = await decideAnswer(view, paused)
     if (policy === 'CANCEL') return this.#refuse(requestId)
@@ -57,6 +77,34 @@ export class DocumentRequests {
   async #refuse(requestId: string): Promise<void> {
     await this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
   }
+}
+
+function describeProtectionSpace(
+  { source, origin, scheme, realm }: Protocol.Fetch.AuthChallenge,
+  url: string,
+): URLProtectionSpace {
+  const { hostname, port, protocol } = new URL(origin)
+  const isSecure = protocol === 'https:'
+  return {
+    authenticationMethod: authenticationMethods[scheme.toLowerCase()] ?? 'NSURLAuthenticationMethodDefault',
+    host: hostname,
+    port: Number(port || (isSecure ? 443 : 80)),
+    protocol: protocol.slice(0, -1),
+    realm,
+    receivesCredentialSecurely: isSecure || scheme.toLowerCase() === 'digest',
+    ...(source === 'Proxy' && {
+      proxyType: url.startsWith('https:')
+        ? 'NSURLProtectionSpaceHTTPSProxy'
+        : 'NSURLProtectionSpaceHTTPProxy',
+    }),
+  }
+}
+
+const authenticationMethods: Partial<Record<string, URLProtectionSpaceAuthenticationMethod>> = {
+  basic: 'NSURLAuthenticationMethodHTTPBasic',
+  digest: 'NSURLAuthenticationMethodHTTPDigest',
+  negotiate: 'NSURLAuthenticationMethodNegotiate',
+  ntlm: 'NSURLAuthenticationMethodNTLM',
 }
 
 function asAttachment({ responseStatusCode: responseCode, responseHeaders = [] }: Paused) {

@@ -2,6 +2,7 @@ import type { CDPSession } from 'puppeteer-core'
 import type { PageQuestion } from '../../protocol/page_views.ts'
 import type { VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
+import { ViewCertificates } from './certificates.ts'
 import { ViewFrames } from './frames.ts'
 import { ViewHistory } from './history.ts'
 import { ViewLoads } from './loads.ts'
@@ -33,6 +34,7 @@ export class LiveView {
   /** Of the main frame and all that share its process. */
   readonly session: CDPSession
   readonly frames: ViewFrames
+  readonly certificates: ViewCertificates
   readonly history: ViewHistory
   readonly loads = new ViewLoads(this)
   readonly scripts: ViewScripts
@@ -51,6 +53,7 @@ export class LiveView {
     this.#addSession(this.session)
     this.frames = new ViewFrames(this)
     this.settings = new ViewSettings(this, options.identity, options.settings)
+    this.certificates = new ViewCertificates(this)
     this.history = new ViewHistory(this)
     this.scripts = new ViewScripts(this)
     this.scripts.add(pageWorldLink)

@@ -8,6 +8,8 @@ export class ViewLoads {
   readonly #view: LiveView
   /** What the engine can't be told at the start of a load; its first request gets it. */
   #request: URLRequest | undefined
+  /** What the main frame asks a server for, or has asked for last; without the fragment. */
+  requestedUrl: string | undefined
 
   constructor(view: LiveView) {
     this.#view = view
@@ -29,12 +31,13 @@ export class ViewLoads {
     const { session } = this.#view
     await session.send('Network.enable')
     await session.send('Network.setCacheDisabled', { cacheDisabled: true })
-    const useCacheAgain = () => session.send('Network.setCacheDisabled', { cacheDisabled: false })
+    const useCacheAgain = () => session.send('Network.disable')
     session.once('Page.loadEventFired', () => void useCacheAgain().catch(this.#view.ignoreIfGone))
   }
 
   /** What a document request lacks: the details of its load, and a user agent that has changed since it was made. */
   changesTo({ request, frameId, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent) {
+    if (frameId === this.#view.targetId) this.requestedUrl = request.url
     const isOurs =
       frameId === this.#view.targetId &&
       !redirectedRequestId &&

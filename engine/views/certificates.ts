@@ -1,0 +1,59 @@
+import type { Protocol } from 'puppeteer-core'
+import { pageViewQuestions } from '../../protocol/page_views.ts'
+import type { SslCertificate, SslErrorType } from '../../protocol/web_view/web_view.ts'
+import { fetchServerCertificate, readCertificate } from './certificates_reader.ts'
+import type { LiveView } from './live_view.ts'
+
+/** The engine's names for what is wrong with a certificate. All others are `INVALID`. */
+const errorTypes: Partial<Record<string, SslErrorType>> = {
+  ERR_CERT_AUTHORITY_INVALID: 'UNTRUSTED',
+  ERR_CERT_COMMON_NAME_INVALID: 'IDMISMATCH',
+  ERR_CERT_DATE_INVALID: 'DATE_INVALID',
+  ERR_CERT_REVOKED: 'REVOKED',
+}
+
+/** Lets the window decide about a page whose server the engine does not trust. */
+export class ViewCertificates {
+  readonly #view: LiveView
+
+  constructor(view: LiveView) {
+    this.#view = view
+    const { session } = view
+    session.on('Security.certificateError', (error) => void this.#decide(error))
+    session.send('Security.enable').catch(view.ignoreIfGone)
+    session.send('Security.setOverrideCertificateErrors', { override: true }).catch(view.ignoreIfGone)
+  }
+
+  /** Of the server whose page is shown. */
+  async current(): Promise<SslCertificate | undefined> {
+    const { address } = this.#view
+    if (!address.startsWith('https:')) return undefined
+    const der = await fetchServerCertificate(address)
+    return der && readCertificate(der)
+  }
+
+  async #decide({ eventId, errorType, requestURL }: Protocol.Security.CertificateErrorEvent): Promise<void> {
+    const isAccepted = await this.#ask(errorType, new URL(requestURL)).catch(() => false)
+    const action = isAccepted ? 'continue' : 'cancel'
+    await this.#view.session
+      .send('Security.handleCertificateError', { eventId, action })
+      .catch(this.#view.ignoreIfGone)
+  }
+
+  async #ask(errorType: string, url: URL): Promise<boolean> {
+    // Only the page itself is worth a question. What it loads from such servers is refused, as everywhere.
+    if (url.href !== this.#view.loads.requestedUrl) return false
+    const der = await fetchServerCertificate(url.href)
+    const answer = await this.#view.ask(pageViewQuestions.onReceivedServerTrustAuthRequest, {
+      protectionSpace: {
+        authenticationMethod: 'NSURLAuthenticationMethodServerTrust',
+        host: url.hostname,
+        port: Number(url.port || 443),
+        protocol: 'https',
+        sslCertificate: der && readCertificate(der),
+        sslError: { code: errorTypes[errorType] ?? 'INVALID', message: errorType },
+      },
+    })
+    return answer?.action === 'PROCEED'
+  }
+}
