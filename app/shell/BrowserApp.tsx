@@ -1,10 +1,10 @@
 import { useAtomValue } from 'jotai'
+import { PlainShell } from '../browser/plain_shell/PlainShell.tsx'
 import { BrowserToastHost } from '../design/overlays/BrowserToastHost.tsx'
 import { GlassModalHost } from '../design/overlays/GlassModalHost.tsx'
 import { appLocaleProvider, useTexts } from '../l10n/l10n.ts'
 import { logErrorText } from '../telemetry/log_error_text.ts'
 import { appBootstrapProvider, clearLocalDataAndRetry, loadAppBootstrap } from './bootstrap.ts'
-import { ReadyPage } from './ReadyPage.tsx'
 import { StartupErrorScreen } from './StartupErrorScreen.tsx'
 
 /** The root of the window. It follows the language, so that everything below renders anew with it. */
@@ -34,7 +34,7 @@ function StartupContent() {
     performance.mark('ready')
     return (
       <div data-startup="ready" data-testid="app-startup-ready" style={{ height: '100%' }}>
-        <ReadyPage />
+        <PlainShell />
       </div>
     )
   }
