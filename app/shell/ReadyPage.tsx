@@ -5,7 +5,7 @@ import styles from './ReadyPage.module.css'
 import { setAppThemeMode } from './theme_choice.ts'
 import { themeModeProvider, themeModes } from './theme_mode.ts'
 
-/** Stands where the workspace will be. */
+/** Stands where the start page will be. */
 export function ReadyPage() {
   const texts = useTexts()
   const languageNames = { system: pair('跟随系统', 'System'), zh: '简体中文', en: 'English' }
@@ -51,18 +51,20 @@ function Choice<T extends string>({ name, label, options, names, chosen, onChoos
   return (
     <fieldset className={styles.choice}>
       <legend>{label}</legend>
-      {options.map((option) => (
-        <label key={option}>
-          <input
-            type="radio"
-            name={name}
-            data-testid={`${name}-${option}`}
-            checked={option === chosen}
-            onChange={() => onChoose(option)}
-          />
-          {names[option]}
-        </label>
-      ))}
+      <div>
+        {options.map((option) => (
+          <label key={option}>
+            <input
+              type="radio"
+              name={name}
+              data-testid={`${name}-${option}`}
+              checked={option === chosen}
+              onChange={() => onChoose(option)}
+            />
+            {names[option]}
+          </label>
+        ))}
+      </div>
     </fieldset>
   )
 }

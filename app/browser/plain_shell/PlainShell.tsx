@@ -50,7 +50,7 @@ export function PlainShell() {
 }
 
 function TabChip({ tabId, isActive }: { tabId: string; isActive: boolean }) {
-  const title = displayText(useAtomValue(browserTabProvider(tabId)))
+  const title = displayText(useAtomValue(browserTabProvider(tabId))) || pair('起始页', 'Start Page')
   return (
     <span className={styles.tab} data-active={isActive} data-testid={`tab-${tabId}`}>
       <button type="button" aria-current={isActive} title={title} onClick={() => void activateTab(tabId)}>
