@@ -102,10 +102,20 @@ export class PageEngine {
     })
     channels.serve(pageViewCommands.close, ({ viewId }) => this.#forget(viewId))
     channels.serve(pageViewCommands.load, ({ viewId, request }) => this.#view(viewId).loads.start(request))
+    channels.serve(pageViewCommands.terminate, ({ viewId }) => {
+      // It answers nothing: the process is gone.
+      this.#view(viewId)
+        .session.send('Page.crash')
+        .catch(() => {})
+    })
     channels.serve(pageViewCommands.getCertificate, ({ viewId }) => this.#view(viewId).certificates.current())
     channels.serve(pageViewCommands.setSettings, ({ viewId, settings }) =>
       this.#view(viewId).settings.change(settings),
     )
+    channels.serve(pageViewCommands.setExecutionActive, async ({ viewId, active }) => {
+      const { session } = this.#view(viewId)
+      await session.send('Page.setWebLifecycleState', { state: active ? 'active' : 'frozen' })
+    })
     channels.serve(pageViewCommands.resize, ({ viewId, ...size }) => this.#view(viewId).settings.resize(size))
     serveViewCookies(channels, (viewId) => this.#views.get(viewId)?.session)
     channels.serve(pageViewCommands.readHistory, ({ viewId }) => this.#view(viewId).history.read())
@@ -195,6 +205,8 @@ export class PageEngine {
     if (name === 'navigating') {
       return view.frames.noteGesture(frame.frameId, (value as PageReports['navigating']).hasGesture)
     }
+    if (name === 'leaving') return view.departures.begin(frame.frameId)
+    if (name === 'held') return view.departures.decide(frame.frameId, value === true)
     const answer = this.#pageMessageHandlers.get(name)
     if (answer) return answer(value, { ...frame, viewId: view.id })
     if (isAsked) return view.ask(pageViewQuestions.pageAsk, message)

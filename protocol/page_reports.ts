@@ -16,8 +16,10 @@ export interface PageReports {
   readonly formText: { readonly pending: boolean }
   /** What `documentState` answers has changed since it was last asked for. */
   readonly stateChanged: null
-  /** Sent after each `beforeunload`: whether the page wants to be asked before it is left. */
-  readonly leaving: { readonly prevented: boolean }
+  /** The frame is about to be left and its page is being asked; `held` follows. */
+  readonly leaving: null
+  /** Whether the person must agree before the frame is left. */
+  readonly held: boolean
   /** A link to another program. The engine would show an error page, so the navigation has been cancelled. */
   readonly externalLink: { readonly url: string; readonly userInitiated: boolean }
   /** A menu is wanted on a link; the engine's own stays away. */

@@ -1,6 +1,7 @@
 import {
   DownloadStartRequest,
   DownloadStartResponse,
+  JsConfirmResponse,
   NavigationAction,
   NavigationActionPolicy,
   NavigationResponse,
@@ -105,11 +106,13 @@ export const pageViewCommands = {
     takes: record('NewWindowOfView', { viewId, newWindow: NewWindow }),
     gives: NewWindowDetails,
   }),
+  terminate: method('terminate', { takes: ofView }),
   load: method('load', { takes: record('Load', { viewId, request: URLRequest }) }),
   getCertificate: method('getCertificate', { takes: ofView, gives: optional(SslCertificate) }),
   setSettings: method('setSettings', {
     takes: record('Settings', { viewId, settings: VexlanWebViewSettings }),
   }),
+  setExecutionActive: method('setExecutionActive', { takes: record('Execution', { viewId, active: bool }) }),
   /** The element has another size, in the window's pixels. */
   resize: method('resize', { takes: record('Resize', { viewId, width: float64, height: float64 }) }),
   readHistory: method('readHistory', { takes: ofView, gives: VisitedHistory }),
@@ -181,6 +184,8 @@ export const pageViewQuestions = {
     takes: NavigationResponse,
     gives: NavigationResponsePolicy,
   }),
+  /** "Leave this page?" */
+  onJsBeforeUnload: question('onJsBeforeUnload', { takes: WebUri, gives: JsConfirmResponse }),
   onReceivedServerTrustAuthRequest: question('onReceivedServerTrustAuthRequest', {
     takes: ServerTrustChallenge,
     gives: ServerTrustAuthResponse,

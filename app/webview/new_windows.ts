@@ -1,4 +1,9 @@
+import { type NewWindow, type NewWindowDetails, pageViewCommands } from '../../protocol/page_views.ts'
+import type { CreateWindowAction } from '../../protocol/web_view/web_view.ts'
+import { callHost } from '../shell/host_channels.ts'
 import type { PageElement } from './page_layer.ts'
+import type { VexlanWebViewController } from './page_view.ts'
+import type { WebViewEvents } from './web_view_events.ts'
 
 /** A window that a page has opened, until an element takes it. */
 export interface OpenedWindow {
@@ -22,9 +27,45 @@ export interface NewWindowEvent extends Event {
 export type WindowDisposition =
   'new_foreground_tab' | 'new_background_tab' | 'new_popup' | 'new_window' | (string & {})
 
+/** Shows the window to whoever has opened the view, and closes it for the page when nobody wants it. */
+export async function offerNewWindow(
+  view: VexlanWebViewController,
+  callbacks: Partial<WebViewEvents>,
+  event: NewWindowEvent,
+): Promise<void> {
+  // Else the engine closes the new window at the end of this turn.
+  event.preventDefault()
+  const { windowId, targetUrl, initialWidth, initialHeight, windowOpenDisposition } = event
+  const { hasGesture } = await describe(view.id, { windowId, url: targetUrl })
+  const { supportMultipleWindows, javaScriptCanOpenWindowsAutomatically } = view.getSettings()
+  if (!hasGesture && !javaScriptCanOpenWindowsAutomatically) return event.window.discard()
+  if (!supportMultipleWindows) {
+    event.window.discard()
+    return view.loadUrl({ url: targetUrl })
+  }
+  const action: CreateWindowAction = {
+    hasGesture,
+    isDialog: windowOpenDisposition === 'new_popup',
+    isForMainFrame: true,
+    request: { url: targetUrl },
+    windowFeatures: { width: initialWidth, height: initialHeight },
+    windowId,
+  }
+  keep(event)
+  const isTaken = await callbacks.onCreateWindow?.(view, action, windowOpenDisposition)
+  if (!isTaken) discardOpenedWindow(windowId)
+}
+
+/** The page that has opened it may be gone by now, and then nobody can say who wanted it. */
+async function describe(viewId: number, newWindow: NewWindow): Promise<NewWindowDetails> {
+  return callHost(pageViewCommands.describeNewWindow, { viewId, newWindow }).catch(() => ({
+    hasGesture: false,
+  }))
+}
+
 const opened = new Map<number, OpenedWindow>()
 
-export function keepOpenedWindow({ windowId, partition, window }: NewWindowEvent): void {
+function keep({ windowId, partition, window }: NewWindowEvent): void {
   opened.set(windowId, {
     partition,
     attach: (element) => window.attach(element),

@@ -71,6 +71,12 @@ export class PageLoads {
     this.#refusedServer = reason
   }
 
+  /** The page's process has gone, and with it all that was loading. */
+  end(): void {
+    this.isLoading = false
+    this.#navigation = undefined
+  }
+
   #onStart(url: string): void {
     this.#navigation = { url }
     this.#hasStarted = false

@@ -53,16 +53,17 @@ async function askPerson(
   }
 }
 
-/** Whatever nobody answers is refused. */
+/** Whatever nobody answers is refused. Gives the answer. */
 export async function answerPermission(
   view: VexlanWebViewController,
   events: Partial<WebViewEvents>,
   event: PermissionEvent,
-): Promise<void> {
+): Promise<boolean> {
   event.preventDefault()
   const isAllowed = view.isShown && (await decide(view, events, event))
   if (isAllowed) event.request.allow()
   else event.request.deny()
+  return isAllowed
 }
 
 async function decide(

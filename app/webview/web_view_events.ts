@@ -1,5 +1,6 @@
 import type { HttpAuthRequest, HttpAuthResponse } from '../../protocol/page_views.ts'
 import type {
+  ConsoleMessage,
   CreateWindowAction,
   DownloadStartRequest,
   DownloadStartResponse,
@@ -16,8 +17,10 @@ import type {
   NavigationResponsePolicy,
   PermissionRequest,
   PermissionResponse,
+  RenderProcessGoneDetail,
   ServerTrustAuthResponse,
   ServerTrustChallenge,
+  VexlanWebViewHitTestResult,
   WebResourceError,
   WebResourceRequest,
   WebResourceResponse,
@@ -85,6 +88,28 @@ export interface WebViewEvents {
   /** A part of the page covers the whole screen, or no longer does. */
   onEnterFullscreen(view: VexlanWebViewController): void
   onExitFullscreen(view: VexlanWebViewController): void
+  /** The page holds something that would be lost. Without an answer it stays, and the navigation ends. */
+  onJsBeforeUnload(
+    view: VexlanWebViewController,
+    request: { readonly url: string },
+  ): Answer<JsConfirmResponse>
+  /** The page's process has ended, and with it every page that it showed. */
+  onRenderProcessGone(view: VexlanWebViewController, detail: RenderProcessGoneDetail): void
+  onRenderProcessUnresponsive(view: VexlanWebViewController, url?: string): void
+  onRenderProcessResponsive(view: VexlanWebViewController, url?: string): void
+  onConsoleMessage(view: VexlanWebViewController, message: ConsoleMessage): void
+  /** Where the page is scrolled to. */
+  onScrollChanged(view: VexlanWebViewController, x: number, y: number): void
+  /** The person pushes on where the page ends. */
+  onOverScrolled(
+    view: VexlanWebViewController,
+    x: number,
+    y: number,
+    clampedX: boolean,
+    clampedY: boolean,
+  ): void
+  /** A menu is wanted on a link. */
+  onCreateContextMenu(view: VexlanWebViewController, result: VexlanWebViewHitTestResult): void
   /** The page closes its own window. */
   onCloseWindow(view: VexlanWebViewController): void
   onTitleChanged(view: VexlanWebViewController, title?: string): void

@@ -117,6 +117,7 @@ function asAttachment({ responseStatusCode: responseCode, responseHeaders = [] }
 
 async function decideRequest(view: LiveView, paused: Paused): Promise<NavigationActionPolicy> {
   const action = describeNavigation(view, paused)
+  if (!action.isRedirect && !(await view.departures.mayLeave(paused.frameId))) return 'CANCEL'
   const refused = view.settings.current.regexToCancelSubFramesLoading
   if (!action.isForMainFrame && refused && new RegExp(refused).test(action.request.url ?? '')) return 'CANCEL'
   if (!view.settings.current.useShouldOverrideUrlLoading) return 'ALLOW'

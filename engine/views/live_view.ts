@@ -3,6 +3,7 @@ import type { PageQuestion } from '../../protocol/page_views.ts'
 import type { VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { ViewCertificates } from './certificates.ts'
+import { ViewDepartures } from './departures.ts'
 import { ViewFrames } from './frames.ts'
 import { ViewHistory } from './history.ts'
 import { ViewLoads } from './loads.ts'
@@ -35,6 +36,7 @@ export class LiveView {
   readonly session: CDPSession
   readonly frames: ViewFrames
   readonly certificates: ViewCertificates
+  readonly departures = new ViewDepartures(this)
   readonly history: ViewHistory
   readonly loads = new ViewLoads(this)
   readonly scripts: ViewScripts

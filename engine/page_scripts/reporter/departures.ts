@@ -2,9 +2,20 @@ import { isPageAddress } from '../page_address.ts'
 import { report } from '../world.ts'
 import { isPersonActing } from './gesture.ts'
 
-/** The page's own listeners run after this one, and only all of them together tell what it wants. */
+/**
+ * The page's own listeners run after this one, and only all of them together tell what it wants. The engine holds the
+ * navigation until it is told.
+ */
 export function reportLeaving(event: BeforeUnloadEvent): void {
-  setTimeout(() => report('leaving', { prevented: event.defaultPrevented || event.returnValue !== '' }))
+  report('leaving', null)
+  void scheduler.postTask(
+    () => {
+      const isHeld = event.defaultPrevented || event.returnValue !== ''
+      // A page that nobody has touched holds nothing of theirs.
+      report('held', isHeld && navigator.userActivation.hasBeenActive)
+    },
+    { priority: 'user-blocking' },
+  )
 }
 
 export function stopExternalLinks(event: NavigateEvent): void {

@@ -1,0 +1,208 @@
+import type { PageReports } from '../../protocol/page_reports.ts'
+import {
+  type HttpAuthRequest,
+  type HttpAuthResponse,
+  type PageMessage,
+  pageViewCommands,
+} from '../../protocol/page_views.ts'
+import type { PageFrame } from '../../protocol/page_world.ts'
+import type {
+  ConsoleMessageLevel,
+  JsConfirmResponse,
+  NavigationAction,
+  NavigationActionPolicy,
+  NavigationResponse,
+  NavigationResponsePolicy,
+  ServerTrustAuthResponse,
+  ServerTrustChallenge,
+  VisitedHistoryUpdate,
+  WebResourceRequest,
+  WebResourceResponse,
+} from '../../protocol/web_view/web_view.ts'
+import { callHost } from '../shell/host_channels.ts'
+import { type NewWindowEvent, offerNewWindow } from './new_windows.ts'
+import type { PageElement } from './page_layer.ts'
+import { PageLoads } from './page_loads.ts'
+import { answerDialog, answerPermission, type DialogEvent, type PermissionEvent } from './page_prompts.ts'
+import type { VexlanWebViewController } from './page_view.ts'
+import type { WebViewEvents } from './web_view_events.ts'
+
+export type HandlePageMessage = (value: unknown, sender: PageFrame) => unknown
+
+/** Everything that the element and the engine tell of one page, as calls to whoever has opened it. */
+export class PageEvents {
+  readonly loads: PageLoads
+  /** Before this, the engine knows nothing of the view. */
+  readonly opened = Promise.withResolvers<void>()
+  title: string | undefined
+  lastHistoryUpdate: VisitedHistoryUpdate | undefined
+  readonly #view: VexlanWebViewController
+  readonly #callbacks: Partial<WebViewEvents>
+  readonly #messageHandlers = new Map<string, Set<HandlePageMessage>>()
+  #earlyTitle: { readonly url: string; readonly title: string } | undefined
+  /** The engine does not say when a page lets go of its camera or microphone: it counts until the next document. */
+  mayCapture = false
+  #isFullscreen = false
+  #lastNavigation = 0
+
+  constructor(view: VexlanWebViewController, element: PageElement, callbacks: Partial<WebViewEvents>) {
+    this.#view = view
+    this.#callbacks = callbacks
+    this.loads = this.#followLoads(element)
+    const on = <E extends Event>(name: string, handle: (event: E) => unknown) =>
+      element.addEventListener(name, (event) => {
+        Promise.try(handle, event as E).catch(view.ignoreIfClosed)
+      })
+    on<NewWindowEvent>('newwindow', (event) => offerNewWindow(view, callbacks, event))
+    on<DialogEvent>('dialog', (event) => answerDialog(view, callbacks, event))
+    on<PermissionEvent>('permissionrequest', async (event) => {
+      const isAllowed = await answerPermission(view, callbacks, event)
+      if (isAllowed && event.permission === 'media') this.mayCapture = true
+    })
+    on('close', () => callbacks.onCloseWindow?.(view))
+    on<Event & { reason: string }>('exit', ({ reason }) => {
+      // What was under way ends with the process, and the element does not say so.
+      this.loads.end()
+      const didCrash = reason !== 'killed' && reason !== 'normal' && !reason.startsWith('oom')
+      callbacks.onRenderProcessGone?.(view, { didCrash })
+    })
+    on('unresponsive', () => callbacks.onRenderProcessUnresponsive?.(view, this.loads.url))
+    on('responsive', () => callbacks.onRenderProcessResponsive?.(view, this.loads.url))
+    // Pages talk a lot to themselves: nobody listens unless somebody wants to know.
+    if (callbacks.onConsoleMessage) {
+      on<Event & { message: string; level: number }>('consolemessage', ({ message, level }) =>
+        callbacks.onConsoleMessage?.(view, { message, messageLevel: consoleLevels[level + 1] ?? 'LOG' }),
+      )
+    }
+  }
+
+  /** Answers what our scripts in the page say or ask. The answer of this function removes the handler. */
+  onPageMessage(name: string, handle: HandlePageMessage): () => void {
+    const handlers = this.#messageHandlers.getOrInsertComputed(name, () => new Set())
+    handlers.add(handle)
+    return () => void handlers.delete(handle)
+  }
+
+  receiveMessage({ name, value, ...sender }: PageMessage): unknown {
+    const tell = this.#reports[name as keyof PageReports] as HandlePageMessage | undefined
+    tell?.(value, sender)
+    let answer: unknown
+    for (const handle of this.#messageHandlers.get(name) ?? []) answer = handle(value, sender) ?? answer
+    return answer
+  }
+
+  async decideNavigation(action: NavigationAction): Promise<NavigationActionPolicy> {
+    const number = action.isForMainFrame ? ++this.#lastNavigation : 0
+    const policy = (await this.#callbacks.shouldOverrideUrlLoading?.(this.#view, action)) ?? 'ALLOW'
+    const isCurrent = number === this.#lastNavigation && !action.isRedirect
+    if (action.isForMainFrame && isCurrent && policy !== 'CANCEL') this.loads.allow(action.request.url ?? '')
+    return policy
+  }
+
+  async decideResponse(response: NavigationResponse): Promise<NavigationResponsePolicy | undefined> {
+    return this.#callbacks.onNavigationResponse?.(this.#view, response)
+  }
+
+  /** The page holds something that would be lost. Nobody loses what they can't see. */
+  async decideLeaving(url: string): Promise<JsConfirmResponse> {
+    const answer = this.#view.isShown && (await this.#callbacks.onJsBeforeUnload?.(this.#view, { url }))
+    return answer || { action: 'CANCEL' }
+  }
+
+  async decideServerTrust(challenge: ServerTrustChallenge): Promise<ServerTrustAuthResponse> {
+    const ask = this.#view.isShown ? this.#callbacks.onReceivedServerTrustAuthRequest : undefined
+    const answer = await ask?.(this.#view, challenge)
+    if (answer?.action === 'PROCEED') return answer
+    this.loads.refuseServer(challenge.protectionSpace.sslError?.message ?? '')
+    return { action: 'CANCEL' }
+  }
+
+  async signIn(request: HttpAuthRequest): Promise<HttpAuthResponse | undefined> {
+    return this.#view.isShown ? this.#callbacks.onReceivedHttpAuthRequest?.(this.#view, request) : undefined
+  }
+
+  tellHttpError(request: WebResourceRequest, response: WebResourceResponse): void {
+    this.#callbacks.onReceivedHttpError?.(this.#view, request, response)
+  }
+
+  /** The engine has the view, with everything in place for its first request. */
+  tellOpened(): void {
+    this.opened.resolve()
+    this.#callbacks.onWebViewCreated?.(this.#view)
+  }
+
+  /** What our scripts tell and a callback of its own passes on. */
+  readonly #reports: {
+    readonly [N in keyof PageReports]?: (value: PageReports[N], sender: PageFrame) => void
+  } = {
+    title: (title, { url }) => this.#tellTitle(url, title),
+    fullscreen: (isFullscreen) => this.#tellFullscreen(isFullscreen),
+    scroll: ({ x, y }, { isMainFrame }) => {
+      if (isMainFrame) this.#callbacks.onScrollChanged?.(this.#view, x, y)
+    },
+    overscroll: ({ x, y, clampedX, clampedY }) =>
+      this.#callbacks.onOverScrolled?.(this.#view, x, y, clampedX, clampedY),
+    linkMenu: (result) => this.#callbacks.onCreateContextMenu?.(this.#view, result),
+    // The page has stopped it already, since the engine would show an error page in its place.
+    externalLink: ({ url, userInitiated }, { isMainFrame }) =>
+      void this.decideNavigation({
+        hasGesture: userInitiated,
+        isForMainFrame: isMainFrame,
+        request: { url },
+      }),
+  }
+
+  #tellFullscreen(isFullscreen: boolean): void {
+    if (isFullscreen === this.#isFullscreen) return
+    this.#isFullscreen = isFullscreen
+    if (isFullscreen) this.#callbacks.onEnterFullscreen?.(this.#view)
+    else this.#callbacks.onExitFullscreen?.(this.#view)
+  }
+
+  /** The page and the engine's element tell of a new document apart, so its title may come first. */
+  #tellTitle(url: string, title: string): void {
+    if (url !== this.loads.url) {
+      this.#earlyTitle = { url, title }
+      return
+    }
+    if ((this.title ?? '') === title) return
+    this.title = title || undefined
+    this.#callbacks.onTitleChanged?.(this.#view, this.title)
+  }
+
+  async #tellHistory(): Promise<void> {
+    const { url, title, isReload, update } = await callHost(pageViewCommands.readHistory, {
+      viewId: this.#view.id,
+    })
+    this.lastHistoryUpdate = update
+    this.#callbacks.onUpdateVisitedHistory?.(this.#view, url, isReload)
+    this.#tellTitle(url, title)
+  }
+
+  #followLoads(element: PageElement): PageLoads {
+    const view = this.#view
+    const callbacks = this.#callbacks
+    const isDecided = (url: string) =>
+      !!view.getSettings().useShouldOverrideUrlLoading && /^https?:/.test(url)
+    const tellHistory = () => void this.#tellHistory().catch(view.ignoreIfClosed)
+    return new PageLoads(element, isDecided, {
+      started: (url) => callbacks.onLoadStart?.(view, url),
+      committed: (url, what) => {
+        if (what !== 'stepWithinPage') {
+          this.title = undefined
+          this.mayCapture = false
+        }
+        if (this.#earlyTitle?.url === url) this.#tellTitle(url, this.#earlyTitle.title)
+        if (what === 'page') callbacks.onPageCommitVisible?.(view, url)
+        tellHistory()
+      },
+      steppedInFrame: tellHistory,
+      progressed: (percent) => callbacks.onProgressChanged?.(view, percent),
+      failed: (url, error) => callbacks.onReceivedError?.(view, { url, isForMainFrame: true }, error),
+      stopped: (url) => callbacks.onLoadStop?.(view, url),
+    })
+  }
+}
+
+/** From the engine's -1 on. */
+const consoleLevels: readonly ConsoleMessageLevel[] = ['DEBUG', 'LOG', 'WARNING', 'ERROR']
