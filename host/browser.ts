@@ -19,6 +19,7 @@ import { servePageHttp } from './page_http.ts'
 import { openProfile, type Profile } from './profile.ts'
 import { claimProfile } from './single_instance.ts'
 import { SupportFiles, serveSupportFiles } from './support_files.ts'
+import { serveSystemUi } from './system_ui.ts'
 import { WindowLink } from './window_link.ts'
 
 const projectFolder = fileURLToPath(new URL('..', import.meta.url))
@@ -122,6 +123,7 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
     chromium.on('disconnected', close)
     const window = await openWindow(chromium)
     window.on('close', close)
+    serveSystemUi(channels, window)
     await PageEngine.start({ chromium, window, channels, pageScripts: readPageScripts() })
     link.resolve(
       await WindowLink.open(window, {
