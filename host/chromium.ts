@@ -40,7 +40,8 @@ export async function launchChromium(options: ChromiumOptions): Promise<Browser>
     defaultViewport: null,
     waitForInitialPage: false,
     userDataDir: options.profileFolder,
-    ignoreDefaultArgs: ['--enable-automation'],
+    // Muted, the engine would not know which pages play something.
+    ignoreDefaultArgs: ['--enable-automation', '--mute-audio'],
     args: [
       // Said explicitly: beside a developer port it would be dropped, and the window can't be opened without it.
       '--remote-debugging-pipe',

@@ -1,4 +1,5 @@
 import { useAtomValue } from 'jotai'
+import { LifecycleConsole } from '../browser/pages/lifecycle/LifecycleConsole.tsx'
 import { PlainShell } from '../browser/plain_shell/PlainShell.tsx'
 import { BrowserToastHost } from '../design/overlays/BrowserToastHost.tsx'
 import { GlassModalHost } from '../design/overlays/GlassModalHost.tsx'
@@ -15,6 +16,7 @@ export function BrowserApp() {
       <GlassModalHost>
         <StartupContent />
       </GlassModalHost>
+      <LifecycleConsole />
     </BrowserToastHost>
   )
 }

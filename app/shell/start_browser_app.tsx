@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client'
+import { startPageLifecycle } from '../browser/pages/lifecycle/page_lifecycle.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { readHapticsPreferencesFrom } from '../design/haptics.ts'
 import { preferenceStore } from '../settings/preferences/preference_store.ts'
@@ -34,6 +35,7 @@ export async function startBrowserApp(): Promise<void> {
   }).render(<BrowserApp />)
 
   followAppLifecycle()
+  startPageLifecycle()
   store.sub(appLifecycleProvider, () => {
     const state = store.get(appLifecycleProvider)
     if (state === 'paused' || state === 'detached') void flushLog()

@@ -27,7 +27,16 @@ export interface PageElement extends HTMLElement {
   go(steps: number): Promise<boolean>
   reload(): void
   stop(): void
+  /** The whole page as it is drawn, as a `data:` address. Of a hidden one it never comes. */
+  captureVisibleRegion(options: { readonly format: 'png' }): Promise<string>
+  /** Whether it plays something, heard or not. */
+  getAudioState(): Promise<boolean>
+  setAudioMuted(isMuted: boolean): void
 }
+
+const pictureLimitMs = 500
+/** Below everything else, the window's own screens included. */
+const underneath = '-2147483648'
 
 /**
  * The permanent home of all live pages, outside React: an element taken out of the document loses its page. Screens
@@ -35,6 +44,7 @@ export interface PageElement extends HTMLElement {
  */
 class PageLayer {
   #home: HTMLElement | undefined
+  readonly #pictures = new Map<PageElement, Promise<unknown>>()
 
   open(partition: string): PageElement {
     const element = document.createElement('controlledframe') as PageElement
@@ -49,7 +59,7 @@ class PageLayer {
   place(element: PageElement, place: PagePlace | undefined): void {
     const { style } = element
     if (!place) {
-      style.display = 'none'
+      void this.#hide(element)
       return
     }
     style.display = ''
@@ -59,6 +69,31 @@ class PageLayer {
     style.clipPath = place.clip ?? ''
     style.opacity = place.opacity === undefined ? '' : String(place.opacity)
     style.zIndex = String(place.order ?? 0)
+  }
+
+  /** None of a hidden page, or when it takes too long. */
+  async takePicture(element: PageElement): Promise<Uint8Array<ArrayBuffer> | undefined> {
+    if (element.style.display === 'none') return undefined
+    const limit = new Promise<undefined>((resolve) => setTimeout(resolve, pictureLimitMs))
+    const picture = Promise.race([element.captureVisibleRegion({ format: 'png' }), limit]).catch(
+      () => undefined,
+    )
+    this.#pictures.set(element, picture)
+    const address = await picture
+    if (this.#pictures.get(element) === picture) this.#pictures.delete(element)
+    return address ? Uint8Array.fromBase64(address.slice(address.indexOf(',') + 1)) : undefined
+  }
+
+  async #hide(element: PageElement): Promise<void> {
+    const { style } = element
+    const picture = this.#pictures.get(element)
+    if (picture) {
+      style.zIndex = underneath
+      await picture
+      // It has got a new place meanwhile.
+      if (style.zIndex !== underneath) return
+    }
+    style.display = 'none'
   }
 
   close(element: PageElement): void {

@@ -1,4 +1,6 @@
+import { pageViewCommands } from '../../protocol/page_views.ts'
 import type { PermissionResourceType, VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
+import { callHost } from '../shell/host_channels.ts'
 import type { VexlanWebViewController } from './page_view.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
@@ -60,10 +62,28 @@ export async function answerPermission(
   event: PermissionEvent,
 ): Promise<boolean> {
   event.preventDefault()
+  if (event.permission === 'download') return answerDownload(view, events, event)
   const isAllowed = view.isShown && (await decide(view, events, event))
   if (isAllowed) event.request.allow()
   else event.request.deny()
   return isAllowed
+}
+
+/** The engine saves only what the window can't fetch by itself, and asks again when it has it. */
+async function answerDownload(
+  view: VexlanWebViewController,
+  events: Partial<WebViewEvents>,
+  { url, request }: PermissionEvent,
+): Promise<boolean> {
+  const isWanted = view.getSettings().useOnDownloadStart === true
+  const download = isWanted
+    ? await callHost(pageViewCommands.describeDownload, { viewId: view.id, url })
+    : undefined
+  const isFetchedByEngine = isWanted && !download
+  if (isFetchedByEngine) request.allow()
+  else request.deny()
+  if (download) await events.onDownloadStartRequest?.(view, download)
+  return isFetchedByEngine
 }
 
 async function decide(

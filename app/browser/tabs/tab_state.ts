@@ -29,6 +29,8 @@ export interface BrowserTabState {
   /** Raised with every new icon and every new page. */
   readonly faviconRevision: number
   readonly favicon?: Uint8Array | undefined
+  /** What the page looked like when it was last seen, as a PNG. */
+  readonly picture?: Uint8Array | undefined
 }
 
 export function initialTabState(tab: BrowserTab, windowId: string): BrowserTabState {

@@ -21,9 +21,17 @@ export function noteStateChange(): void {
   report('stateChanged', null)
 }
 
+/** What is still to be restored counts as if it were there. */
+let restoring: DocumentState = { scrollPlaces: [], fields: [] }
+
 world.answer('documentState', (): DocumentState => {
   isChangeTold = false
-  return { scrollPlaces: readScrollPlaces(), fields: readFormText() }
+  const stillComing = restoring.scrollPlaces.map(({ path }) => path)
+  const places = readScrollPlaces().filter(({ path }) => !stillComing.includes(path))
+  return {
+    scrollPlaces: [...places, ...restoring.scrollPlaces],
+    fields: [...readFormText(), ...restoring.fields],
+  }
 })
 
 function readScrollPlaces(): ScrollPlace[] {
@@ -45,20 +53,24 @@ function pathOf(element: Element): string {
 
 /** What isn't there yet is waited for, unless the person goes on by themselves. */
 world.answer('restoreDocumentState', (state) => {
-  const { scrollPlaces, fields } = state as DocumentState
-  let [placesLeft, fieldsLeft] = [scrollPlaces, fields]
+  restoring = state as DocumentState
   const endsAt = performance.now() + restoringMs
-  const person = new AbortController()
+  const end = new AbortController()
+  end.signal.addEventListener('abort', () => {
+    restoring = { scrollPlaces: [], fields: [] }
+  })
   for (const type of ['pointerdown', 'wheel', 'keydown']) {
-    addEventListener(type, () => person.abort(), { capture: true, passive: true, signal: person.signal })
+    addEventListener(type, () => end.abort(), { capture: true, passive: true, signal: end.signal })
   }
   const restore = () => {
-    if (person.signal.aborted) return
-    if (isBuilt()) fieldsLeft = restoreFormText(fieldsLeft)
-    placesLeft = placesLeft.filter((place) => !scrollTo(place))
-    const isDone = fieldsLeft.length === 0 && placesLeft.length === 0
+    if (end.signal.aborted) return
+    restoring = {
+      scrollPlaces: restoring.scrollPlaces.filter((place) => !scrollTo(place)),
+      fields: isBuilt() ? restoreFormText(restoring.fields) : restoring.fields,
+    }
+    const isDone = restoring.fields.length === 0 && restoring.scrollPlaces.length === 0
     // Not a timer: those stand still in a page without scripts of its own.
-    if (isDone || performance.now() > endsAt) person.abort()
+    if (isDone || performance.now() > endsAt) end.abort()
     else requestAnimationFrame(restore)
   }
   restore()

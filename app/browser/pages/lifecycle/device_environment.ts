@@ -1,0 +1,27 @@
+import { startRecord } from '../../../shell/start_record.ts'
+
+interface UserAgentData {
+  readonly platform: string
+  getHighEntropyValues(names: readonly string[]): Promise<{ platformVersion?: string; model?: string }>
+}
+
+let environment: Promise<Readonly<Record<string, unknown>>> | undefined
+
+/** The device, its system and this browser, for records that somebody else reads. */
+export function readDeviceEnvironment(): Promise<Readonly<Record<string, unknown>>> {
+  environment ??= read()
+  return environment
+}
+
+async function read(): Promise<Readonly<Record<string, unknown>>> {
+  const { appVersion, buildNumber } = startRecord
+  const { userAgentData } = navigator as { userAgentData?: UserAgentData }
+  const details = await userAgentData?.getHighEntropyValues(['platformVersion', 'model'])
+  return {
+    platform: userAgentData?.platform ?? 'unavailable',
+    osVersion: details?.platformVersion || 'unavailable',
+    appVersion,
+    buildNumber,
+    model: details?.model || 'unavailable',
+  }
+}

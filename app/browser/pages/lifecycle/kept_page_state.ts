@@ -1,0 +1,142 @@
+import type { DocumentState } from '../../../../protocol/page_reports.ts'
+import type { NavigationAction } from '../../../../protocol/web_view/web_view.ts'
+import { AppLogger } from '../../../telemetry/app_logger.ts'
+import { within } from '../../../userscripts/runtime/time_limit.ts'
+import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { currentEntry } from '../../tabs/navigation_history.ts'
+import { siteForLog } from '../../tabs/tab_log.ts'
+import { pageOf } from '../../tabs/tab_state.ts'
+import type { Clock } from './clock.ts'
+import { type PageState, pageStateClient } from './page_state_client.ts'
+
+/** One document of a page: the page's own or that of a frame. */
+export interface KeptDocument extends DocumentState {
+  readonly url: string
+  readonly isMainFrame: boolean
+}
+
+/** Changes come in crowds. Whatever the person did is stored less than two seconds after it. */
+const storingDelayMs = 1000
+const answerLimitMs = 2000
+
+export function encodePageState(sourceUrl: string, documents: readonly KeptDocument[]): PageState {
+  return {
+    platform: 'android',
+    schemaVersion: 1,
+    stateKind: 'vexlan_webview_state',
+    stateEncoding: 'raw_bytes',
+    stateBytes: new TextEncoder().encode(JSON.stringify({ documents })),
+    sourceUrl,
+    persistAllowed: true,
+  }
+}
+
+export function decodePageState({ stateBytes }: PageState): readonly KeptDocument[] {
+  const { documents } = JSON.parse(new TextDecoder().decode(stateBytes)) as { documents: KeptDocument[] }
+  return documents
+}
+
+/** Keeps in the core where the documents of a live page are scrolled and what was entered into them. */
+export class KeptPageState {
+  readonly #tab: BrowserTabRuntime
+  readonly #view: VexlanWebViewController
+  readonly #clock: Clock
+  /** Those that have told of a change, by frame. */
+  readonly #innerDocuments = new Map<string, string>()
+  #callOff: (() => void) | undefined
+  #isPostUnderWay = false
+  #isAnswerToForm = false
+  #stored: PageState | undefined
+  #lastStoring: Promise<unknown> = Promise.resolve()
+
+  constructor(tab: BrowserTabRuntime, view: VexlanWebViewController, clock: Clock) {
+    this.#tab = tab
+    this.#view = view
+    this.#clock = clock
+    view.onPageMessage('stateChanged', (_, { frameId, isMainFrame, url }) => {
+      if (!isMainFrame) this.#innerDocuments.set(frameId, url)
+      this.storeSoon()
+    })
+    tab.pageLifetime.addEventListener('abort', () => this.#callOff?.())
+  }
+
+  /** What answers to a form can't be loaded again: the server would be told everything twice, or not at all. */
+  onNavigation({ isForMainFrame, request }: NavigationAction): void {
+    if (isForMainFrame) this.#isPostUnderWay = (request.method ?? 'GET') !== 'GET'
+  }
+
+  onNewDocument(): void {
+    this.#isAnswerToForm = this.#isPostUnderWay
+    this.#innerDocuments.clear()
+    this.storeSoon()
+  }
+
+  /** Answers whether the page could go now and come back as it is, but for what its scripts hold. */
+  store(): Promise<boolean> {
+    this.#callOff?.()
+    this.#callOff = undefined
+    const storing = this.#lastStoring.then(() => this.#store())
+    this.#lastStoring = storing.catch(() => {})
+    return storing
+  }
+
+  storeSoon(): void {
+    this.#callOff ??= this.#clock.callAfter(storingDelayMs, () => void this.store())
+  }
+
+  async #store(): Promise<boolean> {
+    const { id, state, pageLifetime } = this.#tab
+    // Nothing of it is seen when the tab is wanted again.
+    if (pageOf(state) !== 'webView' || state.error !== undefined) return true
+    const url = currentEntry(state.history)?.url
+    if (!url || url !== this.#view.getUrl()) return false
+    const documents = await this.#readDocuments(url)
+    if (!documents || pageLifetime.aborted || this.#view.getUrl() !== url) return false
+    const pageState = encodePageState(url, documents)
+    if (isSame(this.#stored, pageState)) return !this.#isAnswerToForm
+    const result = await pageStateClient.persist(id, pageState)
+    if (result.outcome === 'success') this.#stored = pageState
+    this.#log(pageState, result)
+    return result.outcome === 'success' && !this.#isAnswerToForm
+  }
+
+  /** None when the page does not answer. */
+  async #readDocuments(url: string): Promise<readonly KeptDocument[] | undefined> {
+    const read = async (frameId?: string) =>
+      (await within(answerLimitMs, this.#view.askPage('documentState', undefined, frameId))) as DocumentState
+    const inner = [...this.#innerDocuments].map(async ([frameId, frameUrl]) => {
+      // The frame may have gone.
+      const state = await read(frameId).catch(() => undefined)
+      return state ? [{ url: frameUrl, isMainFrame: false, ...state }] : []
+    })
+    try {
+      const main = await read()
+      return main && [{ url, isMainFrame: true, ...main }, ...(await Promise.all(inner)).flat()]
+    } catch {
+      return undefined
+    }
+  }
+
+  #log(
+    { stateBytes, sourceUrl }: PageState,
+    { outcome, error }: { readonly outcome: string; readonly error?: unknown },
+  ): void {
+    const { id, isPrivate, isPageShown } = this.#tab
+    if (isPrivate) return
+    const scope = 'TabSessionPersistence'
+    const tabAndView = `tabId=${id} viewId=${this.#view.id}`
+    if (outcome === 'failure') {
+      AppLogger.log('warning', `tab_webview_state_persist_failed ${tabAndView}`, { scope, error })
+    } else if (!isPageShown) {
+      const details = `bytes=${stateBytes.length} sourceUrl=${siteForLog(sourceUrl)}`
+      AppLogger.log('info', `tab_webview_state_persisted ${tabAndView} ${details}`, { scope })
+    }
+  }
+}
+
+function isSame(one: PageState | undefined, other: PageState): boolean {
+  if (!one || one.sourceUrl !== other.sourceUrl || one.stateBytes.length !== other.stateBytes.length)
+    return false
+  return one.stateBytes.every((byte, index) => byte === other.stateBytes[index])
+}

@@ -1,0 +1,35 @@
+import { flushLog } from '../../../telemetry/app_logger.ts'
+import type { WebViewEvents } from '../../../webview/web_view_events.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { PageLoadFailure } from '../../tabs/load_failure.ts'
+import { shownUrl } from '../../tabs/tab_state.ts'
+import { recordPageEvent } from './lifecycle_journal.ts'
+
+/**
+ * A page's process has ended. After a crash the tab says so and waits for a reload, since the page might crash again;
+ * what the system has ended for its memory comes back as soon as somebody looks at it.
+ */
+export function followLostPages(tab: BrowserTabRuntime): Partial<WebViewEvents> {
+  return {
+    onRenderProcessGone(view, { didCrash }) {
+      recordPageEvent(tab, 'terminated', `原生进程退出 didCrash=${didCrash}`)
+      void flushLog()
+      if (tab.page !== view) return
+      const url = shownUrl(tab.state)
+      const wasShown = tab.isPageShown
+      tab.putToSleep()
+      if (!didCrash) {
+        if (wasShown) tab.openPage()
+        return
+      }
+      const request = { url, isForMainFrame: true }
+      const error = {
+        description: 'The page renderer stopped. Reload to try again.',
+        type: 'UNKNOWN',
+      } as const
+      tab.update({ executionPhase: 'crashed', error: new PageLoadFailure(request, error) })
+    },
+    onRenderProcessUnresponsive: () => recordPageEvent(tab, 'warning', '原生渲染进程无响应'),
+    onRenderProcessResponsive: () => recordPageEvent(tab, 'execution', '原生渲染进程恢复响应'),
+  }
+}

@@ -1,0 +1,108 @@
+import type { AppLogLevel } from '../../../telemetry/app_log_record.ts'
+import { AppLogger, flushLog } from '../../../telemetry/app_logger.ts'
+import { redactUrlForLog } from '../../../telemetry/redact.ts'
+import type { WebViewEvents } from '../../../webview/web_view_events.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { readDeviceEnvironment } from './device_environment.ts'
+
+const runId = String(Date.now() * 1000)
+let loadCount = 0
+let pageCount = 0
+/** Of one load: some pages never stop talking to themselves. */
+const consoleLimit = 100
+
+/** Lets the loads of one page be followed through the log. Private pages are never mentioned there. */
+export function pageDiagnostics(tab: BrowserTabRuntime): Partial<WebViewEvents> {
+  if (tab.isPrivate) return {}
+  const instanceId = `tab-webview-${tab.id}-${++pageCount}`
+  let environment: Readonly<Record<string, unknown>> = {}
+  let sessionId: string | undefined
+  let shownUrl: string | undefined
+  let loadBeganAt = performance.now()
+  let consoleCount = 0
+  let isEnded = false
+
+  const log = (
+    event: string,
+    level: AppLogLevel = 'info',
+    details: Readonly<Record<string, unknown>> = {},
+  ) => {
+    if (isEnded) return
+    const context = {
+      schemaVersion: 1,
+      runId,
+      instanceId,
+      tabId: tab.id,
+      sessionId,
+      url: shownUrl,
+      elapsedMs: Math.floor(performance.now() - loadBeganAt),
+      ...environment,
+      ...details,
+    }
+    AppLogger.log(level, `webview.${event}`, { scope: 'WebViewDiagnostics', source: 'web', context })
+  }
+  const logAt = (url: string | undefined, event: string, details?: Readonly<Record<string, unknown>>) => {
+    if (url !== undefined) shownUrl = redactUrlForLog(url)
+    log(event, 'info', details)
+  }
+
+  return {
+    async onWebViewCreated() {
+      tab.pageLifetime.addEventListener('abort', () => {
+        log('detached')
+        isEnded = true
+      })
+      environment = await readDeviceEnvironment()
+      log('environment')
+    },
+    onLoadStart(_, url) {
+      sessionId = `${runId}-${++loadCount}`
+      shownUrl = url && redactUrlForLog(url)
+      loadBeganAt = performance.now()
+      consoleCount = 0
+      log('load_start')
+    },
+    onPageCommitVisible: (_, url) => logAt(url, 'page_commit_visible'),
+    onLoadStop: (_, url) => logAt(url, 'load_stop'),
+    onUpdateVisitedHistory: (_, url, isReload) => logAt(url, 'history_updated', { isReload }),
+    onProgressChanged: (_, progress) => log('progress', 'info', { progress }),
+    shouldOverrideUrlLoading(_, { request }) {
+      log('navigation_request', 'info', { requestUrl: redactUrlForLog(request.url ?? '') })
+      return undefined
+    },
+    onReceivedError: (_, { url, isForMainFrame = false }, { type, description }) =>
+      log('received_error', isForMainFrame ? 'error' : 'warning', {
+        requestUrl: redactUrlForLog(url),
+        isMainFrame: isForMainFrame,
+        errorType: type,
+        description: shortenForLog(description, 1500),
+      }),
+    onReceivedHttpError: (_, { url, isForMainFrame = false }, { statusCode }) =>
+      log('received_http_error', isForMainFrame ? 'error' : 'warning', {
+        requestUrl: redactUrlForLog(url),
+        isMainFrame: isForMainFrame,
+        statusCode,
+      }),
+    onConsoleMessage(view, { message, messageLevel }) {
+      if (++consoleCount > consoleLimit) return
+      log('console', consoleLevels[messageLevel] ?? 'debug', {
+        consoleLevel: messageLevel,
+        message: shortenForLog(message, 4000),
+        viewId: view.id,
+      })
+    },
+    onRenderProcessGone(_, { didCrash }) {
+      log('render_process_gone', 'error', { didCrash })
+      void flushLog()
+    },
+    onRenderProcessUnresponsive: () => log('render_process_unresponsive', 'warning'),
+    onRenderProcessResponsive: () => log('render_process_responsive'),
+  }
+}
+
+const consoleLevels: Readonly<Record<string, AppLogLevel>> = { ERROR: 'error', WARNING: 'warning' }
+
+export function shortenForLog(text: string, limit: number): string {
+  if (text === '') return '<empty>'
+  return text.length <= limit ? text : `${text.slice(0, limit)}…(truncated ${text.length - limit} chars)`
+}

@@ -1,0 +1,172 @@
+import { AppLogger } from '../../../telemetry/app_logger.ts'
+import { hasPendingFormEdits } from '../../../userscripts/runtime/form_edits.ts'
+import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import type { Clock } from './clock.ts'
+import type { KeptPageState } from './kept_page_state.ts'
+import { recordPageEvent } from './lifecycle_journal.ts'
+import { takeTabPicture } from './tab_picture.ts'
+
+/** How long a page stays behind others until it is frozen, and until its process is given back. */
+const delays = {
+  phone: { freezeMs: 0, sleepMs: 60_000 },
+  desktop: { freezeMs: 30_000, sleepMs: 900_000 },
+} as const
+const mediaCheckIntervalMs = 30_000
+
+let leavingCount = 0
+
+/** What decides how far a page may run. */
+export interface PageSituation {
+  readonly isShown: boolean
+  /** Somebody works with it, seen or not. */
+  readonly isHeld: boolean
+  readonly isLoading: boolean
+  /** Whether the tab may go to sleep without anybody asking for it. */
+  readonly maySleep: boolean
+  readonly mayPlayAudio: boolean
+  readonly layout: keyof typeof delays
+}
+
+export type MemoryPressure = 'moderate' | 'critical'
+
+/** Lets a page run while it is needed, freezes it behind others, and ends it when its tab can do without. */
+export class PageExecution {
+  /** Its place among all pages in the order in which they were left; zero while nobody has needed it. */
+  leftAs = 0
+  readonly #tab: BrowserTabRuntime
+  readonly #view: VexlanWebViewController
+  readonly #state: KeptPageState
+  readonly #clock: Clock
+  #situation: PageSituation | undefined
+  #behindSinceMs: number | undefined
+  /** It has been told to stand still, and can come back as it was then. */
+  #isStopped = false
+  #canComeBack = false
+  #picture: Promise<void> | undefined
+  #callOff = () => {}
+  #lastReview: Promise<unknown> = Promise.resolve()
+
+  constructor(tab: BrowserTabRuntime, view: VexlanWebViewController, state: KeptPageState, clock: Clock) {
+    this.#tab = tab
+    this.#view = view
+    this.#state = state
+    this.#clock = clock
+    tab.pageLifetime.addEventListener('abort', () => this.#callOff())
+  }
+
+  follow(situation: PageSituation): void {
+    const before = this.#situation
+    const names = Object.keys(situation) as (keyof PageSituation)[]
+    if (names.every((name) => situation[name] === before?.[name])) return
+    this.#situation = situation
+    const { isShown, isHeld, mayPlayAudio } = situation
+    if (mayPlayAudio !== before?.mayPlayAudio) this.#view.setAudioPlaybackAllowed(mayPlayAudio)
+    if (isShown || isHeld) this.#run(isShown)
+    else this.#leaveBehind(before?.isShown ?? false)
+  }
+
+  /**
+   * Takes the next step that a page behind others is due for; when memory runs short, all of them are due. Answers
+   * whether the tab sleeps now.
+   */
+  review(pressure?: MemoryPressure): Promise<boolean> {
+    const review = this.#lastReview.then(() => this.#review(pressure))
+    this.#lastReview = review.catch(() => {})
+    return review
+  }
+
+  #run(isShown: boolean): void {
+    this.#callOff()
+    this.#behindSinceMs = undefined
+    this.leftAs = ++leavingCount
+    this.#tab.update({ executionPhase: isShown ? 'active' : 'hidden' })
+    if (this.#isStopped) this.#try(this.#resume())
+  }
+
+  async #resume(): Promise<void> {
+    this.#isStopped = false
+    this.#record('execution', '前台恢复 frozen → active')
+    await this.#view.setExecutionActive(true)
+  }
+
+  #leaveBehind(wasShown: boolean): void {
+    if (this.#behindSinceMs === undefined) {
+      this.#behindSinceMs = this.#clock.nowMs()
+      if (this.leftAs > 0) this.leftAs = ++leavingCount
+      this.#record('execution', this.#tab.isPageShown ? '应用进入后台' : '标签进入后台')
+    }
+    if (wasShown && !this.#tab.isPageShown) this.#picture = takeTabPicture(this.#tab, this.#view)
+    if (this.#tab.state.executionPhase === 'active') this.#tab.update({ executionPhase: 'hidden' })
+    this.#try(this.review())
+  }
+
+  async #review(pressure?: MemoryPressure): Promise<boolean> {
+    const since = this.#behindSinceMs
+    const { isLoading, layout } = this.#situation ?? { isLoading: true, layout: 'phone' }
+    // A frozen page would never end loading.
+    if (since === undefined || isLoading || this.#tab.pageLifetime.aborted) return false
+    this.#callOff()
+    const { freezeMs, sleepMs } = delays[layout]
+    const reasonFor = (delayMs: number) =>
+      pressure ? `内存压力 ${pressure}` : `后台超过 ${delayMs / 1000} 秒`
+    if (!pressure && this.#isEarly(since + freezeMs)) return false
+    if (!this.#isStopped && !(await this.#stop(since, reasonFor(freezeMs)))) return false
+    if (!this.#situation?.maySleep || !this.#canComeBack || hasPendingFormEdits(this.#view)) return false
+    if (!pressure && this.#isEarly(since + sleepMs)) return false
+    this.#record('evicted', reasonFor(sleepMs))
+    this.#tab.putToSleep()
+    return true
+  }
+
+  /** Answers whether the page is still behind others and has nothing to do there. */
+  async #stop(since: number, reason: string): Promise<boolean> {
+    const isNeededAgain = () => this.#behindSinceMs !== since || this.#tab.pageLifetime.aborted
+    const { playing, capturing } = await this.#view.readExecutionActivity()
+    if (isNeededAgain()) return false
+    if (capturing || (playing && this.#situation?.mayPlayAudio)) {
+      if (this.#tab.state.executionPhase !== 'protected')
+        this.#record('protected', `媒体播放=${playing} 采集=${capturing}`)
+      this.#tab.update({ executionPhase: 'protected' })
+      this.#reviewAt(this.#clock.nowMs() + mediaCheckIntervalMs)
+      return false
+    }
+    this.#canComeBack = await this.#state.store()
+    // A frozen page gives none.
+    await this.#picture
+    if (isNeededAgain()) return false
+    this.#isStopped = true
+    await this.#view.setExecutionActive(false)
+    if (isNeededAgain()) return false
+    this.#tab.update({ executionPhase: 'frozen' })
+    this.#record('execution', `${reason}：active → frozen`)
+    this.#log('debug', `tab_execution_native_ack tabId=${this.#tab.id} state=frozen`)
+    return true
+  }
+
+  #isEarly(dueAtMs: number): boolean {
+    if (this.#clock.nowMs() >= dueAtMs) return false
+    this.#reviewAt(dueAtMs)
+    return true
+  }
+
+  #reviewAt(timeMs: number): void {
+    this.#callOff = this.#clock.callAfter(timeMs - this.#clock.nowMs(), () => this.#try(this.review()))
+  }
+
+  #try(work: Promise<unknown>): void {
+    work.catch((error) => {
+      if (this.#tab.pageLifetime.aborted) return
+      this.#record('warning', String(error))
+      this.#log('warning', `tab_execution_failed tabId=${this.#tab.id}`, error)
+    })
+  }
+
+  #record(event: Parameters<typeof recordPageEvent>[1], reason: string): void {
+    recordPageEvent(this.#tab, event, reason)
+  }
+
+  #log(level: 'debug' | 'warning', message: string, error?: unknown): void {
+    if (!this.#tab.isPrivate) AppLogger.log(level, message, { scope: 'BrowserWebViewLifecycle', error })
+  }
+}

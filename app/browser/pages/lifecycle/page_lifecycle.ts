@@ -1,0 +1,139 @@
+/**
+ * What becomes of live pages that nobody looks at, and what is kept of all pages. Behind others a page is frozen, then
+ * its tab goes to sleep; sooner when memory runs short. What was entered and not sent, audio that may play and work
+ * under way keep it. The core holds what brings a page back to where it was, however it ended.
+ */
+import { type Atom, atom } from 'jotai'
+import { memoryPressure } from '../../../../protocol/host_channels.ts'
+import { preferenceStore } from '../../../settings/preferences/preference_store.ts'
+import { appLifecycleProvider } from '../../../shell/app_lifecycle.ts'
+import { serveHost } from '../../../shell/host_channels.ts'
+import { store } from '../../../shell/store.ts'
+import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { addTabPageService } from '../../tabs/page_services.ts'
+import { activeTabIdProvider } from '../../workspace/workspace.ts'
+import { type Clock, systemClock } from './clock.ts'
+import { KeptPageState } from './kept_page_state.ts'
+import { recordPageEvent } from './lifecycle_journal.ts'
+import { followLostPages } from './lost_page.ts'
+import { pageDiagnostics } from './page_diagnostics.ts'
+import { type MemoryPressure, PageExecution, type PageSituation } from './page_execution.ts'
+import { restoreDocuments } from './restored_documents.ts'
+
+/** How many works are under way in a tab's page. */
+const heldTabs = atom<ReadonlyMap<string, number>>(new Map())
+
+/** Lets a tab's page run until the answer is called, seen or not: somebody works with it. */
+export function holdPage(tab: BrowserTabRuntime, reason: string): () => void {
+  const change = (difference: 1 | -1) => {
+    const held = new Map(store.get(heldTabs))
+    const count = (held.get(tab.id) ?? 0) + difference
+    if (count > 0) held.set(tab.id, count)
+    else held.delete(tab.id)
+    store.set(heldTabs, held)
+    recordPageEvent(tab, difference > 0 ? 'retained' : 'released', reason, count)
+  }
+  change(1)
+  let isHeld = true
+  return () => {
+    if (isHeld) change(-1)
+    isHeld = false
+  }
+}
+
+/** Before the workspace opens its first page. */
+export function startPageLifecycle(clock: Clock = systemClock): void {
+  const pages = new Map<BrowserTabRuntime, PageExecution>()
+  serveHost(
+    memoryPressure.onMemoryPressure,
+    makeRoomIn(() => [...pages.values()]),
+  )
+  addTabPageService(pageDiagnostics)
+  addTabPageService(followLostPages)
+  addTabPageService((tab) => {
+    let state: KeptPageState | undefined
+    let restored: Promise<void> | undefined
+    return {
+      onWebViewCreated(view) {
+        if (tab.page !== view) return
+        restored = restoreDocuments(tab, view)
+        state = new KeptPageState(tab, view, clock)
+        const execution = new PageExecution(tab, view, state, clock)
+        pages.set(tab, execution)
+        recordPageEvent(tab, 'created', '网页挂载')
+        tab.pageLifetime.addEventListener('abort', () => {
+          pages.delete(tab)
+          recordPageEvent(tab, 'disposed', tab.lifetime.aborted ? 'tab_closed' : 'execution_sleep')
+        })
+        followSituation(tab, execution)
+      },
+      async shouldOverrideUrlLoading(_, action) {
+        state?.onNavigation(action)
+        if (action.isForMainFrame) await restored
+        return undefined
+      },
+      onPageCommitVisible: () => state?.onNewDocument(),
+      onUpdateVisitedHistory: () => state?.storeSoon(),
+    }
+  })
+}
+
+function followSituation(tab: BrowserTabRuntime, execution: PageExecution): void {
+  const follow = () => execution.follow(situationOf(tab))
+  const sources = [
+    tab.stateProvider,
+    appLifecycleProvider,
+    activeTabIdProvider,
+    desktopLayoutProvider,
+    heldTabs,
+  ]
+  const ends = sources.map((source: Atom<unknown>) => store.sub(source, follow))
+  ends.push(preferenceStore.watch('backgroundAudioAllowed', follow))
+  tab.pageLifetime.addEventListener('abort', () => {
+    for (const end of ends) end()
+  })
+  follow()
+}
+
+function situationOf(tab: BrowserTabRuntime): PageSituation {
+  const { isLoading, autoDiscardable } = tab.state
+  const isAppInFront = ['resumed', 'inactive'].includes(store.get(appLifecycleProvider))
+  const isActive = store.get(activeTabIdProvider) === tab.id
+  const isShown = tab.isPageShown && isAppInFront
+  return {
+    isShown,
+    isHeld: store.get(heldTabs).has(tab.id),
+    isLoading,
+    maySleep: autoDiscardable && !isActive,
+    mayPlayAudio: isShown || isActive || preferenceStore.read('backgroundAudioAllowed'),
+    layout: store.get(desktopLayoutProvider) ? 'desktop' : 'phone',
+  }
+}
+
+/**
+ * Puts one tab to sleep for each word of the host, the one that was left longest ago. What can't go is passed over.
+ * The host goes on telling while memory is short.
+ */
+function makeRoomIn(pages: () => PageExecution[]): (level: string | undefined) => Promise<void> {
+  let wanted: MemoryPressure | undefined
+  let isUnderWay = false
+  return async (level) => {
+    if (level !== 'moderate' && level !== 'critical') return
+    wanted = wanted === 'critical' ? wanted : level
+    if (isUnderWay) return
+    isUnderWay = true
+    // Signals of one moment are one.
+    await undefined
+    while (wanted) {
+      const pressure: MemoryPressure = wanted
+      wanted = undefined
+      // Of those that nobody has seen yet, the page opened last comes first.
+      const leftLongestAgo = pages()
+        .reverse()
+        .sort((one, other) => one.leftAs - other.leftAs)
+      for (const page of leftLongestAgo) if (await page.review(pressure).catch(() => false)) break
+    }
+    isUnderWay = false
+  }
+}

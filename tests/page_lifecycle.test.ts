@@ -1,0 +1,195 @@
+import assert from 'node:assert/strict'
+import { rmSync } from 'node:fs'
+import { after, test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import type { BrowserTabExecutionPhase } from '../app/browser/tabs/tab_state.ts'
+import { type Browser, openBrowser } from '../host/browser.ts'
+import { memoryPressure } from '../protocol/host_channels.ts'
+import { buildTestWindow } from './build_test_window.ts'
+import type { TestLifecycle } from './page_lifecycle_window.ts'
+import type { TestTabs } from './tabs_window.ts'
+import { newProfile } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+declare const testTabs: TestTabs
+declare const testLifecycle: TestLifecycle
+
+const folder = await buildTestWindow('tests/page_lifecycle_window.ts')
+after(() => rmSync(folder, { recursive: true }))
+
+/** A browser whose time a test lets pass. Opened again on its profile, it shows what was left. */
+class TimedWindow {
+  readonly #browser: Browser
+
+  constructor(browser: Browser) {
+    this.#browser = browser
+  }
+
+  static async open(profile = newProfile()): Promise<TimedWindow> {
+    const options = { headless: true, urls: [], profile, size: { width: 1000, height: 800 } }
+    const browser = await openBrowser(options, folder)
+    if (!browser) throw new Error('another browser has this profile')
+    after(() => browser.close())
+    await browser.window.waitForSelector('[data-startup="ready"]')
+    return new TimedWindow(browser)
+  }
+
+  run<A extends unknown[], R>(work: (...details: A) => R, ...details: A): Promise<Awaited<R>> {
+    const given = details as unknown[] as never[]
+    return this.#browser.window.evaluate(work as never, ...given) as Promise<Awaited<R>>
+  }
+
+  /** Opens a tab in front and gives its id when its page is there. */
+  async openTab(url: string): Promise<string> {
+    const tabId = await this.run(async (address) => {
+      const windowId = testTabs.tabInFront().state.windowId
+      const opened = await testTabs.openTab({ windowId, url: address, focus: true })
+      if (opened.outcome !== 'success') throw new Error('the tab did not open')
+      return opened.value
+    }, url)
+    await this.untilLoaded(tabId)
+    return tabId
+  }
+
+  async showTab(tabId: string): Promise<void> {
+    await this.run((id) => testTabs.activateTab(id), tabId)
+    await this.untilLoaded(tabId)
+  }
+
+  async untilLoaded(tabId: string): Promise<void> {
+    await this.run(async (id) => {
+      await testTabs.until(() => {
+        const tab = testTabs.findTab(id)
+        return tab?.page && !tab.state.isLoading && tab.page.getUrl() === testTabs.effectiveUrl(tab.state)
+      })
+    }, tabId)
+  }
+
+  /** Resolves when each of the tabs runs as expected. */
+  async untilPhases(expected: Readonly<Record<string, BrowserTabExecutionPhase>>): Promise<void> {
+    const phases = () =>
+      this.run((ids) => ids.map((id) => testTabs.findTab(id)?.state.executionPhase), Object.keys(expected))
+    await eventually<unknown>(phases, Object.values(expected))
+  }
+
+  async pass(seconds: number): Promise<void> {
+    await this.run((ms) => testLifecycle.clock.advance(ms), seconds * 1000)
+  }
+
+  /** The page itself, as the developer protocol sees it. */
+  async page(url: string): Promise<Page> {
+    const target = await this.#browser.chromium.waitForTarget((candidate) => candidate.url() === url)
+    return target.asPage()
+  }
+
+  /** Enters text into the page in front as a person does. */
+  async type(url: string, text: string): Promise<void> {
+    await this.run(() => testTabs.tabInFront().page?.focus())
+    await (await this.page(url)).type('input', text)
+  }
+
+  sayMemoryIsShort(): void {
+    this.#browser.channels.call(memoryPressure.onMemoryPressure, 'moderate')
+  }
+
+  /** As if the machine had lost its power. */
+  async killAll(): Promise<void> {
+    const { pid } = this.#browser.chromium.process() ?? {}
+    if (pid === undefined) throw new Error('the engine has no process')
+    process.kill(-pid, 'SIGKILL')
+    await this.#browser.core.kill()
+    await this.#browser.close()
+  }
+}
+
+async function eventually<T>(read: () => Promise<T>, expected: T): Promise<void> {
+  const givesUpAtMs = Date.now() + 15_000
+  for (;;) {
+    const answer = await read()
+    if (JSON.stringify(answer) === JSON.stringify(expected)) return
+    if (Date.now() > givesUpAtMs) assert.deepEqual(answer, expected)
+    await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+}
+
+const form = '<body style="height:5000px"><input name="q"><p id="end" style="margin-top:4000px">end</p>'
+const whatIsThere = (page: Page) =>
+  page.evaluate(() => [scrollY, document.querySelector('input')?.value ?? ''] as const)
+
+test('a page behind others stands still, then its tab sleeps and comes back where it was', async (t) => {
+  const site = await startTestSite(t, { '/read': form, '/write': form, '/front': 'front' })
+  const window = await TimedWindow.open()
+  const read = await window.openTab(site.url('/read'))
+  await (await window.page(site.url('/read'))).evaluate(() => scrollTo(0, 1500))
+  const write = await window.openTab(site.url('/write'))
+  await window.untilPhases({ [read]: 'frozen', [write]: 'active' })
+  await window.type(site.url('/write'), 'half a sen')
+  const front = await window.openTab(site.url('/front'))
+  await window.untilPhases({ [read]: 'frozen', [write]: 'frozen' })
+
+  await window.pass(59)
+  await window.untilPhases({ [read]: 'frozen', [write]: 'frozen' })
+  await window.pass(1)
+  await window.untilPhases({ [read]: 'sleeping', [write]: 'frozen', [front]: 'active' })
+
+  await window.showTab(read)
+  const page = await window.page(site.url('/read'))
+  await eventually(() => whatIsThere(page), [1500, ''])
+})
+
+test('while memory is short the tabs left longest ago sleep first, but for one with typed text', async (t) => {
+  const site = await startTestSite(t, {
+    '/page': (request, response) =>
+      void response.writeHead(200, { 'content-type': 'text/html' }).end(`${form}${request.url}`),
+  })
+  const urls = Array.from({ length: 30 }, (_, index) => site.url(`/page?${index}`))
+  const [first = '', second = ''] = urls
+  const window = await TimedWindow.open()
+  const tabs: string[] = []
+  for (const url of urls) {
+    tabs.push(await window.openTab(url))
+    if (url === first) await (await window.page(url)).evaluate(() => scrollTo(0, 2000))
+    if (url === second) await window.type(url, 'half a sen')
+  }
+  const sleeping = () =>
+    window.run((ids) => ids.filter((id) => testTabs.findTab(id)?.state.executionPhase === 'sleeping'), tabs)
+
+  window.sayMemoryIsShort()
+  await eventually(sleeping, tabs.slice(0, 1))
+  window.sayMemoryIsShort()
+  await eventually(sleeping, [...tabs.slice(0, 1), ...tabs.slice(2, 3)])
+  const idle = [...tabs.slice(0, 1), ...tabs.slice(2, -1)]
+  while ((await sleeping()).length < idle.length) {
+    window.sayMemoryIsShort()
+    await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+  assert.deepEqual(await sleeping(), idle)
+
+  await window.showTab(tabs[0] as string)
+  const page = await window.page(first)
+  await eventually(() => whatIsThere(page), [2000, ''])
+  await window.showTab(tabs[1] as string)
+  assert.deepEqual(await whatIsThere(await window.page(second)), [0, 'half a sen'])
+})
+
+test('typed letters and the place in the page survive the end of all processes', async (t) => {
+  const site = await startTestSite(t, { '/': form })
+  const profile = newProfile()
+  const window = await TimedWindow.open(profile)
+  const tabId = await window.openTab(site.url('/'))
+  await window.type(site.url('/'), 'half a sen')
+  await (await window.page(site.url('/'))).evaluate(() => scrollTo(0, 1200))
+  const isStored = () =>
+    window.run(async (id) => {
+      testLifecycle.clock.advance(1000)
+      const stored = await testLifecycle.storedState(id)
+      return stored.includes('half a sen') && stored.includes('1200')
+    }, tabId)
+  await eventually(isStored, true)
+  await window.killAll()
+
+  const again = await TimedWindow.open(profile)
+  await again.untilLoaded(tabId)
+  const page = await again.page(site.url('/'))
+  await eventually(() => whatIsThere(page), [1200, 'half a sen'])
+})

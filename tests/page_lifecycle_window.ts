@@ -1,0 +1,43 @@
+import type { Clock } from '../app/browser/pages/lifecycle/clock.ts'
+import { holdPage, startPageLifecycle } from '../app/browser/pages/lifecycle/page_lifecycle.ts'
+import { pageStateClient } from '../app/browser/pages/lifecycle/page_state_client.ts'
+
+/** The program of a window that has the workspace, and in which time passes as a test wants it. */
+class TestClock implements Clock {
+  #nowMs = 1_000_000
+  readonly #waiting = new Set<{ readonly dueAtMs: number; readonly work: () => void }>()
+
+  nowMs(): number {
+    return this.#nowMs
+  }
+
+  callAfter(delayMs: number, work: () => void): () => void {
+    const entry = { dueAtMs: this.#nowMs + delayMs, work }
+    this.#waiting.add(entry)
+    return () => this.#waiting.delete(entry)
+  }
+
+  advance(durationMs: number): void {
+    this.#nowMs += durationMs
+    for (const entry of this.#waiting) {
+      if (entry.dueAtMs > this.#nowMs) continue
+      this.#waiting.delete(entry)
+      entry.work()
+    }
+  }
+}
+
+const testLifecycle = {
+  clock: new TestClock(),
+  holdPage,
+  async storedState(tabId: string): Promise<string> {
+    const stored = await pageStateClient.get(tabId)
+    const state = stored.outcome === 'success' ? stored.value : undefined
+    return new TextDecoder().decode(state?.stateBytes)
+  },
+}
+export type TestLifecycle = typeof testLifecycle
+Object.assign(globalThis, { testLifecycle })
+startPageLifecycle(testLifecycle.clock)
+// The workspace opens its first page at once.
+await import('./tabs_window.ts')
