@@ -88,6 +88,13 @@ class TimedWindow {
     await (await this.page(url)).type('input', text)
   }
 
+  /** The processes that show pages. */
+  async renderers(): Promise<number[]> {
+    const engine = await this.#browser.chromium.target().createCDPSession()
+    const { processInfo } = await engine.send('SystemInfo.getProcessInfo')
+    return processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id)
+  }
+
   sayMemoryIsShort(): void {
     this.#browser.channels.call(memoryPressure.onMemoryPressure, 'moderate')
   }
@@ -192,4 +199,46 @@ test('typed letters and the place in the page survive the end of all processes',
   await again.untilLoaded(tabId)
   const page = await again.page(site.url('/'))
   await eventually(() => whatIsThere(page), [1200, 'half a sen'])
+})
+
+test('a crashed page says so and comes back on reload; one that the system has ended comes back by itself', async (t) => {
+  let otherLoads = 0
+  const site = await startTestSite(t, { '/': form, '/beside': form })
+  const otherSite = await startTestSite(t, {
+    '/': (_, response) => {
+      otherLoads++
+      response.writeHead(200, { 'content-type': 'text/html' }).end(form)
+    },
+  })
+  const otherUrl = otherSite.url('/').replace('127.0.0.1', 'localhost')
+  const window = await TimedWindow.open()
+  const beside = await window.openTab(site.url('/beside'))
+  const renderersBefore = await window.renderers()
+  const other = await window.openTab(otherUrl)
+  const [otherRenderer] = (await window.renderers()).filter((id) => !renderersBefore.includes(id))
+  const tab = await window.openTab(site.url('/'))
+  await window.type(site.url('/'), 'half a sen')
+  await window.pass(1)
+  await eventually(
+    () =>
+      window.run(() =>
+        testLifecycle.storedState(testTabs.tabInFront().id).then((state) => state.includes('half a sen')),
+      ),
+    true,
+  )
+
+  await window.run(() => void testTabs.tabInFront().page?.terminate())
+  await window.untilPhases({ [beside]: 'crashed', [tab]: 'crashed', [other]: 'frozen' })
+  const error = await window.run(() => (testTabs.tabInFront().state.error as Error).message)
+  assert.equal(error, `The page renderer stopped. Reload to try again. (${site.url('/')})`)
+  await window.run(() => testTabs.tabInFront().navigation.reload())
+  await window.untilLoaded(tab)
+  const page = await window.page(site.url('/'))
+  await eventually(() => whatIsThere(page), [0, 'half a sen'])
+
+  await window.showTab(other)
+  assert.equal(otherLoads, 1)
+  process.kill(otherRenderer as number, 'SIGKILL')
+  await eventually(async () => otherLoads, 2)
+  await window.untilPhases({ [other]: 'active' })
 })

@@ -161,5 +161,6 @@ const done = { outcome: 'success', value: undefined } as const
 /** The tab in front has a live page; the others get theirs when they are wanted. */
 function wakeActiveTab(): void {
   const tab = findTab(store.get(activeTabIdProvider) ?? '')
-  if (tab && pageOf(tab.state) === 'webView') tab.openPage()
+  // A page that has crashed may do so again: it waits for a reload.
+  if (tab && tab.state.executionPhase !== 'crashed' && pageOf(tab.state) === 'webView') tab.openPage()
 }
