@@ -11,6 +11,7 @@ import type { PageFrame, PageScript } from '../protocol/page_world.ts'
 import type { UserScript, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
 import { serveViewCookies } from './views/cookies.ts'
 import { DocumentRequests } from './views/document_requests.ts'
+import { PageDownloads } from './views/downloads.ts'
 import { LiveView, type ViewWindow } from './views/live_view.ts'
 import { NewWindows } from './views/new_windows.ts'
 import { loadPageAsset } from './views/page_assets.ts'
@@ -24,6 +25,8 @@ interface PageEngineOptions {
   readonly channels: Channels
   /** They run in every page before its own scripts, in a world that it can't see. */
   readonly pageScripts: readonly PageScript[]
+  /** For files that only the engine can fetch, until the window has taken them over. */
+  readonly downloadFolder: string
 }
 
 /** A view whose element is there, or will be in a moment, and whose target isn't known yet. */
@@ -51,6 +54,7 @@ export class PageEngine {
   readonly #pageMessageHandlers = new Map<string, AnswerPage>()
   readonly #documentRequests: DocumentRequests
   readonly #newWindows = new NewWindows()
+  readonly #downloads: PageDownloads
 
   private constructor(engine: CDPSession, identity: EngineIdentity, options: PageEngineOptions) {
     this.#engine = engine
@@ -58,6 +62,9 @@ export class PageEngine {
     this.#options = options
     this.#questions = new Questions(options.channels)
     this.#documentRequests = new DocumentRequests(engine)
+    this.#downloads = new PageDownloads(engine, options.downloadFolder, (frameId) =>
+      this.#viewOfFrame(frameId),
+    )
     this.#window = {
       tell: (event, argument) => options.channels.call(event, argument),
       ask: (question, viewId, value) => this.#questions.ask(question, viewId, value),
@@ -74,6 +81,7 @@ export class PageEngine {
       loadPageAsset(engine.#view(viewId).session, frameId, String((value as { url?: unknown }).url)),
     )
     await engine.#watchTargets()
+    await engine.#downloads.start()
     return engine
   }
 
@@ -102,6 +110,9 @@ export class PageEngine {
     })
     channels.serve(pageViewCommands.close, ({ viewId }) => this.#forget(viewId))
     channels.serve(pageViewCommands.load, ({ viewId, request }) => this.#view(viewId).loads.start(request))
+    channels.serve(pageViewCommands.describeDownload, ({ viewId, url }) =>
+      this.#downloads.describe(this.#view(viewId), url),
+    )
     channels.serve(pageViewCommands.terminate, ({ viewId }) => {
       // It answers nothing: the process is gone.
       this.#view(viewId)
@@ -202,9 +213,8 @@ export class PageEngine {
 
   #onPageMessage(view: LiveView, message: PageMessage, isAsked: boolean): unknown {
     const { name, value, ...frame } = message
-    if (name === 'navigating') {
-      return view.frames.noteGesture(frame.frameId, (value as PageReports['navigating']).hasGesture)
-    }
+    if (name === 'navigating')
+      return view.frames.noteNavigation(frame.frameId, value as PageReports['navigating'])
     if (name === 'leaving') return view.departures.begin(frame.frameId)
     if (name === 'held') return view.departures.decide(frame.frameId, value === true)
     const answer = this.#pageMessageHandlers.get(name)

@@ -124,7 +124,13 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
     const window = await openWindow(chromium)
     window.on('close', close)
     serveSystemUi(channels, window)
-    await PageEngine.start({ chromium, window, channels, pageScripts: readPageScripts() })
+    await PageEngine.start({
+      chromium,
+      window,
+      channels,
+      pageScripts: readPageScripts(),
+      downloadFolder: join(profile.temporary, 'page_downloads'),
+    })
     link.resolve(
       await WindowLink.open(window, {
         core: (message) => core.receive(message),

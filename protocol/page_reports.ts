@@ -29,8 +29,15 @@ export interface PageReports {
   readonly title: string
   /** Whether a part of the frame covers the whole screen. */
   readonly fullscreen: boolean
-  /** The frame is about to show another document. The engine does not say whether a person wanted it. */
-  readonly navigating: { readonly hasGesture: boolean }
+  /**
+   * The frame is about to show another document, or to save one under `downloadName` (empty when the page has none).
+   * The engine does not say whether a person wanted it.
+   */
+  readonly navigating: {
+    readonly url: string
+    readonly hasGesture: boolean
+    readonly downloadName: string | null
+  }
 }
 
 /** In the frame's own pixels, and on the screen, where all frames share one origin. */

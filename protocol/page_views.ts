@@ -106,6 +106,11 @@ export const pageViewCommands = {
     takes: record('NewWindowOfView', { viewId, newWindow: NewWindow }),
     gives: NewWindowDetails,
   }),
+  /** Nothing is answered for what only the engine can fetch. Let it, and `onDownloadStartRequest` follows. */
+  describeDownload: method('describeDownload', {
+    takes: record('DownloadOfView', { viewId, url: WebUri }),
+    gives: optional(DownloadStartRequest),
+  }),
   terminate: method('terminate', { takes: ofView }),
   load: method('load', { takes: record('Load', { viewId, request: URLRequest }) }),
   getCertificate: method('getCertificate', { takes: ofView, gives: optional(SslCertificate) }),

@@ -8,6 +8,8 @@ import {
 import type { PageFrame } from '../../protocol/page_world.ts'
 import type {
   ConsoleMessageLevel,
+  DownloadStartRequest,
+  DownloadStartResponse,
   JsConfirmResponse,
   NavigationAction,
   NavigationActionPolicy,
@@ -119,6 +121,10 @@ export class PageEvents {
 
   async signIn(request: HttpAuthRequest): Promise<HttpAuthResponse | undefined> {
     return this.#view.isShown ? this.#callbacks.onReceivedHttpAuthRequest?.(this.#view, request) : undefined
+  }
+
+  async offerDownload(request: DownloadStartRequest): Promise<DownloadStartResponse | undefined> {
+    return this.#callbacks.onDownloadStartRequest?.(this.#view, request)
   }
 
   tellHttpError(request: WebResourceRequest, response: WebResourceResponse): void {

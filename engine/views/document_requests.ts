@@ -130,6 +130,8 @@ async function decideAnswer(view: LiveView, paused: Paused): Promise<NavigationR
   const headers = new ResponseHeaders(paused.responseHeaders)
   const url = request.url + (request.urlFragment ?? '')
   const isForMainFrame = frameId === view.targetId
+  const frame = view.frames.get(frameId)
+  if (frame) frame.answer = { url, method: request.method, headers }
   const location = statusCode >= 300 && statusCode < 400 && URL.parse(headers.all.location ?? '', url)?.href
   if (location) {
     if (isPageAddress(location)) return 'ALLOW'

@@ -1,6 +1,8 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
+import type { PageReports } from '../../protocol/page_reports.ts'
 import type { PageFrame } from '../../protocol/page_world.ts'
 import type { LiveView } from './live_view.ts'
+import type { ResponseHeaders } from './response_headers.ts'
 
 type Reason = Protocol.Page.ClientNavigationReason
 type NavigationKind = Protocol.Page.FrameStartedNavigatingEvent['navigationType']
@@ -15,6 +17,16 @@ export interface LiveFrame {
   kind?: NavigationKind | undefined
   /** A person had just touched the page when it began. */
   hasGesture?: boolean
+  /** What a server has answered last to a request for the frame, shown or not. */
+  answer?: DocumentAnswer
+  /** The page has asked to save this rather than show it. */
+  saving?: { readonly url: string; readonly name: string }
+}
+
+export interface DocumentAnswer {
+  readonly url: string
+  readonly method: string
+  readonly headers: ResponseHeaders
 }
 
 export class ViewFrames {
@@ -55,9 +67,20 @@ export class ViewFrames {
     })
   }
 
-  noteGesture(frameId: string, hasGesture: boolean): void {
+  noteNavigation(frameId: string, { url, hasGesture, downloadName }: PageReports['navigating']): void {
     const frame = this.#frames.get(frameId)
-    if (frame) frame.hasGesture = hasGesture
+    if (!frame) return
+    if (downloadName === null) frame.hasGesture = hasGesture
+    else frame.saving = { url, name: downloadName }
+  }
+
+  answerFrom(url: string): DocumentAnswer | undefined {
+    return this.#frames.values().find(({ answer }) => answer?.url === url)?.answer
+  }
+
+  /** The name that the page itself has for what it wants saved. */
+  suggestedName(url: string): string | undefined {
+    return this.#frames.values().find(({ saving }) => saving?.url === url)?.saving?.name || undefined
   }
 
   get(frameId: string): LiveFrame | undefined {

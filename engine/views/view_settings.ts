@@ -72,6 +72,10 @@ export class ViewSettings {
     return this.#current
   }
 
+  get userAgent(): string {
+    return this.#userAgent.userAgent
+  }
+
   /** Waits for nothing: while a navigation is being decided, the page answers no command. */
   change(settings: VexlanWebViewSettings): void {
     const changed = changedEffects(this.#current, settings)

@@ -1,7 +1,9 @@
 import { report } from '../world.ts'
 
-export function reportNavigation({ destination }: NavigateEvent): void {
-  if (!destination.sameDocument) report('navigating', { hasGesture: navigator.userActivation.isActive })
+export function reportNavigation({ destination, downloadRequest }: NavigateEvent): void {
+  if (destination.sameDocument) return
+  const { isActive: hasGesture } = navigator.userActivation
+  report('navigating', { url: destination.url, hasGesture, downloadName: downloadRequest })
 }
 
 export function reportFullscreen(): void {

@@ -1,0 +1,73 @@
+import assert from 'node:assert/strict'
+import { existsSync, readFileSync } from 'node:fs'
+import { test } from 'node:test'
+import type { DownloadStartRequest } from '../protocol/web_view/web_view.ts'
+import { openPageWindow } from './test_pages.ts'
+import { startTestSite } from './test_site.ts'
+
+const window = await openPageWindow()
+
+test('whatever a page gives to save is offered with its details, and fetched by the engine only where it must be', async (t) => {
+  const requested: string[] = []
+  const site = await startTestSite(t, {
+    '/': `<a id="link" href="/paper">x</a><a id="named" href="/plain" download="mine.txt">x</a>
+      <form method="post" action="/paper"><input name="a" value="1"><button id="form">x</button></form>
+      <button id="made" onclick="const link = document.createElement('a')
+        link.href = window.URL.createObjectURL(new Blob(['made here'])); link.download = 'made.txt'; link.click()
+        window.URL.revokeObjectURL(link.href)">x</button>`,
+    '/paper': (request, response) => {
+      requested.push(`${request.method} paper`)
+      response.writeHead(200, {
+        'content-type': 'application/zip; charset=utf-8',
+        'content-disposition': 'attachment; filename="paper.zip"',
+        'content-length': 5,
+      })
+      response.end('12345')
+    },
+    '/plain': (_, response) => {
+      requested.push('plain')
+      response.end('plain')
+    },
+  })
+  const page = await window.open()
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  await page.run(({ view }) => view.focus())
+  const offered = async (button: string) => {
+    await web.click(button)
+    const [request] = (await page.event('onDownloadStartRequest')) as [DownloadStartRequest]
+    const { userAgent, sourceFilePath, ...details } = request
+    assert.equal(userAgent, await web.evaluate(() => navigator.userAgent))
+    return { details, sourceFilePath }
+  }
+  const paper = {
+    contentDisposition: 'attachment; filename="paper.zip"',
+    contentLength: 5,
+    mimeType: 'application/zip',
+    textEncodingName: 'utf-8',
+    url: site.url('/paper'),
+  }
+
+  assert.deepEqual(await offered('#link'), { details: paper, sourceFilePath: undefined })
+  assert.deepEqual(await offered('#named'), {
+    details: { contentLength: -1, suggestedFilename: 'mine.txt', url: site.url('/plain') },
+    sourceFilePath: undefined,
+  })
+  assert.deepEqual(requested, ['GET paper'])
+
+  await page.run(({ answers }) => {
+    answers.onDownloadStartRequest = () => ({ handled: true })
+  })
+  const posted = await offered('#form')
+  assert.deepEqual(posted.details, { ...paper, suggestedFilename: 'paper.zip' })
+  assert.equal(readFileSync(posted.sourceFilePath ?? '', 'utf8'), '12345')
+  const made = await offered('#made')
+  assert.equal(made.details.suggestedFilename, 'made.txt')
+  assert.equal(readFileSync(made.sourceFilePath ?? '', 'utf8'), 'made here')
+
+  await page.run(({ answers }) => {
+    answers.onDownloadStartRequest = () => ({ handled: false })
+  })
+  const refused = await offered('#made')
+  while (existsSync(refused.sourceFilePath ?? '')) await new Promise((resolve) => setTimeout(resolve, 5))
+})
