@@ -7,6 +7,7 @@ import type { MenuSection } from '../../design/menus/menu_entry.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { ReadyPage } from '../../shell/ReadyPage.tsx'
+import { followSystemBack } from '../pages/fullscreen/system_back.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { addressText, displayText, pageOf, shownUrl } from '../tabs/tab_state.ts'
 import {
@@ -27,6 +28,7 @@ import { typedAddress } from './typed_address.ts'
 export function PlainShell() {
   const window = useAtomValue(activeWindowProvider)
   const tabId = useAtomValue(activeTabIdProvider)
+  useEffect(followSystemBack, [])
   return (
     <div className={styles.shell} data-private={window?.settings.incognito}>
       <nav className={styles.tabs} aria-label={pair('标签页', 'Tabs')}>

@@ -1,0 +1,169 @@
+import { ExternalLink } from 'lucide-react'
+import { externalPrograms } from '../../../../protocol/external_programs.ts'
+import type { NavigationAction } from '../../../../protocol/web_view/web_view.ts'
+import { showGlassAlert } from '../../../design/overlays/glass_alert.tsx'
+import { browserToastProvider, showBrowserToast } from '../../../design/overlays/toasts.ts'
+import { currentTranslations, pair } from '../../../l10n/l10n.ts'
+import { appLifecycleProvider } from '../../../shell/app_lifecycle.ts'
+import { callHost } from '../../../shell/host_channels.ts'
+import { store } from '../../../shell/store.ts'
+import { AppLogger } from '../../../telemetry/app_logger.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { addTabPageService, addTabPluginHandler } from '../../tabs/page_services.ts'
+import { shownUrl } from '../../tabs/tab_state.ts'
+import { activeTabIdProvider } from '../../workspace/workspace.ts'
+import { noticedAfterMs } from '../prompts/PagePrompt.tsx'
+import { ExternalProgramGate, type ProgramRequest } from './external_program_gate.ts'
+
+/** One document of a tab. The next one has no part in what this one wanted. */
+interface AskingPage {
+  readonly tab: BrowserTabRuntime
+}
+
+const pages = new WeakMap<BrowserTabRuntime, AskingPage>()
+
+function pageOf(tab: BrowserTabRuntime): AskingPage {
+  const page = pages.get(tab) ?? { tab }
+  pages.set(tab, page)
+  return page
+}
+
+function isInFront(page: AskingPage): boolean {
+  const { tab } = page
+  const isShown = tab.isPageShown && store.get(activeTabIdProvider) === tab.id
+  return isShown && pages.get(tab) === page && isWindowSeen()
+}
+
+function isWindowSeen(): boolean {
+  return !['paused', 'detached'].includes(store.get(appLifecycleProvider))
+}
+
+const gate = new ExternalProgramGate(isInFront)
+
+addTabPageService((tab) => {
+  const forgetDocument = () => {
+    gate.forgetPage(pageOf(tab))
+    pages.delete(tab)
+    updateNotice()
+  }
+  tab.lifetime.addEventListener('abort', forgetDocument)
+  return {
+    onLoadStart: forgetDocument,
+    shouldOverrideUrlLoading: (_, action) => (isForBrowser(tab, action) ? undefined : 'CANCEL'),
+  }
+})
+
+addTabPluginHandler({
+  pluginId: 'browser_page_interaction',
+  handle({ name, payload }, tab) {
+    const { targetUri } = (payload ?? {}) as { readonly targetUri?: unknown }
+    if (name === 'trustedActivation' && typeof targetUri === 'string') gate.noteClick(pageOf(tab), targetUri)
+  },
+})
+
+// Whoever has turned to something else no longer means what they clicked.
+store.sub(appLifecycleProvider, () => {
+  if (isWindowSeen()) return
+  gate.forgetAll()
+  updateNotice()
+})
+store.sub(activeTabIdProvider, () => {
+  gate.forgetAll()
+  updateNotice()
+})
+
+function isForBrowser(tab: BrowserTabRuntime, action: NavigationAction): boolean {
+  const { request, isForMainFrame: isMainFrame, hasGesture = false } = action
+  const decision = gate.decide({ url: request.url ?? '', isMainFrame, hasGesture }, pageOf(tab))
+  updateNotice()
+  return decision.kind === 'browser'
+}
+
+interface Notice {
+  readonly request: ProgramRequest<AskingPage>
+  remove(): void
+}
+/** What is on the screen for the request that is open. */
+let notice: Notice | undefined
+
+function updateNotice(): void {
+  const { request } = gate
+  if (notice?.request === request) return
+  const old = notice
+  notice = request && showNotice(request)
+  old?.remove()
+}
+
+function showNotice(request: ProgramRequest<AskingPage>): Notice {
+  const { id, program, page, isWanted, endsAtMs } = request
+  const texts = currentTranslations().browser.workspace
+  const key = 'browser-external-navigation'
+  const site = URL.parse(shownUrl(page.tab.state))
+  const host = site?.hostname || site?.protocol || ''
+  const shownAtMs = Date.now()
+  const open = () => {
+    // A page may have led the pointer there. Too early, it only closes the notice.
+    const isNoticed = Date.now() - shownAtMs >= noticedAfterMs
+    if (gate.release(request) && isNoticed) void openProgram(request)
+    updateNotice()
+  }
+  const removeToast = isWanted
+    ? showBrowserToast(ExternalLink, texts.openExternalAppMessage({ host, app: program }), {
+        testId: id,
+        action: { label: texts.openExternalAppAction, testId: `${key}-confirm-accept`, onPressed: open },
+        closeTestId: `${key}-confirm-cancel`,
+      })
+    : showBrowserToast(ExternalLink, texts.externalAppBlockedRecovery, {
+        testId: `${key}-recovery-${id}`,
+        action: { label: texts.openExternalAppAction, testId: `${key}-recovery-open`, onPressed: open },
+      })
+  const timer = setTimeout(updateNotice, endsAtMs - shownAtMs)
+  const remove = () => {
+    clearTimeout(timer)
+    removeToast()
+  }
+  return { request, remove }
+}
+
+// Closed by the person or gone by itself, a notice takes its request with it.
+store.sub(browserToastProvider, () => {
+  const shown = notice
+  if (!shown || store.get(browserToastProvider).some(({ testId }) => testId?.endsWith(shown.request.id)))
+    return
+  gate.release(shown.request)
+  updateNotice()
+})
+
+async function openProgram({ url, page }: ProgramRequest<AskingPage>): Promise<void> {
+  try {
+    if (await callHost(externalPrograms.open, url)) return
+  } catch (error) {
+    logFailure(page, 'external_navigation_launch_failed', error)
+  }
+  await showFailure(page, url)
+}
+
+/** The link can be used elsewhere, so the dialog stays until the person has done with it. */
+async function showFailure(page: AskingPage, url: string): Promise<void> {
+  const key = 'browser-external-navigation-failure'
+  const choice = await showGlassAlert<'copy'>(() => {
+    const texts = currentTranslations().browser.workspace
+    return {
+      title: texts.externalAppOpenFailedTitle,
+      message: texts.externalAppOpenFailedMessage,
+      actions: [
+        { label: texts.copyLink, testId: `${key}-copy`, value: 'copy' },
+        { label: pair('知道了', 'OK'), testId: `${key}-dismiss` },
+      ],
+    }
+  })
+  if (choice !== 'copy') return
+  await navigator.clipboard
+    .writeText(url)
+    .catch((error) => logFailure(page, 'copy_failed_external_link_failed', error))
+  await showFailure(page, url)
+}
+
+function logFailure({ tab }: AskingPage, message: string, error: unknown): void {
+  if (!tab.isPrivate) AppLogger.log('debug', message, { scope: 'ExternalNavigationProvider', error })
+}

@@ -1,0 +1,25 @@
+import { glassModalStackProvider } from '../../../design/overlays/overlay_stack.ts'
+import { store } from '../../../shell/store.ts'
+import { logWarning } from '../../../telemetry/app_logger.ts'
+import { activeTabIdProvider } from '../../workspace/workspace.ts'
+
+/** Whether a page fills the whole screen, with everything of ours behind it. */
+export function isPageFullscreen(): boolean {
+  return document.fullscreenElement?.localName === 'controlledframe'
+}
+
+/** The page learns of it as if the person had pressed Escape. */
+export async function leavePageFullscreen(): Promise<void> {
+  if (!isPageFullscreen()) return
+  try {
+    await document.exitFullscreen()
+  } catch (error) {
+    logWarning('request_exit_fullscreen_failed', { scope: 'BrowserWorkspaceBack', error })
+  }
+}
+
+// What asks something must be seen, and a page that another tab covers has nothing to fill.
+store.sub(glassModalStackProvider, () => {
+  if (store.get(glassModalStackProvider).length > 0) void leavePageFullscreen()
+})
+store.sub(activeTabIdProvider, () => void leavePageFullscreen())

@@ -1,0 +1,81 @@
+import { Globe } from 'lucide-react'
+import { type ComponentProps, type ReactNode, useEffect, useState } from 'react'
+import { type GlassAlertAction, GlassAlertDialog } from '../../../design/overlays/GlassAlertDialog.tsx'
+import styles from './PagePrompt.module.css'
+
+interface PagePromptProps {
+  readonly testId: string
+  readonly title: string
+  readonly children: ReactNode
+  readonly refuse?: GlassAlertAction
+  readonly accept: GlassAlertAction
+  /** Accepting lets the page do what it may not do by itself. */
+  readonly givesAccess?: boolean
+}
+
+/** A page opens it when it likes, so also just as the person is about to press something else in that place. */
+export const noticedAfterMs = 500
+
+/** The frame of everything that a page asks. The words in it are ours; a page's own stand in `PageText`. */
+export function PagePrompt({ testId, title, children, refuse, accept, givesAccess }: PagePromptProps) {
+  const [isNoticed, setIsNoticed] = useState(!givesAccess)
+  useEffect(() => {
+    const timer = setTimeout(() => setIsNoticed(true), noticedAfterMs)
+    return () => clearTimeout(timer)
+  }, [])
+  const actions = [...(refuse ? [refuse] : []), isNoticed ? accept : { ...accept, onPressed: undefined }]
+  return (
+    <div className={styles.prompt} data-testid={testId}>
+      <GlassAlertDialog title={title} actions={actions}>
+        <div className={styles.content}>{children}</div>
+      </GlassAlertDialog>
+    </div>
+  )
+}
+
+export function AskingSite({ host }: { host: string }) {
+  return (
+    <p className={styles.site}>
+      <Globe aria-hidden size={16} />
+      <bdi>{host}</bdi>
+    </p>
+  )
+}
+
+const longestText = 2000
+
+/** What a page says, told apart from what we say. */
+export function PageText({ children }: { children: string }) {
+  const text = children.length > longestText ? `${children.slice(0, longestText).trimEnd()}…` : children
+  return (
+    <p className={styles.text} dir="auto">
+      {text}
+    </p>
+  )
+}
+
+interface PromptFieldProps extends Omit<ComponentProps<'input'>, 'onChange' | 'onSubmit'> {
+  readonly label?: string
+  readonly onChanged: (text: string) => void
+  readonly onSubmit: () => void
+}
+
+export function PromptField({ label, onChanged, onSubmit, ...rest }: PromptFieldProps) {
+  return (
+    <input
+      enterKeyHint="done"
+      autoComplete="off"
+      spellCheck={false}
+      {...rest}
+      aria-label={label}
+      placeholder={label}
+      className={styles.field}
+      onChange={(event) => onChanged(event.target.value)}
+      onKeyDown={(event) => {
+        if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+        event.preventDefault()
+        onSubmit()
+      }}
+    />
+  )
+}

@@ -1,0 +1,72 @@
+import type { ServerTrustAuthResponse, ServerTrustChallenge } from '../../../../protocol/web_view/web_view.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
+import { logError } from '../../../telemetry/app_logger.ts'
+import { allOpenTabs } from '../../tabs/open_tabs.ts'
+import { PagePrompt } from './PagePrompt.tsx'
+import type { PageQuestion } from './page_question.ts'
+import { CertificateTrustStore } from './trusted_certificates.ts'
+
+export const certificateTrust = new CertificateTrustStore({ isStored: true })
+/** What is accepted in private windows lasts until the last of their tabs closes. */
+const privateCertificateTrust = new CertificateTrustStore({ isStored: false })
+
+export async function decideServerTrust(
+  question: PageQuestion,
+  challenge: ServerTrustChallenge,
+): Promise<ServerTrustAuthResponse> {
+  const cancel = { action: 'CANCEL' } as const
+  if (!question.isSeen) return cancel
+  const isKnown = await isTrusted(question, challenge)
+  if (!question.isSeen) return cancel
+  if (isKnown) return { action: 'PROCEED' }
+  const { host } = challenge.protectionSpace
+  const isAccepted = await question.ask<boolean>(({ close }) => (
+    <CertificatePrompt host={host} onAnswer={close} />
+  ))
+  if (!isAccepted) return cancel
+  await remember(question, challenge)
+  return question.isOver ? cancel : { action: 'PROCEED' }
+}
+
+async function isTrusted({ tab }: PageQuestion, challenge: ServerTrustChallenge): Promise<boolean> {
+  if (tab.isPrivate && (await privateCertificateTrust.isTrusted(challenge))) return true
+  return certificateTrust.isTrusted(challenge)
+}
+
+async function remember({ tab }: PageQuestion, challenge: ServerTrustChallenge): Promise<void> {
+  if (!tab.isPrivate) {
+    // What can't be stored is asked again next time.
+    return certificateTrust
+      .trust(challenge)
+      .catch((error) => logError('while storing an accepted certificate', error, 'BrowserWorkspaceViewport'))
+  }
+  await privateCertificateTrust.trust(challenge)
+  tab.lifetime.addEventListener('abort', () => {
+    if (!allOpenTabs().some(({ isPrivate, lifetime }) => isPrivate && !lifetime.aborted))
+      privateCertificateTrust.forgetAll()
+  })
+}
+
+interface CertificatePromptProps {
+  readonly host: string
+  readonly onAnswer: (isAccepted: boolean) => void
+}
+
+function CertificatePrompt({ host, onAnswer }: CertificatePromptProps) {
+  const texts = useTexts().browser.workspace.webPrompt
+  return (
+    <PagePrompt
+      testId="browser-certificate-dialog"
+      title={texts.certificateTitle}
+      refuse={{ label: texts.cancel, testId: 'browser-certificate-cancel', onPressed: () => onAnswer(false) }}
+      accept={{
+        label: texts.certificateContinue,
+        testId: 'browser-certificate-continue',
+        onPressed: () => onAnswer(true),
+      }}
+      givesAccess
+    >
+      {texts.certificateMessage({ host })}
+    </PagePrompt>
+  )
+}

@@ -1,0 +1,42 @@
+import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+import { addTabPageService } from '../../tabs/page_services.ts'
+import { decideServerTrust } from './certificate_prompt.tsx'
+import { askToEndPage } from './hung_page_prompt.tsx'
+import { showAlert, showConfirm, showPrompt } from './javascript_dialogs.tsx'
+import { askToLeavePage } from './leave_page_prompt.tsx'
+import { PageQuestion } from './page_question.ts'
+import { decideGeolocation, decidePermissionRequest } from './permission_prompts.tsx'
+import { askToSignIn } from './sign_in_prompt.tsx'
+
+/** Everything that a page asks of the person is shown over the tab in front. */
+addTabPageService((tab) => {
+  let shownDocument = new AbortController()
+  const endQuestions = () => {
+    shownDocument.abort()
+    shownDocument = new AbortController()
+  }
+  let hung = new AbortController()
+  const questionOf = (page: VexlanWebViewController, lifetime = shownDocument.signal) =>
+    new PageQuestion(tab, page, lifetime)
+  return {
+    onLoadStart: endQuestions,
+    onPageCommitVisible: endQuestions,
+    onJsAlert: (page, request) => showAlert(questionOf(page), request),
+    onJsConfirm: (page, request) => showConfirm(questionOf(page), request),
+    onJsPrompt: (page, request) => showPrompt(questionOf(page), request),
+    onGeolocationPermissionsShowPrompt: (page, origin) => decideGeolocation(questionOf(page), origin),
+    onPermissionRequest: (page, request) => decidePermissionRequest(questionOf(page), request),
+    onReceivedServerTrustAuthRequest: (page, challenge) => decideServerTrust(questionOf(page), challenge),
+    onReceivedHttpAuthRequest: (page, request) => askToSignIn(questionOf(page), request),
+    onJsBeforeUnload: (page) => askToLeavePage(questionOf(page)),
+    onRenderProcessUnresponsive: async (page) => {
+      hung = new AbortController()
+      if (await askToEndPage(questionOf(page, hung.signal))) await page.terminate()
+    },
+    onRenderProcessResponsive: () => hung.abort(),
+    onRenderProcessGone: () => {
+      hung.abort()
+      endQuestions()
+    },
+  }
+})

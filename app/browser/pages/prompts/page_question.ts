@@ -1,0 +1,57 @@
+import {
+  dismissGlassModal,
+  type OverlayRequest,
+  showGlassModal,
+} from '../../../design/overlays/overlay_stack.ts'
+import { store } from '../../../shell/store.ts'
+import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { activeTabIdProvider } from '../../workspace/workspace.ts'
+
+/** Something that a page wants to know from the person. It is over when the document that asks has gone. */
+export class PageQuestion {
+  readonly tab: BrowserTabRuntime
+  readonly #page: VexlanWebViewController
+  readonly #lifetime: AbortSignal
+
+  constructor(tab: BrowserTabRuntime, page: VexlanWebViewController, documentLifetime: AbortSignal) {
+    this.tab = tab
+    this.#page = page
+    this.#lifetime = AbortSignal.any([tab.pageLifetime, documentLifetime])
+  }
+
+  /** What nobody can see gets no answer but the safe one. */
+  get isSeen(): boolean {
+    const { tab } = this
+    const isInFront = tab.page === this.#page && store.get(activeTabIdProvider) === tab.id
+    return !this.isOver && isInFront && this.#page.isShown
+  }
+
+  get isOver(): boolean {
+    return this.#lifetime.aborted
+  }
+
+  /** The host of the page that the person sees, whatever frame of it asks. */
+  get pageHost(): string {
+    return hostOf(this.#page.getUrl()) ?? ''
+  }
+
+  /** None when the person has chosen nothing, or could not. */
+  async ask<Answer>(
+    render: OverlayRequest<Answer>['render'],
+    options: Pick<OverlayRequest<Answer>, 'dismissible'> = {},
+  ): Promise<Answer | undefined> {
+    if (!this.isSeen) return undefined
+    const id = {}
+    const close = () => dismissGlassModal(id)
+    this.#lifetime.addEventListener('abort', close)
+    const answer = await showGlassModal(render, { ...options, id, onBack: close })
+    this.#lifetime.removeEventListener('abort', close)
+    return this.isOver ? undefined : answer
+  }
+}
+
+/** With its port, which is part of a site's name on a person's own machine. */
+export function hostOf(url: string | undefined): string | undefined {
+  return URL.parse(url ?? '')?.host || undefined
+}

@@ -1,0 +1,77 @@
+import type { ServerTrustChallenge } from '../../../../protocol/web_view/web_view.ts'
+import { readSupportTextFile, writeSupportTextFile } from '../../../shell/support_files.ts'
+
+/** A certificate that the engine refuses and the person has accepted, for one host. */
+interface TrustedCertificate {
+  readonly host: string
+  /** Its bytes (DER) in Base64. */
+  readonly certificateDer: string
+}
+
+const fileName = 'browser-certificate-trust'
+
+export class CertificateTrustStore {
+  readonly #isStored: boolean
+  #certificates: Promise<readonly TrustedCertificate[]> | undefined
+  #lastWrite: Promise<unknown> = Promise.resolve()
+
+  constructor({ isStored }: { isStored: boolean }) {
+    this.#isStored = isStored
+  }
+
+  async isTrusted(challenge: ServerTrustChallenge): Promise<boolean> {
+    const shown = certificateOf(challenge)
+    if (!shown) return false
+    return (await this.#load()).some(
+      ({ host, certificateDer }) => isSameHost(host, shown.host) && certificateDer === shown.certificateDer,
+    )
+  }
+
+  /** A host has one such certificate at most: the last one accepted. */
+  trust(challenge: ServerTrustChallenge): Promise<void> {
+    const accepted = certificateOf(challenge)
+    const writing = this.#lastWrite.then(async () => {
+      if (!accepted) return
+      const others = (await this.#load()).filter(({ host }) => !isSameHost(host, accepted.host))
+      const certificates = [...others, accepted]
+      if (this.#isStored) await writeSupportTextFile(fileName, JSON.stringify(certificates))
+      this.#certificates = Promise.resolve(certificates)
+    })
+    this.#lastWrite = writing.catch(() => {})
+    return writing
+  }
+
+  forgetAll(): void {
+    this.#certificates = undefined
+  }
+
+  #load(): Promise<readonly TrustedCertificate[]> {
+    this.#certificates ??= this.#isStored ? readStored() : Promise.resolve([])
+    return this.#certificates
+  }
+}
+
+async function readStored(): Promise<readonly TrustedCertificate[]> {
+  const text = await readSupportTextFile(fileName).catch(() => undefined)
+  try {
+    const stored: unknown = JSON.parse(text ?? '[]')
+    return Array.isArray(stored) ? stored.filter(isCertificate) : []
+  } catch {
+    return []
+  }
+}
+
+function isCertificate(value: unknown): value is TrustedCertificate {
+  const { host, certificateDer } = (value ?? {}) as Record<string, unknown>
+  return typeof host === 'string' && typeof certificateDer === 'string'
+}
+
+function certificateOf({ protectionSpace }: ServerTrustChallenge): TrustedCertificate | undefined {
+  const { host, sslCertificate } = protectionSpace
+  const der = sslCertificate?.x509Certificate
+  return host && der?.length ? { host: host.toLowerCase(), certificateDer: der.toBase64() } : undefined
+}
+
+function isSameHost(one: string, other: string): boolean {
+  return one.toLowerCase() === other.toLowerCase()
+}

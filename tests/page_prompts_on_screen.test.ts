@@ -1,0 +1,289 @@
+import assert from 'node:assert/strict'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import type { RequestListener } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after, type TestContext, test } from 'node:test'
+import { setTimeout } from 'node:timers/promises'
+import type { Page } from 'puppeteer-core'
+import { type Browser, openBrowser } from '../host/browser.ts'
+import { findChromium } from '../host/chromium.ts'
+import { buildTestWindow } from './build_test_window.ts'
+import type { TestPrompts } from './page_prompts_window.tsx'
+import type { TestTabs } from './tabs_window.ts'
+import { element, newProfile } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+import { startUntrustedSite } from './untrusted_site.ts'
+
+declare const testTabs: TestTabs
+declare const testPrompts: TestPrompts
+
+const folder = await buildTestWindow('tests/page_prompts_window.tsx')
+after(() => rmSync(folder, { recursive: true }))
+
+/** Chromium with a camera and a microphone, which test machines have not. */
+function addCamera(): void {
+  const program = join(folder, 'chromium')
+  const options = '--use-fake-device-for-media-stream'
+  writeFileSync(program, `#!/bin/sh\nexec '${findChromium()}' ${options} "$@"\n`, { mode: 0o755 })
+  process.env.CHROMIUM_PATH = program
+}
+addCamera()
+
+async function openWindow(t: TestContext, profile = newProfile()): Promise<PromptsWindow> {
+  const options = { headless: true, urls: [], profile, size: { width: 1000, height: 800 } }
+  const browser = await openBrowser(options, folder)
+  if (!browser) throw new Error('another browser has this profile')
+  t.after(() => browser.close())
+  await browser.window.waitForSelector('[data-startup="ready"]')
+  return new PromptsWindow(browser)
+}
+
+class PromptsWindow {
+  readonly browser: Browser
+  readonly window: Page
+
+  constructor(browser: Browser) {
+    this.browser = browser
+    this.window = browser.window
+  }
+
+  load(url: string): Promise<void> {
+    return this.window.evaluate((address) => {
+      testTabs.tabInFront().navigation.load({ url: address })
+    }, url)
+  }
+
+  async open(url: string): Promise<Page> {
+    await this.load(url)
+    const target = await this.browser.chromium.waitForTarget((candidate) => candidate.url() === url)
+    return target.asPage()
+  }
+
+  async untilShown(url: string): Promise<void> {
+    await this.window.waitForFunction(
+      (wanted) => {
+        const { state, page } = testTabs.tabInFront()
+        return !state.isLoading && !state.error && page?.getUrl() === wanted
+      },
+      { polling: 20 },
+      url,
+    )
+  }
+
+  async textOf(key: string): Promise<string> {
+    return (await element(this.window, key))?.evaluate((found) => found.textContent) as Promise<string>
+  }
+
+  async pasted(): Promise<string> {
+    const field = await this.window.evaluateHandle(() => {
+      const added = document.createElement('input')
+      document.body.append(added)
+      added.focus()
+      return added
+    })
+    await this.window.keyboard.press('KeyV', { commands: ['Paste'] })
+    return field.evaluate(({ value }) => value)
+  }
+
+  /** Presses a button once it can be pressed. */
+  async press(key: string): Promise<void> {
+    const button = await this.window.waitForSelector(`[data-testid="${key}"]:not([aria-disabled], [inert] *)`)
+    await button?.click()
+  }
+}
+
+test('a page asks for a name and gets the text typed; behind another tab it gets nothing', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<script>const ask = () => prompt("What is your name?", "nobody")</script>',
+  })
+  const browser = await openWindow(t)
+  const page = await browser.open(site.url('/'))
+  const answer = page.evaluate('ask()')
+  const field = await element(browser.window, 'browser-web-prompt-input')
+  const shown = await browser.textOf('browser-web-prompt-dialog')
+  assert.ok(shown.startsWith(`Website Input127.0.0.1:${site.port}What is your name?`), shown)
+  await field?.type('Ada')
+  await browser.window.keyboard.press('Enter')
+  assert.equal(await answer, 'Ada')
+
+  await browser.window.evaluate(async () => {
+    await testTabs.openTab({ windowId: testTabs.tabInFront().state.windowId, focus: true })
+  })
+  assert.equal(await page.evaluate('ask()'), null)
+})
+
+test('a page asks for the camera and is refused; for the place only until the site has an answer', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<script>
+      const film = () => navigator.mediaDevices.getUserMedia({ video: true }).then(() => 'seen', ({ name }) => name)
+      const locate = () => new Promise((resolve) =>
+        navigator.geolocation.getCurrentPosition(() => resolve('found'), ({ code }) => resolve(code)))
+    </script>`,
+  })
+  const browser = await openWindow(t)
+  const page = await browser.open(site.url('/'))
+  await page.setGeolocation({ latitude: 52, longitude: 13 })
+  const film = page.evaluate('film()')
+  await browser.press('browser-web-permission-deny')
+  assert.equal(await film, 'NotAllowedError')
+
+  const locate = page.evaluate('locate()')
+  await browser.press('browser-web-geolocation-allow')
+  assert.equal(await locate, 'found')
+  await browser.window.evaluate((origin) => testPrompts.blockLocation(origin), site.origin)
+  assert.equal(await page.evaluate('locate()'), 1)
+})
+
+test('a certificate that was accepted counts for its site, also after a restart, and for no other one', async (t) => {
+  const serve: RequestListener = (_, response) =>
+    void response.writeHead(200, { 'content-type': 'text/html' }).end('<title>inside</title>')
+  const first = await startUntrustedSite(t, 'one', serve)
+  const second = await startUntrustedSite(t, 'two', serve)
+  const profile = newProfile()
+  let browser = await openWindow(t, profile)
+  await browser.load(first)
+  await browser.press('browser-certificate-continue')
+  await browser.untilShown(first)
+  await browser.load(second)
+  await browser.press('browser-certificate-cancel')
+  await browser.window.waitForFunction(() => testTabs.tabInFront().state.error !== undefined)
+
+  await browser.browser.close()
+  browser = await openWindow(t, profile)
+  await browser.load(first)
+  await browser.untilShown(first)
+})
+
+test('a page behind a sign-in opens with the right password', async (t) => {
+  const site = await startTestSite(t, {
+    '/': ({ headers }, response) => {
+      const isRight = headers.authorization === `Basic ${btoa('ada:secret')}`
+      response.writeHead(isRight ? 200 : 401, { 'www-authenticate': 'Basic realm="Vault"' }).end()
+    },
+  })
+  const browser = await openWindow(t)
+  await browser.load(site.url('/'))
+  for (const password of ['wrong', 'secret']) {
+    await (await element(browser.window, 'browser-web-sign-in-username'))?.type('ada')
+    await (await element(browser.window, 'browser-web-sign-in-password'))?.type(password)
+    await browser.window.keyboard.press('Enter')
+    if (password === 'wrong') await browser.window.waitForSelector('[role="alert"]')
+  }
+  await browser.untilShown(site.url('/'))
+})
+
+test('a link to another program opens it when the person agrees, and a timer is refused', async (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'vexlan-opener-'))
+  const openedFile = join(folder, 'opened')
+  // Stands in for the system's opener. An address without a program is refused, as there.
+  writeFileSync(
+    join(folder, 'xdg-open'),
+    `#!/bin/sh\ncase "$1" in missing:*) exit 3;; esac\nprintf '%s\\n' "$@" >> '${openedFile}'\n`,
+    { mode: 0o755 },
+  )
+  const { PATH } = process.env
+  process.env.PATH = `${folder}:${PATH}`
+  t.after(() => {
+    process.env.PATH = PATH
+    rmSync(folder, { recursive: true })
+  })
+  const site = await startTestSite(t, {
+    '/': `<a id="link" href="vexlan-test:say 'hi' &quot;$(id)&quot;">open</a>
+      <button id="script" onclick="location = 'vexlan-test:script'">open</button>
+      <a id="missing" href="missing:program">open</a>
+      <script>const wait = () => setTimeout(() => { location = 'vexlan-test:timer'; document.title = 'tried' })</script>`,
+  })
+  const browser = await openWindow(t)
+  const page = await browser.open(site.url('/'))
+  const agree = async () => {
+    const button = await element(browser.window, 'browser-external-navigation-confirm-accept')
+    // Nobody reads faster, and a press that comes at once was meant for something else.
+    await setTimeout(600)
+    await button?.click()
+  }
+  const opened = async (count: number) => {
+    for (;;) {
+      const lines = existsSync(openedFile) ? readFileSync(openedFile, 'utf8').trim().split('\n') : []
+      if (lines.length >= count) return lines
+      await setTimeout(20)
+    }
+  }
+  await page.evaluate('wait()')
+  await page.waitForFunction(() => document.title === 'tried')
+  await page.click('#link')
+  assert.match(await browser.textOf('browser-external-navigation-confirm-accept'), /Open/)
+  await agree()
+  assert.deepEqual(await opened(1), [`vexlan-test:say%20'hi'%20%22$(id)%22`])
+  await page.click('#script')
+  await agree()
+  assert.deepEqual((await opened(2))[1], 'vexlan-test:script')
+
+  await page.click('#missing')
+  await agree()
+  await browser.press('browser-external-navigation-failure-copy')
+  await browser.press('browser-external-navigation-failure-dismiss')
+  assert.equal(await browser.pasted(), 'missing:program')
+})
+
+test('a page that holds something is left only when the person wants to', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<input><script>onbeforeunload = (event) => event.preventDefault()</script>',
+    '/next': 'next',
+  })
+  const browser = await openWindow(t)
+  const page = await browser.open(site.url('/'))
+  await page.type('input', 'unsaved')
+  await browser.load(site.url('/next'))
+  await browser.press('browser-leave-page-stay')
+  await browser.untilShown(site.url('/'))
+  assert.equal(await page.$eval('input', ({ value }) => value), 'unsaved')
+  await browser.load(site.url('/next'))
+  await browser.press('browser-leave-page-leave')
+  await browser.untilShown(site.url('/next'))
+})
+
+test('a menu on a link opens it behind the page or copies it', async (t) => {
+  const site = await startTestSite(t, { '/': '<a href="/next">next</a>', '/next': 'next' })
+  const browser = await openWindow(t)
+  const page = await browser.open(site.url('/'))
+  await page.click('a', { button: 'right' })
+  await browser.press('browser-link-context-open-background')
+  await browser.window.waitForFunction(
+    (wanted) => testTabs.summary()[0] === wanted,
+    {},
+    `normal [${site.url('/')}] ${site.url('/next')}`,
+  )
+  await page.click('a', { button: 'right' })
+  await browser.press('browser-link-context-copy')
+  await browser.window.waitForFunction(() => !document.querySelector('[data-testid^="browser-link-context"]'))
+  assert.equal(await browser.pasted(), site.url('/next'))
+})
+
+test('Back leaves full screen first, then goes back, and ends the browser only when pressed twice', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<button onclick="document.body.requestFullscreen()">open</button>`,
+  })
+  const browser = await openWindow(t)
+  const page = await browser.open(site.url('/'))
+  await browser.untilShown(site.url('/'))
+  const back = () => browser.window.evaluate(() => testPrompts.back())
+  const fillScreen = async () => {
+    await page.click('button')
+    await page.waitForFunction(() => document.fullscreenElement)
+  }
+  await fillScreen()
+  await back()
+  await page.waitForFunction(() => !document.fullscreenElement)
+  await fillScreen()
+  const answer = page.evaluate(() => confirm('Sure?'))
+  await browser.press('browser-web-confirm-accept')
+  assert.deepEqual([await answer, await page.evaluate(() => document.fullscreenElement)], [true, null])
+
+  await back()
+  await browser.window.waitForFunction(() => testTabs.summary()[0]?.startsWith('normal [vexlan://home]'))
+  await back()
+  await element(browser.window, 'browser-exit-confirmation-toast')
+  await back()
+  await browser.browser.closed
+})
