@@ -88,6 +88,18 @@ class TimedWindow {
     await (await this.page(url)).type('input', text)
   }
 
+  /** Resolves when the core has the text for the tab's page. */
+  async untilStored(tabId: string, text: string): Promise<void> {
+    await eventually(async () => {
+      await this.pass(1)
+      return this.run(
+        (id, part) => testLifecycle.storedState(id).then((state) => state.includes(part)),
+        tabId,
+        text,
+      )
+    }, true)
+  }
+
   /** The processes that show pages. */
   async renderers(): Promise<number[]> {
     const engine = await this.#browser.chromium.target().createCDPSession()
@@ -186,13 +198,8 @@ test('typed letters and the place in the page survive the end of all processes',
   const tabId = await window.openTab(site.url('/'))
   await window.type(site.url('/'), 'half a sen')
   await (await window.page(site.url('/'))).evaluate(() => scrollTo(0, 1200))
-  const isStored = () =>
-    window.run(async (id) => {
-      testLifecycle.clock.advance(1000)
-      const stored = await testLifecycle.storedState(id)
-      return stored.includes('half a sen') && stored.includes('1200')
-    }, tabId)
-  await eventually(isStored, true)
+  await window.untilStored(tabId, 'half a sen')
+  await window.untilStored(tabId, '1200')
   await window.killAll()
 
   const again = await TimedWindow.open(profile)
@@ -218,14 +225,7 @@ test('a crashed page says so and comes back on reload; one that the system has e
   const [otherRenderer] = (await window.renderers()).filter((id) => !renderersBefore.includes(id))
   const tab = await window.openTab(site.url('/'))
   await window.type(site.url('/'), 'half a sen')
-  await window.pass(1)
-  await eventually(
-    () =>
-      window.run(() =>
-        testLifecycle.storedState(testTabs.tabInFront().id).then((state) => state.includes('half a sen')),
-      ),
-    true,
-  )
+  await window.untilStored(tab, 'half a sen')
 
   await window.run(() => void testTabs.tabInFront().page?.terminate())
   await window.untilPhases({ [beside]: 'crashed', [tab]: 'crashed', [other]: 'frozen' })
@@ -241,4 +241,78 @@ test('a crashed page says so and comes back on reload; one that the system has e
   process.kill(otherRenderer as number, 'SIGKILL')
   await eventually(async () => otherLoads, 2)
   await window.untilPhases({ [other]: 'active' })
+})
+
+test('sound that may play and work under way keep a page running behind others', async (t) => {
+  const site = await startTestSite(t, {
+    '/sound': `<button onclick="
+      this.context = new AudioContext()
+      const tone = this.context.createOscillator()
+      tone.connect(this.context.destination)
+      tone.start()">play</button>`,
+    '/work': 'work',
+    '/front': 'front',
+  })
+  const window = await TimedWindow.open()
+  await window.run(() => testLifecycle.savePreference('backgroundAudioAllowed', true))
+  const sound = await window.openTab(site.url('/sound'))
+  const soundPage = await window.page(site.url('/sound'))
+  await soundPage.click('button')
+  await eventually(
+    () => window.run(async () => (await testTabs.tabInFront().page?.readExecutionActivity())?.playing),
+    true,
+  )
+  const work = await window.openTab(site.url('/work'))
+  await window.run((id) => {
+    const tab = testTabs.findTab(id)
+    if (tab) Object.assign(globalThis, { endWork: testLifecycle.holdPage(tab, 'page-operation') })
+  }, work)
+  await window.openTab(site.url('/front'))
+  await window.untilPhases({ [sound]: 'protected', [work]: 'hidden' })
+  await window.pass(3600)
+  await window.untilPhases({ [sound]: 'protected', [work]: 'hidden' })
+
+  await window.run(() => (globalThis as unknown as { endWork(): void }).endWork())
+  await soundPage.evaluate('document.querySelector("button").context.close()')
+  await eventually(async () => {
+    await window.pass(61)
+    return window.run((ids) => ids.map((id) => testTabs.findTab(id)?.state.executionPhase), [sound, work])
+  }, ['sleeping', 'sleeping'])
+})
+
+test('changed settings reach open pages, and a site gets the page that the person wants of it', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<meta name="viewport" content="width=device-width"><title>off</title><script>document.title = "on"</script>',
+  })
+  const window = await TimedWindow.open()
+  await window.openTab(site.url('/'))
+  const page = await window.page(site.url('/'))
+  const reload = () =>
+    Promise.all([page.waitForNavigation(), window.run(() => testTabs.tabInFront().navigation.reload())])
+  const titleAndKind = async () => [
+    await page.title(),
+    await page.evaluate(() => (navigator.userAgent.includes('Mobile') ? 'phone' : 'desktop')),
+  ]
+  assert.deepEqual(await titleAndKind(), ['on', 'phone'])
+  await window.run((origin) => testLifecycle.wantDesktopSite(origin), site.origin)
+  await reload()
+  assert.deepEqual(await titleAndKind(), ['on', 'desktop'])
+
+  await window.run(() => testLifecycle.savePreference('webviewJsEnabled', false))
+  assert.deepEqual(await titleAndKind(), ['on', 'desktop'], 'the page that is there stays')
+  await reload()
+  assert.deepEqual(await titleAndKind(), ['off', 'desktop'])
+
+  const width = await page.evaluate(() => innerWidth)
+  const zoom = (change: 'larger' | 'smaller' | 'reset') =>
+    window.run(async (each) => {
+      const view = testTabs.tabInFront().page
+      if (view) await testLifecycle.changePageZoom(view, each)
+      return view?.getSettings().pageZoom
+    }, change)
+  const zooms = []
+  for (const change of ['larger', 'larger', 'smaller', 'reset', ...Array(6).fill('smaller')])
+    zooms.push(await zoom(change))
+  assert.deepEqual(zooms, [1.1, 1.2, 1.1, 1, 0.9, 0.8, 0.7, 0.6, 0.5, 0.5])
+  await eventually(() => page.evaluate(() => innerWidth), width * 2)
 })

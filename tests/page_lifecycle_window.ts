@@ -1,6 +1,10 @@
 import type { Clock } from '../app/browser/pages/lifecycle/clock.ts'
 import { holdPage, startPageLifecycle } from '../app/browser/pages/lifecycle/page_lifecycle.ts'
+import { changePageZoom } from '../app/browser/pages/lifecycle/page_settings.ts'
 import { pageStateClient } from '../app/browser/pages/lifecycle/page_state_client.ts'
+import { changeSiteSettings } from '../app/browser/site_settings/site_settings.ts'
+import { savePreference } from '../app/settings/preferences/preference_store.ts'
+import { BrowserSiteSettingsChange } from '../protocol/preferences.ts'
 
 /** The program of a window that has the workspace, and in which time passes as a test wants it. */
 class TestClock implements Clock {
@@ -30,6 +34,10 @@ class TestClock implements Clock {
 const testLifecycle = {
   clock: new TestClock(),
   holdPage,
+  changePageZoom,
+  savePreference,
+  wantDesktopSite: (origin: string) =>
+    changeSiteSettings(origin, BrowserSiteSettingsChange.of.desktop({ enabled: true })),
   async storedState(tabId: string): Promise<string> {
     const stored = await pageStateClient.get(tabId)
     const state = stored.outcome === 'success' ? stored.value : undefined

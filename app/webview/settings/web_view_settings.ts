@@ -26,6 +26,14 @@ const chosenByPerson = {
   thirdPartyCookiesEnabled: 'webviewThirdPartyCookiesEnabled',
 } as const satisfies { readonly [N in WebViewSettingName]?: PreferenceKey }
 
+/** Those whose changes `settingsChosenByPerson` brings. */
+export const webViewPreferences: readonly PreferenceKey[] = Object.values(chosenByPerson)
+
+export function settingsChosenByPerson(): VexlanWebViewSettings {
+  const chosen = Object.entries(chosenByPerson).map(([name, key]) => [name, preferenceStore.read(key)])
+  return Object.fromEntries(chosen)
+}
+
 /** The same for every tab. Mixed content is left to the engine, which upgrades or refuses it. */
 const fixedChoices = {
   disableDefaultErrorPage: true,
@@ -45,9 +53,8 @@ const fixedChoices = {
 /** What a new page view starts with. The colour is what shows behind a page until it has painted. */
 export function resolvedWebViewSettings(underPageBackgroundColor = 'white'): VexlanWebViewSettings {
   const mode = effectiveUserAgentMode()
-  const chosen = Object.entries(chosenByPerson).map(([name, key]) => [name, preferenceStore.read(key)])
   return webViewSettings({
-    ...Object.fromEntries(chosen),
+    ...settingsChosenByPerson(),
     ...fixedChoices,
     underPageBackgroundColor,
     userAgent: userAgentForMode(mode),

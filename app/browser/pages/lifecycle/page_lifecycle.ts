@@ -19,6 +19,7 @@ import { recordPageEvent } from './lifecycle_journal.ts'
 import { followLostPages } from './lost_page.ts'
 import { pageDiagnostics } from './page_diagnostics.ts'
 import { type MemoryPressure, PageExecution, type PageSituation } from './page_execution.ts'
+import { followWebViewPreferences, siteUserAgents } from './page_settings.ts'
 import { restoreDocuments } from './restored_documents.ts'
 
 /** How many works are under way in a tab's page. */
@@ -49,6 +50,8 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
     memoryPressure.onMemoryPressure,
     makeRoomIn(() => [...pages.values()]),
   )
+  followWebViewPreferences()
+  addTabPageService(() => siteUserAgents)
   addTabPageService(pageDiagnostics)
   addTabPageService(followLostPages)
   addTabPageService((tab) => {

@@ -1,0 +1,57 @@
+import { preferenceStore } from '../../../settings/preferences/preference_store.ts'
+import { logWarning } from '../../../telemetry/app_logger.ts'
+import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+import { settingsChosenByPerson, webViewPreferences } from '../../../webview/settings/web_view_settings.ts'
+import { resolveUserAgent, userAgentForMode } from '../../../webview/user_agent/user_agent.ts'
+import type { WebViewEvents } from '../../../webview/web_view_events.ts'
+import { browserSiteSettingsRepository, siteOriginOf } from '../../site_settings/site_settings.ts'
+import { allOpenTabs } from '../../tabs/open_tabs.ts'
+
+const zoomStep = 10
+
+/** What the person changes reaches the pages that are open. None is loaded anew for it. */
+export function followWebViewPreferences(): void {
+  for (const preference of webViewPreferences) preferenceStore.watch(preference, applyToOpenPages)
+}
+
+function applyToOpenPages(): void {
+  for (const { id, page } of allOpenTabs()) {
+    page?.setSettings({ ...page.getSettings(), ...settingsChosenByPerson() }).catch((error) => {
+      logWarning(`web_view_settings_failed tabId=${id}`, { scope: 'BrowserWebViewLifecycle', error })
+    })
+  }
+}
+
+/** Each site is asked for the page that the person wants of it: the one for phones or the one for desktops. */
+export const siteUserAgents: Partial<WebViewEvents> = {
+  async shouldOverrideUrlLoading(view, { isForMainFrame, request }) {
+    if (isForMainFrame && request.url) await askAsWanted(view, request.url)
+    return undefined
+  },
+}
+
+async function askAsWanted(view: VexlanWebViewController, url: string): Promise<void> {
+  const origin = siteOriginOf(url)
+  if (origin === undefined) return
+  const loaded = await browserSiteSettingsRepository.load(origin)
+  const desktopSite = loaded.outcome === 'success' ? loaded.value.desktop : undefined
+  const { mode, contentMode: preferredContentMode } = resolveUserAgent({ url, desktopSite })
+  const userAgent = userAgentForMode(mode)
+  const settings = view.getSettings()
+  if (settings.userAgent === userAgent && settings.preferredContentMode === preferredContentMode) return
+  await view.setSettings({ ...settings, userAgent, preferredContentMode })
+}
+
+/** Between half and twice the page's own size. */
+export async function changePageZoom(
+  view: VexlanWebViewController,
+  change: 'larger' | 'smaller' | 'reset',
+): Promise<void> {
+  const settings = view.getSettings()
+  const percent = Math.round((settings.pageZoom ?? 1) * 100)
+  const wanted =
+    change === 'reset'
+      ? 100
+      : Math.min(200, Math.max(50, percent + (change === 'larger' ? zoomStep : -zoomStep)))
+  await view.setSettings({ ...settings, pageZoom: wanted / 100 })
+}
