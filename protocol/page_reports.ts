@@ -27,6 +27,8 @@ export interface PageReports {
   readonly edgeColors: EdgeColors
   /** Of the main frame, whenever it changes. */
   readonly title: string
+  /** The address of the page's icon, whenever it changes. */
+  readonly icon: string
   /** Whether a part of the frame covers the whole screen. */
   readonly fullscreen: boolean
   /**

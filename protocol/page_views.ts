@@ -106,6 +106,9 @@ export const pageViewCommands = {
     takes: record('NewWindowOfView', { viewId, newWindow: NewWindow }),
     gives: NewWindowDetails,
   }),
+  findAll: method('findAll', { takes: record('Search', { viewId, find: text }) }),
+  findNext: method('findNext', { takes: record('SearchStep', { viewId, forward: bool }) }),
+  clearMatches: method('clearMatches', { takes: ofView }),
   /** Nothing is answered for what only the engine can fetch. Let it, and `onDownloadStartRequest` follows. */
   describeDownload: method('describeDownload', {
     takes: record('DownloadOfView', { viewId, url: WebUri }),
@@ -156,6 +159,14 @@ export const pageViewEvents = {
     takes: record('HttpError', { viewId, request: WebResourceRequest, response: WebResourceResponse }),
   }),
   opened: method('opened', { takes: ofView }),
+  findResultReceived: method('findResultReceived', {
+    takes: record('FindResult', {
+      viewId,
+      activeMatchOrdinal: int64,
+      numberOfMatches: int64,
+      isDoneCounting: bool,
+    }),
+  }),
   pageMessage: method('pageMessage', {
     takes: record('PageMessageOfView', { viewId, message: PageMessage }),
   }),

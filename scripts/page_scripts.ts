@@ -10,6 +10,7 @@ export const pageScripts: BuildOptions = {
   entryPoints: [
     'reporter.ts',
     'edge_colors.ts',
+    'find_in_page.ts',
     'plugin_host/install.ts',
     'plugin_host/probe.ts',
     ...globSync('plugins/*/{document_start,document_end,commands}.ts', { cwd: sources }),

@@ -8,7 +8,7 @@ const window = await openPageWindow()
 test('a page loads, follows a link, goes back and reloads, and its history agrees', async (t) => {
   const site = await startTestSite(t, {
     '/': '<title>First</title><a href="/second">on</a>',
-    '/second': '<title>Second</title>',
+    '/second': '<title>Second</title><link rel="icon" href="/own.png">',
   })
   const page = await window.open()
   const whereAndTitle = () =>
@@ -21,6 +21,10 @@ test('a page loads, follows a link, goes back and reloads, and its history agree
   await page.event('onTitleChanged', 'First')
   await (await page.web(site.url('/'))).click('a')
   await page.event('onTitleChanged', 'Second')
+  assert.deepEqual(
+    [await page.event('onFaviconChanged'), await page.event('onFaviconChanged')],
+    [[{ url: site.url('/favicon.ico') }], [{ url: site.url('/own.png') }]],
+  )
   assert.deepEqual(await whereAndTitle(), {
     url: site.url('/second'),
     title: 'Second',

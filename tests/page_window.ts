@@ -16,6 +16,8 @@ const eventNames: Record<keyof WebViewEvents, true> = {
   onDownloadStartRequest: true,
   onEnterFullscreen: true,
   onExitFullscreen: true,
+  onFaviconChanged: true,
+  onFindResultReceived: true,
   onGeolocationPermissionsShowPrompt: true,
   onJsAlert: true,
   onJsBeforeUnload: true,

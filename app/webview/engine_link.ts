@@ -42,6 +42,7 @@ follow(pageViewEvents.opened, (page) => page.tellOpened())
 follow(pageViewEvents.receivedHttpError, (page, { request, response }) =>
   page.tellHttpError(request, response),
 )
+follow(pageViewEvents.findResultReceived, (page, result) => page.tellFindResult(result))
 follow(pageViewEvents.pageMessage, (page, { message }) => void page.receiveMessage(message))
 
 answer(pageViewQuestions.pageAsk, (page, message) => page.receiveMessage(message))

@@ -29,6 +29,12 @@ import { answerDialog, answerPermission, type DialogEvent, type PermissionEvent 
 import type { VexlanWebViewController } from './page_view.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
+interface FindResult {
+  readonly activeMatchOrdinal: number
+  readonly numberOfMatches: number
+  readonly isDoneCounting: boolean
+}
+
 export type HandlePageMessage = (value: unknown, sender: PageFrame) => unknown
 
 /** Everything that the element and the engine tell of one page, as calls to whoever has opened it. */
@@ -112,8 +118,8 @@ export class PageEvents {
   }
 
   async decideServerTrust(challenge: ServerTrustChallenge): Promise<ServerTrustAuthResponse> {
-    const ask = this.#view.isShown ? this.#callbacks.onReceivedServerTrustAuthRequest : undefined
-    const answer = await ask?.(this.#view, challenge)
+    // Also while nobody sees the page: what was accepted before is no question any more.
+    const answer = await this.#callbacks.onReceivedServerTrustAuthRequest?.(this.#view, challenge)
     if (answer?.action === 'PROCEED') return answer
     this.loads.refuseServer(challenge.protectionSpace.sslError?.message ?? '')
     return { action: 'CANCEL' }
@@ -125,6 +131,10 @@ export class PageEvents {
 
   async offerDownload(request: DownloadStartRequest): Promise<DownloadStartResponse | undefined> {
     return this.#callbacks.onDownloadStartRequest?.(this.#view, request)
+  }
+
+  tellFindResult({ activeMatchOrdinal, numberOfMatches, isDoneCounting }: FindResult): void {
+    this.#callbacks.onFindResultReceived?.(this.#view, activeMatchOrdinal, numberOfMatches, isDoneCounting)
   }
 
   tellHttpError(request: WebResourceRequest, response: WebResourceResponse): void {
@@ -142,6 +152,7 @@ export class PageEvents {
     readonly [N in keyof PageReports]?: (value: PageReports[N], sender: PageFrame) => void
   } = {
     title: (title, { url }) => this.#tellTitle(url, title),
+    icon: (url) => this.#callbacks.onFaviconChanged?.(this.#view, { url }),
     fullscreen: (isFullscreen) => this.#tellFullscreen(isFullscreen),
     scroll: ({ x, y }, { isMainFrame }) => {
       if (isMainFrame) this.#callbacks.onScrollChanged?.(this.#view, x, y)

@@ -194,6 +194,19 @@ export class VexlanWebViewController {
     return currentIndex < list.length - 1
   }
 
+  /** Marks all matches in the page and shows one of them; `onFindResultReceived` tells which of how many. */
+  async findAll(find: string): Promise<void> {
+    await this.#call(pageViewCommands.findAll, { find }, undefined)
+  }
+
+  async findNext(forward = true): Promise<void> {
+    await this.#call(pageViewCommands.findNext, { forward }, undefined)
+  }
+
+  async clearMatches(): Promise<void> {
+    await this.#call(pageViewCommands.clearMatches, {}, undefined)
+  }
+
   /** Runs in our isolated world of the main frame. A script that fails gives null. */
   async evaluateJavascript(source: string): Promise<unknown> {
     return this.#call(pageViewCommands.evaluateJavascript, { source }, null)

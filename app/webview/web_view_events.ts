@@ -4,6 +4,7 @@ import type {
   CreateWindowAction,
   DownloadStartRequest,
   DownloadStartResponse,
+  FaviconChangedRequest,
   GeolocationPermissionShowPromptResponse,
   JsAlertRequest,
   JsAlertResponse,
@@ -112,6 +113,14 @@ export interface WebViewEvents {
   onCreateContextMenu(view: VexlanWebViewController, result: VexlanWebViewHitTestResult): void
   /** The page closes its own window. */
   onCloseWindow(view: VexlanWebViewController): void
+  /** What `findAll` and `findNext` of the view have found; the active match counts from zero. */
+  onFindResultReceived(
+    view: VexlanWebViewController,
+    activeMatchOrdinal: number,
+    numberOfMatches: number,
+    isDoneCounting: boolean,
+  ): void
+  onFaviconChanged(view: VexlanWebViewController, icon: FaviconChangedRequest): void
   onTitleChanged(view: VexlanWebViewController, title?: string): void
   /** `lastHistoryUpdate` of the view already holds the new list. */
   onUpdateVisitedHistory(view: VexlanWebViewController, url?: string, isReload?: boolean): void

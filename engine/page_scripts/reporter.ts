@@ -1,6 +1,6 @@
 import { listenToPerson } from './listen.ts'
 import { reportLeaving, stopExternalLinks } from './reporter/departures.ts'
-import { followTitle, reportFullscreen, reportNavigation } from './reporter/document_state.ts'
+import { followHead, reportFullscreen, reportNavigation } from './reporter/document_state.ts'
 import { reportFormText } from './reporter/form_text.ts'
 import { noteGesture } from './reporter/gesture.ts'
 import { noteScrolled, noteStateChange } from './reporter/kept_state.ts'
@@ -39,7 +39,7 @@ listenToPerson({ contextmenu: reportLinkMenu }, {})
 navigation.addEventListener('navigate', stopExternalLinks)
 navigation.addEventListener('navigate', reportNavigation)
 document.addEventListener('fullscreenchange', reportFullscreen)
-followTitle()
+followHead()
 
 function reportEdit(event: Event): void {
   reportFormText(event)

@@ -83,6 +83,11 @@ export class ViewFrames {
     return this.#frames.values().find(({ saving }) => saving?.url === url)?.saving?.name || undefined
   }
 
+  /** The main frame comes first. */
+  ids(): string[] {
+    return [...this.#frames.keys()]
+  }
+
   get(frameId: string): LiveFrame | undefined {
     return this.#frames.get(frameId)
   }

@@ -4,6 +4,7 @@ import type { VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { ViewCertificates } from './certificates.ts'
 import { ViewDepartures } from './departures.ts'
+import { ViewFind } from './find.ts'
 import { ViewFrames } from './frames.ts'
 import { ViewHistory } from './history.ts'
 import { ViewLoads } from './loads.ts'
@@ -37,6 +38,7 @@ export class LiveView {
   readonly frames: ViewFrames
   readonly certificates: ViewCertificates
   readonly departures = new ViewDepartures(this)
+  readonly find = new ViewFind(this)
   readonly history: ViewHistory
   readonly loads = new ViewLoads(this)
   readonly scripts: ViewScripts

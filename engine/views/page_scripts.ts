@@ -6,14 +6,17 @@ import type { LiveView } from './live_view.ts'
 
 const built = new URL('../../.build/page_scripts/', import.meta.url)
 
-/** The scripts that every page gets. They are texts that the build has made of engine/page_scripts/. */
+/** One of the texts that the build has made of engine/page_scripts/. */
+export function readPageScript(name: string): string {
+  return readFileSync(new URL(`${name}.js`, built), 'utf8')
+}
+
+/** The scripts that every page gets. */
 export function readPageScripts(): readonly PageScript[] {
-  const read = (name: string, frames: PageScript['frames']): PageScript => ({
-    name,
-    frames,
-    source: readFileSync(new URL(`${name}.js`, built), 'utf8'),
-  })
-  return [read('reporter', 'all'), read('edge_colors', 'main')]
+  return [
+    { name: 'reporter', frames: 'all', source: readPageScript('reporter') },
+    { name: 'edge_colors', frames: 'main', source: readPageScript('edge_colors') },
+  ]
 }
 
 interface Registered {

@@ -59,6 +59,13 @@ export class ViewWorlds {
     return this.#call(`return ${linkName}.answer(name, value)`, { name, value }, frameId)
   }
 
+  /** Runs a script in the frame's document unless it already has. */
+  async installOnce(name: string, source: () => string, frameId = this.#view.targetId): Promise<void> {
+    const mark = `vexlanInstalled_${name}`
+    if ((await this.evaluate(`globalThis.${mark}`, frameId)) !== true)
+      await this.evaluate(`${source()}; globalThis.${mark} = true`, frameId)
+  }
+
   async callAsyncJavaScript(
     functionBody: string,
     parameters: Readonly<Record<string, unknown>>,

@@ -11,16 +11,22 @@ export function reportFullscreen(): void {
 }
 
 let toldTitle = ''
+let toldIcon: string | undefined
 
-export function followTitle(): void {
+export function followHead(): void {
   if (window !== top) return
   // There is no head yet. Once the body follows, only changes within the head matter.
   const parsing = new MutationObserver(() => {
     reportTitle()
     if (!document.body) return
     parsing.disconnect()
-    const head = { childList: true, subtree: true, characterData: true }
-    new MutationObserver(reportTitle).observe(document.head, head)
+    const reportHead = () => {
+      reportTitle()
+      reportIcon()
+    }
+    reportHead()
+    const changes = { childList: true, subtree: true, characterData: true, attributeFilter: ['href'] }
+    new MutationObserver(reportHead).observe(document.head, changes)
   })
   parsing.observe(document, { childList: true, subtree: true })
 }
@@ -29,4 +35,14 @@ function reportTitle(): void {
   if (document.title === toldTitle) return
   toldTitle = document.title
   report('title', toldTitle)
+}
+
+/** Of several the last one counts; without any there is the usual place. */
+function reportIcon(): void {
+  const links = document.head.querySelectorAll<HTMLLinkElement>('link[rel~="icon" i][href]')
+  const usual = /^https?:/.test(location.protocol) ? new URL('/favicon.ico', location.href).href : undefined
+  const icon = [...links].at(-1)?.href ?? usual
+  if (!icon || icon === toldIcon) return
+  toldIcon = icon
+  report('icon', icon)
 }
