@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
-import { rmSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { join } from 'node:path'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import type { BrowserTabExecutionPhase } from '../app/browser/tabs/tab_state.ts'
@@ -40,13 +41,20 @@ class TimedWindow {
   }
 
   /** Opens a tab in front and gives its id when its page is there. */
-  async openTab(url: string): Promise<string> {
-    const tabId = await this.run(async (address) => {
-      const windowId = testTabs.tabInFront().state.windowId
-      const opened = await testTabs.openTab({ windowId, url: address, focus: true })
-      if (opened.outcome !== 'success') throw new Error('the tab did not open')
-      return opened.value
-    }, url)
+  async openTab(url: string, windowId?: string): Promise<string> {
+    const tabId = await this.run(
+      async (address, wanted) => {
+        const opened = await testTabs.openTab({
+          windowId: wanted ?? testTabs.tabInFront().state.windowId,
+          url: address,
+          focus: true,
+        })
+        if (opened.outcome !== 'success') throw new Error('the tab did not open')
+        return opened.value
+      },
+      url,
+      windowId,
+    )
     await this.untilLoaded(tabId)
     return tabId
   }
@@ -111,6 +119,10 @@ class TimedWindow {
     this.#browser.channels.call(memoryPressure.onMemoryPressure, 'moderate')
   }
 
+  async close(): Promise<void> {
+    await this.#browser.close()
+  }
+
   /** As if the machine had lost its power. */
   async killAll(): Promise<void> {
     const { pid } = this.#browser.chromium.process() ?? {}
@@ -129,6 +141,15 @@ async function eventually<T>(read: () => Promise<T>, expected: T): Promise<void>
     if (Date.now() > givesUpAtMs) assert.deepEqual(answer, expected)
     await new Promise((resolve) => setTimeout(resolve, 20))
   }
+}
+
+function filesWith(folder: string, texts: readonly string[]): string[] {
+  const searched = texts.flatMap((text) => [Buffer.from(text), Buffer.from(text, 'utf16le')])
+  const paths = (readdirSync(folder, { recursive: true }) as string[]).map((name) => join(folder, name))
+  return paths.filter((path) => {
+    const content = statSync(path, { throwIfNoEntry: false })?.isFile() && readFileSync(path)
+    return content && searched.some((text) => content.includes(text))
+  })
 }
 
 const form = '<body style="height:5000px"><input name="q"><p id="end" style="margin-top:4000px">end</p>'
@@ -191,8 +212,8 @@ test('while memory is short the tabs left longest ago sleep first, but for one w
   assert.deepEqual(await whatIsThere(await window.page(second)), [0, 'half a sen'])
 })
 
-test('typed letters and the place in the page survive the end of all processes', async (t) => {
-  const site = await startTestSite(t, { '/': form })
+test('typed letters and the place in the page survive the end of all processes; nothing private does', async (t) => {
+  const site = await startTestSite(t, { '/': form, '/secret': form })
   const profile = newProfile()
   const window = await TimedWindow.open(profile)
   const tabId = await window.openTab(site.url('/'))
@@ -200,7 +221,19 @@ test('typed letters and the place in the page survive the end of all processes',
   await (await window.page(site.url('/'))).evaluate(() => scrollTo(0, 1200))
   await window.untilStored(tabId, 'half a sen')
   await window.untilStored(tabId, '1200')
+
+  const privateWindowId = await window.run(
+    () =>
+      testTabs.store.get(testTabs.workspaceGraphProvider).windows.find(({ type }) => type === 'private')?.id,
+  )
+  const secret = await window.openTab(site.url('/secret'), privateWindowId)
+  await window.type(site.url('/secret'), 'between us')
+  await window.untilStored(secret, 'between us')
+  await window.showTab(tabId)
+  await window.untilPhases({ [secret]: 'frozen' })
   await window.killAll()
+  assert.notDeepEqual(filesWith(profile, ['half a sen']), [])
+  assert.deepEqual(filesWith(profile, ['/secret', 'between us']), [])
 
   const again = await TimedWindow.open(profile)
   await again.untilLoaded(tabId)
@@ -241,6 +274,40 @@ test('a crashed page says so and comes back on reload; one that the system has e
   process.kill(otherRenderer as number, 'SIGKILL')
   await eventually(async () => otherLoads, 2)
   await window.untilPhases({ [other]: 'active' })
+})
+
+test('a tab keeps a picture of its page, also of an earlier run, for as long as the page has nothing to see', async (t) => {
+  let isAnswered = Promise.resolve()
+  const site = await startTestSite(t, {
+    '/': async (_, response) => {
+      await isAnswered
+      response.writeHead(200, { 'content-type': 'text/html' }).end('<body style="background:#0080ff">words')
+    },
+    '/front': 'front',
+  })
+  const profile = newProfile()
+  const window = await TimedWindow.open(profile)
+  const tab = await window.openTab(site.url('/'))
+  await window.run((id) => testTabs.until(() => testTabs.findTab(id)?.state.isPainted), tab)
+  const front = await window.openTab(site.url('/front'))
+  await window.untilPhases({ [tab]: 'frozen', [front]: 'active' })
+  const middle = () => window.run((id) => testLifecycle.colorOfPicture(id), tab)
+  assert.equal(await middle(), '0,128,255')
+
+  await window.pass(60)
+  await window.untilPhases({ [tab]: 'sleeping' })
+  const answer = Promise.withResolvers<void>()
+  isAnswered = answer.promise
+  await window.run((id) => testTabs.activateTab(id), tab)
+  const isPainted = () => window.run((id) => testTabs.findTab(id)?.state.isPainted, tab)
+  await eventually(isPainted, false)
+  answer.resolve()
+  await eventually(isPainted, true)
+  await window.showTab(front)
+  await window.close()
+
+  const again = await TimedWindow.open(profile)
+  assert.equal(await again.run((id) => testLifecycle.colorOfPicture(id), tab), '0,128,255')
 })
 
 test('sound that may play and work under way keep a page running behind others', async (t) => {

@@ -2,7 +2,9 @@ import type { Clock } from '../app/browser/pages/lifecycle/clock.ts'
 import { holdPage, startPageLifecycle } from '../app/browser/pages/lifecycle/page_lifecycle.ts'
 import { changePageZoom } from '../app/browser/pages/lifecycle/page_settings.ts'
 import { pageStateClient } from '../app/browser/pages/lifecycle/page_state_client.ts'
+import { loadTabPicture } from '../app/browser/pages/lifecycle/tab_picture.ts'
 import { changeSiteSettings } from '../app/browser/site_settings/site_settings.ts'
+import { findTab } from '../app/browser/tabs/open_tabs.ts'
 import { savePreference } from '../app/settings/preferences/preference_store.ts'
 import { BrowserSiteSettingsChange } from '../protocol/preferences.ts'
 
@@ -38,6 +40,19 @@ const testLifecycle = {
   savePreference,
   wantDesktopSite: (origin: string) =>
     changeSiteSettings(origin, BrowserSiteSettingsChange.of.desktop({ enabled: true })),
+  /** In the middle of what stands for the tab's page. */
+  async colorOfPicture(tabId: string): Promise<string> {
+    const tab = findTab(tabId)
+    if (!tab) throw new Error('the tab has closed')
+    await loadTabPicture(tab)
+    const { picture } = tab.state
+    if (!picture) return 'none'
+    const image = await createImageBitmap(new Blob([picture as Uint8Array<ArrayBuffer>]))
+    const canvas = new OffscreenCanvas(image.width, image.height).getContext('2d')
+    canvas?.drawImage(image, 0, 0)
+    const pixel = canvas?.getImageData(image.width / 2, image.height / 2, 1, 1).data
+    return String(pixel?.slice(0, 3))
+  },
   async storedState(tabId: string): Promise<string> {
     const stored = await pageStateClient.get(tabId)
     const state = stored.outcome === 'success' ? stored.value : undefined

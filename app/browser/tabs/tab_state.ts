@@ -31,6 +31,8 @@ export interface BrowserTabState {
   readonly favicon?: Uint8Array | undefined
   /** What the page looked like when it was last seen, as a PNG. */
   readonly picture?: Uint8Array | undefined
+  /** Whether the live page has something to see yet. */
+  readonly isPainted: boolean
 }
 
 export function initialTabState(tab: BrowserTab, windowId: string): BrowserTabState {
@@ -40,6 +42,7 @@ export function initialTabState(tab: BrowserTab, windowId: string): BrowserTabSt
     isLoading: false,
     progress: 0,
     executionPhase: 'sleeping',
+    isPainted: false,
     pinned: false,
     autoDiscardable: true,
     faviconRevision: 0,

@@ -14,6 +14,7 @@ import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import { type Clock, systemClock } from './clock.ts'
+import { followFirstPaint } from './first_paint.ts'
 import { KeptPageState } from './kept_page_state.ts'
 import { recordPageEvent } from './lifecycle_journal.ts'
 import { followLostPages } from './lost_page.ts'
@@ -54,6 +55,7 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
   addTabPageService(() => siteUserAgents)
   addTabPageService(pageDiagnostics)
   addTabPageService(followLostPages)
+  addTabPageService((tab) => followFirstPaint(tab, clock))
   addTabPageService((tab) => {
     let state: KeptPageState | undefined
     let restored: Promise<void> | undefined
