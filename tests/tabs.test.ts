@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { rmSync } from 'node:fs'
-import { after, type TestContext, test } from 'node:test'
+import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { type Browser, openBrowser } from '../host/browser.ts'
 import { buildTestWindow } from './build_test_window.ts'
@@ -21,13 +21,13 @@ class TabsWindow {
     this.browser = browser
   }
 
-  static async open(t: TestContext, profile = newProfile(), urls: string[] = []): Promise<TabsWindow> {
+  static async open(profile = newProfile(), urls: string[] = []): Promise<TabsWindow> {
     const browser = await openBrowser(
       { headless: true, urls, profile, size: { width: 1000, height: 800 } },
       folder,
     )
     if (!browser) throw new Error('another browser has this profile')
-    t.after(() => browser.close())
+    after(() => browser.close())
     await browser.window.waitForSelector('[data-startup="ready"]')
     return new TabsWindow(browser)
   }
@@ -43,6 +43,11 @@ class TabsWindow {
     await this.until(url)
     const target = await this.browser.chromium.waitForTarget((candidate) => candidate.url() === url)
     return target.asPage()
+  }
+
+  async load(url: string): Promise<void> {
+    await this.run((address) => testTabs.tabInFront().navigation.load({ url: address }), url)
+    await this.until(url)
   }
 
   async until(url: string): Promise<void> {
@@ -76,6 +81,90 @@ class TabsWindow {
   }
 }
 
+const shared = await TabsWindow.open()
+
+test('pages open windows as tabs beside them, and none without a click', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<a id="front" href="/front" target="_blank">f</a><a id="behind" href="/behind">b</a><button onclick="window.open('about:blank').document.title='Made up'">b</button>`,
+    '/front': '<script>open("/never")</script><button onclick="window.close()">c</button>',
+  })
+  await shared.load(site.url('/'))
+  const tabs = () => shared.run(() => testTabs.summary()[0])
+  const opener = await shared.page(site.url('/'))
+  await opener.click('#behind', { button: 'middle' })
+  await shared.run(() => testTabs.until(() => testTabs.summary()[0]?.includes('/behind')))
+  assert.equal(await tabs(), `normal [${site.url('/')}] ${site.url('/behind')}`)
+
+  await opener.click('#front')
+  const front = await shared.page(site.url('/front'))
+  assert.equal(await tabs(), `normal ${site.url('/')} ${site.url('/behind')} [${site.url('/front')}]`)
+  await front.click('button')
+  await shared.until(site.url('/'))
+
+  await opener.click('button')
+  await shared.run(() => testTabs.until(() => testTabs.tabInFront().page?.getUrl() === 'about:blank'))
+  assert.equal(await tabs(), `normal ${site.url('/')} ${site.url('/behind')} [about:blank]`)
+  await shared.run(() => testTabs.closeTab(testTabs.tabInFront().id))
+  await shared.until(site.url('/'))
+})
+
+test('a load that gives no page leaves the tab where it was, and a failure goes with its page', async (t) => {
+  let isBroken = true
+  const site = await startTestSite(t, {
+    '/': 'here',
+    '/empty': (_, response) => response.writeHead(204).end(),
+    '/shaky': (request, response) => (isBroken ? request.socket.destroy() : response.end('there')),
+  })
+  await shared.load(site.url('/'))
+  const start = await shared.history(site.origin)
+  await shared.run((url) => testTabs.tabInFront().navigation.load({ url }), site.url('/empty'))
+  await shared.run(() => testTabs.until(() => !testTabs.tabInFront().state.isLoading))
+  await shared.until(site.url('/'))
+  assert.equal(await shared.history(site.origin), start)
+
+  const failure = () => shared.run(() => (testTabs.tabInFront().state.error as Error | undefined)?.message)
+  await shared.load(site.url('/shaky'))
+  assert.equal(await failure(), `ERR_EMPTY_RESPONSE (${site.url('/shaky')})`)
+  await shared.run(() => testTabs.tabInFront().navigation.reload())
+  await shared.run(() => testTabs.until(() => testTabs.tabInFront().state.isLoading))
+  await shared.until(site.url('/shaky'))
+  assert.equal(await failure(), `ERR_EMPTY_RESPONSE (${site.url('/shaky')})`)
+  isBroken = false
+  await shared.run(() => testTabs.tabInFront().navigation.reload({ fromOrigin: true }))
+  await shared.run(() => testTabs.until(() => testTabs.tabInFront().state.error === undefined))
+  await shared.until(site.url('/shaky'))
+  assert.equal(await failure(), undefined)
+  assert.equal(await shared.history(site.origin), `${start.replace(/[[\]]/g, '')} [/shaky]`)
+})
+
+test('a host typed without a scheme is reached without encryption when it has none, as one step', async (t) => {
+  const site = await startTestSite(t, { '/': 'plain' })
+  await shared.run((url) => {
+    const { navigation } = testTabs.tabInFront()
+    navigation.load({ url: url.replace('http', 'https'), fallbackUrl: url })
+  }, site.url('/'))
+  await shared.until(site.url('/'))
+  assert.match(await shared.history(site.origin), /[^ ]+ \[\/\]$/)
+  assert.doesNotMatch(await shared.history(site.origin), /https/)
+})
+
+test('two hundred quick steps are stored as they are shown', async (t) => {
+  const site = await startTestSite(t, { '/': 'start' })
+  await shared.load(site.url('/'))
+  const page = await shared.page(site.url('/'))
+  await page.evaluate(async () => {
+    for (let step = 1; step <= 200; step++) {
+      const arrived = new Promise((resolve) => addEventListener('hashchange', resolve, { once: true }))
+      if (step % 5 === 0) history.back()
+      else location.hash = String(step)
+      await arrived
+    }
+    location.hash = 'end'
+  })
+  await shared.until(site.url('/#end'))
+  assert.match(await shared.history(site.origin), /\[\/#end\]$/)
+})
+
 const pages = {
   '/a': '<title>Page A</title><a id="link" href="/b">b</a><a id="redirect" href="/redirect">r</a>',
   '/b': '<title>Page B</title><a id="fragment" href="#part">p</a><a id="script" href="/replaces">s</a>',
@@ -87,7 +176,7 @@ const pages = {
 test('the way back leads through links, redirects, fragments and steps of scripts, also after a restart', async (t) => {
   const site = await startTestSite(t, pages)
   const profile = newProfile()
-  const window = await TabsWindow.open(t, profile)
+  const window = await TabsWindow.open(profile)
   assert.deepEqual(await window.run(() => testTabs.summary()), ['normal [vexlan://home]', 'private'])
 
   await window.run((url) => void testTabs.tabInFront().navigation.load({ url }), site.url('/a'))
@@ -111,7 +200,7 @@ test('the way back leads through links, redirects, fragments and steps of script
   assert.equal(await window.history(site.origin), 'vexlan://home /a /b [/b#part] /pushed /a')
 
   await window.browser.close()
-  const again = await TabsWindow.open(t, profile)
+  const again = await TabsWindow.open(profile)
   await again.until(site.url('/b#part'))
   assert.equal(await again.history(site.origin), 'vexlan://home /a /b [/b#part] /pushed /a')
   const goAgain = (steps: -1 | 1) => again.run((count) => testTabs.tabInFront().navigation.go(count), steps)

@@ -27,6 +27,13 @@ const testTabs = {
   tabInFront,
   tabServiceClient,
   effectiveUrl,
+  async until(isThere: () => unknown): Promise<void> {
+    const givesUpAt = performance.now() + 15_000
+    while (!isThere()) {
+      if (performance.now() > givesUpAt) throw new Error(`it never came: ${isThere} ${this.summary()}`)
+      await new Promise((resolve) => setTimeout(resolve, 5))
+    }
+  },
   /** The windows with their tabs' addresses; the tab in front of each in brackets. */
   summary(): string[] {
     return store.get(workspace.workspaceGraphProvider).windows.map(({ type, tabIds, activeTabId }) => {
