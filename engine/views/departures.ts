@@ -29,8 +29,8 @@ export class ViewDepartures {
   /** To be asked before the first request of a navigation goes out: all inside the frame goes with it. */
   async mayLeave(frameId: string): Promise<boolean> {
     const left = [...this.#asked].filter(([asked]) => frameId === this.#view.targetId || asked === frameId)
-    for (const [asked] of left) this.#asked.delete(asked)
     const held = await Promise.all(left.map(([, { promise }]) => promise))
+    for (const [asked, answer] of left) if (this.#asked.get(asked) === answer) this.#asked.delete(asked)
     if (!held.includes(true)) return true
     const answer = await this.#view
       .ask(pageViewQuestions.onJsBeforeUnload, this.#view.address)

@@ -34,6 +34,8 @@ export class ViewWorlds {
   readonly #view: LiveView
   readonly #worlds = new Map<string, World>()
   readonly #links = new Set<Promise<void>>()
+  #waitingMessages = 0
+  #lastWaiting: Promise<void> = Promise.resolve()
 
   onMessage: HandlePageMessage = () => undefined
 
@@ -43,7 +45,7 @@ export class ViewWorlds {
       session.on('Page.frameNavigated', ({ frame }) => this.#link(session, frame.id))
       session.on('Page.frameDetached', ({ frameId }) => this.#forget(session, frameId))
       session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
-        if (name === postName) void this.#receive(session, executionContextId, JSON.parse(payload) as Message)
+        if (name === postName) this.#receive(session, executionContextId, JSON.parse(payload) as Message)
       })
     })
   }
@@ -137,13 +139,21 @@ export class ViewWorlds {
     return undefined
   }
 
-  async #receive(session: CDPSession, contextId: number, { name, value, question }: Message): Promise<void> {
-    let frame = this.#frameOf(session, contextId)
-    if (!frame) {
+  /** A document may speak before its link has been told of. Then all that comes waits, so that nothing overtakes. */
+  #receive(session: CDPSession, contextId: number, message: Message): void {
+    const isKnown = this.#frameOf(session, contextId) !== undefined
+    if (isKnown && this.#waitingMessages === 0) return void this.#deliver(session, contextId, message)
+    this.#waitingMessages++
+    this.#lastWaiting = this.#lastWaiting.then(async () => {
       await Promise.all(this.#links)
-      frame = this.#frameOf(session, contextId)
-      if (!frame) return
-    }
+      this.#waitingMessages--
+      void this.#deliver(session, contextId, message)
+    })
+  }
+
+  async #deliver(session: CDPSession, contextId: number, { name, value, question }: Message): Promise<void> {
+    const frame = this.#frameOf(session, contextId)
+    if (!frame) return
     const message = { ...frame, name, value }
     const reply = (...answer: unknown[]) => {
       if (question === undefined) return
