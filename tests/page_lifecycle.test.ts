@@ -322,6 +322,7 @@ test('sound that may play and work under way keep a page running behind others',
   })
   const window = await TimedWindow.open()
   await window.run(() => testLifecycle.savePreference('backgroundAudioAllowed', true))
+  const idle = await window.openTab(site.url('/front'))
   const sound = await window.openTab(site.url('/sound'))
   const soundPage = await window.page(site.url('/sound'))
   await soundPage.click('button')
@@ -337,7 +338,7 @@ test('sound that may play and work under way keep a page running behind others',
   await window.openTab(site.url('/front'))
   await window.untilPhases({ [sound]: 'protected', [work]: 'hidden' })
   await window.pass(3600)
-  await window.untilPhases({ [sound]: 'protected', [work]: 'hidden' })
+  await window.untilPhases({ [idle]: 'sleeping', [sound]: 'protected', [work]: 'hidden' })
 
   await window.run(() => (globalThis as unknown as { endWork(): void }).endWork())
   await soundPage.evaluate('document.querySelector("button").context.close()')
@@ -345,6 +346,36 @@ test('sound that may play and work under way keep a page running behind others',
     await window.pass(61)
     return window.run((ids) => ids.map((id) => testTabs.findTab(id)?.state.executionPhase), [sound, work])
   }, ['sleeping', 'sleeping'])
+})
+
+test('a page and the window that it has opened stay together until one of them closes', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<button onclick="window.open(\'/sign-in\')">sign in</button>',
+    '/sign-in': 'sign in',
+    '/idle': 'idle',
+    '/front': 'front',
+  })
+  const window = await TimedWindow.open()
+  const idle = await window.openTab(site.url('/idle'))
+  const opener = await window.openTab(site.url('/'))
+  await (await window.page(site.url('/'))).click('button')
+  await window.page(site.url('/sign-in'))
+  const popup = await window.run(async (id) => {
+    await testTabs.until(() => testTabs.tabInFront().id !== id && !testTabs.tabInFront().state.isLoading)
+    return testTabs.tabInFront().id
+  }, opener)
+  await window.untilPhases({ [opener]: 'frozen', [popup]: 'active' })
+  await window.pass(600)
+  await window.untilPhases({ [idle]: 'sleeping', [opener]: 'frozen' })
+  await window.showTab(idle)
+  await window.openTab(site.url('/front'))
+  await window.pass(600)
+  await window.untilPhases({ [idle]: 'sleeping', [opener]: 'frozen', [popup]: 'frozen' })
+  await window.run((id) => testTabs.closeTab(id), popup)
+  await eventually(async () => {
+    await window.pass(30)
+    return window.run((id) => testTabs.findTab(id)?.state.executionPhase, opener)
+  }, 'sleeping')
 })
 
 test('changed settings reach open pages, and a site gets the page that the person wants of it', async (t) => {

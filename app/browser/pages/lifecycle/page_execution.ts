@@ -2,6 +2,7 @@ import { AppLogger } from '../../../telemetry/app_logger.ts'
 import { hasPendingFormEdits } from '../../../userscripts/runtime/form_edits.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { allOpenTabs } from '../../tabs/open_tabs.ts'
 import type { Clock } from './clock.ts'
 import type { KeptPageState } from './kept_page_state.ts'
 import { recordPageEvent } from './lifecycle_journal.ts'
@@ -12,7 +13,8 @@ const delays = {
   phone: { freezeMs: 0, sleepMs: 60_000 },
   desktop: { freezeMs: 30_000, sleepMs: 900_000 },
 } as const
-const mediaCheckIntervalMs = 30_000
+/** How often it is looked whether what keeps a page has ended. */
+const checkIntervalMs = 30_000
 
 let leavingCount = 0
 
@@ -114,6 +116,11 @@ export class PageExecution {
     if (!this.#isStopped && !(await this.#stop(since, reasonFor(freezeMs)))) return false
     if (!this.#situation?.maySleep || !this.#canComeBack || hasPendingFormEdits(this.#view)) return false
     if (!pressure && this.#isEarly(since + sleepMs)) return false
+    if (!pressure && (await speaksToAnotherWindow(this.#tab))) {
+      this.#reviewAt(this.#clock.nowMs() + checkIntervalMs)
+      return false
+    }
+    if (this.#isNeededSince(since)) return false
     this.#record('evicted', reasonFor(sleepMs))
     this.#tab.putToSleep()
     return true
@@ -121,27 +128,31 @@ export class PageExecution {
 
   /** Answers whether the page is still behind others and has nothing to do there. */
   async #stop(since: number, reason: string): Promise<boolean> {
-    const isNeededAgain = () => this.#behindSinceMs !== since || this.#tab.pageLifetime.aborted
     const { playing, capturing } = await this.#view.readExecutionActivity()
-    if (isNeededAgain()) return false
+    if (this.#isNeededSince(since)) return false
     if (capturing || (playing && this.#situation?.mayPlayAudio)) {
       if (this.#tab.state.executionPhase !== 'protected')
         this.#record('protected', `媒体播放=${playing} 采集=${capturing}`)
       this.#tab.update({ executionPhase: 'protected' })
-      this.#reviewAt(this.#clock.nowMs() + mediaCheckIntervalMs)
+      this.#reviewAt(this.#clock.nowMs() + checkIntervalMs)
       return false
     }
     this.#canComeBack = await this.#state.store()
     // A frozen page gives none.
     await this.#picture
-    if (isNeededAgain()) return false
+    if (this.#isNeededSince(since)) return false
     this.#isStopped = true
     await this.#view.setExecutionActive(false)
-    if (isNeededAgain()) return false
+    if (this.#isNeededSince(since)) return false
     this.#tab.update({ executionPhase: 'frozen' })
     this.#record('execution', `${reason}：active → frozen`)
     this.#log('debug', `tab_execution_native_ack tabId=${this.#tab.id} state=frozen`)
     return true
+  }
+
+  /** Whether the page has been needed after all, or has gone. */
+  #isNeededSince(timeMs: number): boolean {
+    return this.#behindSinceMs !== timeMs || this.#tab.pageLifetime.aborted
   }
 
   #isEarly(dueAtMs: number): boolean {
@@ -169,4 +180,12 @@ export class PageExecution {
   #log(level: 'debug' | 'warning', message: string, error?: unknown): void {
     if (!this.#tab.isPrivate) AppLogger.log(level, message, { scope: 'BrowserWebViewLifecycle', error })
   }
+}
+
+/** A page and a window that it has opened lose each other for good when one of them goes: a sign-in would never end. */
+async function speaksToAnotherWindow({ id, page }: BrowserTabRuntime): Promise<boolean> {
+  const opened = allOpenTabs().filter(({ state }) => state.openerTabId === id)
+  const hasOpener = (view?: VexlanWebViewController) => view?.evaluateJavascript('!!opener && !opener.closed')
+  const answers = await Promise.all([page, ...opened.map((tab) => tab.page)].map(hasOpener))
+  return answers.includes(true)
 }

@@ -9,6 +9,7 @@ import { preferenceStore } from '../../../settings/preferences/preference_store.
 import { appLifecycleProvider } from '../../../shell/app_lifecycle.ts'
 import { serveHost } from '../../../shell/host_channels.ts'
 import { store } from '../../../shell/store.ts'
+import { logWarning } from '../../../telemetry/app_logger.ts'
 import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
@@ -62,7 +63,12 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
     return {
       onWebViewCreated(view) {
         if (tab.page !== view) return
-        restored = restoreDocuments(tab, view)
+        restored = restoreDocuments(tab, view).catch((error) => {
+          logWarning(`tab_webview_state_restore_failed tabId=${tab.id}`, {
+            scope: 'TabSessionPersistence',
+            error,
+          })
+        })
         state = new KeptPageState(tab, view, clock)
         const execution = new PageExecution(tab, view, state, clock)
         pages.set(tab, execution)
