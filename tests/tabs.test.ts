@@ -176,10 +176,14 @@ const pages = {
 test('the way back leads through links, redirects, fragments and steps of scripts, also after a restart', async (t) => {
   const site = await startTestSite(t, pages)
   const profile = newProfile()
-  const window = await TabsWindow.open(profile)
-  assert.deepEqual(await window.run(() => testTabs.summary()), ['normal [vexlan://home]', 'private'])
+  // Another program has handed over an address before the workspace was there.
+  const window = await TabsWindow.open(profile, [site.url('/b')])
+  await window.until(site.url('/b'))
+  const windows = await window.run(() => testTabs.summary())
+  assert.deepEqual(windows, [`normal vexlan://home [${site.url('/b')}]`, 'private'])
+  await window.run(() => testTabs.closeTab(testTabs.tabInFront().id))
 
-  await window.run((url) => void testTabs.tabInFront().navigation.load({ url }), site.url('/a'))
+  await window.load(site.url('/a'))
   await (await window.page(site.url('/a'))).click('#redirect')
   await (await window.page(site.url('/b'))).click('#fragment')
   const fragment = await window.page(site.url('/b#part'))

@@ -4,6 +4,7 @@ import { startWorkspace } from '../app/browser/workspace/start_workspace.ts'
 import * as workspace from '../app/browser/workspace/workspace.ts'
 import { nativeCoreService } from '../app/core_bridge/runtime/native_core_service.ts'
 import { tabServiceClient } from '../app/core_bridge/workspace/tab_service_client.ts'
+import { incomingUrls } from '../app/shell/incoming_urls.ts'
 import { store } from '../app/shell/store.ts'
 
 /** The program of a window that has the workspace and no screens: the tab in front fills it. */
@@ -49,6 +50,7 @@ const testTabs = {
 export type TestTabs = typeof testTabs
 Object.assign(globalThis, { testTabs })
 
+incomingUrls.listen()
 await nativeCoreService.ensureInitialized()
 await startWorkspace()
 store.sub(workspace.workspaceGraphProvider, placeActiveTab)
