@@ -110,6 +110,12 @@ export class PageEngine {
     })
     channels.serve(pageViewCommands.close, ({ viewId }) => this.#forget(viewId))
     channels.serve(pageViewCommands.load, ({ viewId, request }) => this.#view(viewId).loads.start(request))
+    channels.serve(pageViewCommands.setObscuredContentInsets, ({ viewId, insets }) =>
+      this.#view(viewId).settings.coverEdges(insets),
+    )
+    channels.serve(pageViewCommands.clearCache, async ({ viewId }) => {
+      await this.#view(viewId).session.send('Network.clearBrowserCache')
+    })
     channels.serve(pageViewCommands.findAll, ({ viewId, find }) => this.#view(viewId).find.all(find))
     channels.serve(pageViewCommands.findNext, ({ viewId, forward }) => this.#view(viewId).find.next(forward))
     channels.serve(pageViewCommands.clearMatches, ({ viewId }) => this.#view(viewId).find.clear())

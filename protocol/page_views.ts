@@ -1,6 +1,7 @@
 import {
   DownloadStartRequest,
   DownloadStartResponse,
+  EdgeInsets,
   JsConfirmResponse,
   NavigationAction,
   NavigationActionPolicy,
@@ -106,6 +107,12 @@ export const pageViewCommands = {
     takes: record('NewWindowOfView', { viewId, newWindow: NewWindow }),
     gives: NewWindowDetails,
   }),
+  /** How much of the page the window's own screens cover, for pages that lay themselves out around it. */
+  setObscuredContentInsets: method('setObscuredContentInsets', {
+    takes: record('Insets', { viewId, insets: EdgeInsets }),
+  }),
+  /** Of the view's partition. */
+  clearCache: method('clearCache', { takes: ofView }),
   findAll: method('findAll', { takes: record('Search', { viewId, find: text }) }),
   findNext: method('findNext', { takes: record('SearchStep', { viewId, forward: bool }) }),
   clearMatches: method('clearMatches', { takes: ofView }),

@@ -84,3 +84,20 @@ test('without scripts a page shows what it keeps for that, and ours go on', asyn
   await page.run(({ view }) => view.setSettings({ ...view.getSettings(), javaScriptEnabled: true }))
   assert.equal(await titles(), 'Loud')
 })
+
+test('a page knows what covers it, and can be scrolled out from under it', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<!doctype html><meta name="viewport" content="viewport-fit=cover">
+      <body style="margin: 0"><p style="height: 2000px; margin: 0"></p>
+      <footer style="position: fixed; height: env(safe-area-inset-bottom, 0px)"></footer>`,
+  })
+  const page = await window.open()
+  await page.run(async ({ view }) => {
+    view.setContentPadding(64)
+    await view.setObscuredContentInsets({ left: 0, top: 0, right: 0, bottom: 40 })
+  })
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  await web.waitForFunction(() => document.documentElement.scrollHeight === 2064)
+  await web.waitForFunction(() => document.querySelector('footer')?.clientHeight === 40)
+})

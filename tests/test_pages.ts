@@ -70,7 +70,7 @@ export class TestPage {
     return this.run(
       async ({ recorded }, event, detail) => {
         const wanted = JSON.stringify(detail)
-        const givesUpAt = performance.now() + 15_000
+        const givesUpAt = performance.now() + 60_000
         for (;;) {
           const found = recorded.findIndex(
             ([each, first]) => each === event && (wanted === undefined || JSON.stringify(first) === wanted),

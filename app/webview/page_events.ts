@@ -23,7 +23,7 @@ import type {
 } from '../../protocol/web_view/web_view.ts'
 import { callHost } from '../shell/host_channels.ts'
 import { type NewWindowEvent, offerNewWindow } from './new_windows.ts'
-import type { PageElement } from './page_layer.ts'
+import { type PageElement, pageLayer } from './page_layer.ts'
 import { PageLoads } from './page_loads.ts'
 import { answerDialog, answerPermission, type DialogEvent, type PermissionEvent } from './page_prompts.ts'
 import type { VexlanWebViewController } from './page_view.ts'
@@ -44,6 +44,8 @@ export class PageEvents {
   readonly opened = Promise.withResolvers<void>()
   title: string | undefined
   lastHistoryUpdate: VisitedHistoryUpdate | undefined
+  /** Each document gets it anew. */
+  contentPadding = 0
   readonly #view: VexlanWebViewController
   readonly #callbacks: Partial<WebViewEvents>
   readonly #messageHandlers = new Map<string, Set<HandlePageMessage>>()
@@ -111,14 +113,13 @@ export class PageEvents {
     return this.#callbacks.onNavigationResponse?.(this.#view, response)
   }
 
-  /** The page holds something that would be lost. Nobody loses what they can't see. */
+  /** The page holds something that would be lost. */
   async decideLeaving(url: string): Promise<JsConfirmResponse> {
-    const answer = this.#view.isShown && (await this.#callbacks.onJsBeforeUnload?.(this.#view, { url }))
-    return answer || { action: 'CANCEL' }
+    return (await this.#callbacks.onJsBeforeUnload?.(this.#view, { url })) ?? { action: 'CANCEL' }
   }
 
   async decideServerTrust(challenge: ServerTrustChallenge): Promise<ServerTrustAuthResponse> {
-    // Also while nobody sees the page: what was accepted before is no question any more.
+    // Also while nobody sees the page: what the person has accepted before is no question any more.
     const answer = await this.#callbacks.onReceivedServerTrustAuthRequest?.(this.#view, challenge)
     if (answer?.action === 'PROCEED') return answer
     this.loads.refuseServer(challenge.protectionSpace.sslError?.message ?? '')
@@ -210,6 +211,7 @@ export class PageEvents {
           this.mayCapture = false
         }
         if (this.#earlyTitle?.url === url) this.#tellTitle(url, this.#earlyTitle.title)
+        if (what !== 'stepWithinPage' && this.contentPadding > 0) pageLayer.pad(element, this.contentPadding)
         if (what === 'page') callbacks.onPageCommitVisible?.(view, url)
         tellHistory()
       },

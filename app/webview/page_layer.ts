@@ -25,6 +25,7 @@ export interface PageElement extends HTMLElement {
   back(): Promise<boolean>
   forward(): Promise<boolean>
   go(steps: number): Promise<boolean>
+  insertCSS(sheet: { readonly code: string }): Promise<void>
   reload(): void
   stop(): void
   /** The whole page as it is drawn, as a `data:` address. Of a hidden one it never comes. */
@@ -94,6 +95,13 @@ class PageLayer {
       if (style.zIndex !== underneath) return
     }
     style.display = 'none'
+  }
+
+  /** Sheets put in this way are no part of the page's own; a later one wins over those before. */
+  pad(element: PageElement, bottom: number): void {
+    const code = `html { padding-bottom: ${bottom}px !important }`
+    // Between two documents there is none to take it.
+    element.insertCSS({ code }).catch(() => {})
   }
 
   close(element: PageElement): void {

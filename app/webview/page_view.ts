@@ -1,5 +1,6 @@
 import { type CallAsyncJavaScriptResult, pageViewCommands } from '../../protocol/page_views.ts'
 import {
+  type EdgeInsets,
   type SslCertificate,
   type URLRequest,
   type UserScript,
@@ -192,6 +193,22 @@ export class VexlanWebViewController {
   canGoForward(): boolean {
     const { currentIndex = 0, list = [] } = this.lastHistoryUpdate?.history ?? {}
     return currentIndex < list.length - 1
+  }
+
+  /** Tells the page how much of it the window's own screens cover. */
+  async setObscuredContentInsets(insets: EdgeInsets): Promise<void> {
+    await this.#call(pageViewCommands.setObscuredContentInsets, { insets }, undefined)
+  }
+
+  /** Room below the end of the page, so that it can be scrolled out from under what covers it. */
+  setContentPadding(bottom: number): void {
+    this.#events.contentPadding = bottom
+    pageLayer.pad(this.#element, bottom)
+  }
+
+  /** Of all pages that share the view's cookies. */
+  async clearCache(): Promise<void> {
+    await this.#call(pageViewCommands.clearCache, {}, undefined)
   }
 
   /** Marks all matches in the page and shows one of them; `onFindResultReceived` tells which of how many. */

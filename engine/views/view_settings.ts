@@ -1,6 +1,7 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import {
   changedEffects,
+  type EdgeInsets,
   type VexlanWebViewSettings,
   type WebViewSettingEffect,
   webViewSettings,
@@ -91,6 +92,10 @@ export class ViewSettings {
     this.#size = size
     // Where the page is drawn at its own size, the engine follows the element by itself.
     if (pageMetrics(this.#current, size)) this.#apply(this.#view.session, new Set(['metrics']))
+  }
+
+  coverEdges(insets: EdgeInsets): void {
+    this.#view.session.send('Emulation.setSafeAreaInsetsOverride', { insets }).catch(this.#view.ignoreIfGone)
   }
 
   /** The headers for a request that was made before the view had its present user agent; else nothing. */
