@@ -137,6 +137,21 @@ test('a load that gives no page leaves the tab where it was, and a failure goes 
   assert.equal(await shared.history(site.origin), `${start.replace(/[[\]]/g, '')} [/shaky]`)
 })
 
+test('another place in the same page is reached without a load, and one step back gives up a request', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Here</title>', '/slow': () => {} })
+  await shared.load(site.url('/'))
+  const start = await shared.history(site.origin)
+  await shared.load(site.url('/#there'))
+  assert.equal(await shared.history(site.origin), `${start.replace(/[[\]]/g, '')} [/#there]`)
+
+  await shared.run((url) => testTabs.tabInFront().navigation.load({ url }), site.url('/slow'))
+  await shared.run(() => testTabs.until(() => testTabs.tabInFront().page?.isLoading()))
+  await shared.run(() => testTabs.tabInFront().navigation.go(-1))
+  await shared.until(site.url('/#there'))
+  assert.equal(await shared.run(() => testTabs.displayText(testTabs.tabInFront().state)), 'Here')
+  assert.equal(await shared.history(site.origin), `${start.replace(/[[\]]/g, '')} [/#there]`)
+})
+
 test('a host typed without a scheme is reached without encryption when it has none, as one step', async (t) => {
   const site = await startTestSite(t, { '/': 'plain' })
   await shared.run((url) => {

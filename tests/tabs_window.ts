@@ -1,5 +1,5 @@
 import { allOpenTabs, findTab } from '../app/browser/tabs/open_tabs.ts'
-import { effectiveUrl } from '../app/browser/tabs/tab_state.ts'
+import { displayText, effectiveUrl } from '../app/browser/tabs/tab_state.ts'
 import { startWorkspace } from '../app/browser/workspace/start_workspace.ts'
 import * as workspace from '../app/browser/workspace/workspace.ts'
 import { nativeCoreService } from '../app/core_bridge/runtime/native_core_service.ts'
@@ -27,6 +27,7 @@ const testTabs = {
   findTab,
   tabInFront,
   tabServiceClient,
+  displayText,
   effectiveUrl,
   async until(isThere: () => unknown): Promise<void> {
     const givesUpAt = performance.now() + 15_000

@@ -51,7 +51,9 @@ function followed(start: string[], steps: readonly Step[], current = start.lengt
   })
 }
 
-const reopened = (index: number, path: string) => ({ reopened: { index, url: addressOf(path) } })
+const reopened = (index: number, path: string, hasCommitted = false) => ({
+  reopened: { index, url: addressOf(path), hasCommitted },
+})
 
 test('links, steps of scripts and frames, and the way back leave the history that the engine has', () => {
   // Told by the engine itself on such a walk.
@@ -127,11 +129,7 @@ test('a step of the page before an entry was loaded again takes no place of anot
   const steps: Step[] = [
     ['1:/b', 0, reopened(1, '/b')],
     ['1:/b 2:/pushed</b', 1, reopened(0, '/a')],
-    [
-      '1:/b 2:/pushed</b 3:/elsewhere</other',
-      2,
-      { reopened: { index: 0, url: addressOf('/a'), hasCommitted: true } },
-    ],
+    ['1:/b 2:/pushed</b 3:/elsewhere</other', 2, reopened(0, '/a', true)],
   ]
   assert.deepEqual(followed(['/a', '/b'], steps), ['/a [/b]', '/a /b [/pushed]', '[/elsewhere] /b /pushed'])
 })

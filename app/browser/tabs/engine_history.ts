@@ -16,7 +16,7 @@ export interface ReopenedEntry {
   readonly index: number
   readonly url: string
   /** Whether a document has come since. */
-  readonly hasCommitted?: boolean
+  readonly hasCommitted: boolean
 }
 
 export interface EngineReport {

@@ -1,6 +1,10 @@
-import type { WebHistory, WebResourceError, WebResourceRequest } from '../../../protocol/web_view/web_view.ts'
+import type {
+  WebHistory,
+  WebHistoryItem,
+  WebResourceError,
+  WebResourceRequest,
+} from '../../../protocol/web_view/web_view.ts'
 import { isWebScheme } from '../../shell/link_checks.ts'
-import { reportUiError } from '../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import type { WebViewEvents } from '../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from './browser_tab.ts'
@@ -8,9 +12,9 @@ import { followEngine, type HistoryChange, type ReopenedEntry } from './engine_h
 import { resolveInternalPage } from './internal_pages.ts'
 import { insecureFallback, PageLoadFailure } from './load_failure.ts'
 import { append, canStep, changeEntry, currentUrl, moveTo } from './navigation_history.ts'
-import { cleanNavigationText } from './navigation_targets.ts'
+import { cleanNavigationText, isSameNavigationTarget } from './navigation_targets.ts'
 import { StoredHistory } from './stored_history.ts'
-import { logTabStep, siteForLog } from './tab_log.ts'
+import { logTabStep, logTabWarning, siteForLog } from './tab_log.ts'
 import { type BrowserTabState, pageOf, shownUrl } from './tab_state.ts'
 
 /** What a tab is asked to show. */
@@ -18,6 +22,14 @@ export interface PageRequest {
   readonly url: string
   /** The same page without encryption, for a host that was typed without a scheme and does not answer otherwise. */
   readonly fallbackUrl?: string | undefined
+}
+
+/** What the window has sent the tab's page for and what has not come yet. */
+interface Errand {
+  readonly requested?: PageRequest | undefined
+  readonly reopened?: ReopenedEntry | undefined
+  /** The engine's number of the entry that a step leaves. */
+  readonly leaving?: number | undefined
 }
 
 /**
@@ -29,18 +41,13 @@ export class TabNavigation {
   readonly #tab: BrowserTabRuntime
   /** The engine's list as it was told last; none of a page that has shown nothing yet. */
   #list: WebHistory | undefined
-  #reopened: ReopenedEntry | undefined
-  /** The engine's number of the entry that a step under way leaves. */
-  #leaving: number | undefined
-  /** What the window itself has asked for and what has not come yet. */
-  #requested: PageRequest | undefined
-  /** Whether the load under way has given a document, be it only that of an error. */
+  #errand: Errand = {}
+  /** Whether the latest load that has begun has given a document, be it only that of an error. */
   #hasCommitted = true
   /** The page that is there is that of a failed load. */
   #failure: PageLoadFailure | undefined
-
-  /** To be loaded once the engine has listed the address that failed. */
-  #fallbackUrl: string | undefined
+  /** The other address is loaded once the engine has listed the one that failed. */
+  #fallback: { readonly failedUrl: string; readonly url: string } | undefined
 
   constructor(tab: BrowserTabRuntime) {
     this.#tab = tab
@@ -51,15 +58,14 @@ export class TabNavigation {
   load(request: PageRequest): boolean {
     const url = URL.parse(request.url.trim())
     if (!url || !isWebScheme(url.protocol.slice(0, -1)) || url.hostname === '') return false
-    this.#requested = { ...request, url: url.href }
-    this.#tab.update({ ...loadBegins, url: url.href })
-    this.#startLoad(url.href)
+    this.#tab.update({ url: url.href })
+    this.#send({ requested: { ...request, url: url.href } }, url.href)
     return true
   }
 
   /** One of our own pages: a step of the tab that its live page knows nothing of. */
   showOwnPage(url: string): void {
-    this.#abandonLoad()
+    this.#abandonErrand()
     const { history } = this.#tab.state
     if (currentUrl(history) !== url) this.#change(append(history, { url }), [{ kind: 'append', url }])
     this.#tab.update(atRest)
@@ -68,26 +74,26 @@ export class TabNavigation {
   /** A page that has just been opened shows where the tab stands. */
   openCurrentEntry(): void {
     const { state } = this.#tab
-    const { currentIndex } = state.history
-    if (currentIndex === undefined || pageOf(state) !== 'webView') return
-    this.#reopen(currentIndex)
+    if (state.history.currentIndex !== undefined && pageOf(state) === 'webView') {
+      this.#reopen(state.history.currentIndex)
+    }
   }
 
   /** A window that a page has opened loads by itself what the tab was made for. */
   expectOpenedWindow(url: string): void {
     const { currentIndex: index } = this.#tab.state.history
     if (index === undefined) this.#tab.update({ url })
-    else this.#reopened = { index, url }
+    else this.#errand = { reopened: { index, url, hasCommitted: false } }
   }
 
   canGo(steps: -1 | 1): boolean {
-    return canStep(this.#tab.state.history, steps)
+    return canStep(this.#tab.state.history, steps) || (steps === -1 && !!this.#errand.requested)
   }
 
   go(steps: -1 | 1): void {
     const { currentIndex = 0 } = this.#tab.state.history
-    // What was typed last has not come: the page from before is a step back.
-    if (steps === -1 && this.#requested && !this.#hasCommitted) this.stop()
+    // The page that is still there is one step back from the one that was asked for.
+    if (steps === -1 && this.#errand.requested) this.stop()
     else this.goToEntry(currentIndex + steps)
   }
 
@@ -95,24 +101,22 @@ export class TabNavigation {
     const { history } = this.#tab.state
     const entry = history.entries[index]
     if (!entry || index === history.currentIndex) return
-    this.#abandonLoad()
-    const shown = this.#shownEngineId
     this.#change(moveTo(history, index), [{ kind: 'position', index }])
     this.#tab.update(atRest)
-    if (resolveInternalPage(entry.url) === 'webView') this.#showEntry(index, shown)
-  }
-
-  #showEntry(index: number, shown: number | undefined): void {
-    const { page, state } = this.#tab
-    const engineId = state.history.entries[index]?.engineId
-    if (!page || engineId === undefined) {
+    const { page } = this.#tab
+    const shown = this.#shown?.entryId
+    if (resolveInternalPage(entry.url) !== 'webView') {
+      this.#abandonErrand()
+    } else if (!page || entry.engineId === undefined) {
       this.#reopen(index)
-    } else if (engineId === shown) {
+    } else if (entry.engineId === shown) {
       // One of our own pages lay over it.
+      this.#abandonErrand()
       this.#tab.update({ error: this.#failure })
     } else {
-      this.#leaving = shown
-      page.goToHistoryEntry(engineId).catch(() => {
+      this.#hasCommitted = true
+      this.#errand = { leaving: shown }
+      page.goToHistoryEntry(entry.engineId).catch(() => {
         if (this.#tab.state.history.currentIndex === index) this.#reopen(index)
       })
     }
@@ -121,8 +125,8 @@ export class TabNavigation {
   async reload({ fromOrigin = false } = {}): Promise<void> {
     const { page, state } = this.#tab
     if (pageOf(state) !== 'webView') return
-    if (!page) return void this.#tab.openPage()
-    await (fromOrigin ? page.reloadFromOrigin() : page.reload())
+    if (!page) this.#tab.openPage()
+    else await (fromOrigin ? page.reloadFromOrigin() : page.reload())
   }
 
   stop(): void {
@@ -131,14 +135,19 @@ export class TabNavigation {
     this.#settle()
   }
 
+  /** A navigation was refused before it began. */
+  onRefused(): void {
+    const { requested, reopened, leaving } = this.#errand
+    if (requested || reopened || leaving !== undefined) this.stop()
+  }
+
   /** The page has gone, and with it all that the engine knew. */
   forgetPage(): void {
     this.#list = undefined
-    this.#reopened = undefined
-    this.#leaving = undefined
-    this.#requested = undefined
-    this.#failure = undefined
+    this.#errand = {}
     this.#hasCommitted = true
+    this.#failure = undefined
+    this.#fallback = undefined
     const { history } = this.#tab.state
     const entries = history.entries.map(({ engineId: _, ...entry }) => entry)
     this.#tab.update({ ...atRest, history: { ...history, entries } })
@@ -154,42 +163,35 @@ export class TabNavigation {
       onLoadStop: (_, url) => this.#onLoadStop(url),
       onReceivedError: (_, request, error) => this.#onLoadFailure(request, error),
       onReceivedHttpError: (_, { url, isForMainFrame }, { statusCode }) => {
-        if (isForMainFrame)
-          this.#log('http_response_kept_in_webview', `${siteForLog(url)} statusCode=${statusCode}`)
+        if (isForMainFrame) this.#log(`http_response_kept_in_webview statusCode=${statusCode}`, url)
       },
       onTitleChanged: (page, title) => this.#onTitle(page, title),
-      onUpdateVisitedHistory: (page) => this.#followEngine(page.lastHistoryUpdate?.history),
+      onUpdateVisitedHistory: (page) => this.#onHistory(page),
     }
   }
 
-  /** A navigation was refused before it began. */
-  onRefused(): void {
-    if (!this.#tab.state.isLoading || this.#requested) this.#settle()
-  }
-
-  #startLoad(url: string): void {
-    this.#hasCommitted = false
-    this.#tab
-      .ensurePage()
-      .loadUrl({ url })
-      .catch((error) => {
-        reportUiError(error)
-        this.stop()
-      })
+  #send(errand: Errand, url: string): void {
+    this.#errand = errand
+    this.#fallback = undefined
+    // What was loading so far ends without a say.
+    this.#hasCommitted = true
+    this.#tab.update(loadBegins)
+    const loading = this.#tab.ensurePage().loadUrl({ url })
+    loading.catch((error) => {
+      logTabWarning(this.#tab, `load_refused tabId=${this.#tab.id}`, error)
+      this.stop()
+    })
   }
 
   #reopen(index: number): void {
     const url = this.#tab.state.history.entries[index]?.url
-    if (url === undefined) return
-    this.#reopened = { index, url }
-    this.#tab.update(loadBegins)
-    this.#startLoad(url)
+    if (url !== undefined) this.#send({ reopened: { index, url, hasCommitted: false } }, url)
   }
 
   #onLoadStart(url: string): void {
     if (this.#isCovered || isBlank(url)) return
     this.#hasCommitted = false
-    this.#log('load_start', siteForLog(url))
+    this.#log('load_start', url)
     const { faviconRevision } = this.#tab.state
     this.#tab.update({ ...loadBegins, url, favicon: undefined, faviconRevision: faviconRevision + 1 })
   }
@@ -197,24 +199,28 @@ export class TabNavigation {
   #onCommit(): void {
     this.#hasCommitted = true
     this.#failure = undefined
-    this.#requested = undefined
-    if (this.#reopened) this.#reopened = { ...this.#reopened, hasCommitted: true }
+    const { reopened, leaving } = this.#errand
+    this.#errand = { reopened: reopened && { ...reopened, hasCommitted: true }, leaving }
   }
 
   #onLoadStop(url: string | undefined): void {
-    if (this.#fallbackUrl !== undefined) return
-    this.#log('load_stop', siteForLog(url))
+    if (this.#fallback) return
+    this.#log('load_stop', url)
     if (!this.#hasCommitted) this.#settle()
-    if (this.#isCovered) return
+    if (this.#isCovered || this.#isSent) return
     this.#tab.update({ isLoading: false, progress: this.#failure ? 0 : 100, error: this.#failure })
   }
 
   #onLoadFailure(request: WebResourceRequest, error: WebResourceError): void {
     if (!request.isForMainFrame) return
-    this.#fallbackUrl = this.#requested && insecureFallback(this.#requested, request, error)
+    this.#log(`load_failed type=${error.type}`, request.url)
+    const { requested } = this.#errand
+    const url = requested && insecureFallback(requested, request, error)
     this.#onCommit()
-    this.#log('load_failed', `${siteForLog(request.url)} type=${error.type}`)
-    if (this.#fallbackUrl !== undefined) return
+    if (url !== undefined) {
+      this.#fallback = { failedUrl: request.url, url }
+      return
+    }
     this.#failure = new PageLoadFailure(request, error)
     if (this.#isCovered) return
     this.#tab.update({ url: request.url, isLoading: false, progress: 0, error: this.#failure })
@@ -222,7 +228,7 @@ export class TabNavigation {
 
   #onTitle(page: VexlanWebViewController, title: string | undefined): void {
     const { history } = this.#tab.state
-    const index = history.entries.findIndex(({ engineId }) => engineId === this.#shownEngineId)
+    const index = history.entries.findIndex(({ engineId }) => engineId === this.#shown?.entryId)
     const entry = history.entries[index]
     if (!entry || entry.engineId === undefined || entry.url !== page.getUrl()) return
     const text = cleanNavigationText(title, entry.url)
@@ -230,64 +236,68 @@ export class TabNavigation {
     this.#change(changeEntry(history, index, { title: text }), [{ kind: 'title', index, title: text }])
   }
 
-  #followEngine(now: WebHistory | undefined): void {
+  #onHistory(page: VexlanWebViewController): void {
+    const now = page.lastHistoryUpdate?.history
     if (!now) return
-    const { state } = this.#tab
-    const followed = followEngine(state.history, {
-      before: this.#list,
-      now,
-      reopened: this.#reopened,
-      leaving: this.#leaving,
-      isCovered: this.#isCovered,
-    })
-    this.#list = now
-    if (followed.hasReopened) this.#reopened = undefined
-    if (this.#shownEngineId !== this.#leaving) this.#leaving = undefined
-    if (followed.changes.length > 0)
-      this.#log('history_followed', followed.changes.map(({ kind }) => kind).join())
-    this.#change(followed.history, followed.changes)
+    const wanted = this.#errand.requested?.url ?? this.#errand.reopened?.url
+    this.#follow(now)
+    // Another place in the same page: nothing else will tell that it was reached.
+    if (this.#isSent && !page.isLoading() && this.#shown?.url === wanted) {
+      this.#onCommit()
+      this.#onLoadStop(wanted)
+    }
     this.#showEngineAddress()
     this.#loadFallback()
   }
 
+  #follow(now: WebHistory): void {
+    const { reopened, leaving, requested } = this.#errand
+    const isCovered = this.#isCovered
+    const report = { before: this.#list, now, reopened, leaving, isCovered }
+    const { history, changes, hasReopened } = followEngine(this.#tab.state.history, report)
+    this.#list = now
+    this.#errand = {
+      requested,
+      reopened: hasReopened ? undefined : reopened,
+      leaving: this.#shown?.entryId === leaving ? leaving : undefined,
+    }
+    this.#change(history, changes)
+  }
+
   /** The current entry says it, but for pages that no history takes, such as those that a script has made up. */
   #showEngineAddress(): void {
-    if (this.#isCovered || !this.#hasCommitted) return
-    const { history } = this.#tab.state
-    const shown = this.#list?.list?.[this.#list.currentIndex ?? -1]
-    const isListed = history.entries.some(({ engineId }) => engineId === shown?.entryId)
-    const isTransient = isBlank(shown?.url) && history.entries.length > 0
+    if (this.#isCovered || this.#isSent || !this.#hasCommitted) return
+    const { entries } = this.#tab.state.history
+    const shown = this.#shown
+    const isListed = entries.some(({ engineId }) => engineId === shown?.entryId)
+    const isTransient = isBlank(shown?.url) && entries.length > 0
     this.#tab.update({ url: isListed || isTransient ? undefined : shown?.url })
   }
 
-  /** The engine has listed the failed address by now, so the other one takes its entry. */
+  /** In the place of the address that failed. */
   #loadFallback(): void {
-    const url = this.#fallbackUrl
-    const { currentIndex } = this.#tab.state.history
-    if (url === undefined || currentIndex === undefined) return
-    this.#fallbackUrl = undefined
-    this.#reopened = { index: currentIndex, url }
-    this.#tab.update({ ...loadBegins, url })
-    this.#startLoad(url)
+    const { currentIndex: index } = this.#tab.state.history
+    if (!this.#fallback || index === undefined) return
+    const { failedUrl, url } = this.#fallback
+    if (isSameNavigationTarget(this.#shown?.url, failedUrl))
+      this.#send({ reopened: { index, url, hasCommitted: false } }, url)
   }
 
   /** What was on its way has not come: the tab stands where its page stands. */
   #settle(): void {
-    this.#requested = undefined
-    this.#reopened = undefined
-    this.#leaving = undefined
+    this.#errand = {}
+    this.#fallback = undefined
     this.#hasCommitted = true
     this.#tab.update({ url: undefined, error: this.#failure })
-    if (this.#list) this.#followEngine(this.#list)
+    if (this.#list) this.#follow(this.#list)
+    this.#showEngineAddress()
   }
 
-  /** Something else is wanted now. */
-  #abandonLoad(): void {
-    if (!this.#hasCommitted) this.#tab.page?.stopLoading()
-    this.#requested = undefined
-    this.#reopened = undefined
-    this.#leaving = undefined
-    this.#fallbackUrl = undefined
+  /** What was on its way is not wanted any more. */
+  #abandonErrand(): void {
+    if (this.#isSent || !this.#hasCommitted) this.#tab.page?.stopLoading()
+    this.#errand = {}
+    this.#fallback = undefined
     this.#hasCommitted = true
   }
 
@@ -301,16 +311,20 @@ export class TabNavigation {
     return pageOf(this.#tab.state) !== 'webView'
   }
 
-  get #shownEngineId(): number | undefined {
-    return this.#list?.list?.[this.#list.currentIndex ?? -1]?.entryId
+  /** Whether no document has come yet of what the page was sent for. */
+  get #isSent(): boolean {
+    const { requested, reopened } = this.#errand
+    return requested !== undefined || reopened?.hasCommitted === false
   }
 
-  #log(event: string, details: string): void {
+  get #shown(): WebHistoryItem | undefined {
+    return this.#list?.list?.[this.#list.currentIndex ?? -1]
+  }
+
+  #log(event: string, url: string | undefined): void {
     const { id, page, state } = this.#tab
-    logTabStep(
-      this.#tab,
-      `${event} tabId=${id} viewId=${page?.id ?? '<none>'} ${details} at=${siteForLog(shownUrl(state))}`,
-    )
+    const view = `tabId=${id} viewId=${page?.id ?? '<none>'}`
+    logTabStep(this.#tab, `${event} ${view} url=${siteForLog(url)} shown=${siteForLog(shownUrl(state))}`)
   }
 }
 
