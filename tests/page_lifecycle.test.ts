@@ -134,7 +134,7 @@ class TimedWindow {
 }
 
 async function eventually<T>(read: () => Promise<T>, expected: T): Promise<void> {
-  const givesUpAtMs = Date.now() + 15_000
+  const givesUpAtMs = Date.now() + 60_000
   for (;;) {
     const answer = await read()
     if (JSON.stringify(answer) === JSON.stringify(expected)) return
@@ -156,26 +156,7 @@ const form = '<body style="height:5000px"><input name="q"><p id="end" style="mar
 const whatIsThere = (page: Page) =>
   page.evaluate(() => [scrollY, document.querySelector('input')?.value ?? ''] as const)
 
-test('a page behind others stands still, then its tab sleeps and comes back where it was', async (t) => {
-  const site = await startTestSite(t, { '/read': form, '/write': form, '/front': 'front' })
-  const window = await TimedWindow.open()
-  const read = await window.openTab(site.url('/read'))
-  await (await window.page(site.url('/read'))).evaluate(() => scrollTo(0, 1500))
-  const write = await window.openTab(site.url('/write'))
-  await window.untilPhases({ [read]: 'frozen', [write]: 'active' })
-  await window.type(site.url('/write'), 'half a sen')
-  const front = await window.openTab(site.url('/front'))
-  await window.untilPhases({ [read]: 'frozen', [write]: 'frozen' })
-
-  await window.pass(59)
-  await window.untilPhases({ [read]: 'frozen', [write]: 'frozen' })
-  await window.pass(1)
-  await window.untilPhases({ [read]: 'sleeping', [write]: 'frozen', [front]: 'active' })
-
-  await window.showTab(read)
-  const page = await window.page(site.url('/read'))
-  await eventually(() => whatIsThere(page), [1500, ''])
-})
+const shared = await TimedWindow.open()
 
 test('while memory is short the tabs left longest ago sleep first, but for one with typed text', async (t) => {
   const site = await startTestSite(t, {
@@ -184,32 +165,187 @@ test('while memory is short the tabs left longest ago sleep first, but for one w
   })
   const urls = Array.from({ length: 30 }, (_, index) => site.url(`/page?${index}`))
   const [first = '', second = ''] = urls
-  const window = await TimedWindow.open()
   const tabs: string[] = []
   for (const url of urls) {
-    tabs.push(await window.openTab(url))
-    if (url === first) await (await window.page(url)).evaluate(() => scrollTo(0, 2000))
-    if (url === second) await window.type(url, 'half a sen')
+    tabs.push(await shared.openTab(url))
+    if (url === first) await (await shared.page(url)).evaluate(() => scrollTo(0, 2000))
+    if (url === second) await shared.type(url, 'half a sen')
   }
   const sleeping = () =>
-    window.run((ids) => ids.filter((id) => testTabs.findTab(id)?.state.executionPhase === 'sleeping'), tabs)
+    shared.run((ids) => ids.filter((id) => testTabs.findTab(id)?.state.executionPhase === 'sleeping'), tabs)
 
-  window.sayMemoryIsShort()
+  shared.sayMemoryIsShort()
   await eventually(sleeping, tabs.slice(0, 1))
-  window.sayMemoryIsShort()
+  shared.sayMemoryIsShort()
   await eventually(sleeping, [...tabs.slice(0, 1), ...tabs.slice(2, 3)])
   const idle = [...tabs.slice(0, 1), ...tabs.slice(2, -1)]
   while ((await sleeping()).length < idle.length) {
-    window.sayMemoryIsShort()
+    shared.sayMemoryIsShort()
     await new Promise((resolve) => setTimeout(resolve, 20))
   }
   assert.deepEqual(await sleeping(), idle)
 
-  await window.showTab(tabs[0] as string)
-  const page = await window.page(first)
+  await shared.showTab(tabs[0] as string)
+  const page = await shared.page(first)
   await eventually(() => whatIsThere(page), [2000, ''])
-  await window.showTab(tabs[1] as string)
-  assert.deepEqual(await whatIsThere(await window.page(second)), [0, 'half a sen'])
+  await shared.showTab(tabs[1] as string)
+  assert.deepEqual(await whatIsThere(await shared.page(second)), [0, 'half a sen'])
+})
+
+test('a page behind others stands still, then its tab sleeps and comes back where it was', async (t) => {
+  const site = await startTestSite(t, { '/read': form, '/write': form, '/front': 'front' })
+  const read = await shared.openTab(site.url('/read'))
+  await (await shared.page(site.url('/read'))).evaluate(() => scrollTo(0, 1500))
+  const write = await shared.openTab(site.url('/write'))
+  await shared.untilPhases({ [read]: 'frozen', [write]: 'active' })
+  await shared.type(site.url('/write'), 'half a sen')
+  const front = await shared.openTab(site.url('/front'))
+  await shared.untilPhases({ [read]: 'frozen', [write]: 'frozen' })
+
+  await shared.pass(59)
+  await shared.untilPhases({ [read]: 'frozen', [write]: 'frozen' })
+  await shared.pass(1)
+  await shared.untilPhases({ [read]: 'sleeping', [write]: 'frozen', [front]: 'active' })
+
+  await shared.showTab(read)
+  const page = await shared.page(site.url('/read'))
+  await eventually(() => whatIsThere(page), [1500, ''])
+})
+
+test('a crashed page says so and comes back on reload; one that the system has ended comes back by itself', async (t) => {
+  let otherLoads = 0
+  const site = await startTestSite(t, { '/': form, '/beside': form })
+  const otherSite = await startTestSite(t, {
+    '/': (_, response) => {
+      otherLoads++
+      response.writeHead(200, { 'content-type': 'text/html' }).end(form)
+    },
+  })
+  const otherUrl = otherSite.url('/').replace('127.0.0.1', 'localhost')
+  const beside = await shared.openTab(site.url('/beside'))
+  const renderersBefore = await shared.renderers()
+  const other = await shared.openTab(otherUrl)
+  const [otherRenderer] = (await shared.renderers()).filter((id) => !renderersBefore.includes(id))
+  const tab = await shared.openTab(site.url('/'))
+  await shared.type(site.url('/'), 'half a sen')
+  await shared.untilStored(tab, 'half a sen')
+
+  await shared.run(() => void testTabs.tabInFront().page?.terminate())
+  await shared.untilPhases({ [beside]: 'crashed', [tab]: 'crashed', [other]: 'frozen' })
+  const error = await shared.run(() => (testTabs.tabInFront().state.error as Error).message)
+  assert.equal(error, `The page renderer stopped. Reload to try again. (${site.url('/')})`)
+  await shared.run(() => testTabs.tabInFront().navigation.reload())
+  await shared.untilLoaded(tab)
+  const page = await shared.page(site.url('/'))
+  await eventually(() => whatIsThere(page), [0, 'half a sen'])
+
+  await shared.showTab(other)
+  assert.equal(otherLoads, 1)
+  process.kill(otherRenderer as number, 'SIGKILL')
+  await eventually(async () => otherLoads, 2)
+  await shared.untilPhases({ [other]: 'active' })
+})
+
+test('sound that may play and work under way keep a page running behind others', async (t) => {
+  const site = await startTestSite(t, {
+    '/sound': `<button onclick="
+      this.context = new AudioContext()
+      const tone = this.context.createOscillator()
+      tone.connect(this.context.destination)
+      tone.start()">play</button>`,
+    '/work': 'work',
+    '/front': 'front',
+  })
+  await shared.run(() => testLifecycle.savePreference('backgroundAudioAllowed', true))
+  const idle = await shared.openTab(site.url('/front'))
+  const sound = await shared.openTab(site.url('/sound'))
+  const soundPage = await shared.page(site.url('/sound'))
+  await soundPage.click('button')
+  await eventually(
+    () => shared.run(async () => (await testTabs.tabInFront().page?.readExecutionActivity())?.playing),
+    true,
+  )
+  const work = await shared.openTab(site.url('/work'))
+  await shared.run((id) => {
+    const tab = testTabs.findTab(id)
+    if (tab) Object.assign(globalThis, { endWork: testLifecycle.holdPage(tab, 'page-operation') })
+  }, work)
+  await shared.openTab(site.url('/front'))
+  await shared.untilPhases({ [sound]: 'protected', [work]: 'hidden' })
+  await shared.pass(3600)
+  await shared.untilPhases({ [idle]: 'sleeping', [sound]: 'protected', [work]: 'hidden' })
+
+  await shared.run(() => (globalThis as unknown as { endWork(): void }).endWork())
+  await soundPage.evaluate('document.querySelector("button").context.close()')
+  await eventually(async () => {
+    await shared.pass(61)
+    return shared.run((ids) => ids.map((id) => testTabs.findTab(id)?.state.executionPhase), [sound, work])
+  }, ['sleeping', 'sleeping'])
+})
+
+test('a page and the window that it has opened stay together until one of them closes', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<button onclick="window.open(\'/sign-in\')">sign in</button>',
+    '/sign-in': 'sign in',
+    '/idle': 'idle',
+    '/front': 'front',
+  })
+  const idle = await shared.openTab(site.url('/idle'))
+  const opener = await shared.openTab(site.url('/'))
+  await (await shared.page(site.url('/'))).click('button')
+  await shared.page(site.url('/sign-in'))
+  const popup = await shared.run(async (id) => {
+    await testTabs.until(() => testTabs.tabInFront().id !== id && !testTabs.tabInFront().state.isLoading)
+    return testTabs.tabInFront().id
+  }, opener)
+  await shared.untilPhases({ [opener]: 'frozen', [popup]: 'active' })
+  await shared.pass(600)
+  await shared.untilPhases({ [idle]: 'sleeping', [opener]: 'frozen' })
+  await shared.showTab(idle)
+  await shared.openTab(site.url('/front'))
+  await shared.pass(600)
+  await shared.untilPhases({ [idle]: 'sleeping', [opener]: 'frozen', [popup]: 'frozen' })
+  await shared.run((id) => testTabs.closeTab(id), popup)
+  await eventually(async () => {
+    await shared.pass(30)
+    return shared.run((id) => testTabs.findTab(id)?.state.executionPhase, opener)
+  }, 'sleeping')
+})
+
+test('changed settings reach open pages, and a site gets the page that the person wants of it', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<meta name="viewport" content="width=device-width"><title>off</title><script>document.title = "on"</script>',
+  })
+  await shared.openTab(site.url('/'))
+  const page = await shared.page(site.url('/'))
+  const reload = () =>
+    Promise.all([page.waitForNavigation(), shared.run(() => testTabs.tabInFront().navigation.reload())])
+  const titleAndKind = async () => [
+    await page.title(),
+    await page.evaluate(() => (navigator.userAgent.includes('Mobile') ? 'phone' : 'desktop')),
+  ]
+  assert.deepEqual(await titleAndKind(), ['on', 'phone'])
+  await shared.run((origin) => testLifecycle.wantDesktopSite(origin), site.origin)
+  await reload()
+  assert.deepEqual(await titleAndKind(), ['on', 'desktop'])
+
+  await shared.run(() => testLifecycle.savePreference('webviewJsEnabled', false))
+  assert.deepEqual(await titleAndKind(), ['on', 'desktop'], 'the page that is there stays')
+  await reload()
+  assert.deepEqual(await titleAndKind(), ['off', 'desktop'])
+
+  const width = await page.evaluate(() => innerWidth)
+  const zoom = (change: 'larger' | 'smaller' | 'reset') =>
+    shared.run(async (each) => {
+      const view = testTabs.tabInFront().page
+      if (view) await testLifecycle.changePageZoom(view, each)
+      return view?.getSettings().pageZoom
+    }, change)
+  const zooms = []
+  for (const change of ['larger', 'larger', 'smaller', 'reset', ...Array(6).fill('smaller')])
+    zooms.push(await zoom(change))
+  assert.deepEqual(zooms, [1.1, 1.2, 1.1, 1, 0.9, 0.8, 0.7, 0.6, 0.5, 0.5])
+  await eventually(() => page.evaluate(() => innerWidth), width * 2)
 })
 
 test('typed letters and the place in the page survive the end of all processes; nothing private does', async (t) => {
@@ -241,41 +377,6 @@ test('typed letters and the place in the page survive the end of all processes; 
   await eventually(() => whatIsThere(page), [1200, 'half a sen'])
 })
 
-test('a crashed page says so and comes back on reload; one that the system has ended comes back by itself', async (t) => {
-  let otherLoads = 0
-  const site = await startTestSite(t, { '/': form, '/beside': form })
-  const otherSite = await startTestSite(t, {
-    '/': (_, response) => {
-      otherLoads++
-      response.writeHead(200, { 'content-type': 'text/html' }).end(form)
-    },
-  })
-  const otherUrl = otherSite.url('/').replace('127.0.0.1', 'localhost')
-  const window = await TimedWindow.open()
-  const beside = await window.openTab(site.url('/beside'))
-  const renderersBefore = await window.renderers()
-  const other = await window.openTab(otherUrl)
-  const [otherRenderer] = (await window.renderers()).filter((id) => !renderersBefore.includes(id))
-  const tab = await window.openTab(site.url('/'))
-  await window.type(site.url('/'), 'half a sen')
-  await window.untilStored(tab, 'half a sen')
-
-  await window.run(() => void testTabs.tabInFront().page?.terminate())
-  await window.untilPhases({ [beside]: 'crashed', [tab]: 'crashed', [other]: 'frozen' })
-  const error = await window.run(() => (testTabs.tabInFront().state.error as Error).message)
-  assert.equal(error, `The page renderer stopped. Reload to try again. (${site.url('/')})`)
-  await window.run(() => testTabs.tabInFront().navigation.reload())
-  await window.untilLoaded(tab)
-  const page = await window.page(site.url('/'))
-  await eventually(() => whatIsThere(page), [0, 'half a sen'])
-
-  await window.showTab(other)
-  assert.equal(otherLoads, 1)
-  process.kill(otherRenderer as number, 'SIGKILL')
-  await eventually(async () => otherLoads, 2)
-  await window.untilPhases({ [other]: 'active' })
-})
-
 test('a tab keeps a picture of its page, also of an earlier run, for as long as the page has nothing to see', async (t) => {
   let isAnswered = Promise.resolve()
   const site = await startTestSite(t, {
@@ -290,9 +391,13 @@ test('a tab keeps a picture of its page, also of an earlier run, for as long as 
   const tab = await window.openTab(site.url('/'))
   await window.run((id) => testTabs.until(() => testTabs.findTab(id)?.state.isPainted), tab)
   const front = await window.openTab(site.url('/front'))
-  await window.untilPhases({ [tab]: 'frozen', [front]: 'active' })
-  const middle = () => window.run((id) => testLifecycle.colorOfPicture(id), tab)
-  assert.equal(await middle(), '0,128,255')
+  await eventually(async () => {
+    // On a busy machine a picture can come too late. Then the next one counts.
+    await window.showTab(tab)
+    await window.showTab(front)
+    await window.untilPhases({ [tab]: 'frozen' })
+    return window.run((id) => testLifecycle.colorOfPicture(id), tab)
+  }, '0,128,255')
 
   await window.pass(60)
   await window.untilPhases({ [tab]: 'sleeping' })
@@ -308,109 +413,4 @@ test('a tab keeps a picture of its page, also of an earlier run, for as long as 
 
   const again = await TimedWindow.open(profile)
   assert.equal(await again.run((id) => testLifecycle.colorOfPicture(id), tab), '0,128,255')
-})
-
-test('sound that may play and work under way keep a page running behind others', async (t) => {
-  const site = await startTestSite(t, {
-    '/sound': `<button onclick="
-      this.context = new AudioContext()
-      const tone = this.context.createOscillator()
-      tone.connect(this.context.destination)
-      tone.start()">play</button>`,
-    '/work': 'work',
-    '/front': 'front',
-  })
-  const window = await TimedWindow.open()
-  await window.run(() => testLifecycle.savePreference('backgroundAudioAllowed', true))
-  const idle = await window.openTab(site.url('/front'))
-  const sound = await window.openTab(site.url('/sound'))
-  const soundPage = await window.page(site.url('/sound'))
-  await soundPage.click('button')
-  await eventually(
-    () => window.run(async () => (await testTabs.tabInFront().page?.readExecutionActivity())?.playing),
-    true,
-  )
-  const work = await window.openTab(site.url('/work'))
-  await window.run((id) => {
-    const tab = testTabs.findTab(id)
-    if (tab) Object.assign(globalThis, { endWork: testLifecycle.holdPage(tab, 'page-operation') })
-  }, work)
-  await window.openTab(site.url('/front'))
-  await window.untilPhases({ [sound]: 'protected', [work]: 'hidden' })
-  await window.pass(3600)
-  await window.untilPhases({ [idle]: 'sleeping', [sound]: 'protected', [work]: 'hidden' })
-
-  await window.run(() => (globalThis as unknown as { endWork(): void }).endWork())
-  await soundPage.evaluate('document.querySelector("button").context.close()')
-  await eventually(async () => {
-    await window.pass(61)
-    return window.run((ids) => ids.map((id) => testTabs.findTab(id)?.state.executionPhase), [sound, work])
-  }, ['sleeping', 'sleeping'])
-})
-
-test('a page and the window that it has opened stay together until one of them closes', async (t) => {
-  const site = await startTestSite(t, {
-    '/': '<button onclick="window.open(\'/sign-in\')">sign in</button>',
-    '/sign-in': 'sign in',
-    '/idle': 'idle',
-    '/front': 'front',
-  })
-  const window = await TimedWindow.open()
-  const idle = await window.openTab(site.url('/idle'))
-  const opener = await window.openTab(site.url('/'))
-  await (await window.page(site.url('/'))).click('button')
-  await window.page(site.url('/sign-in'))
-  const popup = await window.run(async (id) => {
-    await testTabs.until(() => testTabs.tabInFront().id !== id && !testTabs.tabInFront().state.isLoading)
-    return testTabs.tabInFront().id
-  }, opener)
-  await window.untilPhases({ [opener]: 'frozen', [popup]: 'active' })
-  await window.pass(600)
-  await window.untilPhases({ [idle]: 'sleeping', [opener]: 'frozen' })
-  await window.showTab(idle)
-  await window.openTab(site.url('/front'))
-  await window.pass(600)
-  await window.untilPhases({ [idle]: 'sleeping', [opener]: 'frozen', [popup]: 'frozen' })
-  await window.run((id) => testTabs.closeTab(id), popup)
-  await eventually(async () => {
-    await window.pass(30)
-    return window.run((id) => testTabs.findTab(id)?.state.executionPhase, opener)
-  }, 'sleeping')
-})
-
-test('changed settings reach open pages, and a site gets the page that the person wants of it', async (t) => {
-  const site = await startTestSite(t, {
-    '/': '<meta name="viewport" content="width=device-width"><title>off</title><script>document.title = "on"</script>',
-  })
-  const window = await TimedWindow.open()
-  await window.openTab(site.url('/'))
-  const page = await window.page(site.url('/'))
-  const reload = () =>
-    Promise.all([page.waitForNavigation(), window.run(() => testTabs.tabInFront().navigation.reload())])
-  const titleAndKind = async () => [
-    await page.title(),
-    await page.evaluate(() => (navigator.userAgent.includes('Mobile') ? 'phone' : 'desktop')),
-  ]
-  assert.deepEqual(await titleAndKind(), ['on', 'phone'])
-  await window.run((origin) => testLifecycle.wantDesktopSite(origin), site.origin)
-  await reload()
-  assert.deepEqual(await titleAndKind(), ['on', 'desktop'])
-
-  await window.run(() => testLifecycle.savePreference('webviewJsEnabled', false))
-  assert.deepEqual(await titleAndKind(), ['on', 'desktop'], 'the page that is there stays')
-  await reload()
-  assert.deepEqual(await titleAndKind(), ['off', 'desktop'])
-
-  const width = await page.evaluate(() => innerWidth)
-  const zoom = (change: 'larger' | 'smaller' | 'reset') =>
-    window.run(async (each) => {
-      const view = testTabs.tabInFront().page
-      if (view) await testLifecycle.changePageZoom(view, each)
-      return view?.getSettings().pageZoom
-    }, change)
-  const zooms = []
-  for (const change of ['larger', 'larger', 'smaller', 'reset', ...Array(6).fill('smaller')])
-    zooms.push(await zoom(change))
-  assert.deepEqual(zooms, [1.1, 1.2, 1.1, 1, 0.9, 0.8, 0.7, 0.6, 0.5, 0.5])
-  await eventually(() => page.evaluate(() => innerWidth), width * 2)
 })

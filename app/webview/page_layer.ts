@@ -35,7 +35,7 @@ export interface PageElement extends HTMLElement {
   setAudioMuted(isMuted: boolean): void
 }
 
-const pictureLimitMs = 500
+const pictureLimitMs = 2000
 /** Below everything else, the window's own screens included. */
 const underneath = '-2147483648'
 
