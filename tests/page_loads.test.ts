@@ -41,12 +41,22 @@ test('a page loads, follows a link, goes back and reloads, and its history agree
   assert.deepEqual(await page.event('onUpdateVisitedHistory'), [site.url('/'), true])
 })
 
-test('a page that is moved, scaled, clipped and hidden keeps what was typed into it', async (t) => {
+test('a page that is moved, scaled, clipped and hidden plays on and keeps what was typed into it', async (t) => {
   let loads = 0
   const site = await startTestSite(t, {
     '/': (_, response) => {
       loads++
-      response.writeHead(200, { 'content-type': 'text/html' }).end('<input>')
+      response.writeHead(200, { 'content-type': 'text/html' })
+      response.end(`<input><video muted></video><script>
+        const drawing = document.createElement('canvas').getContext('2d')
+        const video = document.querySelector('video')
+        video.srcObject = drawing.canvas.captureStream(25)
+        setInterval(() => {
+          drawing.fillStyle = drawing.fillStyle === '#000000' ? '#ffffff' : '#000000'
+          drawing.fillRect(0, 0, 99, 99)
+        }, 20)
+        video.play()
+      </script>`)
     },
   })
   const page = await window.open()
@@ -54,19 +64,29 @@ test('a page that is moved, scaled, clipped and hidden keeps what was typed into
   const web = await page.web(site.url('/'))
   await page.run(({ view }) => view.focus())
   await web.type('input', 'half a sen')
-  await page.run(({ view }) => {
-    const size = { width: 400, height: 300 }
-    view.place({
-      left: 50,
-      top: 40,
-      ...size,
-      transform: 'scale(0.5) rotate(8deg)',
-      clip: 'inset(0 round 20px)',
+  const playedSeconds = () => web.$eval('video', (video) => video.currentTime)
+  for (let round = 0; round < 5; round++) {
+    const before = await playedSeconds()
+    await page.run(({ view }) => {
+      const size = { width: 400, height: 300 }
+      view.place({
+        left: 50,
+        top: 40,
+        ...size,
+        transform: 'scale(0.5) rotate(8deg)',
+        clip: 'inset(0 round 20px)',
+      })
+      view.place({ left: 0, top: 0, ...size, order: -1, opacity: 0.5 })
+      view.place(undefined)
+      view.place({ left: 0, top: 0, ...size })
     })
-    view.place({ left: 0, top: 0, ...size, order: -1, opacity: 0.5 })
-    view.place(undefined)
-    view.place({ left: 0, top: 0, ...size })
-  })
+    await web.waitForFunction(
+      (since) => (document.querySelector('video')?.currentTime ?? 0) > since,
+      {},
+      before,
+    )
+  }
+  await page.run(({ view }) => view.focus())
   await web.type('input', 'tence')
   assert.deepEqual([await web.$eval('input', (input) => input.value), loads], ['half a sentence', 1])
 })
