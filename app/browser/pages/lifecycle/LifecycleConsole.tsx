@@ -6,6 +6,12 @@ import styles from './LifecycleConsole.module.css'
 import { lifecycleConsoleProvider, lifecycleJournal, type PageEvent } from './lifecycle_journal.ts'
 
 const shownCount = 8
+const timeOfDay = {
+  hour: '2-digit',
+  minute: '2-digit',
+  second: '2-digit',
+  fractionalSecondDigits: 3,
+} as const
 
 const kinds: Readonly<Partial<Record<PageEvent, string>>> = {
   created: styles.gain,
@@ -43,7 +49,7 @@ function OpenConsole() {
 
 function Entry({ record: { timestamp, message, context } }: { readonly record: AppLogRecord }) {
   const [event, page, ...reason] = message.split('\n')
-  const time = timestamp.toLocaleTimeString('en-GB', { fractionalSecondDigits: 3 })
+  const time = timestamp.toLocaleTimeString('en-GB', timeOfDay)
   return (
     <div className={`${styles.entry} ${kinds[context?.action as PageEvent] ?? styles.notice}`}>
       <div>

@@ -33,7 +33,7 @@ test('the journal says in a few words what became of a page and why, only while 
       '+ 持有资源\nnews.test · The news\n原因：页面工具操作 · 持有：2',
       '~ 执行状态\nnews.test · The news\n原因：后台超过 30 秒：运行 → 已冻结',
       `− 驱逐文档\nnews.test · ${'x'.repeat(128)}…\n原因：内存压力 critical`,
-      '− 销毁保活\nabout:blank\n原因：标签已关闭',
+      '− 销毁保活\n未命名网页\n原因：标签已关闭',
     ],
   )
 })

@@ -3,7 +3,8 @@ import { store } from '../../../shell/store.ts'
 import type { AppLogRecord } from '../../../telemetry/app_log_record.ts'
 import { LogRingBuffer } from '../../../telemetry/log_ring_buffer.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
-import { displayText, shownUrl } from '../../tabs/tab_state.ts'
+import { currentEntry } from '../../tabs/navigation_history.ts'
+import { shownUrl } from '../../tabs/tab_state.ts'
 
 /** Whether the console shows what happens to live pages; nothing is recorded otherwise. */
 export const lifecycleConsoleProvider = atom(false)
@@ -43,12 +44,13 @@ export function recordPageEvent(
   leases?: number,
 ): void {
   if (!store.get(lifecycleConsoleProvider)) return
-  const [title, url] = [displayText(state), shownUrl(state)]
+  const title = currentEntry(state.history)?.title
+  const url = shownUrl(state)
   lifecycleJournal.add({
     timestamp: new Date(),
     level: 'info',
     source: 'plover',
-    message: [events[action], pageLine(title, url), reasonLine(reason, leases)].join('\n'),
+    message: [events[action], pageLine(title ?? '', url), reasonLine(reason, leases)].join('\n'),
     scope: 'BrowserWebViewLifecycle',
     context: { action, tabId: id, title, url, reason, ...(leases !== undefined && { leases }) },
     environment: {},
