@@ -22,6 +22,7 @@ import type {
   WebResourceResponse,
 } from '../../protocol/web_view/web_view.ts'
 import { callHost } from '../shell/host_channels.ts'
+import { HangWatch } from './hang_watch.ts'
 import { type NewWindowEvent, offerNewWindow } from './new_windows.ts'
 import { type PageElement, pageLayer } from './page_layer.ts'
 import { PageLoads } from './page_loads.ts'
@@ -40,6 +41,7 @@ export type HandlePageMessage = (value: unknown, sender: PageFrame) => unknown
 /** Everything that the element and the engine tell of one page, as calls to whoever has opened it. */
 export class PageEvents {
   readonly loads: PageLoads
+  readonly hangWatch: HangWatch
   /** Before this, the engine knows nothing of the view. */
   readonly opened = Promise.withResolvers<void>()
   title: string | undefined
@@ -53,6 +55,7 @@ export class PageEvents {
   /** The engine does not say when a page lets go of its camera or microphone: it counts until the next document. */
   mayCapture = false
   #isFullscreen = false
+  #openDialogs = 0
   #lastNavigation = 0
 
   constructor(view: VexlanWebViewController, element: PageElement, callbacks: Partial<WebViewEvents>) {
@@ -64,7 +67,10 @@ export class PageEvents {
         Promise.try(handle, event as E).catch(view.ignoreIfClosed)
       })
     on<NewWindowEvent>('newwindow', (event) => offerNewWindow(view, callbacks, event))
-    on<DialogEvent>('dialog', (event) => answerDialog(view, callbacks, event))
+    on<DialogEvent>('dialog', async (event) => {
+      this.#openDialogs++
+      await answerDialog(view, callbacks, event).finally(() => this.#openDialogs--)
+    })
     on<PermissionEvent>('permissionrequest', async (event) => {
       const isAllowed = await answerPermission(view, callbacks, event)
       if (isAllowed && event.permission === 'media') this.mayCapture = true
@@ -76,8 +82,14 @@ export class PageEvents {
       const didCrash = reason !== 'killed' && reason !== 'normal' && !reason.startsWith('oom')
       callbacks.onRenderProcessGone?.(view, { didCrash })
     })
-    on('unresponsive', () => callbacks.onRenderProcessUnresponsive?.(view, this.loads.url))
-    on('responsive', () => callbacks.onRenderProcessResponsive?.(view, this.loads.url))
+    this.hangWatch = new HangWatch({
+      ping: () => view.evaluateJavascript('0'),
+      isExcused: () => this.#openDialogs > 0 || this.loads.isNavigating || this.loads.url === undefined,
+      tell: (isResponding) => {
+        const callback = isResponding ? 'onRenderProcessResponsive' : 'onRenderProcessUnresponsive'
+        callbacks[callback]?.(view, this.loads.url)
+      },
+    })
     // Pages talk a lot to themselves: nobody listens unless somebody wants to know.
     if (callbacks.onConsoleMessage) {
       on<Event & { message: string; level: number }>('consolemessage', ({ message, level }) =>

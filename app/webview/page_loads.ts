@@ -60,6 +60,11 @@ export class PageLoads {
     })
   }
 
+  /** Another document is on its way. Until it is there, the page answers nothing. */
+  get isNavigating(): boolean {
+    return this.#navigation !== undefined
+  }
+
   /** The window lets a navigation go on. */
   allow(url: string): void {
     if (this.#navigation?.url === url) this.#start()

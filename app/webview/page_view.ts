@@ -82,7 +82,9 @@ export class VexlanWebViewController {
   /** Without a place the page is hidden; it lives on. */
   place(place: PagePlace | undefined): void {
     pageLayer.place(this.#element, place)
-    this.isShown = place !== undefined
+    const isShown = place !== undefined
+    if (isShown !== this.isShown) this.#events.hangWatch.follow(isShown)
+    this.isShown = isShown
     if (!place || (place.width === this.#size.width && place.height === this.#size.height)) return
     const { width, height } = place
     this.#size = { width, height }
@@ -266,6 +268,7 @@ export class VexlanWebViewController {
     this.#isClosed = true
     this.#events.opened.resolve()
     unlinkPage(this.id)
+    this.#events.hangWatch.follow(false)
     pageLayer.close(this.#element)
     this.#leavePartition()
     void callHost(pageViewCommands.close, { viewId: this.id })
