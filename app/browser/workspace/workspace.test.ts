@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
-import '../../../tests/test_window.ts'
+import { testWindow } from '../../../tests/test_window.ts'
 import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
 import { store } from '../../shell/store.ts'
@@ -154,4 +154,31 @@ test('all tabs of a window close together, unless they have changed while they w
   assert.equal((await closeAllTabs(windowId(0))).outcome, 'skipped')
   await open('history')
   assert.deepEqual(summary(), ['normal* [history]', 'private'])
+})
+
+test('when the core ends, everything comes back but what was private', async () => {
+  await open('history', { windowId: windowId(1), focus: true })
+  const privateTab = graph().windows[1]?.activeTabId ?? ''
+  const tab = findTab(await open('version'))
+  testWindow.endCore()
+  await restoreWorkspace()
+  assert.deepEqual(summary(), ['normal* [home] version', 'private'])
+  assert.equal(findTab(privateTab), undefined)
+  assert.equal(tab?.lifetime.aborted, false)
+})
+
+test('a history that the core holds otherwise is taken over whole, and later steps are stored again', async () => {
+  const tab = findTab(await open('history'))
+  assert.ok(tab)
+  const urls = () => tab.state.history.entries.map(({ url }) => url.replace('vexlan://', '')).join(' ')
+  await succeeded(tabServiceClient.commitNavigation(tab.id, 'https://a.test/'))
+  tab.navigation.showOwnPage('vexlan://version')
+  assert.equal(urls(), 'history version')
+  await tab.navigation.stored.written()
+  assert.equal(urls(), 'history https://a.test/ version')
+  tab.navigation.showOwnPage('vexlan://updates')
+  tab.navigation.go(-1)
+  await tab.navigation.stored.written()
+  const stored = await succeeded(tabServiceClient.getTab(tab.id))
+  assert.deepEqual([urls(), stored.currentHistoryIndex], ['history https://a.test/ version updates', 2])
 })
