@@ -1,7 +1,10 @@
 import { atom } from 'jotai'
+import { CircleAlert } from 'lucide-react'
 import type { BrowserTab } from '../../../protocol/workspace/tabs.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
+import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { store } from '../../shell/store.ts'
 import type { BrowserTabRuntime } from './browser_tab.ts'
 import type { HistoryChange } from './engine_history.ts'
@@ -15,6 +18,8 @@ export const storedNavigationsProvider = atom(0)
 export class StoredHistory {
   readonly #tab: BrowserTabRuntime
   #waiting = 0
+  /** Said once, not for every step. */
+  #isFailureSaid = false
   /** The core may have the changes in another state than the window: they follow each other one by one. */
   #lastWrite: Promise<void> = Promise.resolve()
 
@@ -40,19 +45,21 @@ export class StoredHistory {
 
   async #write(change: HistoryChange): Promise<void> {
     const { id } = this.#tab
-    let result = await storeChange(id, change)
-    if (result.outcome === 'failure' && !this.#tab.lifetime.aborted) {
-      logTabWarning(
-        this.#tab,
-        `navigation_persistence_failed tabId=${id} operation=${change.kind}`,
-        result.error,
-      )
-      result = await tabServiceClient.getTab(id)
-    }
+    const result = await storeChange(id, change)
+    const isFailed = result.outcome === 'failure' && !this.#tab.lifetime.aborted
+    if (isFailed) this.#sayFailure(change, result.error)
+    const known = isFailed ? await tabServiceClient.getTab(id) : result
     this.#waiting--
     store.set(storedNavigationsProvider, (count) => count + 1)
     // Only with all changes written can the two be compared.
-    if (result.outcome === 'success' && this.#waiting === 0) this.#compare(result.value)
+    if (known.outcome === 'success' && this.#waiting === 0) this.#compare(known.value)
+  }
+
+  /** The page itself is well, so it stays to be seen. */
+  #sayFailure({ kind }: HistoryChange, error: unknown): void {
+    logTabWarning(this.#tab, `navigation_persistence_failed tabId=${this.#tab.id} operation=${kind}`, error)
+    if (!this.#isFailureSaid) showBrowserToast(CircleAlert, describeErrorForUser(error))
+    this.#isFailureSaid = true
   }
 
   #compare(record: BrowserTab): void {
