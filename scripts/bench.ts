@@ -19,6 +19,8 @@ type Bench = { readonly name: string; readonly unit: string; readonly aim: strin
 
 const project = fileURLToPath(new URL('..', import.meta.url))
 const overlayWindow = 'tests/overlay_window.tsx'
+const firstPaint = "performance.getEntriesByName('first-contentful-paint')[0]?.startTime"
+const endOfLoad = "performance.getEntriesByType('navigation')[0].loadEventEnd"
 
 const benches: Bench[] = [
   { name: 'window usable after npm start', unit: 'ms', aim: 'under 1500', run: () => repeat(5, startTime) },
@@ -59,6 +61,18 @@ const benches: Bench[] = [
     unit: 'ms',
     aim: 'under 10',
     run: () => inBrowser(pageScriptTimes, 'tests/page_scripts_window.ts'),
+  },
+  {
+    name: 'first paint of a page, later than in a plain tab',
+    unit: 'ms',
+    aim: 'under 20, with two decisions of the window',
+    run: () => inBrowser((browser) => pageDelays(browser, firstPaint), 'tests/page_window.ts'),
+  },
+  {
+    name: 'end of loading a page, later than in a plain tab',
+    unit: 'ms',
+    aim: 'under 20, with two decisions of the window',
+    run: () => inBrowser((browser) => pageDelays(browser, endOfLoad), 'tests/page_window.ts'),
   },
 ]
 
@@ -159,6 +173,33 @@ async function pageScriptTimes({ chromium, window }: Browser): Promise<number[]>
     })
     return result.value
   })
+}
+
+/** The same page in turns, by its own clock, which starts with the navigation. */
+async function pageDelays({ chromium, window }: Browser, figure: string): Promise<number[]> {
+  const html = `<title>A page</title>${'<p>Some text</p>'.repeat(500)}`
+  const site = createServer((_, response) => response.setHeader('content-type', 'text/html').end(html))
+  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve))
+  const url = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
+  const plain = await chromium.newPage()
+  await window.evaluate('globalThis.page = testPages.open()')
+  const known = `(async () => { for (;;) { const time = ${figure}; if (time) return time; await new Promise((next) => setTimeout(next, 10)) } })()`
+  const delays = await repeat(21, async () => {
+    await plain.bringToFront()
+    await plain.goto(url)
+    const inTab = (await plain.evaluate(known)) as number
+    await window.bringToFront()
+    const inWindow = (await window.evaluate(`(async () => {
+      page.recorded.length = 0
+      await page.view.loadUrl({ url: '${url}' })
+      while (!page.recorded.some(([name]) => name === 'onLoadStop')) await new Promise((next) => setTimeout(next, 5))
+      return (await page.view.callAsyncJavaScript(${JSON.stringify(`return ${known}`)})).value
+    })()`)) as number
+    return inWindow - inTab
+  })
+  site.close()
+  // The first time, each of the two still starts its process.
+  return delays.slice(1)
 }
 
 /** Runs a function of `tests/core_window.ts` in the window. */
