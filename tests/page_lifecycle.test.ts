@@ -312,6 +312,39 @@ test('a page and the window that it has opened stay together until one of them c
   }, 'sleeping')
 })
 
+test('a page pulled down beyond its top is loaded anew, when the person wants that', async (t) => {
+  let loads = 0
+  const site = await startTestSite(t, {
+    '/': (_, response) => {
+      loads++
+      response.writeHead(200, { 'content-type': 'text/html' }).end(form)
+    },
+  })
+  await shared.openTab(site.url('/'))
+  const page = await shared.page(site.url('/'))
+  const isRingShown = () => shared.run(() => !!document.querySelector('[data-testid="pull-to-refresh"]'))
+  const session = await page.createCDPSession()
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 200, y }] })
+  const pull = async (distance: number, showsRing: boolean) => {
+    await touch('touchStart', 100)
+    for (let moved = 10; moved <= distance; moved += 10) {
+      await touch('touchMove', 100 + moved)
+      await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(resolve)))
+    }
+    await eventually(isRingShown, showsRing)
+    await touch('touchEnd')
+  }
+  await pull(300, false)
+  await shared.run(() => testLifecycle.savePreference('webviewPullToRefreshEnabled', true))
+  await pull(80, true)
+  await eventually(isRingShown, false)
+  assert.equal(loads, 1)
+  await pull(300, true)
+  await eventually(async () => loads, 2)
+  await eventually(isRingShown, false)
+})
+
 test('changed settings reach open pages, and a site gets the page that the person wants of it', async (t) => {
   const site = await startTestSite(t, {
     '/': '<meta name="viewport" content="width=device-width"><title>off</title><script>document.title = "on"</script>',

@@ -84,8 +84,13 @@ export class BrowserTabRuntime {
     return this.#page?.closing.signal ?? AbortSignal.abort()
   }
 
+  /** Where the page is seen now; nowhere while it is hidden or another page of ours covers it. */
+  get shownAt(): PagePlace | undefined {
+    return this.#page?.shownAt
+  }
+
   get isPageShown(): boolean {
-    return this.#page?.shownAt !== undefined
+    return this.shownAt !== undefined
   }
 
   /** Wakes the tab: it has a live page afterwards, which shows where the tab stands. */

@@ -22,6 +22,7 @@ import { followLostPages } from './lost_page.ts'
 import { pageDiagnostics } from './page_diagnostics.ts'
 import { type MemoryPressure, PageExecution, type PageSituation } from './page_execution.ts'
 import { followWebViewPreferences, siteUserAgents } from './page_settings.ts'
+import { followPulls } from './pull_to_refresh.ts'
 import { restoreDocuments } from './restored_documents.ts'
 
 /** How many works are under way in a tab's page. */
@@ -56,6 +57,7 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
   addTabPageService(() => siteUserAgents)
   addTabPageService(pageDiagnostics)
   addTabPageService(followLostPages)
+  addTabPageService(followPulls)
   addTabPageService((tab) => followFirstPaint(tab, clock))
   addTabPageService((tab) => {
     let state: KeptPageState | undefined
