@@ -1,4 +1,3 @@
-import type { Clock } from '../app/browser/pages/lifecycle/clock.ts'
 import { holdPage, startPageLifecycle } from '../app/browser/pages/lifecycle/page_lifecycle.ts'
 import { changePageZoom } from '../app/browser/pages/lifecycle/page_settings.ts'
 import { pageStateClient } from '../app/browser/pages/lifecycle/page_state_client.ts'
@@ -7,32 +6,9 @@ import { changeSiteSettings } from '../app/browser/site_settings/site_settings.t
 import { findTab } from '../app/browser/tabs/open_tabs.ts'
 import { savePreference } from '../app/settings/preferences/preference_store.ts'
 import { BrowserSiteSettingsChange } from '../protocol/preferences.ts'
+import { TestClock } from './test_clock.ts'
 
 /** The program of a window that has the workspace, and in which time passes as a test wants it. */
-class TestClock implements Clock {
-  #nowMs = 1_000_000
-  readonly #waiting = new Set<{ readonly dueAtMs: number; readonly work: () => void }>()
-
-  nowMs(): number {
-    return this.#nowMs
-  }
-
-  callAfter(delayMs: number, work: () => void): () => void {
-    const entry = { dueAtMs: this.#nowMs + delayMs, work }
-    this.#waiting.add(entry)
-    return () => this.#waiting.delete(entry)
-  }
-
-  advance(durationMs: number): void {
-    this.#nowMs += durationMs
-    for (const entry of this.#waiting) {
-      if (entry.dueAtMs > this.#nowMs) continue
-      this.#waiting.delete(entry)
-      entry.work()
-    }
-  }
-}
-
 const testLifecycle = {
   clock: new TestClock(),
   holdPage,

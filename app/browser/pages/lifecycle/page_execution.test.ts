@@ -1,0 +1,105 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { setImmediate as turn } from 'node:timers/promises'
+import { TestClock } from '../../../../tests/test_clock.ts'
+import '../../../../tests/test_window.ts'
+import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import type { BrowserTabExecutionPhase } from '../../tabs/tab_state.ts'
+import type { KeptPageState } from './kept_page_state.ts'
+import type { PageSituation } from './page_execution.ts'
+
+const { PageExecution } = await import('./page_execution.ts')
+
+/** A page without an engine: it does what it is told, when the test lets it. */
+class TestPage {
+  isRunning = true
+  canComeBack = true
+  readonly clock = new TestClock()
+  readonly #state: { executionPhase: BrowserTabExecutionPhase } = { executionPhase: 'hidden' }
+  readonly #execution
+  #situation: PageSituation = {
+    isShown: true,
+    isHeld: false,
+    isLoading: false,
+    maySleep: true,
+    mayPlayAudio: false,
+    layout: 'desktop',
+  }
+
+  constructor() {
+    const state = this.#state
+    const closing = new AbortController()
+    const tab = {
+      id: '1',
+      isPrivate: false,
+      isPageShown: false,
+      pageLifetime: closing.signal,
+      state,
+      update: (changes: Partial<typeof state>) => Object.assign(state, changes),
+      putToSleep: () => {
+        closing.abort()
+        state.executionPhase = 'sleeping'
+      },
+    } as unknown as BrowserTabRuntime
+    const view = {
+      getUrl: () => undefined,
+      setAudioPlaybackAllowed: () => {},
+      readExecutionActivity: async () => ({ playing: false, capturing: false }),
+      setExecutionActive: async (active: boolean) => {
+        this.isRunning = active
+        await turn()
+      },
+    } as unknown as VexlanWebViewController
+    const kept = { store: async () => this.canComeBack } as KeptPageState
+    this.#execution = new PageExecution(tab, view, kept, this.clock)
+    this.#execution.follow(this.#situation)
+  }
+
+  change(changes: Partial<PageSituation>): void {
+    this.#situation = { ...this.#situation, ...changes }
+    this.#execution.follow(this.#situation)
+  }
+
+  async after(seconds: number): Promise<string> {
+    this.clock.advance(seconds * 1000)
+    for (let turns = 0; turns < 5; turns++) await turn()
+    return this.#state.executionPhase
+  }
+}
+
+test('on the desktop a page is frozen after half a minute and sleeps after a quarter of an hour', async () => {
+  const page = new TestPage()
+  page.change({ isShown: false })
+  assert.deepEqual(
+    [await page.after(29), await page.after(1), await page.after(869), await page.after(1)],
+    ['hidden', 'frozen', 'frozen', 'sleeping'],
+  )
+})
+
+test('a page that still loads is left alone until it is there', async () => {
+  const page = new TestPage()
+  page.change({ isLoading: true, isShown: false })
+  assert.equal(await page.after(3600), 'hidden')
+  page.change({ isLoading: false })
+  assert.equal(await page.after(0), 'sleeping')
+})
+
+test('what could not be brought back, and the tab in front of its window, are frozen but never sleep', async () => {
+  const [lost, active] = [new TestPage(), new TestPage()]
+  lost.canComeBack = false
+  lost.change({ isShown: false })
+  active.change({ isShown: false, maySleep: false })
+  assert.deepEqual([await lost.after(3600), await active.after(3600)], ['frozen', 'frozen'])
+  active.change({ maySleep: true })
+  assert.equal(await active.after(0), 'sleeping')
+})
+
+test('a page that is wanted again while it is being frozen runs', async () => {
+  const page = new TestPage()
+  page.change({ isShown: false, layout: 'phone' })
+  while (page.isRunning) await Promise.resolve()
+  page.change({ isShown: true })
+  assert.equal(await page.after(1), 'active')
+  assert.equal(page.isRunning, true)
+})
