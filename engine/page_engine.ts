@@ -12,12 +12,14 @@ import type { UserScript, VexlanWebViewSettings } from '../protocol/web_view/web
 import { serveViewCookies } from './views/cookies.ts'
 import { DocumentRequests } from './views/document_requests.ts'
 import { PageDownloads } from './views/downloads.ts'
+import { ignoreIfGone } from './views/ignore_if_gone.ts'
 import { LiveView, type ViewWindow } from './views/live_view.ts'
 import { NewWindows } from './views/new_windows.ts'
 import { loadPageAsset } from './views/page_assets.ts'
 import { letPagesAsk } from './views/permissions.ts'
 import { Questions } from './views/questions.ts'
 import { type EngineIdentity, readEngineIdentity } from './views/user_agent.ts'
+import { serveViewCommands } from './views/view_commands.ts'
 
 interface PageEngineOptions {
   readonly chromium: Chromium
@@ -106,62 +108,21 @@ export class PageEngine {
     })
     channels.serve(pageViewCommands.release, ({ viewId }) => {
       const { targetId } = this.#view(viewId)
-      for (const paused of this.#newWindows.heldRequests(targetId)) void this.#onDocumentRequest(paused)
+      for (const paused of this.#newWindows.heldRequests(targetId))
+        this.#onDocumentRequest(paused).catch(ignoreIfGone)
     })
     channels.serve(pageViewCommands.close, ({ viewId }) => this.#forget(viewId))
-    channels.serve(pageViewCommands.load, ({ viewId, request }) => this.#view(viewId).loads.start(request))
-    channels.serve(pageViewCommands.setObscuredContentInsets, ({ viewId, insets }) =>
-      this.#view(viewId).settings.coverEdges(insets),
-    )
-    channels.serve(pageViewCommands.clearCache, async ({ viewId }) => {
-      await this.#view(viewId).session.send('Network.clearBrowserCache')
-    })
-    channels.serve(pageViewCommands.findAll, ({ viewId, find }) => this.#view(viewId).find.all(find))
-    channels.serve(pageViewCommands.findNext, ({ viewId, forward }) => this.#view(viewId).find.next(forward))
-    channels.serve(pageViewCommands.clearMatches, ({ viewId }) => this.#view(viewId).find.clear())
     channels.serve(pageViewCommands.describeDownload, ({ viewId, url }) =>
       this.#downloads.describe(this.#view(viewId), url),
     )
-    channels.serve(pageViewCommands.terminate, ({ viewId }) => {
-      // It answers nothing: the process is gone.
-      this.#view(viewId)
-        .session.send('Page.crash')
-        .catch(() => {})
-    })
-    channels.serve(pageViewCommands.getCertificate, ({ viewId }) => this.#view(viewId).certificates.current())
-    channels.serve(pageViewCommands.setSettings, ({ viewId, settings }) =>
-      this.#view(viewId).settings.change(settings),
-    )
-    channels.serve(pageViewCommands.setExecutionActive, async ({ viewId, active }) => {
-      const { session } = this.#view(viewId)
-      await session.send('Page.setWebLifecycleState', { state: active ? 'active' : 'frozen' })
-    })
-    channels.serve(pageViewCommands.resize, ({ viewId, ...size }) => this.#view(viewId).settings.resize(size))
+    serveViewCommands(channels, (viewId) => this.#view(viewId))
     serveViewCookies(channels, (viewId) => this.#views.get(viewId)?.session)
-    channels.serve(pageViewCommands.readHistory, ({ viewId }) => this.#view(viewId).history.read())
-    channels.serve(pageViewCommands.goToHistoryEntry, ({ viewId, entryId }) =>
-      this.#view(viewId).history.goTo(entryId),
-    )
-    channels.serve(pageViewCommands.skipCache, ({ viewId }) => this.#view(viewId).loads.skipCache())
-    channels.serve(pageViewCommands.evaluateJavascript, ({ viewId, source }) =>
-      this.#view(viewId).worlds.evaluate(source),
-    )
-    channels.serve(pageViewCommands.callAsyncJavaScript, ({ viewId, functionBody, arguments: values }) =>
-      this.#view(viewId).worlds.callAsyncJavaScript(functionBody, values),
-    )
-    channels.serve(pageViewCommands.askPage, ({ viewId, frameId, name, value }) =>
-      this.#view(viewId).worlds.ask(name, value, frameId),
-    )
-    channels.serve(pageViewCommands.addUserScript, ({ viewId, userScript }) =>
-      this.#view(viewId).scripts.addUserScript(userScript),
-    )
-    channels.serve(pageViewCommands.removeUserScriptsByGroupName, ({ viewId, groupName }) =>
-      this.#view(viewId).scripts.removeGroup(groupName),
-    )
   }
 
   async #watchTargets(): Promise<void> {
-    this.#engine.on('Fetch.requestPaused', (request) => void this.#onDocumentRequest(request))
+    this.#engine.on('Fetch.requestPaused', (request) => {
+      this.#onDocumentRequest(request).catch(ignoreIfGone)
+    })
     this.#engine.on('Fetch.authRequired', (challenge) => {
       const view = this.#viewOfFrame(challenge.frameId)
       void this.#documentRequests.onAuthRequired(view, challenge)
@@ -192,12 +153,12 @@ export class PageEngine {
       // It answers when the engine has a process for the page.
       return void view.session
         .send('Page.enable')
-        .then(() => view.tell(pageViewEvents.opened, {}), view.ignoreIfGone)
+        .then(() => view.tell(pageViewEvents.opened, {}), ignoreIfGone)
     }
     if (this.#newWindows.hold(paused)) return
     const view = this.#viewOfFrame(frameId)
     if (view) return this.#documentRequests.onPaused(view, paused)
-    await this.#engine.send('Fetch.continueRequest', { requestId }).catch(() => {})
+    await this.#engine.send('Fetch.continueRequest', { requestId })
   }
 
   async #open({ viewId, settings, userScripts }: AnnouncedView, targetId: string): Promise<LiveView> {

@@ -2,6 +2,7 @@ import type { Protocol } from 'puppeteer-core'
 import { pageViewQuestions } from '../../protocol/page_views.ts'
 import type { SslCertificate, SslErrorType } from '../../protocol/web_view/web_view.ts'
 import { fetchServerCertificate, readCertificate } from './certificates_reader.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 
 /** The engine's names for what is wrong with a certificate. All others are `INVALID`. */
@@ -20,8 +21,8 @@ export class ViewCertificates {
     this.#view = view
     const { session } = view
     session.on('Security.certificateError', (error) => void this.#decide(error))
-    session.send('Security.enable').catch(view.ignoreIfGone)
-    session.send('Security.setOverrideCertificateErrors', { override: true }).catch(view.ignoreIfGone)
+    session.send('Security.enable').catch(ignoreIfGone)
+    session.send('Security.setOverrideCertificateErrors', { override: true }).catch(ignoreIfGone)
   }
 
   /** Of the server whose page is shown. */
@@ -35,9 +36,7 @@ export class ViewCertificates {
   async #decide({ eventId, errorType, requestURL }: Protocol.Security.CertificateErrorEvent): Promise<void> {
     const isAccepted = await this.#ask(errorType, new URL(requestURL)).catch(() => false)
     const action = isAccepted ? 'continue' : 'cancel'
-    await this.#view.session
-      .send('Security.handleCertificateError', { eventId, action })
-      .catch(this.#view.ignoreIfGone)
+    await this.#view.session.send('Security.handleCertificateError', { eventId, action }).catch(ignoreIfGone)
   }
 
   async #ask(errorType: string, url: URL): Promise<boolean> {

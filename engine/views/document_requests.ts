@@ -10,6 +10,7 @@ import type {
 } from '../../protocol/web_view/web_view.ts'
 import { isPageAddress } from '../page_scripts/page_address.ts'
 import type { LiveFrame } from './frames.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 import { ResponseHeaders } from './response_headers.ts'
 
@@ -37,7 +38,7 @@ export class DocumentRequests {
     const isAnswer = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined
     const decided = isAnswer ? this.#decideAnswer(view, paused) : this.#decideRequest(view, paused)
     // The page or the person may have given the navigation up while it waited.
-    await decided.catch(view.ignoreIfGone)
+    await decided.catch(ignoreIfGone)
   }
 
   async onAuthRequired(view: LiveView | undefined, event: Protocol.Fetch.AuthRequiredEvent): Promise<void> {
@@ -52,7 +53,9 @@ export class DocumentRequests {
     const authChallengeResponse = entered
       ? ({ response: 'ProvideCredentials', ...entered } as const)
       : ({ response: 'CancelAuth' } as const)
-    await this.#engine.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => {})
+    await this.#engine
+      .send('Fetch.continueWithAuth', { requestId, authChallengeResponse })
+      .catch(ignoreIfGone)
   }
 
   async #decideRequest(view: LiveView, paused: Paused): Promise<void> {

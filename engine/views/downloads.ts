@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import { pageViewQuestions } from '../../protocol/page_views.ts'
 import type { DownloadStartRequest } from '../../protocol/web_view/web_view.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 
 type Begin = Protocol.Browser.DownloadWillBeginEvent
@@ -29,7 +30,9 @@ export class PageDownloads {
     await rm(this.#folder, { recursive: true, force: true })
     await mkdir(this.#folder, { recursive: true, mode: 0o700 })
     this.#engine.on('Browser.downloadWillBegin', (begin) => void this.#begun.set(begin.guid, begin))
-    this.#engine.on('Browser.downloadProgress', (progress) => void this.#onProgress(progress))
+    this.#engine.on('Browser.downloadProgress', (progress) => {
+      this.#onProgress(progress).catch(ignoreIfGone)
+    })
     await this.#engine.send('Browser.setDownloadBehavior', {
       behavior: 'allowAndName',
       downloadPath: this.#folder,

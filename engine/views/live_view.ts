@@ -7,6 +7,7 @@ import { ViewDepartures } from './departures.ts'
 import { ViewFind } from './find.ts'
 import { ViewFrames } from './frames.ts'
 import { ViewHistory } from './history.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
 import { ViewLoads } from './loads.ts'
 import { ViewScripts } from './page_scripts.ts'
 import { pageWorldLink, ViewWorlds } from './page_world.ts'
@@ -90,26 +91,23 @@ export class LiveView {
     for (const session of this.sessions) prepare(session)
   }
 
-  /** A view, a frame or a request may go under any command. Every other failure is a fault of ours. */
-  ignoreIfGone = (error: unknown): void => {
-    if (!this.session.detached && !/^Protocol error|closed/i.test(String((error as Error).message)))
-      throw error
-  }
-
   #addSession(session: CDPSession): void {
     this.sessions.add(session)
     session.on('Target.attachedToTarget', ({ sessionId }) => {
       const frame = session.connection()?.session(sessionId)
       if (!frame) return
       this.#addSession(frame)
-      void frame.send('Runtime.runIfWaitingForDebugger').catch(() => {})
+      void frame.send('Runtime.runIfWaitingForDebugger').catch(ignoreIfGone)
     })
     session.on('Target.detachedFromTarget', ({ sessionId }) => {
       for (const each of this.sessions) if (each.id() === sessionId) this.sessions.delete(each)
     })
     // The protocol would hold the new window, and with it the page that opens it, until a debugger lets go.
-    session.on('Page.windowOpen', () => void session.send('Runtime.runIfWaitingForDebugger').catch(() => {}))
-    void session.send('Page.enable').catch(() => {})
+    session.on(
+      'Page.windowOpen',
+      () => void session.send('Runtime.runIfWaitingForDebugger').catch(ignoreIfGone),
+    )
+    void session.send('Page.enable').catch(ignoreIfGone)
     void session
       .send('Target.setAutoAttach', {
         autoAttach: true,
@@ -117,7 +115,7 @@ export class LiveView {
         flatten: true,
         filter: [{ type: 'iframe' }, { exclude: true }],
       })
-      .catch(() => {})
+      .catch(ignoreIfGone)
     for (const prepare of this.#preparations) prepare(session)
   }
 }

@@ -1,5 +1,6 @@
 import type { Protocol } from 'puppeteer-core'
 import type { URLRequest } from '../../protocol/web_view/web_view.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 import { isLoadable } from './loadable_address.ts'
 
@@ -24,7 +25,7 @@ export class ViewLoads {
     // The answer comes only when the page is there.
     void this.#view.session
       .send('Page.navigate', { url, transitionType: 'typed', ...(referrer && { referrer }) })
-      .catch(this.#view.ignoreIfGone)
+      .catch(ignoreIfGone)
   }
 
   async skipCache(): Promise<void> {
@@ -32,7 +33,7 @@ export class ViewLoads {
     await session.send('Network.enable')
     await session.send('Network.setCacheDisabled', { cacheDisabled: true })
     const useCacheAgain = () => session.send('Network.disable')
-    session.once('Page.loadEventFired', () => void useCacheAgain().catch(this.#view.ignoreIfGone))
+    session.once('Page.loadEventFired', () => void useCacheAgain().catch(ignoreIfGone))
   }
 
   /** What a document request lacks: the details of its load, and a user agent that has changed since it was made. */

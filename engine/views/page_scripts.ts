@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { CDPSession } from 'puppeteer-core'
 import { type PageScript, pageWorldName } from '../../protocol/page_world.ts'
 import type { UserScript } from '../../protocol/web_view/web_view.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 
 const built = new URL('../../.build/page_scripts/', import.meta.url)
@@ -65,7 +66,7 @@ export class ViewScripts {
         const identifier = await name
         if (identifier) await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier })
       }),
-    ).catch(this.#view.ignoreIfGone)
+    ).catch(ignoreIfGone)
   }
 
   #register({ source, identifiers }: Registered, session: CDPSession): void {

@@ -1,6 +1,7 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { CallAsyncJavaScriptResult, PageMessage } from '../../protocol/page_views.ts'
 import { type PageFrame, pageWorldName } from '../../protocol/page_world.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 import { openPageWorldLink } from './page_world_link.ts'
 
@@ -50,10 +51,15 @@ export class ViewWorlds {
     })
   }
 
-  /** The value that the script ends with, or null when it fails. */
+  /** The value that the script ends with, or null when it fails or its document goes. */
   async evaluate(expression: string, frameId = this.#view.targetId): Promise<unknown> {
-    const { result, exceptionDetails } = await this.#run(frameId, { expression })
-    return exceptionDetails ? null : (result.value ?? null)
+    try {
+      const { result, exceptionDetails } = await this.#run(frameId, { expression })
+      return exceptionDetails ? null : (result.value ?? null)
+    } catch (error) {
+      if (error instanceof PageScriptError) return null
+      throw error
+    }
   }
 
   /** Asks a script of ours in the frame, and fails with its error. */
@@ -97,8 +103,13 @@ export class ViewWorlds {
     frameId: string,
     options: Protocol.Runtime.EvaluateRequest,
   ): Promise<Protocol.Runtime.EvaluateResponse> {
-    const { session, contextId } = await this.#worldOf(frameId)
-    return session.send('Runtime.evaluate', { ...options, contextId, returnByValue: true })
+    try {
+      const { session, contextId } = await this.#worldOf(frameId)
+      return await session.send('Runtime.evaluate', { ...options, contextId, returnByValue: true })
+    } catch (error) {
+      // Nothing in what we send can fail here but that the frame has moved on.
+      throw new PageScriptError('the page has gone', { cause: error })
+    }
   }
 
   async #worldOf(frameId: string): Promise<Pick<World, 'session' | 'contextId'>> {
@@ -159,7 +170,7 @@ export class ViewWorlds {
       if (question === undefined) return
       const expression = `${linkName}.reply(${JSON.stringify([question, ...answer]).slice(1, -1)})`
       // Whoever asked may be gone by now.
-      void session.send('Runtime.evaluate', { expression, contextId }).catch(() => {})
+      void session.send('Runtime.evaluate', { expression, contextId }).catch(ignoreIfGone)
     }
     try {
       const answer = await this.onMessage(message, question !== undefined)

@@ -6,6 +6,7 @@ import {
   type WebViewSettingEffect,
   webViewSettings,
 } from '../../protocol/web_view/web_view.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 import { type PageSize, pageMetrics } from './page_metrics.ts'
 import { type EngineIdentity, userAgentOverride, withUserAgent } from './user_agent.ts'
@@ -95,7 +96,7 @@ export class ViewSettings {
   }
 
   coverEdges(insets: EdgeInsets): void {
-    this.#view.session.send('Emulation.setSafeAreaInsetsOverride', { insets }).catch(this.#view.ignoreIfGone)
+    this.#view.session.send('Emulation.setSafeAreaInsetsOverride', { insets }).catch(ignoreIfGone)
   }
 
   /** The headers for a request that was made before the view had its present user agent; else nothing. */
@@ -107,17 +108,17 @@ export class ViewSettings {
 
   #apply(session: CDPSession, effects: ReadonlySet<WebViewSettingEffect>): void {
     for (const effect of effects) {
-      switches[effect]?.(session, this.#current, this.#size).catch(this.#view.ignoreIfGone)
+      switches[effect]?.(session, this.#current, this.#size).catch(ignoreIfGone)
     }
   }
 
   #applyUserAgent(session: CDPSession): void {
-    session.send('Emulation.setUserAgentOverride', this.#userAgent).catch(this.#view.ignoreIfGone)
+    session.send('Emulation.setUserAgentOverride', this.#userAgent).catch(ignoreIfGone)
   }
 
   /** The engine lets media start by itself only in a page that a person has touched, so each is touched for them. */
   async #letMediaStart(session: CDPSession): Promise<void> {
     if (this.#current.mediaPlaybackRequiresUserGesture !== false) return
-    await session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
+    await session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(ignoreIfGone)
   }
 }

@@ -1,0 +1,46 @@
+import type { Channels } from '../../host/channels.ts'
+import { pageViewCommands as commands } from '../../protocol/page_views.ts'
+import type { ChannelMethod } from '../../protocol/wire/wire.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
+import type { LiveView } from './live_view.ts'
+
+/** What the window asks of one view that is there. */
+export function serveViewCommands(channels: Channels, viewOf: (viewId: number) => LiveView): void {
+  const serve = <T extends { readonly viewId: number }, G>(
+    command: ChannelMethod<T, G>,
+    answer: (view: LiveView, details: T) => G | Promise<G>,
+  ) => channels.serve(command, (details) => answer(viewOf(details.viewId), details))
+
+  serve(commands.load, ({ loads }, { request }) => loads.start(request))
+  serve(commands.skipCache, ({ loads }) => loads.skipCache())
+  serve(commands.readHistory, ({ history }) => history.read())
+  serve(commands.goToHistoryEntry, ({ history }, { entryId }) => history.goTo(entryId))
+
+  serve(commands.setSettings, (view, { settings }) => view.settings.change(settings))
+  serve(commands.resize, ({ settings }, size) => settings.resize(size))
+  serve(commands.setObscuredContentInsets, ({ settings }, { insets }) => settings.coverEdges(insets))
+
+  serve(commands.evaluateJavascript, ({ worlds }, { source }) => worlds.evaluate(source))
+  serve(commands.callAsyncJavaScript, ({ worlds }, { functionBody, arguments: values }) =>
+    worlds.callAsyncJavaScript(functionBody, values),
+  )
+  serve(commands.askPage, ({ worlds }, { frameId, name, value }) => worlds.ask(name, value, frameId))
+  serve(commands.addUserScript, ({ scripts }, { userScript }) => scripts.addUserScript(userScript))
+  serve(commands.removeUserScriptsByGroupName, ({ scripts }, { groupName }) => scripts.removeGroup(groupName))
+
+  serve(commands.findAll, (view, { find }) => view.find.all(find))
+  serve(commands.findNext, ({ find }, { forward }) => find.next(forward))
+  serve(commands.clearMatches, ({ find }) => find.clear())
+
+  serve(commands.getCertificate, ({ certificates }) => certificates.current())
+  serve(commands.clearCache, async ({ session }) => {
+    await session.send('Network.clearBrowserCache')
+  })
+  serve(commands.setExecutionActive, async ({ session }, { active }) => {
+    await session.send('Page.setWebLifecycleState', { state: active ? 'active' : 'frozen' })
+  })
+  serve(commands.terminate, ({ session }) => {
+    // Whoever answered would not be gone.
+    session.send('Page.crash').catch(ignoreIfGone)
+  })
+}
