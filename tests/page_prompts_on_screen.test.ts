@@ -233,6 +233,7 @@ test('a page that holds something is left only when the person wants to', async 
   })
   const browser = await openWindow(t)
   const page = await browser.open(site.url('/'))
+  await browser.window.evaluate(() => testTabs.tabInFront().page?.focus())
   await page.type('input', 'unsaved')
   await browser.load(site.url('/next'))
   await browser.press('browser-leave-page-stay')

@@ -16,7 +16,7 @@ addTabPageService((tab) => {
     onWebViewCreated: (page) => {
       page.onPageMessage('pointer', (value) => {
         const { phase, screenX, screenY } = value as PointerReport
-        if (phase === 'down') pressedAt = pointInWindow(screenX, screenY)
+        if (phase === 'down') pressedAt = { x: screenX - contentOrigin.x, y: screenY - contentOrigin.y }
       })
     },
     onCreateContextMenu: (page, { extra: url }) => {
@@ -27,11 +27,15 @@ addTabPageService((tab) => {
   }
 })
 
-/** Pages and frames know only the screen in common. The window has a border on each side and its title above. */
-function pointInWindow(pointX: number, pointY: number): { x: number; y: number } {
-  const border = (outerWidth - innerWidth) / 2
-  return { x: pointX - screenX - border, y: pointY - screenY - (outerHeight - innerHeight - border) }
-}
+/** Where the window's content begins. Pages and frames know only the screen in common, and it learns as it goes. */
+let contentOrigin = { x: screenX, y: screenY }
+addEventListener(
+  'pointermove',
+  ({ screenX, screenY, clientX, clientY }) => {
+    contentOrigin = { x: screenX - clientX, y: screenY - clientY }
+  },
+  { capture: true, passive: true },
+)
 
 export function linkMenuEntries(tab: BrowserTabRuntime, url: string): readonly MenuEntry[] {
   const texts = currentTranslations().browser.workspace
@@ -59,6 +63,7 @@ export function linkMenuEntries(tab: BrowserTabRuntime, url: string): readonly M
     {
       id: `${key}-open-background`,
       title: texts.openInBackgroundTab,
+      titleMaxLines: 2,
       icon: Copy,
       enabled,
       onSelected: open(false),

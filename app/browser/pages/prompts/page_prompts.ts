@@ -28,7 +28,11 @@ addTabPageService((tab) => {
     onPermissionRequest: (page, request) => decidePermissionRequest(questionOf(page), request),
     onReceivedServerTrustAuthRequest: (page, challenge) => decideServerTrust(questionOf(page), challenge),
     onReceivedHttpAuthRequest: (page, request) => askToSignIn(questionOf(page), request),
-    onJsBeforeUnload: (page) => askToLeavePage(questionOf(page)),
+    onJsBeforeUnload: async (page) => {
+      const answer = await askToLeavePage(questionOf(page))
+      if (answer.action === 'CANCEL') tab.navigation.stop()
+      return answer
+    },
     onRenderProcessUnresponsive: async (page) => {
       hung = new AbortController()
       if (await askToEndPage(questionOf(page, hung.signal))) await page.terminate()
