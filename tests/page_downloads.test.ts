@@ -71,3 +71,17 @@ test('whatever a page gives to save is offered with its details, and fetched by 
   const refused = await offered('#made')
   while (existsSync(refused.sourceFilePath ?? '')) await new Promise((resolve) => setTimeout(resolve, 5))
 })
+
+test('what the window wants saved rather than shown is offered like any other file', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Page</title>', '/text': 'a text that pages could show' })
+  const page = await window.open()
+  await page.run(({ answers }) => {
+    answers.shouldOverrideUrlLoading = (_, { request }) =>
+      request.url?.endsWith('/text') ? 'DOWNLOAD' : 'ALLOW'
+  })
+  await page.load(site.url('/'))
+  await page.run(({ view }, url) => view.loadUrl({ url }), site.url('/text'))
+  const [request] = (await page.event('onDownloadStartRequest')) as [DownloadStartRequest]
+  assert.deepEqual([request.url, request.mimeType], [site.url('/text'), 'text/html'])
+  assert.equal(await page.run(({ view }) => view.getTitle()), 'Page')
+})
