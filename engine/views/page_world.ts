@@ -115,7 +115,7 @@ export class ViewWorlds {
   async #worldOf(frameId: string): Promise<Pick<World, 'session' | 'contextId'>> {
     const known = this.#worlds.get(frameId)
     if (known) return known
-    const session = this.#view.session
+    const session = this.#view.frames.get(frameId)?.session ?? this.#view.session
     const { executionContextId } = await session.send('Page.createIsolatedWorld', {
       frameId,
       worldName: pageWorldName,
