@@ -16,6 +16,7 @@ import { type OpenedWindow, takeOpenedWindow } from './new_windows.ts'
 import { type HandlePageMessage, PageEvents } from './page_events.ts'
 import { type PageElement, type PagePlace, pageLayer } from './page_layer.ts'
 import { commonPartition, enterPrivateSession } from './partitions.ts'
+import { explainFailures, PageProtection } from './protection/page_protection.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
 export interface WebViewParams extends Partial<WebViewEvents> {
@@ -29,6 +30,7 @@ export interface WebViewParams extends Partial<WebViewEvents> {
 /** One live page: its element in the window and its target in the engine. It lives until it is closed. */
 export class VexlanWebViewController {
   readonly id: number
+  readonly protection: PageProtection
   readonly #element: PageElement
   readonly #events: PageEvents
   readonly #leavePartition: () => void
@@ -50,7 +52,8 @@ export class VexlanWebViewController {
       : { partition: commonPartition, leave: () => {} }
     this.#leavePartition = leave
     this.#element = pageLayer.open(openedWindow?.partition ?? partition)
-    this.#events = new PageEvents(this, this.#element, callbacks)
+    this.protection = new PageProtection(this.#element, { viewId: id, isPrivate: !!this.#settings.incognito })
+    this.#events = new PageEvents(this, this.#element, explainFailures(callbacks))
     linkPage(id, this.#events)
     const details = { viewId: id, settings: this.#settings, userScripts: initialUserScripts ?? [] }
     const opening =
@@ -62,7 +65,7 @@ export class VexlanWebViewController {
   }
 
   async #begin(openingAddress: Promise<string>): Promise<void> {
-    const address = await openingAddress
+    const [address] = await Promise.all([openingAddress, this.protection.ready])
     if (!this.#isClosed) this.#element.src = address
   }
 

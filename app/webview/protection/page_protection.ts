@@ -1,0 +1,133 @@
+import type { WebResourceError } from '../../../protocol/web_view/web_view.ts'
+import { pair } from '../../l10n/l10n.ts'
+import { preferenceStore } from '../../settings/preferences/preference_store.ts'
+import type { PageElement } from '../page_layer.ts'
+import type { WebViewEvents } from '../web_view_events.ts'
+import { recordBlockedTracker } from './blocked_tracker_history.ts'
+import { isLastWord, PageDocuments } from './page_documents.ts'
+import { type PageRequestEvent, type RequestHeadersEvent, requestsOf } from './page_requests.ts'
+import { loadProtectionLists, protectionLists } from './protection_lists.ts'
+
+/** What a page has tried to load from trackers. */
+export interface ContentBlockingStats {
+  /** Names the view whose count it is. */
+  readonly sourceId: string
+  readonly enabled: boolean
+  /** Since the view was opened. */
+  readonly totalBlocked: number
+  /** The latest ones of the page that is there now. */
+  readonly events: readonly { readonly uri: string }[]
+}
+
+interface ProtectionOptions {
+  readonly viewId: number
+  /** Private pages leave no record. */
+  readonly isPrivate: boolean
+}
+
+const maxEvents = 100
+
+/** Keeps trackers out of the pages of one view, and the view away from harmful sites. */
+export class PageProtection {
+  /** The first page waits for it. */
+  readonly ready = loadProtectionLists()
+  readonly #options: ProtectionOptions
+  readonly #documents: PageDocuments
+  readonly #trackerRequests
+  #isListening = false
+  /** For the page that is there now. */
+  #isOn = false
+  #events: { readonly uri: string }[] = []
+  #totalBlocked = 0
+
+  constructor(element: PageElement, options: ProtectionOptions) {
+    this.#options = options
+    this.#documents = new PageDocuments(element, () => this.#onNewPage())
+    requestsOf(element, ['main-frame', 'sub-frame']).addEventListener('beforesendheaders', (event) => {
+      this.#documents.onDocumentRequest(event)
+      refuseIfHarmful(event)
+    })
+    // Style sheets, fonts and media tell nobody of the person, and pages wait for them.
+    this.#trackerRequests = requestsOf(element, [
+      'sub-frame',
+      'script',
+      'image',
+      'object',
+      'xmlhttprequest',
+      'ping',
+      'websocket',
+      'other',
+    ])
+    // The engine needs a moment to begin, which a page takes to arrive.
+    element.addEventListener('loadstart', () => {
+      if (isTrackerProtectionOn()) this.#listen(true)
+    })
+  }
+
+  get blockedTrackers(): ContentBlockingStats {
+    return {
+      sourceId: String(this.#options.viewId),
+      enabled: this.#isOn,
+      totalBlocked: this.#totalBlocked,
+      events: this.#events,
+    }
+  }
+
+  /** What the person has switched since the last page holds from now on. */
+  #onNewPage(): void {
+    this.#isOn = isTrackerProtectionOn()
+    this.#events = []
+    this.#listen(this.#isOn)
+  }
+
+  #listen(isListening: boolean): void {
+    if (isListening === this.#isListening) return
+    this.#isListening = isListening
+    if (isListening) this.#trackerRequests.addEventListener('beforerequest', this.#filter)
+    else this.#trackerRequests.removeEventListener('beforerequest', this.#filter)
+  }
+
+  readonly #filter = (event: PageRequestEvent): void => {
+    const { url, type } = event.request
+    const documentUrl = this.#documents.sourceOf(event)
+    const { pageUrl } = this.#documents
+    if (!this.#isOn || !protectionLists.trackers?.isTracker({ url, type, documentUrl, pageUrl })) return
+    event.preventDefault()
+    this.#totalBlocked++
+    if (!isLastWord(event)) this.#events = [...this.#events, { uri: url }].slice(-maxEvents)
+    if (!this.#options.isPrivate) recordBlockedTracker()
+  }
+}
+
+function isTrackerProtectionOn(): boolean {
+  return preferenceStore.read('webviewTrackingProtectionEnabled')
+}
+
+function isHarmful(url: string): boolean {
+  return preferenceStore.read('webviewSafeBrowsingEnabled') && protectionLists.harmfulSites?.has(url) === true
+}
+
+/**
+ * A request that is merely refused leaves the page from before in place, and nothing says why. With a header that no
+ * request may have it fails like any other: the engine lists the address, sends nothing, and one can go back.
+ */
+function refuseIfHarmful(event: RequestHeadersEvent): void {
+  if (isHarmful(event.request.url)) event.setRequestHeaders(new Headers({ Trailer: 'refused' }))
+}
+
+/** Whoever hears of a failed load learns it when it was Safe Browsing that has stopped it. */
+export function explainFailures(callbacks: Partial<WebViewEvents>): Partial<WebViewEvents> {
+  const { onReceivedError } = callbacks
+  if (!onReceivedError) return callbacks
+  const explained: WebViewEvents['onReceivedError'] = (view, request, error) =>
+    onReceivedError(view, request, isHarmful(request.url) ? harmfulSiteError() : error)
+  return { ...callbacks, onReceivedError: explained }
+}
+
+function harmfulSiteError(): WebResourceError {
+  const description = pair(
+    '“安全浏览”已阻止打开此网站：它是已知的危险网站。',
+    'Safe Browsing has blocked this site. It is known to be dangerous.',
+  )
+  return { description, type: 'UNSAFE_RESOURCE' }
+}
