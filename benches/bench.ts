@@ -1,0 +1,60 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, openBrowser } from '../host/browser.ts'
+import { buildTestWindow } from '../tests/build_test_window.ts'
+
+/** One figure of speed. Each file of this folder exports a list of them, which `scripts/bench.ts` runs. */
+export interface Bench {
+  readonly name: string
+  readonly unit: string
+  readonly aim: string
+  /** Several runs, each with its figure. */
+  run(): Promise<number[]>
+}
+
+export async function repeat(count: number, measure: () => Promise<number>): Promise<number[]> {
+  const figures: number[] = []
+  for (let run = 0; run < count; run++) figures.push(await measure())
+  return figures
+}
+
+/** A browser with a window of a test in the place of its own. */
+export async function inBrowser(
+  measure: (browser: Browser) => Promise<number[]>,
+  program = 'tests/core_window.ts',
+): Promise<number[]> {
+  const folder = await buildTestWindow(program)
+  const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
+  const browser = await openBrowser({ headless: true, urls: [], profile }, folder)
+  if (!browser) throw new Error('the profile is in use')
+  await browser.window.waitForSelector('[data-startup="ready"]')
+  const figures = await measure(browser)
+  await browser.close()
+  for (const left of [folder, profile]) rmSync(left, { recursive: true })
+  return figures
+}
+
+/** A page of this machine. The answer ends its server. */
+export async function serveHtml(html: string): Promise<{ url: string; close: () => void }> {
+  const site = createServer((_, response) => response.setHeader('content-type', 'text/html').end(html))
+  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve))
+  return { url: `http://127.0.0.1:${(site.address() as AddressInfo).port}/`, close: () => site.close() }
+}
+
+/** `work` is an expression that the window evaluates. */
+export async function memoryKept({ window }: Browser, work: string): Promise<number[]> {
+  const session = await window.createCDPSession()
+  const used = async () => {
+    await session.send('HeapProfiler.collectGarbage')
+    return (await session.send('Runtime.getHeapUsage')).usedSize / 1024
+  }
+  await window.evaluate(work)
+  return repeat(3, async () => {
+    const before = await used()
+    await window.evaluate(work)
+    return (await used()) - before
+  })
+}
