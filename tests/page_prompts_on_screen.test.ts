@@ -151,7 +151,6 @@ test('a certificate that was accepted counts for its site, also after a restart,
 
   await browser.browser.close()
   browser = await openWindow(t, profile)
-  await browser.load(first)
   await browser.untilShown(first)
 })
 

@@ -15,9 +15,8 @@ export async function decideServerTrust(
   challenge: ServerTrustChallenge,
 ): Promise<ServerTrustAuthResponse> {
   const cancel = { action: 'CANCEL' } as const
-  if (!question.isSeen) return cancel
   const isKnown = await isTrusted(question, challenge)
-  if (!question.isSeen) return cancel
+  if (question.isOver) return cancel
   if (isKnown) return { action: 'PROCEED' }
   const { host } = challenge.protectionSpace
   const isAccepted = await question.ask<boolean>(({ close }) => (
