@@ -108,11 +108,16 @@ class TimedWindow {
     }, true)
   }
 
-  /** The processes that show pages. */
+  /** The processes that show pages, or are ready to. */
   async renderers(): Promise<number[]> {
     const engine = await this.#browser.chromium.target().createCDPSession()
     const { processInfo } = await engine.send('SystemInfo.getProcessInfo')
     return processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id)
+  }
+
+  /** Ends all of them but those given, as the system does when it needs their memory. */
+  async killRenderersExcept(kept: readonly number[]): Promise<void> {
+    for (const id of await this.renderers()) if (!kept.includes(id)) process.kill(id, 'SIGKILL')
   }
 
   sayMemoryIsShort(): void {
@@ -223,9 +228,8 @@ test('a crashed page says so and comes back on reload; one that the system has e
   })
   const otherUrl = otherSite.url('/').replace('127.0.0.1', 'localhost')
   const beside = await shared.openTab(site.url('/beside'))
-  const renderersBefore = await shared.renderers()
+  const others = await shared.renderers()
   const other = await shared.openTab(otherUrl)
-  const [otherRenderer] = (await shared.renderers()).filter((id) => !renderersBefore.includes(id))
   const tab = await shared.openTab(site.url('/'))
   await shared.type(site.url('/'), 'half a sen')
   await shared.untilStored(tab, 'half a sen')
@@ -241,9 +245,11 @@ test('a crashed page says so and comes back on reload; one that the system has e
 
   await shared.showTab(other)
   assert.equal(otherLoads, 1)
-  process.kill(otherRenderer as number, 'SIGKILL')
+  await shared.killRenderersExcept(others)
   await eventually(async () => otherLoads, 2)
   await shared.untilPhases({ [other]: 'active' })
+  await shared.killRenderersExcept(others)
+  await shared.untilPhases({ [other]: 'crashed' })
 })
 
 test('sound that may play and work under way keep a page running behind others', async (t) => {

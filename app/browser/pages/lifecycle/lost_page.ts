@@ -5,6 +5,10 @@ import { PageLoadFailure } from '../../tabs/load_failure.ts'
 import { shownUrl } from '../../tabs/tab_state.ts'
 import { recordPageEvent } from './lifecycle_journal.ts'
 
+/** A page that is lost again so soon is lost by its own doing, whatever ended it. */
+const soonMs = 60_000
+const cameBackAtMs = new WeakMap<BrowserTabRuntime, number>()
+
 /**
  * A page's process has ended. After a crash the tab says so and waits for a reload, since the page might crash again;
  * what the system has ended for its memory comes back as soon as somebody looks at it.
@@ -17,9 +21,12 @@ export function followLostPages(tab: BrowserTabRuntime): Partial<WebViewEvents> 
       if (tab.page !== view) return
       const url = shownUrl(tab.state)
       const wasShown = tab.isPageShown
+      const isLostAgain = performance.now() - (cameBackAtMs.get(tab) ?? -soonMs) < soonMs
       tab.putToSleep()
-      if (!didCrash) {
-        if (wasShown) tab.openPage()
+      if (!didCrash && !isLostAgain) {
+        if (!wasShown) return
+        cameBackAtMs.set(tab, performance.now())
+        tab.openPage()
         return
       }
       const request = { url, isForMainFrame: true }

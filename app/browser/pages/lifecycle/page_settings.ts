@@ -1,5 +1,4 @@
 import { preferenceStore } from '../../../settings/preferences/preference_store.ts'
-import { logWarning } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { settingsChosenByPerson, webViewPreferences } from '../../../webview/settings/web_view_settings.ts'
 import { resolveUserAgent, userAgentForMode } from '../../../webview/user_agent/user_agent.ts'
@@ -15,10 +14,9 @@ export function followWebViewPreferences(): void {
 }
 
 function applyToOpenPages(): void {
-  for (const { id, page } of allOpenTabs()) {
-    page?.setSettings({ ...page.getSettings(), ...settingsChosenByPerson() }).catch((error) => {
-      logWarning(`web_view_settings_failed tabId=${id}`, { scope: 'BrowserWebViewLifecycle', error })
-    })
+  for (const { page } of allOpenTabs()) {
+    // One that ends meanwhile is none of the others' business.
+    page?.setSettings({ ...page.getSettings(), ...settingsChosenByPerson() }).catch(() => {})
   }
 }
 

@@ -10,7 +10,8 @@ import { type BrowserTabState, effectiveUrl } from '../../tabs/tab_state.ts'
 export async function takeTabPicture(tab: BrowserTabRuntime, view: VexlanWebViewController): Promise<void> {
   const before = tab.state
   // Half a page is worse than the picture from before.
-  if (before.error !== undefined || !view.getUrl()) return
+  const isHalf = before.isLoading && before.picture !== undefined
+  if (isHalf || before.error !== undefined || !view.getUrl()) return
   const picture = await view.takeScreenshot()
   if (!picture || tab.lifetime.aborted || !showsSame(tab.state, before)) return
   tab.update({ picture })
