@@ -388,13 +388,19 @@ test('changed settings reach open pages, and a site gets the page that the perso
 })
 
 test('typed letters and the place in the page survive the end of all processes; nothing private does', async (t) => {
-  const site = await startTestSite(t, { '/': form, '/secret': form })
+  const otherSite = await startTestSite(t, { '/': '<input>' })
+  const frameUrl = otherSite.url('/').replace('127.0.0.1', 'localhost')
+  const site = await startTestSite(t, { '/': `${form}<iframe src="${frameUrl}"></iframe>`, '/secret': form })
+  const frameOf = (page: Page) => page.waitForFrame((frame) => frame.url() === frameUrl)
   const profile = newProfile()
   const window = await TimedWindow.open(profile)
   const tabId = await window.openTab(site.url('/'))
   await window.type(site.url('/'), 'half a sen')
-  await (await window.page(site.url('/'))).evaluate(() => scrollTo(0, 1200))
+  const before = await window.page(site.url('/'))
+  await (await frameOf(before)).type('input', 'in a frame')
+  await before.evaluate(() => scrollTo(0, 1200))
   await window.untilStored(tabId, 'half a sen')
+  await window.untilStored(tabId, 'in a frame')
   await window.untilStored(tabId, '1200')
 
   const privateWindowId = await window.run(
@@ -414,6 +420,8 @@ test('typed letters and the place in the page survive the end of all processes; 
   await again.untilLoaded(tabId)
   const page = await again.page(site.url('/'))
   await eventually(() => whatIsThere(page), [1200, 'half a sen'])
+  const frame = await frameOf(page)
+  await eventually(() => frame.$eval('input', (input) => input.value), 'in a frame')
 })
 
 test('a tab keeps a picture of its page, also of an earlier run, for as long as the page has nothing to see', async (t) => {

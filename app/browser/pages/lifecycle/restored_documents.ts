@@ -7,9 +7,12 @@ import { pageStateClient } from './page_state_client.ts'
 
 const groupName = 'restored_documents'
 
-/** What a document held is handed to that document alone: a frame of another site must not see it. */
+/**
+ * What a document held is handed to that document alone: a frame of another site must not see it. A script can run
+ * twice in a document that is there when the engine gets it.
+ */
 const sayHello: UserScript = {
-  source: "vexlan.send('documentOpened')",
+  source: "globalThis.hasSaidHello ??= vexlan.send('documentOpened') ?? true",
   groupName,
   injectionTime: 'AT_DOCUMENT_START',
   forMainFrameOnly: false,
