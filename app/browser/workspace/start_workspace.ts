@@ -2,6 +2,7 @@ import { incomingUrls } from '../../shell/incoming_urls.ts'
 import { store } from '../../shell/store.ts'
 // What pages ask and offer, from the first page on.
 import '../pages/external_programs/external_programs.ts'
+import '../pages/fullscreen/page_fullscreen.ts'
 import '../pages/link_menu/link_menu.ts'
 import '../pages/prompts/page_prompts.ts'
 import { activeWindowProvider, openNewTabFromScreen, workspaceLaunchProvider } from './workspace.ts'

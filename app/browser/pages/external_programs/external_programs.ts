@@ -12,6 +12,7 @@ import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { addTabPageService, addTabPluginHandler } from '../../tabs/page_services.ts'
 import { shownUrl } from '../../tabs/tab_state.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
+import { leavePageFullscreen } from '../fullscreen/page_fullscreen.ts'
 import { noticedAfterMs } from '../prompts/PagePrompt.tsx'
 import { ExternalProgramGate, type ProgramRequest } from './external_program_gate.ts'
 
@@ -46,8 +47,8 @@ addTabPageService((tab) => {
     pages.delete(tab)
     updateNotice()
   }
-  tab.lifetime.addEventListener('abort', forgetDocument)
   return {
+    onWebViewCreated: () => tab.pageLifetime.addEventListener('abort', forgetDocument),
     onLoadStart: forgetDocument,
     shouldOverrideUrlLoading: (_, action) => (isForBrowser(tab, action) ? undefined : 'CANCEL'),
   }
@@ -101,6 +102,7 @@ function showNotice(request: ProgramRequest<AskingPage>): Notice {
   const site = URL.parse(shownUrl(page.tab.state))
   const host = site?.hostname || site?.protocol || ''
   const shownAtMs = Date.now()
+  void leavePageFullscreen()
   const open = () => {
     // A page may have led the pointer there. Too early, it only closes the notice.
     const isNoticed = Date.now() - shownAtMs >= noticedAfterMs
