@@ -6,7 +6,7 @@ import { PageEngine } from '../engine/page_engine.ts'
 import { readPageScripts } from '../engine/views/page_scripts.ts'
 import { AssetServer } from './asset_server.ts'
 import { Channels } from './channels.ts'
-import { launchChromium, openWindow, sizeWindow } from './chromium.ts'
+import { launchChromium, openWindow, type RunningChromium, sizeWindow } from './chromium.ts'
 import { CoreThread } from './core_thread.ts'
 import { serveDeviceIdentity } from './device_identity.ts'
 import { serveExternalPrograms } from './external_programs.ts'
@@ -31,6 +31,8 @@ const localUser = '00000000-0000-0000-0000-000000000001'
 export interface Browser {
   readonly profile: Profile
   readonly chromium: Chromium
+  /** Chromium's main process. */
+  readonly processId: number
   readonly window: Page
   readonly core: CoreThread
   readonly channels: Channels
@@ -102,7 +104,8 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
   const close = () => {
     closing ??= (async () => {
       endMemoryWatch()
-      await chromium?.close().catch(() => {})
+      await running?.chromium.close().catch(() => {})
+      await running?.ended
       await Promise.all([core.close(), files.settle()])
       logFiles.close()
       assets.close()
@@ -112,14 +115,15 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
     return closing
   }
 
-  let chromium: Chromium | undefined
+  let running: RunningChromium | undefined
   try {
-    chromium = await launchChromium({
+    running = await launchChromium({
       profileFolder: profile.engine,
       assetPort: assets.port,
       headless: options.headless,
       ...(options.debugPort !== undefined && { debugPort: options.debugPort }),
     })
+    const { chromium, processId } = running
     chromium.on('disconnected', close)
     const window = await openWindow(chromium)
     window.on('close', close)
@@ -138,7 +142,17 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
       }),
     )
     if (options.size) await sizeWindow(window, options.size)
-    return { profile, chromium, window, core, channels, assetPort: assets.port, closed: ended.promise, close }
+    return {
+      profile,
+      chromium,
+      processId,
+      window,
+      core,
+      channels,
+      assetPort: assets.port,
+      closed: ended.promise,
+      close,
+    }
   } catch (error) {
     link.reject(error)
     await close()

@@ -1,6 +1,9 @@
+import { spawn } from 'node:child_process'
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import puppeteer, { type Browser, type Page } from 'puppeteer-core'
+import type { Readable, Writable } from 'node:stream'
+import type { Browser, Page } from 'puppeteer-core'
+import { PipeTransport } from './pipe_transport.ts'
 
 /** Where the window's own files come from, as the engine's profile remembers it for good. */
 const installOrigin = 'http://vexlan.localhost/'
@@ -29,32 +32,63 @@ function isExecutable(path: string): boolean {
   }
 }
 
-export async function launchChromium(options: ChromiumOptions): Promise<Browser> {
+/** Chromium running, with the protocol through which everything is asked of it. */
+export interface RunningChromium {
+  readonly chromium: Browser
+  readonly processId: number
+  /** Resolves when nothing of it runs any more, and its profile is free. */
+  readonly ended: Promise<void>
+}
+
+export async function launchChromium(options: ChromiumOptions): Promise<RunningChromium> {
   const executablePath = findChromium()
   if (!executablePath) throw new Error('Chromium was not found. Install it, or name it in CHROMIUM_PATH.')
-  const { headless, debugPort } = options
-  return puppeteer.launch({
-    executablePath,
-    pipe: true,
-    headless,
-    defaultViewport: null,
-    waitForInitialPage: false,
-    userDataDir: options.profileFolder,
-    // Muted, the engine would not know which pages play something.
-    ignoreDefaultArgs: ['--enable-automation', '--mute-audio'],
-    args: [
-      // Said explicitly: beside a developer port it would be dropped, and the window can't be opened without it.
-      '--remote-debugging-pipe',
-      ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
-      `--host-resolver-rules=MAP vexlan.localhost 127.0.0.1:${options.assetPort}`,
-      '--no-startup-window',
-      '--disable-background-networking',
-      '--disable-sync',
-      '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame',
-      // Chromium refuses to start as root otherwise.
-      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-    ],
+  const running = spawn(executablePath, chromiumArguments(options), {
+    // The protocol goes through the last two. When they close, however this process ends, Chromium ends too.
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // Else Ctrl+C in the terminal would end it before it has put its profile in order.
+    detached: process.platform !== 'win32',
   })
+  const ended = new Promise<void>((resolve) => {
+    running.once('exit', () => resolve())
+    running.once('error', () => resolve())
+  })
+  const [, , , toChromium, fromChromium] = running.stdio as unknown as [null, null, null, Writable, Readable]
+  // Loaded while Chromium starts: it takes as long as the rest of our own start.
+  const { default: puppeteer } = await import('puppeteer-core')
+  const transport = new PipeTransport(toChromium, fromChromium)
+  const chromium = await puppeteer.connect({ transport, defaultViewport: null })
+  return { chromium, processId: running.pid as number, ended }
+}
+
+function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: ChromiumOptions): string[] {
+  return [
+    `--user-data-dir=${profileFolder}`,
+    '--remote-debugging-pipe',
+    ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
+    ...(headless ? ['--headless=new', '--hide-scrollbars'] : []),
+    `--host-resolver-rules=MAP vexlan.localhost 127.0.0.1:${assetPort}`,
+    '--no-startup-window',
+    '--no-first-run',
+    '--no-default-browser-check',
+    // Nothing is reported or fetched that the person has not asked for.
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    '--disable-breakpad',
+    '--metrics-recording-only',
+    '--disable-default-apps',
+    '--disable-component-extensions-with-background-pages',
+    // These are decided by the window, which asks the person itself.
+    '--disable-popup-blocking',
+    '--disable-prompt-on-repost',
+    '--disable-hang-monitor',
+    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame',
+    // The last two keep a frame's target the same while the protocol holds it.
+    '--disable-features=Translate,MediaRouter,OptimizationHints,AcceptCHFrame,ProcessPerSiteUpToMainFrameThreshold,IsolateSandboxedIframes',
+    // Chromium refuses to start as root otherwise.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ]
 }
 
 /** Opens the window of ours; the first time in a profile it is installed before. */

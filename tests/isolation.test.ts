@@ -6,14 +6,8 @@ import { openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 test('a web page reaches neither the host nor the core, whichever door it tries', async (t) => {
-  const browser = await openTestBrowser(t)
   const site = await startTestSite(t, { '/': '<title>stranger</title>' })
-  await browser.window.evaluate((address) => {
-    const view = document.createElement('controlledframe') as HTMLIFrameElement
-    view.setAttribute('partition', 'test')
-    document.body.append(view)
-    view.src = address
-  }, site.url('/'))
+  const browser = await openTestBrowser(t, { urls: [site.url('/')] })
   const target = await browser.chromium.waitForTarget((candidate) => candidate.url() === site.url('/'))
   const page = await target.asPage()
   await page.waitForFunction(() => document.title === 'stranger')

@@ -130,9 +130,7 @@ class TimedWindow {
 
   /** As if the machine had lost its power. */
   async killAll(): Promise<void> {
-    const { pid } = this.#browser.chromium.process() ?? {}
-    if (pid === undefined) throw new Error('the engine has no process')
-    process.kill(-pid, 'SIGKILL')
+    process.kill(-this.#browser.processId, 'SIGKILL')
     await this.#browser.core.kill()
     await this.#browser.close()
   }
