@@ -12,12 +12,16 @@ export const appResumedProvider = atom((get) => get(lifecycleState) === 'resumed
 export function followAppLifecycle(): void {
   const update = () => {
     if (document.visibilityState === 'hidden') store.set(lifecycleState, 'paused')
-    else store.set(lifecycleState, document.hasFocus() ? 'resumed' : 'inactive')
+    else store.set(lifecycleState, document.hasFocus() || isPageFocused() ? 'resumed' : 'inactive')
   }
   update()
   document.addEventListener('visibilitychange', update)
   addEventListener('focus', update)
-  // A page in a tab takes the focus too; the window itself stays in front then.
   addEventListener('blur', () => setTimeout(update))
   addEventListener('pagehide', () => store.set(lifecycleState, 'detached'))
+}
+
+/** A live page has the keyboard: the window itself then knows of no focus, and is in front all the same. */
+function isPageFocused(): boolean {
+  return document.activeElement?.localName === 'controlledframe'
 }

@@ -16,6 +16,7 @@ import { BrowserApp } from './BrowserApp.tsx'
 import { appBootstrapProvider, loadAppBootstrap } from './bootstrap.ts'
 import { followGlassStyle } from './glass_choice.ts'
 import { incomingUrls } from './incoming_urls.ts'
+import { followLayoutMode } from './layout_mode.ts'
 import { setReduceMotionFlag } from './reduce_motion.ts'
 import { startRecord } from './start_record.ts'
 import { store } from './store.ts'
@@ -35,6 +36,7 @@ export async function startBrowserApp(): Promise<void> {
   }).render(<BrowserApp />)
 
   followAppLifecycle()
+  followLayoutMode()
   startPageLifecycle()
   store.sub(appLifecycleProvider, () => {
     const state = store.get(appLifecycleProvider)
