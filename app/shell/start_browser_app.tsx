@@ -16,7 +16,7 @@ import { BrowserApp } from './BrowserApp.tsx'
 import { appBootstrapProvider, loadAppBootstrap } from './bootstrap.ts'
 import { followGlassStyle } from './glass_choice.ts'
 import { incomingUrls } from './incoming_urls.ts'
-import { followLayoutMode } from './layout_mode.ts'
+import { followLayoutMode, showLayoutMode } from './layout_mode.ts'
 import { setReduceMotionFlag } from './reduce_motion.ts'
 import { startRecord } from './start_record.ts'
 import { store } from './store.ts'
@@ -68,4 +68,5 @@ function adoptBootstrap(): void {
   if (bootstrap.phase !== 'data') return
   showThemeMode(bootstrap.data.themeMode)
   setReduceMotionFlag(preferenceStore.read('reduceMotion'))
+  showLayoutMode()
 }
