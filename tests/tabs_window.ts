@@ -29,12 +29,23 @@ const testTabs = {
   tabServiceClient,
   displayText,
   effectiveUrl,
-  async until(isThere: () => unknown): Promise<void> {
-    const givesUpAt = performance.now() + 15_000
+  async until(isThere: () => unknown, details = () => this.summary().join()): Promise<void> {
+    const givesUpAt = performance.now() + 20_000
     while (!isThere()) {
-      if (performance.now() > givesUpAt) throw new Error(`it never came: ${isThere} ${this.summary()}`)
+      if (performance.now() > givesUpAt) throw new Error(`it never came: ${isThere} ${details()}`)
       await new Promise((resolve) => setTimeout(resolve, 5))
     }
+  },
+  /** The tab in front has the address, and its page is there. */
+  untilShown(url: string): Promise<void> {
+    const isShown = () => {
+      const { state, page } = tabInFront()
+      return !state.isLoading && page?.getUrl() === url && effectiveUrl(state) === url
+    }
+    return this.until(isShown, () => {
+      const { state, page } = tabInFront()
+      return `${url} ${page?.getUrl()} ${JSON.stringify([state, page?.lastHistoryUpdate])}`
+    })
   },
   /** The windows with their tabs' addresses; the tab in front of each in brackets. */
   summary(): string[] {

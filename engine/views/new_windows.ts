@@ -60,7 +60,7 @@ export class NewWindows {
   }
 
   /** The element of a view has told of a new window. */
-  describe(opener: LiveView, { windowId, url }: NewWindow): NewWindowDetails {
+  async describe(opener: LiveView, { windowId, url }: NewWindow): Promise<NewWindowDetails> {
     const own = this.#opened.find(({ openerId }) => openerId === opener.targetId)
     // A link opened with the middle button or a key has no opener. People are slower than the engine, so the
     // latest one is meant.
@@ -70,8 +70,13 @@ export class NewWindows {
       this.#targetIds.set(windowId, opened.targetId)
     }
     const calls = this.#calls.get(opener) ?? []
-    const call = calls.findIndex((each) => each.url === url || (each.url === '' && url === 'about:blank'))
-    return { hasGesture: call < 0 || (calls.splice(call, 1)[0]?.userGesture ?? false) }
+    const index = calls.findIndex((each) => each.url === url || (each.url === '' && url === 'about:blank'))
+    const [call] = index < 0 ? [] : calls.splice(index, 1)
+    if (call) return { hasGesture: call.userGesture }
+    // No script has called: a person did it with the middle button or a key. But the first script of a new page may
+    // have been quicker than the protocol, and nobody has touched that page yet.
+    const isTouched = await opener.worlds.evaluate('navigator.userActivation.hasBeenActive')
+    return { hasGesture: isTouched === true }
   }
 
   take(windowId: number): string {

@@ -159,11 +159,7 @@ test('pages that a script has made up are no entries', () => {
   assert.deepEqual(followed([], steps), ['', '[/a]', '[/a]', '/a [/b]'])
 })
 
-test('late news from before a step does not undo it', () => {
-  const steps: Step[] = [
-    ['1:/a 2:/b', 0],
-    ['1:/a 2:/b', 0, { leaving: 2 }],
-    ['1:/a 2:/b', 1, { leaving: 2 }],
-  ]
-  assert.equal(followed([], steps).at(-1), '[/a] /b')
+test('a report that tells of no step takes nobody away from a page of our own', () => {
+  const steps: Step[] = [['1:/a 2:/b', 1], 'vexlan://home', ['1:/a 2:/b', 1], ['1:/a 2:/b 3:/c', 2]]
+  assert.deepEqual(followed([], steps).slice(2), ['/a /b [vexlan://home]', '/a /b vexlan://home [/c]'])
 })

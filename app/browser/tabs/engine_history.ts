@@ -24,8 +24,6 @@ export interface EngineReport {
   readonly before?: WebHistory | undefined
   readonly now: WebHistory
   readonly reopened?: ReopenedEntry | undefined
-  /** The entry that the tab is on its way from: late news of it does not bring the tab back. */
-  readonly leaving?: number | undefined
   /** One of our own pages covers the live one, whose doings are no steps of the person then. */
   readonly isCovered?: boolean
 }
@@ -81,8 +79,10 @@ class Follower implements FollowedHistory {
         place = this.#enter(item, position, this.#wasThere(item) ? undefined : place)
       }
     }
+    // The tab may stand at a page of our own, or be on its way: it moves only when the engine has.
+    const hasMoved = this.#shown.entryId !== this.#shownBefore?.entryId
     const index = this.#indexOf(this.#shown)
-    if (index !== undefined && this.#shown.entryId !== this.#report.leaving) this.#moveTo(index)
+    if (index !== undefined && hasMoved) this.#moveTo(index)
   }
 
   /** The entry of the covered page follows it, so that the way back leads to what it shows by then. */

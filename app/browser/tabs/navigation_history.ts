@@ -48,10 +48,6 @@ export function changeEntry(
   return { entries: entries.with(index, { ...entry, ...changes, index }), currentIndex }
 }
 
-export function canStep({ entries, currentIndex = -1 }: TabNavigationHistory, steps: -1 | 1): boolean {
-  return entries[currentIndex + steps] !== undefined
-}
-
 export function currentUrl(history: TabNavigationHistory): string {
   return currentEntry(history)?.url ?? homeUrl
 }

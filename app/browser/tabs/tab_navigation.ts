@@ -11,7 +11,7 @@ import type { BrowserTabRuntime } from './browser_tab.ts'
 import { followEngine, type HistoryChange, type ReopenedEntry } from './engine_history.ts'
 import { resolveInternalPage } from './internal_pages.ts'
 import { insecureFallback, PageLoadFailure } from './load_failure.ts'
-import { append, canStep, changeEntry, currentUrl, moveTo } from './navigation_history.ts'
+import { append, changeEntry, currentUrl, moveTo } from './navigation_history.ts'
 import { cleanNavigationText, isSameNavigationTarget } from './navigation_targets.ts'
 import { StoredHistory } from './stored_history.ts'
 import { logTabStep, logTabWarning, siteForLog } from './tab_log.ts'
@@ -28,8 +28,8 @@ export interface PageRequest {
 interface Errand {
   readonly requested?: PageRequest | undefined
   readonly reopened?: ReopenedEntry | undefined
-  /** The engine's number of the entry that a step leaves. */
-  readonly leaving?: number | undefined
+  /** The index of the entry that the engine goes to by itself. */
+  readonly step?: number | undefined
 }
 
 /**
@@ -87,37 +87,37 @@ export class TabNavigation {
   }
 
   canGo(steps: -1 | 1): boolean {
-    return canStep(this.#tab.state.history, steps) || (steps === -1 && !!this.#errand.requested)
+    if (steps === -1 && this.#errand.requested) return true
+    if (steps === -1 && this.#isOffRecord) return this.#tab.page?.canGoBack() ?? false
+    return this.#tab.state.history.entries[this.#aim + steps] !== undefined
   }
 
   go(steps: -1 | 1): void {
-    const { currentIndex = 0 } = this.#tab.state.history
     // The page that is still there is one step back from the one that was asked for.
     if (steps === -1 && this.#errand.requested) this.stop()
-    else this.goToEntry(currentIndex + steps)
+    else if (steps === -1 && this.#isOffRecord) void this.#tab.page?.goBack()
+    else this.goToEntry(this.#aim + steps)
   }
 
   goToEntry(index: number): void {
-    const { history } = this.#tab.state
-    const entry = history.entries[index]
-    if (!entry || index === history.currentIndex) return
-    this.#change(moveTo(history, index), [{ kind: 'position', index }])
-    this.#tab.update(atRest)
-    const { page } = this.#tab
-    const shown = this.#shown?.entryId
-    if (resolveInternalPage(entry.url) !== 'webView') {
+    const { page, state } = this.#tab
+    const entry = state.history.entries[index]
+    if (!entry || index === this.#aim) return
+    const { engineId } = entry
+    const isOwnPage = resolveInternalPage(entry.url) !== 'webView'
+    const isThere = engineId !== undefined && engineId === this.#shown?.entryId && !this.#isUnderWay
+    if (isOwnPage || isThere) {
       this.#abandonErrand()
-    } else if (!page || entry.engineId === undefined) {
+      this.#change(moveTo(state.history, index), [{ kind: 'position', index }])
+      this.#tab.update({ ...atRest, error: isOwnPage ? undefined : this.#failure })
+    } else if (!page || engineId === undefined) {
       this.#reopen(index)
-    } else if (entry.engineId === shown) {
-      // One of our own pages lay over it.
-      this.#abandonErrand()
-      this.#tab.update({ error: this.#failure })
     } else {
+      this.#errand = { step: index }
       this.#hasCommitted = true
-      this.#errand = { leaving: shown }
-      page.goToHistoryEntry(entry.engineId).catch(() => {
-        if (this.#tab.state.history.currentIndex === index) this.#reopen(index)
+      this.#tab.update({ url: entry.url, error: undefined })
+      page.goToHistoryEntry(engineId).catch(() => {
+        if (this.#errand.step === index) this.#reopen(index)
       })
     }
   }
@@ -137,8 +137,7 @@ export class TabNavigation {
 
   /** A navigation was refused before it began. */
   onRefused(): void {
-    const { requested, reopened, leaving } = this.#errand
-    if (requested || reopened || leaving !== undefined) this.stop()
+    if (this.#isUnderWay) this.stop()
   }
 
   /** The page has gone, and with it all that the engine knew. */
@@ -185,7 +184,9 @@ export class TabNavigation {
 
   #reopen(index: number): void {
     const url = this.#tab.state.history.entries[index]?.url
-    if (url !== undefined) this.#send({ reopened: { index, url, hasCommitted: false } }, url)
+    if (url === undefined) return
+    this.#tab.update({ url })
+    this.#send({ reopened: { index, url, hasCommitted: false } }, url)
   }
 
   #onLoadStart(url: string): void {
@@ -199,8 +200,8 @@ export class TabNavigation {
   #onCommit(): void {
     this.#hasCommitted = true
     this.#failure = undefined
-    const { reopened, leaving } = this.#errand
-    this.#errand = { reopened: reopened && { ...reopened, hasCommitted: true }, leaving }
+    const { reopened, step } = this.#errand
+    this.#errand = { reopened: reopened && { ...reopened, hasCommitted: true }, step }
   }
 
   #onLoadStop(url: string | undefined): void {
@@ -251,27 +252,20 @@ export class TabNavigation {
   }
 
   #follow(now: WebHistory): void {
-    const { reopened, leaving, requested } = this.#errand
-    const isCovered = this.#isCovered
-    const report = { before: this.#list, now, reopened, leaving, isCovered }
+    const { reopened, requested } = this.#errand
+    const report = { before: this.#list, now, reopened, isCovered: this.#isCovered }
     const { history, changes, hasReopened } = followEngine(this.#tab.state.history, report)
     this.#list = now
-    this.#errand = {
-      requested,
-      reopened: hasReopened ? undefined : reopened,
-      leaving: this.#shown?.entryId === leaving ? leaving : undefined,
-    }
+    this.#errand = { requested, reopened: hasReopened ? undefined : reopened }
     this.#change(history, changes)
   }
 
   /** The current entry says it, but for pages that no history takes, such as those that a script has made up. */
   #showEngineAddress(): void {
     if (this.#isCovered || this.#isSent || !this.#hasCommitted) return
-    const { entries } = this.#tab.state.history
-    const shown = this.#shown
-    const isListed = entries.some(({ engineId }) => engineId === shown?.entryId)
-    const isTransient = isBlank(shown?.url) && entries.length > 0
-    this.#tab.update({ url: isListed || isTransient ? undefined : shown?.url })
+    const url = this.#isOffRecord ? this.#shown?.url : undefined
+    const isTransient = isBlank(url) && this.#tab.state.history.entries.length > 0
+    this.#tab.update({ url: isTransient ? undefined : url })
   }
 
   /** In the place of the address that failed. */
@@ -289,7 +283,6 @@ export class TabNavigation {
     this.#fallback = undefined
     this.#hasCommitted = true
     this.#tab.update({ url: undefined, error: this.#failure })
-    if (this.#list) this.#follow(this.#list)
     this.#showEngineAddress()
   }
 
@@ -311,10 +304,27 @@ export class TabNavigation {
     return pageOf(this.#tab.state) !== 'webView'
   }
 
+  /** The index of the entry that the tab stands at, or will in a moment. */
+  get #aim(): number {
+    const { reopened, step } = this.#errand
+    return reopened?.index ?? step ?? this.#tab.state.history.currentIndex ?? 0
+  }
+
+  get #isUnderWay(): boolean {
+    return this.#errand.step !== undefined || this.#errand.reopened !== undefined || this.#isSent
+  }
+
   /** Whether no document has come yet of what the page was sent for. */
   get #isSent(): boolean {
     const { requested, reopened } = this.#errand
     return requested !== undefined || reopened?.hasCommitted === false
+  }
+
+  /** The page shows what no history takes. */
+  get #isOffRecord(): boolean {
+    const { entries } = this.#tab.state.history
+    const shown = this.#shown
+    return !!shown && !this.#isCovered && !entries.some(({ engineId }) => engineId === shown.entryId)
   }
 
   get #shown(): WebHistoryItem | undefined {
