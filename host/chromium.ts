@@ -2,12 +2,16 @@ import { spawn } from 'node:child_process'
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { fileURLToPath } from 'node:url'
 import type { Browser, Page } from 'puppeteer-core'
 import { PipeTransport } from './pipe_transport.ts'
 
 /** Where the window's own files come from, as the engine's profile remembers it for good. */
 const installOrigin = 'http://vexlan.localhost/'
 export const windowOrigin = `isolated-app://${windowId('vexlan')}/`
+
+/** Stand before the system's tools of the same names. */
+const silencedTools = fileURLToPath(new URL('silenced_tools', import.meta.url))
 
 interface ChromiumOptions {
   readonly profileFolder: string
@@ -48,6 +52,7 @@ export async function launchChromium(options: ChromiumOptions): Promise<RunningC
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // Else Ctrl+C in the terminal would end it before it has put its profile in order.
     detached: process.platform !== 'win32',
+    env: { ...process.env, PATH: `${silencedTools}${delimiter}${process.env.PATH}` },
   })
   const ended = new Promise<void>((resolve) => {
     running.once('exit', () => resolve())

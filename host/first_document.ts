@@ -17,14 +17,13 @@ interface FirstDocumentOptions {
 export function firstDocument(options: FirstDocumentOptions): () => Promise<string> {
   const { files, core, ...identity } = options
   return async () => {
-    const [language, onboarding, glassStyle, feedbackButton, look] = await Promise.all([
+    const [language, onboarding, glassStyle, look] = await Promise.all([
       files.read('app_locale_preference.txt'),
       files.read('onboarding_completion.json'),
       files.read('glassStyle.txt'),
-      files.read('feedback_floating_button_enabled.txt'),
       inTime(core.started),
     ])
-    return page({ ...identity, files: { language, onboarding, glassStyle, feedbackButton }, ...look })
+    return page({ ...identity, files: { language, onboarding, glassStyle }, ...look })
   }
 }
 

@@ -11,7 +11,6 @@ export interface StartRecord {
     readonly language?: string
     readonly onboarding?: string
     readonly glassStyle?: string
-    readonly feedbackButton?: string
   }
   /** What the core has stored; absent when the core was late or failed. */
   readonly themeMode?: string
