@@ -1,0 +1,50 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { PreferenceError } from '../../../protocol/errors.ts'
+import { int32, streamOperation } from '../../../protocol/wire/wire.ts'
+import { testWindow } from '../../../tests/test_window.ts'
+
+const { listenCore, openCallCount } = await import('./core_link.ts')
+const { fail } = await import('../../../core/runtime/answers.ts')
+
+const countTo = streamOperation(998, 'countTo', {
+  takes: { last: int32 },
+  item: int32,
+  fails: PreferenceError,
+})
+let stopped = 0
+testWindow.core.answerStream(countTo, ({ last }, { item, end }) => {
+  if (last < 0) fail(PreferenceError, PreferenceError.of.invalidValue({ field0: 'backwards' }))
+  for (let number = 1; number <= last; number++) item(number)
+  if (last < 3) queueMicrotask(end)
+  return () => {
+    stopped++
+  }
+})
+
+/** What a listener hears until the stream ends, or until it has heard enough. */
+function heard(last: number, enough = 99): Promise<(number | string)[]> {
+  const news: (number | string)[] = []
+  return new Promise((resolve) => {
+    const stop = listenCore(
+      countTo,
+      { last },
+      {
+        item(number) {
+          if (news.push(number) < enough) return
+          stop()
+          resolve(news)
+        },
+        end: (error) => resolve([...news, error?.message ?? 'end']),
+      },
+    )
+  })
+}
+
+test('a stream delivers its items and its end, also when the call for it fails', async () => {
+  assert.deepEqual(await heard(2), [1, 2, 'end'])
+  assert.deepEqual(await heard(-1), ['PreferenceError.invalidValue(field0: backwards)'])
+  assert.deepEqual(await heard(5, 4), [1, 2, 3, 4])
+  await new Promise((resolve) => setTimeout(resolve, 10))
+  assert.deepEqual([stopped, openCallCount(), testWindow.core.answers.openStreamCount], [2, 0, 0])
+})
