@@ -1,13 +1,20 @@
 import { coreBenches } from '../benches/core.ts'
 import { overlayBenches } from '../benches/overlays.ts'
 import { pageBenches } from '../benches/pages.ts'
+import { protectionBenches } from '../benches/protection.ts'
 import { startBenches } from '../benches/start.ts'
 import { buildWindowIfChanged } from './build.ts'
 
 /** Figures of speed with their medians. Words given run only the benches that have one of them in their name. */
 await buildWindowIfChanged()
 const chosen = process.argv.slice(2)
-for (const { name, unit, aim, run } of [...startBenches, ...coreBenches, ...overlayBenches, ...pageBenches]) {
+for (const { name, unit, aim, run } of [
+  ...startBenches,
+  ...coreBenches,
+  ...overlayBenches,
+  ...pageBenches,
+  ...protectionBenches,
+]) {
   if (chosen.length > 0 && !chosen.some((part) => name.includes(part))) continue
   const runs = await run()
   const median = [...runs].sort((a, b) => a - b)[Math.floor(runs.length / 2)] as number

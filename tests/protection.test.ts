@@ -41,8 +41,8 @@ after(() => {
 })
 
 const window = await openPageWindow('tests/protection_window.ts')
-const choose = (...choice: Parameters<TestProtection['choose']>) =>
-  window.browser.window.evaluate((key, isOn) => testProtection.choose(key, isOn), ...choice)
+const switchTrackerProtection = (isOn: boolean) =>
+  window.browser.window.evaluate((on) => testProtection.switchTrackerProtection(on), isOn)
 
 /** Which scripts and frames of the page the web was asked for, and what the page's report says. */
 async function visit(page: TestPage, url: string) {
@@ -78,14 +78,14 @@ test('a page loads without its trackers and can say which; off means off from th
     report: { enabled: true, totalBlocked: 3, events: [] },
   })
 
-  await choose('webviewTrackingProtectionEnabled', false)
+  await switchTrackerProtection(false)
   assert.equal(await page.run(({ view }) => view.protection.blockedTrackers.enabled), true)
   assert.deepEqual(await visit(page, 'http://news.test/'), {
     asked: [...harmless, ...trackers].sort(),
     report: { enabled: false, totalBlocked: 3, events: [] },
   })
 
-  await choose('webviewTrackingProtectionEnabled', true)
+  await switchTrackerProtection(true)
   assert.deepEqual((await visit(page, 'http://news.test/')).asked, harmless)
 })
 
@@ -117,7 +117,7 @@ test('a harmful site is not asked for anything, the person learns why and can go
   await page.run(({ view }) => view.goBack())
   await page.event('onTitleChanged', 'Quiet')
 
-  await choose('webviewSafeBrowsingEnabled', false)
+  await page.run(({ view }) => view.setSettings({ ...view.getSettings(), safeBrowsingEnabled: false }))
   await page.load('http://harmful.test/page')
   assert.ok(asked.includes('http://harmful.test/page'))
 })

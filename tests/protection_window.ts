@@ -1,16 +1,11 @@
 import './page_window.ts'
-import { nativeCoreService } from '../app/core_bridge/runtime/native_core_service.ts'
 import { savePreference } from '../app/settings/preferences/preference_store.ts'
 import { loadPrivacyReportHistory } from '../app/settings/preferences/privacy_report.ts'
 import { blockedInLastDay } from '../app/settings/preferences/privacy_report_history.ts'
 
 /** The window of `page_window.ts`, and what a person can switch and see of its protection. */
 const testProtection = {
-  async choose(key: 'webviewTrackingProtectionEnabled' | 'webviewSafeBrowsingEnabled', isOn: boolean) {
-    await nativeCoreService.ensureInitialized()
-    const { outcome } = await savePreference(key, isOn)
-    if (outcome !== 'success') throw new Error(`${key} was not saved`)
-  },
+  switchTrackerProtection: (isOn: boolean) => savePreference('webviewTrackingProtectionEnabled', isOn),
   /** Waits until something was written down. */
   async blockedToday(): Promise<number> {
     for (;;) {

@@ -52,7 +52,7 @@ export class VexlanWebViewController {
       : { partition: commonPartition, leave: () => {} }
     this.#leavePartition = leave
     this.#element = pageLayer.open(openedWindow?.partition ?? partition)
-    this.protection = new PageProtection(this.#element, { viewId: id, isPrivate: !!this.#settings.incognito })
+    this.protection = new PageProtection(this, this.#element)
     this.#events = new PageEvents(this, this.#element, explainFailures(callbacks))
     linkPage(id, this.#events)
     const details = { viewId: id, settings: this.#settings, userScripts: initialUserScripts ?? [] }

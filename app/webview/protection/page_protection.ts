@@ -2,6 +2,7 @@ import type { WebResourceError } from '../../../protocol/web_view/web_view.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { preferenceStore } from '../../settings/preferences/preference_store.ts'
 import type { PageElement } from '../page_layer.ts'
+import type { VexlanWebViewController } from '../page_view.ts'
 import type { WebViewEvents } from '../web_view_events.ts'
 import { recordBlockedTracker } from './blocked_tracker_history.ts'
 import { isLastWord, PageDocuments } from './page_documents.ts'
@@ -19,19 +20,13 @@ export interface ContentBlockingStats {
   readonly events: readonly { readonly uri: string }[]
 }
 
-interface ProtectionOptions {
-  readonly viewId: number
-  /** Private pages leave no record. */
-  readonly isPrivate: boolean
-}
-
 const maxEvents = 100
 
 /** Keeps trackers out of the pages of one view, and the view away from harmful sites. */
 export class PageProtection {
   /** The first page waits for it. */
   readonly ready = loadProtectionLists()
-  readonly #options: ProtectionOptions
+  readonly #view: VexlanWebViewController
   readonly #documents: PageDocuments
   readonly #trackerRequests
   #isListening = false
@@ -40,12 +35,12 @@ export class PageProtection {
   #events: { readonly uri: string }[] = []
   #totalBlocked = 0
 
-  constructor(element: PageElement, options: ProtectionOptions) {
-    this.#options = options
+  constructor(view: VexlanWebViewController, element: PageElement) {
+    this.#view = view
     this.#documents = new PageDocuments(element, () => this.#onNewPage())
     requestsOf(element, ['main-frame', 'sub-frame']).addEventListener('beforesendheaders', (event) => {
       this.#documents.onDocumentRequest(event)
-      refuseIfHarmful(event)
+      if (isHarmful(event.request.url, view)) refuse(event)
     })
     // Style sheets, fonts and media tell nobody of the person, and pages wait for them.
     this.#trackerRequests = requestsOf(element, [
@@ -66,7 +61,7 @@ export class PageProtection {
 
   get blockedTrackers(): ContentBlockingStats {
     return {
-      sourceId: String(this.#options.viewId),
+      sourceId: String(this.#view.id),
       enabled: this.#isOn,
       totalBlocked: this.#totalBlocked,
       events: this.#events,
@@ -95,7 +90,8 @@ export class PageProtection {
     event.preventDefault()
     this.#totalBlocked++
     if (!isLastWord(event)) this.#events = [...this.#events, { uri: url }].slice(-maxEvents)
-    if (!this.#options.isPrivate) recordBlockedTracker()
+    // Private pages leave no record.
+    if (!this.#view.getSettings().incognito) recordBlockedTracker()
   }
 }
 
@@ -103,16 +99,16 @@ function isTrackerProtectionOn(): boolean {
   return preferenceStore.read('webviewTrackingProtectionEnabled')
 }
 
-function isHarmful(url: string): boolean {
-  return preferenceStore.read('webviewSafeBrowsingEnabled') && protectionLists.harmfulSites?.has(url) === true
+function isHarmful(url: string, view: VexlanWebViewController): boolean {
+  return view.getSettings().safeBrowsingEnabled !== false && protectionLists.harmfulSites?.has(url) === true
 }
 
 /**
  * A request that is merely refused leaves the page from before in place, and nothing says why. With a header that no
  * request may have it fails like any other: the engine lists the address, sends nothing, and one can go back.
  */
-function refuseIfHarmful(event: RequestHeadersEvent): void {
-  if (isHarmful(event.request.url)) event.setRequestHeaders(new Headers({ Trailer: 'refused' }))
+function refuse(event: RequestHeadersEvent): void {
+  event.setRequestHeaders(new Headers({ Trailer: 'refused' }))
 }
 
 /** Whoever hears of a failed load learns it when it was Safe Browsing that has stopped it. */
@@ -120,7 +116,7 @@ export function explainFailures(callbacks: Partial<WebViewEvents>): Partial<WebV
   const { onReceivedError } = callbacks
   if (!onReceivedError) return callbacks
   const explained: WebViewEvents['onReceivedError'] = (view, request, error) =>
-    onReceivedError(view, request, isHarmful(request.url) ? harmfulSiteError() : error)
+    onReceivedError(view, request, isHarmful(request.url, view) ? harmfulSiteError() : error)
   return { ...callbacks, onReceivedError: explained }
 }
 
