@@ -4,6 +4,7 @@ import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import type { Browser, Page } from 'puppeteer-core'
+import { allowThirdPartyCookies } from './engine_preferences.ts'
 import { PipeTransport } from './pipe_transport.ts'
 
 /** Where the window's own files come from, as the engine's profile remembers it for good. */
@@ -47,6 +48,7 @@ export interface RunningChromium {
 export async function launchChromium(options: ChromiumOptions): Promise<RunningChromium> {
   const executablePath = findChromium()
   if (!executablePath) throw new Error('Chromium was not found. Install it, or name it in CHROMIUM_PATH.')
+  allowThirdPartyCookies(options.profileFolder)
   const running = spawn(executablePath, chromiumArguments(options), {
     // The protocol goes through the last two. When they close, however this process ends, Chromium ends too.
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
@@ -88,6 +90,8 @@ function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: Ch
     '--disable-popup-blocking',
     '--disable-prompt-on-repost',
     '--disable-hang-monitor',
+    // The protocol's pipe makes every page believe that no person is here, and many sites then let nobody in.
+    '--disable-blink-features=AutomationControlled',
     '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame',
     // The last two keep a frame's target the same while the protocol holds it.
     '--disable-features=Translate,MediaRouter,OptimizationHints,AcceptCHFrame,ProcessPerSiteUpToMainFrameThreshold,IsolateSandboxedIframes',

@@ -1,4 +1,7 @@
 import assert from 'node:assert/strict'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
 import { test } from 'node:test'
 import { openPageWindow } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
@@ -64,4 +67,19 @@ test('a part of a page fills the screen and goes back', async (t) => {
   await page.event('onExitFullscreen')
   await web.waitForFunction(() => innerWidth === 300)
   assert.equal(await width(), 300)
+})
+
+test('a page gets the file that the person has chosen', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<input type="file" onchange="this.files[0].text().then((text) => { document.title = text })">`,
+  })
+  const file = join(mkdtempSync(join(tmpdir(), 'vexlan-chosen-')), 'chosen.txt')
+  writeFileSync(file, 'chosen by hand')
+  t.after(() => rmSync(dirname(file), { recursive: true }))
+  const page = await window.open()
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  const [chooser] = await Promise.all([web.waitForFileChooser(), web.click('input')])
+  await chooser.accept([file])
+  await page.event('onTitleChanged', 'chosen by hand')
 })

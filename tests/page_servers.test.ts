@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict'
+import type { RequestListener } from 'node:http'
 import { test } from 'node:test'
 import type { HttpAuthRequest } from '../protocol/page_views.ts'
 import type { ServerTrustChallenge } from '../protocol/web_view/web_view.ts'
@@ -10,9 +11,18 @@ const window = await openPageWindow()
 
 test('a site that nobody vouches for is asked about, opens once accepted, and says nothing for the next one', async (t) => {
   const requested: string[] = []
-  const serve = (name: string) => (_: unknown, response: import('node:http').ServerResponse) => {
-    requested.push(name)
-    response.writeHead(200, { 'content-type': 'text/html' }).end(`<title>${name}</title>`)
+  const serve = (name: string): RequestListener => {
+    return ({ url }, response) => {
+      requested.push(name)
+      // Each request takes a connection of its own, and with it the certificate anew.
+      const type = url === '/script' ? 'text/javascript' : 'text/html'
+      response.writeHead(200, { 'content-type': type, connection: 'close' })
+      response.end(
+        url === '/script'
+          ? 'document.title += " and its script"'
+          : `<title>${name}</title><script src="/script"></script>`,
+      )
+    }
   }
   const first = await startUntrustedSite(t, 'one', serve('first'))
   const second = await startUntrustedSite(t, 'two', serve('second'))
@@ -41,7 +51,7 @@ test('a site that nobody vouches for is asked about, opens once accepted, and sa
     { url: second, isForMainFrame: true },
     { description: 'ERR_CERT_AUTHORITY_INVALID', type: 'FAILED_SSL_HANDSHAKE' },
   ])
-  assert.equal(await page.run(({ view }) => view.getTitle()), 'first')
+  assert.equal(await page.run(({ view }) => view.getTitle()), 'first and its script')
   assert.ok(!requested.includes('second'))
 })
 

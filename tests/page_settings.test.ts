@@ -101,3 +101,48 @@ test('a page knows what covers it, and can be scrolled out from under it', async
   await web.waitForFunction(() => document.documentElement.scrollHeight === 2064)
   await web.waitForFunction(() => document.querySelector('footer')?.clientHeight === 40)
 })
+
+test('cookies of other sites come and stay away as the person wants, for their scripts too', async (t) => {
+  const shown: string[] = []
+  const cookie = 'id=known; SameSite=None; Secure'
+  const other = await startTestSite(t, {
+    '/': (_, response) =>
+      response.writeHead(200, { 'content-type': 'text/html', 'set-cookie': cookie }).end(),
+    '/frame': ({ headers }, response) => {
+      shown.push(headers.cookie ?? '')
+      response.writeHead(200, { 'content-type': 'text/html' })
+      response.end(`<script>parent.postMessage(document.cookie, '*')</script>`)
+    },
+  })
+  const otherOrigin = other.origin.replace('127.0.0.1', 'localhost')
+  const site = await startTestSite(t, {
+    '/': `<script>onmessage = ({ data }) => { document.title = 'read ' + data }</script>
+      <iframe src="${otherOrigin}/frame"></iframe>`,
+  })
+  const page = await window.open()
+  await page.load(`${otherOrigin}/`)
+  for (const thirdPartyCookiesEnabled of [true, false, true]) {
+    await page.run(
+      ({ view }, isOn) => view.setSettings({ ...view.getSettings(), thirdPartyCookiesEnabled: isOn }),
+      thirdPartyCookiesEnabled,
+    )
+    await page.run(({ view }, url) => void view.loadUrl({ url }), site.url('/'))
+    const known = thirdPartyCookiesEnabled ? 'id=known' : ''
+    await page.event('onTitleChanged', `read ${known}`.trim())
+    assert.deepEqual(shown.splice(0), [known])
+  }
+})
+
+test('media waits for a person unless it may start by itself', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<script>new AudioContext().resume(); document.title = new AudioContext().state</script>',
+  })
+  for (const [mediaPlaybackRequiresUserGesture, state] of [
+    [true, 'suspended'],
+    [false, 'running'],
+  ] as const) {
+    const page = await window.open({ initialSettings: { mediaPlaybackRequiresUserGesture } })
+    await page.run(({ view }, url) => void view.loadUrl({ url }), site.url('/'))
+    await page.event('onTitleChanged', state)
+  }
+})

@@ -16,6 +16,8 @@ const errorTypes: Partial<Record<string, SslErrorType>> = {
 /** Lets the window decide about a page whose server the engine does not trust. */
 export class ViewCertificates {
   readonly #view: LiveView
+  /** What the window has accepted for this view, by host. */
+  readonly #accepted = new Map<string, Uint8Array>()
 
   constructor(view: LiveView) {
     this.#view = view
@@ -40,9 +42,13 @@ export class ViewCertificates {
   }
 
   async #ask(errorType: string, url: URL): Promise<boolean> {
-    // Only the page itself is worth a question. What it loads from such servers is refused, as everywhere.
-    if (url.href !== this.#view.loads.requestedUrl) return false
+    const accepted = this.#accepted.get(url.hostname)
+    const isPage = url.href === this.#view.loads.requestedUrl
+    // Only the page itself is worth a question. What it loads from other such servers is refused, as everywhere.
+    if (!isPage && !accepted) return false
     const der = await fetchServerCertificate(url.href)
+    if (der && accepted && Buffer.compare(der, accepted) === 0) return true
+    if (!isPage) return false
     const answer = await this.#view.ask(pageViewQuestions.onReceivedServerTrustAuthRequest, {
       protectionSpace: {
         authenticationMethod: 'NSURLAuthenticationMethodServerTrust',
@@ -53,6 +59,8 @@ export class ViewCertificates {
         sslError: { code: errorTypes[errorType] ?? 'INVALID', message: errorType },
       },
     })
-    return answer?.action === 'PROCEED'
+    const isAccepted = answer?.action === 'PROCEED'
+    if (isAccepted && der) this.#accepted.set(url.hostname, der)
+    return isAccepted
   }
 }

@@ -38,14 +38,16 @@ const switches: Partial<Record<WebViewSettingEffect, Apply>> = {
       }),
     ])
   },
-  thirdPartyCookies: async (session, { thirdPartyCookiesEnabled }) => {
-    await session.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 })
-    await session.send('Network.setCookieControls', {
-      enableThirdPartyCookieRestriction: thirdPartyCookiesEnabled === false,
-      ...otherCookieControls,
-    })
-    if (thirdPartyCookiesEnabled !== false) await session.send('Network.disable')
-  },
+  thirdPartyCookies: (session, { thirdPartyCookiesEnabled }) =>
+    // Sent in one go: a frame that has just got its process starts with the next command but these.
+    Promise.all([
+      session.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }),
+      session.send('Network.setCookieControls', {
+        enableThirdPartyCookieRestriction: thirdPartyCookiesEnabled === false,
+        ...otherCookieControls,
+      }),
+      ...(thirdPartyCookiesEnabled === false ? [] : [session.send('Network.disable')]),
+    ]),
 }
 
 const defaults = webViewSettings()
