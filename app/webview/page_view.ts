@@ -65,7 +65,7 @@ export class VexlanWebViewController {
   }
 
   async #begin(openingAddress: Promise<string>): Promise<void> {
-    const [address] = await Promise.all([openingAddress, this.protection.ready])
+    const address = await openingAddress
     if (!this.#isClosed) this.#element.src = address
   }
 
@@ -150,6 +150,7 @@ export class VexlanWebViewController {
 
   /** Resolves when the load has been handed to the engine, not when the page is there. */
   async loadUrl(request: URLRequest): Promise<void> {
+    await this.protection.ready
     await this.#call(pageViewCommands.load, { request }, undefined)
   }
 

@@ -5,9 +5,9 @@ import type { PageElement } from '../page_layer.ts'
 import type { VexlanWebViewController } from '../page_view.ts'
 import type { WebViewEvents } from '../web_view_events.ts'
 import { recordBlockedTracker } from './blocked_tracker_history.ts'
+import { loadProtectionLists, protectionLists } from './load_protection_lists.ts'
 import { isLastWord, PageDocuments } from './page_documents.ts'
 import { type PageRequestEvent, type RequestHeadersEvent, requestsOf } from './page_requests.ts'
-import { loadProtectionLists, protectionLists } from './protection_lists.ts'
 
 /** What a page has tried to load from trackers. */
 export interface ContentBlockingStats {
@@ -86,7 +86,7 @@ export class PageProtection {
     const { url, type } = event.request
     const documentUrl = this.#documents.sourceOf(event)
     const { pageUrl } = this.#documents
-    if (!this.#isOn || !protectionLists.trackers?.isTracker({ url, type, documentUrl, pageUrl })) return
+    if (!this.#isOn || !protectionLists?.trackers.isTracker({ url, type, documentUrl, pageUrl })) return
     event.preventDefault()
     this.#totalBlocked++
     if (!isLastWord(event)) this.#events = [...this.#events, { uri: url }].slice(-maxEvents)
@@ -100,7 +100,7 @@ function isTrackerProtectionOn(): boolean {
 }
 
 function isHarmful(url: string, view: VexlanWebViewController): boolean {
-  return view.getSettings().safeBrowsingEnabled !== false && protectionLists.harmfulSites?.has(url) === true
+  return view.getSettings().safeBrowsingEnabled !== false && protectionLists?.harmfulSites.has(url) === true
 }
 
 /**

@@ -48,6 +48,5 @@ export function requestsOf(element: PageElement, resourceTypes: readonly Resourc
   const { request } = element as PageElement & {
     readonly request: { createWebRequestInterceptor(options: InterceptorOptions): RequestInterceptor }
   }
-  const urlPatterns = ['*://*/*', 'ws://*/*', 'wss://*/*']
-  return request.createWebRequestInterceptor({ urlPatterns, blocking: true, resourceTypes })
+  return request.createWebRequestInterceptor({ urlPatterns: ['*://*/*'], blocking: true, resourceTypes })
 }
