@@ -1,4 +1,5 @@
 import type { VexlanWebViewHitTestResult } from './web_view/page_signals.ts'
+import type { WindowCommand } from './window_keys.ts'
 
 /**
  * What our scripts tell of events inside a live page, by message name. They see it through the isolated world, so the
@@ -8,6 +9,8 @@ export interface PageReports {
   readonly pointer: PointerReport
   readonly wheel: WheelReport
   readonly key: KeyReport
+  /** A key that the engine would have taken for our whole window. */
+  readonly windowKey: WindowCommand
   /** Where the frame's document is scrolled to. */
   readonly scroll: { readonly x: number; readonly y: number }
   /** A push at an edge that moved nothing. */

@@ -18,6 +18,8 @@ export const pageScripts: BuildOptions = {
   outdir: fileURLToPath(new URL('../.build/page_scripts', import.meta.url)),
   outbase: '.',
   bundle: true,
+  // The browser is built where it runs.
+  define: { isMac: String(process.platform === 'darwin') },
   format: 'iife',
   target: 'chrome140',
   minify: true,

@@ -282,8 +282,44 @@ test('Back leaves full screen first, then goes back, and ends the browser only w
 
   await back()
   await browser.window.waitForFunction(() => testTabs.summary()[0]?.startsWith('normal [vexlan://home]'))
+  for (let press = 0; press < 3; press++) await browser.window.mouse.click(500, 400, { button: 'back' })
+  assert.equal(await browser.window.$('[data-testid="browser-exit-confirmation-toast"]'), null)
   await back()
   await element(browser.window, 'browser-exit-confirmation-toast')
   await back()
   await browser.browser.closed
+})
+
+test('keys with which the engine would reload or close our whole window mean the tab in front', async (t) => {
+  let loads = 0
+  const site = await startTestSite(t, {
+    '/': (_, response) => {
+      loads++
+      response.writeHead(200, { 'content-type': 'text/html' }).end(`<title>${loads}</title><script>
+        addEventListener('keydown', (event) => {
+          event.stopPropagation()
+          if (event.shiftKey) event.preventDefault()
+        }, true)</script>`)
+    },
+  })
+  const browser = await openWindow(t)
+  const page = await browser.open(site.url('/'))
+  const tabs = (expected: string) =>
+    browser.window.waitForFunction((wanted) => testTabs.summary()[0] === wanted, {}, expected)
+  await browser.window.evaluate(() => testTabs.tabInFront().page?.focus())
+  // The page has a use of its own for this one.
+  await page.keyboard.down('Shift')
+  await page.keyboard.press('F5')
+  await page.keyboard.up('Shift')
+  await page.keyboard.press('F5')
+  await page.waitForFunction(() => document.title === '2')
+
+  await page.keyboard.down('Control')
+  await page.keyboard.press('t')
+  await tabs(`normal ${site.url('/')} [vexlan://home]`)
+  await browser.window.bringToFront()
+  await browser.window.keyboard.down('Control')
+  await browser.window.keyboard.press('w')
+  await tabs(`normal [${site.url('/')}]`)
+  assert.equal(loads, 2)
 })

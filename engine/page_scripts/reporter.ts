@@ -24,7 +24,6 @@ listenToPerson({
     noteScroll(event)
     noteScrolled(event)
   },
-  keydown: reportKey,
   beforeinput: reportFormText,
   input: reportEdit,
   submit: reportEdit,
@@ -35,6 +34,7 @@ listenToPerson({
   beforeunload: reportLeaving,
 })
 listenToPerson({ click: noteGesture, keydown: noteGesture, pointerup: noteGesture, touchend: noteGesture })
+listenToPerson({ keydown: reportKey }, { capture: true })
 listenToPerson({ contextmenu: reportLinkMenu }, {})
 navigation.addEventListener('navigate', stopExternalLinks)
 navigation.addEventListener('navigate', reportNavigation)

@@ -5,6 +5,7 @@ import '../pages/external_programs/external_programs.ts'
 import '../pages/fullscreen/page_fullscreen.ts'
 import '../pages/link_menu/link_menu.ts'
 import '../pages/prompts/page_prompts.ts'
+import '../pages/window_keys/window_keys.ts'
 import { activeWindowProvider, openNewTabFromScreen, workspaceLaunchProvider } from './workspace.ts'
 import { launchWorkspace } from './workspace_state.ts'
 

@@ -1,7 +1,10 @@
 import { glassModalStack } from './overlay_stack.ts'
 
-/** Escape means only what lies on top: a screen below may let it pass and still go back for the others. */
-export type BackCause = 'escape' | 'back'
+/**
+ * Escape means only what lies on top: a screen below may let it pass and still go back for the others. Only the key that
+ * is there for going back may leave the browser; the mouse's button is pressed too easily.
+ */
+export type BackCause = 'escape' | 'mouseButton' | 'back'
 type BackHandler = (cause: BackCause) => boolean
 
 const handlersBelow: BackHandler[] = []
@@ -35,7 +38,7 @@ export function followBackKeys(): () => void {
   const releaseButton = (event: MouseEvent) => {
     if (event.button !== mouseBackButton) return
     event.preventDefault()
-    dispatchBack()
+    dispatchBack('mouseButton')
   }
   addEventListener('keydown', pressKey)
   addEventListener('mouseup', releaseButton)

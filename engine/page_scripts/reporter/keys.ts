@@ -1,7 +1,8 @@
 import { report } from '../world.ts'
+import { reportWindowKey } from './window_keys.ts'
 
 export function reportKey(event: KeyboardEvent): void {
-  if (!mayBeShortcut(event)) return
+  if (!mayBeShortcut(event) || reportWindowKey(event)) return
   const { key, code, ctrlKey, altKey, shiftKey, metaKey, repeat } = event
   // The page's own listeners run after this one.
   setTimeout(() => {

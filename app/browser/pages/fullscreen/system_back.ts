@@ -39,7 +39,7 @@ export function followSystemBack(): () => void {
     const isRepeated = Date.now() < exitsUntilMs
     exitsUntilMs = 0
     if (order.some((step) => handlers.get(step)?.(cause))) return true
-    if (cause === 'escape') return false
+    if (cause !== 'back') return false
     leaveBrowser(isRepeated)
     return true
   })
