@@ -2,12 +2,10 @@ import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { InitError } from '../../protocol/errors.ts'
 import {
-  clearImageCache,
   clearLocalData,
   createNativeRuntime,
   createSyncVault,
   getNativeBuildInfo,
-  getStorageUsage,
   initializeRuntime,
   localSyncDeviceId,
   setInstallationId,
@@ -32,8 +30,6 @@ export function answerRuntime(core: Core): void {
     core.close()
     clearDataFiles(options.supportFolder, dbPath)
   })
-  answer(clearImageCache, () => {})
-  answer(getStorageUsage, () => ({ iconBytes1: 0n, iconBytes2: 0n, screenshotBytes: 0n }))
 
   answer(createSyncVault, () => Handle.standing('SyncVault'))
   answer(localSyncDeviceId, () => deviceId(core.db()))

@@ -23,3 +23,21 @@ export function storeThumbnail(
   if (persistAllowed) db.run('INSERT INTO tab_thumbnail (tab_id, image) VALUES (?, ?)', tabId, image)
   db.run('UPDATE tab SET thumbnail_at_ms = ? WHERE id = ?', persistAllowed ? Date.now() : null, tabId)
 }
+
+/** What they take up in the database. Private ones are in no file. */
+export function storedThumbnailBytes({ ordinary }: WorkspaceStores): number {
+  const row = ordinary.get<{ bytes: number }>('SELECT total(length(image)) AS bytes FROM tab_thumbnail')
+  return row?.bytes ?? 0
+}
+
+export function removeAllThumbnails(stores: WorkspaceStores): void {
+  stores.transaction(() => {
+    for (const db of stores.all) {
+      db.run('DELETE FROM tab_thumbnail')
+      db.run('UPDATE tab SET thumbnail_at_ms = NULL')
+    }
+  })
+  // Whoever clears them wants the room back, and neither the database nor its log gets smaller by itself.
+  stores.ordinary.run('VACUUM')
+  stores.ordinary.get('PRAGMA wal_checkpoint(TRUNCATE)')
+}

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict'
-import { globSync, readFileSync } from 'node:fs'
+import { globSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
+import { clearImageCache, getStorageUsage } from '../../protocol/runtime.ts'
 import { Handle, OperationError } from '../../protocol/wire/wire.ts'
 import * as getters from '../../protocol/workspace/getters.ts'
 import * as calls from '../../protocol/workspace/operations.ts'
@@ -283,6 +284,24 @@ test('what may not be kept removes what was kept before', async () => {
     [record.persistentThumbnailMeta, record.persistentWebViewStateMeta],
     [undefined, undefined],
   )
+})
+
+test('the pictures of tabs are counted, and cleared they give their room back', async () => {
+  const { call, dbPath, graph, newTab, newWindow, privateWindow } = await testWorkspace()
+  const tabIds = [await newTab(await newWindow()), await newTab(await privateWindow())]
+  const image = new Uint8Array(1_000_000)
+  for (const tabId of tabIds) await call(recordCalls.persistThumbnail, { tabId, image, persistAllowed: true })
+  const usage = async () => (await call(getStorageUsage)).screenshotBytes
+  assert.equal(await usage(), 1_000_000n)
+  await call(clearImageCache)
+  assert.equal(await usage(), 0n)
+  assert.deepEqual(
+    (await graph()).tabs.map((tab) => tab.persistentThumbnailMeta),
+    [undefined, undefined],
+  )
+  for (const tabId of tabIds) assert.equal(await call(calls.getThumbnail, { tabId }), undefined)
+  const files = [dbPath, `${dbPath}-wal`].map((path) => statSync(path).size)
+  assert.ok(Math.max(...files) < 1_000_000, String(files))
 })
 
 test('read field by field through handles, a workspace is the same as read at once', async () => {

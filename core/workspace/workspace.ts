@@ -1,4 +1,5 @@
 import { BrowserError } from '../../protocol/errors.ts'
+import { clearImageCache, getStorageUsage } from '../../protocol/runtime.ts'
 import {
   type AnyOperation,
   type ArgumentsOf,
@@ -19,7 +20,13 @@ import { readTab, readWindow, readWindows, readWorkspace } from './records.ts'
 import { handleOf, MissingRowError, rowId, rowOf, tabRow, windowRow } from './rows.ts'
 import { WorkspaceStores } from './stores.ts'
 import { closeAllTabs, closeTab, createTab, moveTabs } from './tabs.ts'
-import { readThumbnail, storeThumbnail, thumbnailMeta } from './thumbnails.ts'
+import {
+  readThumbnail,
+  removeAllThumbnails,
+  storedThumbnailBytes,
+  storeThumbnail,
+  thumbnailMeta,
+} from './thumbnails.ts'
 import { closeWindow, createWindow, focusTab, focusWindow, privateWindowId, renameWindow } from './windows.ts'
 
 export type WorkspaceAnswer = <O extends AnyOperation>(
@@ -175,6 +182,12 @@ export function answerWorkspace(core: Core): void {
     metaOf,
   )
   answer(calls.getThumbnail, ({ tabId }) => readThumbnail(stores, rowId(tabId)))
+  core.answer(clearImageCache, () => removeAllThumbnails(stores))
+  core.answer(getStorageUsage, () => ({
+    iconBytes1: 0n,
+    iconBytes2: 0n,
+    screenshotBytes: BigInt(storedThumbnailBytes(stores)),
+  }))
 
   answer(calls.persistTabWebViewState, ({ tab, ...state }) => storePageState(stores, rowOf(tab), state))
   answer(calls.getTabWebViewState, ({ tab }) => readPageState(stores, rowOf(tab)))

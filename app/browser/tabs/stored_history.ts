@@ -1,6 +1,8 @@
 import { atom } from 'jotai'
 import { CircleAlert } from 'lucide-react'
+import { BrowserError } from '../../../protocol/errors.ts'
 import type { BrowserTab } from '../../../protocol/workspace/tabs.ts'
+import { declaredErrorOf } from '../../core_bridge/runtime/core_errors.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
@@ -46,7 +48,7 @@ export class StoredHistory {
   async #write(change: HistoryChange): Promise<void> {
     const { id } = this.#tab
     const result = await storeChange(id, change)
-    const isFailed = result.outcome === 'failure' && !this.#tab.lifetime.aborted
+    const isFailed = result.outcome === 'failure' && !hasGone(result.error)
     if (isFailed) this.#sayFailure(change, result.error)
     const known = isFailed ? await tabServiceClient.getTab(id) : result
     this.#waiting--
@@ -69,6 +71,12 @@ export class StoredHistory {
     logTabWarning(this.#tab, `navigation_history_taken_over tabId=${this.#tab.id}`)
     this.#tab.update({ history: withEngineIds(stored, history) })
   }
+}
+
+/** The tab has closed while its change was on the way. */
+function hasGone(error: unknown): boolean {
+  const declared = declaredErrorOf(error)
+  return BrowserError.is(declared) && declared.tag === 'notFound' && declared.entity === 'BrowserTab'
 }
 
 function storeChange(tabId: string, change: HistoryChange): Promise<OperationResult<BrowserTab>> {

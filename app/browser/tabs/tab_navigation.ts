@@ -242,6 +242,8 @@ export class TabNavigation {
     if (!now) return
     const wanted = this.#errand.requested?.url ?? this.#errand.reopened?.url
     this.#follow(now)
+    // It may have come while nobody knew the entry yet.
+    this.#onTitle(page, page.getTitle())
     // Another place in the same page: nothing else will tell that it was reached.
     if (this.#isSent && !page.isLoading() && this.#shown?.url === wanted) {
       this.#onCommit()

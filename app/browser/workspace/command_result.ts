@@ -9,3 +9,6 @@ export const skipped = { outcome: 'skipped' } as const
 export function refused(operation: string, reason: string): OperationResult<never> {
   return { outcome: 'failure', operation, error: new StateError(reason) }
 }
+
+/** Whoever asks may pass on what a page, an extension or another program has written. */
+export const noPage = 'Only web pages and pages of the browser can be opened'

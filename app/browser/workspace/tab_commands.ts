@@ -1,7 +1,8 @@
 import { BrowserWindowSettings } from '../../../protocol/workspace/windows.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
+import { isSupportedLinkUrl } from '../../shell/link_checks.ts'
 import { findTab } from '../tabs/open_tabs.ts'
-import { type CommandResult, refused, skipped } from './command_result.ts'
+import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
 import { currentWindow, windowById, windowOfTab } from './workspace_graph.ts'
 import { restoreWorkspace, select, shownWorkspace } from './workspace_state.ts'
 
@@ -32,6 +33,7 @@ export async function createTab({
   pinned = false,
 }: Omit<NewTab, 'focus'>): Promise<CommandResult<string>> {
   if (!windowById(shownWorkspace(), windowId)) return skipped
+  if (url !== undefined && !isSupportedLinkUrl(url)) return refused('workspace.createTab', noPage)
   const created = await tabServiceClient.createTab(windowId, { url, openerTabId, position: index })
   if (created.outcome !== 'success') return created
   const tabId = created.value.id

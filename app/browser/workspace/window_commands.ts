@@ -2,8 +2,9 @@ import { BrowserWindowSettings } from '../../../protocol/workspace/windows.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
 import { windowServiceClient } from '../../core_bridge/workspace/window_service_client.ts'
+import { isSupportedLinkUrl } from '../../shell/link_checks.ts'
 import { homeUrl } from '../tabs/internal_pages.ts'
-import { type CommandResult, refused, skipped } from './command_result.ts'
+import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
 import { type WorkspaceWindow, windowById, windowOfTab } from './workspace_graph.ts'
 import { restoreWorkspace, select, shownWorkspace } from './workspace_state.ts'
 
@@ -22,6 +23,7 @@ export async function openWindow({
   moveTabId,
   focus,
 }: NewWindow): Promise<CommandResult<string>> {
+  if (!urls.every(isSupportedLinkUrl)) return refused('workspace.createUnselectedWindow', noPage)
   const created = await windowServiceClient.createUnselectedWindow(name)
   if (created.outcome !== 'success') return created
   const window = created.value

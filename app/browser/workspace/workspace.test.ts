@@ -3,6 +3,7 @@ import { beforeEach, test } from 'node:test'
 import { testWindow } from '../../../tests/test_window.ts'
 import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
+import { browserToastProvider } from '../../design/overlays/toasts.ts'
 import { store } from '../../shell/store.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { effectiveUrl } from '../tabs/tab_state.ts'
@@ -143,6 +144,24 @@ test('a selection made while the workspace is read stays', async () => {
   await activateTab(tab)
   await restoring
   assert.deepEqual(summary(), ['normal* home [history]', 'private'])
+})
+
+test('only web pages and our own open, whoever hands over the address', async () => {
+  for (const url of ['javascript:alert(1)', 'data:text/html,x', 'file:///etc/passwd', 'vexlan://nowhere']) {
+    const refusal = /Only web pages and pages of the browser can be opened$/
+    assert.match(await failed(openTab({ windowId: windowId(0), url, focus: true })), refusal)
+    assert.match(await failed(openWindow({ urls: ['https://a.test/', url], focus: true })), refusal)
+  }
+  assert.deepEqual(summary(), ['normal* [home]', 'private'])
+})
+
+test('a step that is on its way when its tab closes is no failure', async () => {
+  const tab = findTab(await open('history'))
+  assert.ok(tab)
+  const closing = closeTab(tab.id)
+  tab.navigation.showOwnPage('vexlan://version')
+  await Promise.all([closing, tab.navigation.stored.written()])
+  assert.deepEqual(store.get(browserToastProvider), [])
 })
 
 test('all tabs of a window close together, unless they have changed while they were shown going', async () => {

@@ -5,15 +5,17 @@ interface UserAgentData {
   getHighEntropyValues(names: readonly string[]): Promise<{ platformVersion?: string; model?: string }>
 }
 
-let environment: Promise<Readonly<Record<string, unknown>>> | undefined
+type DeviceEnvironment = Awaited<ReturnType<typeof read>>
+
+let environment: Promise<DeviceEnvironment> | undefined
 
 /** The device, its system and this browser, for records that somebody else reads. */
-export function readDeviceEnvironment(): Promise<Readonly<Record<string, unknown>>> {
+export function readDeviceEnvironment(): Promise<DeviceEnvironment> {
   environment ??= read()
   return environment
 }
 
-async function read(): Promise<Readonly<Record<string, unknown>>> {
+async function read() {
   const { appVersion, buildNumber } = startRecord
   const { userAgentData } = navigator as { userAgentData?: UserAgentData }
   const details = await userAgentData?.getHighEntropyValues(['platformVersion', 'model'])

@@ -8,6 +8,7 @@ import { currentEntry } from '../../tabs/navigation_history.ts'
 import { siteForLog } from '../../tabs/tab_log.ts'
 import { pageOf } from '../../tabs/tab_state.ts'
 import type { Clock } from './clock.ts'
+import { readDeviceEnvironment } from './device_environment.ts'
 import { type PageState, pageStateClient } from './page_state_client.ts'
 
 /** One document of a page: the page's own or that of a frame. */
@@ -20,7 +21,7 @@ export interface KeptDocument extends DocumentState {
 const storingDelayMs = 1000
 const answerLimitMs = 2000
 
-export function encodePageState(sourceUrl: string, documents: readonly KeptDocument[]): PageState {
+function encodePageState(sourceUrl: string, documents: readonly KeptDocument[]): PageState {
   return {
     platform: 'android',
     schemaVersion: 1,
@@ -93,7 +94,8 @@ export class KeptPageState {
     if (!url || url !== this.#view.getUrl()) return false
     const documents = await this.#readDocuments(url)
     if (!documents || pageLifetime.aborted || this.#view.getUrl() !== url) return false
-    const pageState = encodePageState(url, documents)
+    const { osVersion } = await readDeviceEnvironment()
+    const pageState = { ...encodePageState(url, documents), captureOsVersion: osVersion }
     if (isSame(this.#stored, pageState)) return !this.#isAnswerToForm
     const result = await pageStateClient.persist(id, pageState)
     if (result.outcome === 'success') this.#stored = pageState

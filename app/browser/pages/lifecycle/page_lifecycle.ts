@@ -10,6 +10,7 @@ import { appLifecycleProvider } from '../../../shell/app_lifecycle.ts'
 import { serveHost } from '../../../shell/host_channels.ts'
 import { store } from '../../../shell/store.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
+import { within } from '../../../userscripts/runtime/time_limit.ts'
 import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
@@ -49,10 +50,7 @@ export function holdPage(tab: BrowserTabRuntime, reason: string): () => void {
 /** Before the workspace opens its first page. */
 export function startPageLifecycle(clock: Clock = systemClock): void {
   const pages = new Map<BrowserTabRuntime, PageExecution>()
-  serveHost(
-    memoryPressure.onMemoryPressure,
-    makeRoomIn(() => [...pages.values()]),
-  )
+  serveHost(memoryPressure.onMemoryPressure, makeRoomIn(pages))
   followWebViewPreferences()
   addTabPageService(() => siteUserAgents)
   addTabPageService(pageDiagnostics)
@@ -66,10 +64,8 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
       onWebViewCreated(view) {
         if (tab.page !== view) return
         restored = restoreDocuments(tab, view).catch((error) => {
-          logWarning(`tab_webview_state_restore_failed tabId=${tab.id}`, {
-            scope: 'TabSessionPersistence',
-            error,
-          })
+          const scope = 'TabSessionPersistence'
+          if (!tab.isPrivate) logWarning(`tab_webview_state_restore_failed tabId=${tab.id}`, { scope, error })
         })
         state = new KeptPageState(tab, view, clock)
         const execution = new PageExecution(tab, view, state, clock)
@@ -124,11 +120,16 @@ function situationOf(tab: BrowserTabRuntime): PageSituation {
   }
 }
 
+/** One page that does not answer must not keep the others awake. */
+const reviewLimitMs = 10_000
+
 /**
  * Puts one tab to sleep for each word of the host, the one that was left longest ago. What can't go is passed over.
  * The host goes on telling while memory is short.
  */
-function makeRoomIn(pages: () => PageExecution[]): (level: string | undefined) => Promise<void> {
+function makeRoomIn(
+  pages: ReadonlyMap<BrowserTabRuntime, PageExecution>,
+): (level: string | undefined) => Promise<void> {
   let wanted: MemoryPressure | undefined
   let isUnderWay = false
   return async (level) => {
@@ -142,11 +143,22 @@ function makeRoomIn(pages: () => PageExecution[]): (level: string | undefined) =
       const pressure: MemoryPressure = wanted
       wanted = undefined
       // Of those that nobody has seen yet, the page opened last comes first.
-      const leftLongestAgo = pages()
-        .reverse()
-        .sort((one, other) => one.leftAs - other.leftAs)
-      for (const page of leftLongestAgo) if (await page.review(pressure).catch(() => false)) break
+      const leftLongestAgo = [...pages].reverse().sort(([, one], [, other]) => one.leftAs - other.leftAs)
+      for (const [tab, page] of leftLongestAgo) if (await isAsleepAfter(page.review(pressure), tab)) break
     }
     isUnderWay = false
+  }
+}
+
+async function isAsleepAfter(
+  review: Promise<boolean>,
+  { id, isPrivate }: BrowserTabRuntime,
+): Promise<boolean> {
+  try {
+    return await within(reviewLimitMs, review)
+  } catch (error) {
+    const scope = 'WorkspaceExecutionCoordinator'
+    if (!isPrivate) logWarning(`workspace_reclaim_failed tabId=${id}`, { scope, error })
+    return false
   }
 }
