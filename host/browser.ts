@@ -128,19 +128,20 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
     const window = await openWindow(chromium)
     window.on('close', close)
     serveSystemUi(channels, window)
-    await PageEngine.start({
-      chromium,
-      window,
-      channels,
-      pageScripts: readPageScripts(),
-      downloadFolder: join(profile.temporary, 'page_downloads'),
-    })
-    link.resolve(
-      await WindowLink.open(window, {
+    const [opened] = await Promise.all([
+      WindowLink.open(window, {
         core: (message) => core.receive(message),
         host: (message) => channels.receive(message),
       }),
-    )
+      PageEngine.start({
+        chromium,
+        window,
+        channels,
+        pageScripts: readPageScripts(),
+        downloadFolder: join(profile.temporary, 'page_downloads'),
+      }),
+    ])
+    link.resolve(opened)
     if (options.size) await sizeWindow(window, options.size)
     return {
       profile,

@@ -43,6 +43,7 @@ function page(record: StartRecord): string {
 <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
 <title>Vexlan 浏览器</title>
 <link rel="stylesheet" href="/main.css">
+<link rel="modulepreload" href="/main.js">
 <script type="application/json" id="${startRecordId}">${JSON.stringify(record).replaceAll('<', '\\u003c')}</script>
 <body>
 <div id="root"></div>

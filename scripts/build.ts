@@ -16,6 +16,7 @@ const options: BuildOptions = {
   splitting: true,
   format: 'esm',
   target: 'chrome140',
+  charset: 'utf8',
   jsx: 'automatic',
   sourcemap: true,
   minify: true,
