@@ -113,6 +113,31 @@ test('a page asks for a name and gets the text typed; behind another tab it gets
   assert.equal(await page.evaluate('ask()'), null)
 })
 
+test('a page that goes on asking can be silenced until the person loads it anew', async (t) => {
+  let loads = 0
+  const site = await startTestSite(t, {
+    '/': (_, response) => {
+      loads++
+      // It loads itself anew, which changes nothing.
+      response.writeHead(200, { 'content-type': 'text/html' }).end(`<script>
+        for (let count = 1; count <= 9; count++) alert(count)
+        document.title = 'sure? ' + confirm('Sure?')
+        if (${loads} < 3) location.reload()</script>`)
+    },
+  })
+  const browser = await openWindow(t)
+  await browser.load(site.url('/'))
+  await browser.press('browser-web-alert-accept')
+  await browser.press('browser-web-end-dialogs')
+  await browser.window.waitForFunction(
+    () => testTabs.displayText(testTabs.tabInFront().state) === 'sure? false',
+  )
+  while (loads < 3) await setTimeout(20)
+  await browser.untilShown(site.url('/'))
+  await browser.window.evaluate(() => void testTabs.tabInFront().navigation.reload())
+  await browser.press('browser-web-alert-accept')
+})
+
 test('a page asks for the camera and is refused; for the place only until the site has an answer', async (t) => {
   const site = await startTestSite(t, {
     '/': `<script>

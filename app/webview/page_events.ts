@@ -179,6 +179,7 @@ export class PageEvents {
         hasGesture: userInitiated,
         isForMainFrame: isMainFrame,
         request: { url },
+        sourceFrame: { isMainFrame },
       }),
   }
 

@@ -183,6 +183,7 @@ function describeNavigation(
 ): NavigationAction {
   const frame = view.frames.get(frameId)
   const isForMainFrame = frameId === view.targetId
+  const described = { isMainFrame: isForMainFrame, securityOrigin: securityOrigin(frame) }
   return {
     hasGesture: frame?.hasGesture ?? false,
     isForMainFrame,
@@ -193,7 +194,8 @@ function describeNavigation(
       method: request.method,
       headers: request.headers,
     },
-    targetFrame: { isMainFrame: isForMainFrame, securityOrigin: securityOrigin(frame) },
+    sourceFrame: frame?.reason && described,
+    targetFrame: described,
   }
 }
 

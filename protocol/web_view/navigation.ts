@@ -49,6 +49,7 @@ const navigationFields = {
   navigationType: optional(NavigationType),
   request: URLRequest,
   shouldPerformDownload: optional(bool),
+  /** Absent when no page has begun it but the person. */
   sourceFrame: optional(FrameInfo),
   targetFrame: optional(FrameInfo),
 }

@@ -1,7 +1,11 @@
 import { Globe } from 'lucide-react'
-import { type ComponentProps, type ReactNode, useEffect, useState } from 'react'
+import { type ComponentProps, createContext, type ReactNode, useContext, useEffect, useState } from 'react'
 import { type GlassAlertAction, GlassAlertDialog } from '../../../design/overlays/GlassAlertDialog.tsx'
+import { pair } from '../../../l10n/l10n.ts'
 import styles from './PagePrompt.module.css'
+
+/** Set where the person may have had enough of the page's questions. */
+export const EndQuestions = createContext<(() => void) | undefined>(undefined)
 
 interface PagePromptProps {
   readonly testId: string
@@ -23,7 +27,17 @@ export function PagePrompt({ testId, title, children, refuse, accept, givesAcces
     const timer = setTimeout(() => setIsNoticed(true), noticedAfterMs)
     return () => clearTimeout(timer)
   }, [])
-  const actions = [...(refuse ? [refuse] : []), isNoticed ? accept : { ...accept, onPressed: undefined }]
+  const endQuestions = useContext(EndQuestions)
+  const end = {
+    label: pair('不再显示此网页的提示', 'No More Dialogs from This Page'),
+    testId: 'browser-web-end-dialogs',
+    onPressed: endQuestions,
+  }
+  const actions = [
+    ...(endQuestions ? [end] : []),
+    ...(refuse ? [refuse] : []),
+    isNoticed ? accept : { ...accept, onPressed: undefined },
+  ]
   return (
     <div className={styles.prompt} data-testid={testId}>
       <GlassAlertDialog title={title} actions={actions}>

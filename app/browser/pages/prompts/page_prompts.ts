@@ -4,6 +4,7 @@ import { decideServerTrust } from './certificate_prompt.tsx'
 import { askToEndPage } from './hung_page_prompt.tsx'
 import { showAlert, showConfirm, showPrompt } from './javascript_dialogs.tsx'
 import { askToLeavePage } from './leave_page_prompt.tsx'
+import { PagePatience } from './page_patience.ts'
 import { PageQuestion } from './page_question.ts'
 import { decideGeolocation, decidePermissionRequest } from './permission_prompts.tsx'
 import { askToSignIn } from './sign_in_prompt.tsx'
@@ -16,9 +17,17 @@ addTabPageService((tab) => {
     shownDocument = new AbortController()
   }
   let hung = new AbortController()
-  const questionOf = (page: VexlanWebViewController, lifetime = shownDocument.signal) =>
-    new PageQuestion(tab, page, lifetime)
+  const patience = new PagePatience()
+  const questionOf = (page: VexlanWebViewController) =>
+    new PageQuestion(tab, page, { lifetime: shownDocument.signal, patience })
+  /** Not the page's wish, or one that the person has asked for. */
+  const plainQuestionOf = (page: VexlanWebViewController, lifetime = shownDocument.signal) =>
+    new PageQuestion(tab, page, { lifetime })
   return {
+    shouldOverrideUrlLoading: (_, action) => {
+      patience.onNavigation(action)
+      return undefined
+    },
     onLoadStart: endQuestions,
     onPageCommitVisible: endQuestions,
     onJsAlert: (page, request) => showAlert(questionOf(page), request),
@@ -27,15 +36,15 @@ addTabPageService((tab) => {
     onGeolocationPermissionsShowPrompt: (page, origin) => decideGeolocation(questionOf(page), origin),
     onPermissionRequest: (page, request) => decidePermissionRequest(questionOf(page), request),
     onReceivedServerTrustAuthRequest: (page, challenge) => decideServerTrust(questionOf(page), challenge),
-    onReceivedHttpAuthRequest: (page, request) => askToSignIn(questionOf(page), request),
+    onReceivedHttpAuthRequest: (page, request) => askToSignIn(plainQuestionOf(page), request),
     onJsBeforeUnload: async (page) => {
-      const answer = await askToLeavePage(questionOf(page))
+      const answer = await askToLeavePage(plainQuestionOf(page))
       if (answer.action === 'CANCEL') tab.navigation.stop()
       return answer
     },
     onRenderProcessUnresponsive: async (page) => {
       hung = new AbortController()
-      if (await askToEndPage(questionOf(page, hung.signal))) await page.terminate()
+      if (await askToEndPage(plainQuestionOf(page, hung.signal))) await page.terminate()
     },
     onRenderProcessResponsive: () => hung.abort(),
     onRenderProcessGone: () => {

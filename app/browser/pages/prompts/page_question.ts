@@ -1,3 +1,4 @@
+import { createElement } from 'react'
 import {
   dismissGlassModal,
   type OverlayRequest,
@@ -7,24 +8,32 @@ import { store } from '../../../shell/store.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
+import { EndQuestions } from './PagePrompt.tsx'
+import type { PagePatience } from './page_patience.ts'
 
 /** Something that a page wants to know from the person. It is over when the document that asks has gone. */
 export class PageQuestion {
   readonly tab: BrowserTabRuntime
   readonly #page: VexlanWebViewController
   readonly #lifetime: AbortSignal
+  readonly #patience: PagePatience | undefined
 
-  constructor(tab: BrowserTabRuntime, page: VexlanWebViewController, documentLifetime: AbortSignal) {
+  constructor(
+    tab: BrowserTabRuntime,
+    page: VexlanWebViewController,
+    { lifetime, patience }: { readonly lifetime: AbortSignal; readonly patience?: PagePatience },
+  ) {
     this.tab = tab
+    this.#patience = patience
     this.#page = page
-    this.#lifetime = AbortSignal.any([tab.pageLifetime, documentLifetime])
+    this.#lifetime = AbortSignal.any([tab.pageLifetime, lifetime])
   }
 
   /** What nobody can see gets no answer but the safe one. */
   get isSeen(): boolean {
     const { tab } = this
     const isInFront = tab.page === this.#page && store.get(activeTabIdProvider) === tab.id
-    return !this.isOver && isInFront && this.#page.isShown
+    return !this.isOver && isInFront && this.#page.isShown && !this.#patience?.isEnded
   }
 
   get isOver(): boolean {
@@ -45,9 +54,22 @@ export class PageQuestion {
     const id = {}
     const close = () => dismissGlassModal(id)
     this.#lifetime.addEventListener('abort', close)
-    const answer = await showGlassModal(render, { ...options, id, onBack: close })
+    const answer = await showGlassModal(this.#withEnd(render), { ...options, id, onBack: close })
+    this.#patience?.noteAnswer()
     this.#lifetime.removeEventListener('abort', close)
     return this.isOver ? undefined : answer
+  }
+
+  #withEnd<Answer>(render: OverlayRequest<Answer>['render']): OverlayRequest<Answer>['render'] {
+    const patience = this.#patience
+    if (!patience?.isTried) return render
+    return (modal) => {
+      const endQuestions = () => {
+        patience.end()
+        modal.close()
+      }
+      return createElement(EndQuestions, { value: endQuestions }, render(modal))
+    }
   }
 }
 

@@ -1,0 +1,31 @@
+import type { NavigationAction } from '../../../../protocol/web_view/web_view.ts'
+
+/** How soon after an answer the next question is one too many. */
+const tooSoonMs = 3000
+
+/** A page that asks one thing after the other would lock the window, so the person can put an end to it. */
+export class PagePatience {
+  #isEnded = false
+  #answeredAtMs = Number.NEGATIVE_INFINITY
+
+  get isEnded(): boolean {
+    return this.#isEnded
+  }
+
+  get isTried(): boolean {
+    return performance.now() - this.#answeredAtMs < tooSoonMs
+  }
+
+  noteAnswer(): void {
+    this.#answeredAtMs = performance.now()
+  }
+
+  end(): void {
+    this.#isEnded = true
+  }
+
+  /** The person has gone on by themselves. What a page loads without them changes nothing. */
+  onNavigation({ isForMainFrame, sourceFrame, hasGesture }: NavigationAction): void {
+    if (isForMainFrame && (!sourceFrame || hasGesture)) this.#isEnded = false
+  }
+}
