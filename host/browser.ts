@@ -2,8 +2,6 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Browser as Chromium, Page } from 'puppeteer-core'
-import { PageEngine } from '../engine/page_engine.ts'
-import { readPageScripts } from '../engine/views/page_scripts.ts'
 import { AssetServer } from './asset_server.ts'
 import { Channels } from './channels.ts'
 import { launchChromium, openWindow, type RunningChromium, sizeWindow } from './chromium.ts'
@@ -92,11 +90,11 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
     response.end(await document())
   })
-  // The window's program must find its bindings, so it is handed out when they are there.
-  assets.answer('/main.js', async (response) => {
+  // The window's program must find its bindings, so it begins when they are there. It is loaded before.
+  assets.answer('/begin.js', async (response) => {
     await link.promise
     response.writeHead(200, { 'content-type': 'text/javascript', 'cache-control': 'no-store' })
-    response.end(readFileSync(join(folder, 'main.js')))
+    response.end("import '/main.js'")
   })
 
   const ended = Promise.withResolvers<void>()
@@ -117,12 +115,19 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
 
   let running: RunningChromium | undefined
   try {
-    running = await launchChromium({
+    const launching = launchChromium({
       profileFolder: profile.engine,
       assetPort: assets.port,
       headless: options.headless,
       ...(options.debugPort !== undefined && { debugPort: options.debugPort }),
     })
+    launching.catch(() => {})
+    // Loaded while Chromium starts.
+    const [{ PageEngine }, { readPageScripts }] = await Promise.all([
+      import('../engine/page_engine.ts'),
+      import('../engine/views/page_scripts.ts'),
+    ])
+    running = await launching
     const { chromium, processId } = running
     chromium.on('disconnected', close)
     const window = await openWindow(chromium)

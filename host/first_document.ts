@@ -47,6 +47,6 @@ function page(record: StartRecord): string {
 <script type="application/json" id="${startRecordId}">${JSON.stringify(record).replaceAll('<', '\\u003c')}</script>
 <body>
 <div id="root"></div>
-<script type="module" src="/main.js"></script>
+<script type="module" src="/begin.js"></script>
 `
 }

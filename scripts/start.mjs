@@ -1,6 +1,7 @@
 // Plain JavaScript: the first start may run on an older Node.js than the one that the packages bring.
 import { spawnSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
+import module from 'node:module'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -10,6 +11,8 @@ const [script, ...args] = process.argv.slice(2)
 installPackages()
 const program = join(project, 'node_modules', '.bin', 'node')
 if (process.versions.node.split('.')[0] >= 26) {
+  // Our sources are compiled once, not at every start.
+  module.enableCompileCache(join(project, '.build', 'compiled'))
   process.argv.splice(1, 2, join(project, script))
   await import(new URL(`../${script}`, import.meta.url).href)
 } else {
