@@ -9,7 +9,7 @@ import puppeteer from 'puppeteer-core'
 import { windowOrigin } from '../host/chromium.ts'
 import { type Bench, repeat } from './bench.ts'
 
-const project = fileURLToPath(new URL('..', import.meta.url))
+export const project = fileURLToPath(new URL('..', import.meta.url))
 
 export const startBenches: Bench[] = [
   {
@@ -24,7 +24,7 @@ export const startBenches: Bench[] = [
 ]
 
 /** From the command a person types to a window that answers, by the window's own clock. */
-async function startTime(profile: string): Promise<number> {
+export async function startTime(profile: string): Promise<number> {
   const port = await freePort()
   const began = Date.now()
   const args = ['start', '--', '--headless', '--profile', profile, '--debug-port', String(port)]
@@ -44,7 +44,7 @@ async function startTime(profile: string): Promise<number> {
   return readyAt - began
 }
 
-async function connectWhenOpen(port: number) {
+export async function connectWhenOpen(port: number) {
   for (;;) {
     try {
       return await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
@@ -54,7 +54,7 @@ async function connectWhenOpen(port: number) {
   }
 }
 
-async function freePort(): Promise<number> {
+export async function freePort(): Promise<number> {
   const server = createServer().listen(0, '127.0.0.1')
   await new Promise((resolve) => server.once('listening', resolve))
   const { port } = server.address() as AddressInfo

@@ -3,6 +3,7 @@ import { overlayBenches } from '../benches/overlays.ts'
 import { pageBenches } from '../benches/pages.ts'
 import { protectionBenches } from '../benches/protection.ts'
 import { startBenches } from '../benches/start.ts'
+import { tabBenches } from '../benches/tabs.ts'
 import { buildWindowIfChanged } from './build.ts'
 
 /** Figures of speed with their medians. Words given run only the benches that have one of them in their name. */
@@ -10,6 +11,7 @@ await buildWindowIfChanged()
 const chosen = process.argv.slice(2)
 for (const { name, unit, aim, run } of [
   ...startBenches,
+  ...tabBenches,
   ...coreBenches,
   ...overlayBenches,
   ...pageBenches,

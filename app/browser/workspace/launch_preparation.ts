@@ -72,11 +72,12 @@ async function createHomeTab({ id }: BrowserWindow): Promise<string> {
 /** There is always an ordinary window, with a tab when it is a new one, and the private one. */
 async function ensureWindows(workspace: WorkspaceGraphSnapshot): Promise<WorkspaceGraphSnapshot> {
   const has = (type: BrowserWindow['type']) => workspace.windows.some((window) => window.type === type)
-  if (has('normal') && has('private')) return workspace
   const created = has('normal') ? undefined : await need(windowServiceClient.createWindow())
-  if (!has('private')) await need(windowServiceClient.getOrCreatePrivateWindow())
+  const added = has('private') ? undefined : await need(windowServiceClient.getOrCreatePrivateWindow())
   if (created?.tabIds.length === 0) await createHomeTab(created)
-  return readWorkspace()
+  if (created) return readWorkspace()
+  // Every start comes here: reading hundreds of tabs once more would delay it for an empty window.
+  return added ? { ...workspace, windows: [...workspace.windows, added] } : workspace
 }
 
 async function showSomething({ windows, currentWindowId }: WorkspaceGraphSnapshot): Promise<boolean> {

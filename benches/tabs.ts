@@ -1,0 +1,154 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import puppeteer, { type Page } from 'puppeteer-core'
+import { testCore } from '../core/runtime/test_core.ts'
+import type { Browser } from '../host/browser.ts'
+import { findChromium } from '../host/chromium.ts'
+import { openProfile } from '../host/profile.ts'
+import { intent } from '../protocol/host_channels.ts'
+import { Handle } from '../protocol/wire/wire.ts'
+import { focusTab, tabHandle, windowHandle } from '../protocol/workspace/operations.ts'
+import * as calls from '../protocol/workspace/record_operations.ts'
+import { type Bench, inBrowser, repeat } from './bench.ts'
+import { memoryOf } from './process_memory.ts'
+import { connectWhenOpen, freePort, project, startTime } from './start.ts'
+
+export const tabBenches: Bench[] = [
+  {
+    name: 'window usable with 500 stored tabs',
+    unit: 'ms',
+    aim: 'under 1500',
+    run: startsWithStoredTabs,
+  },
+  {
+    name: 'switch to a live tab, until its page is drawn',
+    unit: 'ms',
+    aim: 'under 100, without a request',
+    run: () => inBrowser(switchTimes, 'app/main.tsx'),
+  },
+  {
+    name: 'memory with 50 tabs open, beside the same 50 in plain Chromium',
+    unit: '%',
+    aim: 'under 120, with all pages live',
+    run: async () => [((await memoryOfTabs()) / (await memoryOfPlainTabs())) * 100],
+  },
+]
+
+async function startsWithStoredTabs(): Promise<number[]> {
+  const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
+  const site = await serveSites()
+  await storeTabs(profile, 500, site.url('stored'))
+  const times = await repeat(5, () => startTime(profile))
+  site.close()
+  rmSync(profile, { recursive: true })
+  return times
+}
+
+/** In five windows, each tab with ten steps behind it and the picture of a page. */
+async function storeTabs(profile: string, count: number, url: string): Promise<void> {
+  const { call, core, open } = testCore(openProfile(profile).support)
+  await open()
+  const workspace = Handle.standing('BrowserWorkspace')
+  const windows = await Promise.all(
+    Array.from({ length: 5 }, async () => (await call(calls.createWindow, { workspace })).id),
+  )
+  const image = new Uint8Array(50_000)
+  for (let index = 0; index < count; index++) {
+    const window = windowHandle(windows[index % windows.length] as string)
+    const { id: tabId } = await call(calls.createTab, { window, url })
+    const tab = tabHandle(tabId)
+    for (let step = 1; step <= 10; step++) {
+      await call(calls.commitTabNavigation, { tab, url: `${url}?${step}` })
+      await call(calls.updateTabNavigationTitle, { tab, title: `Page ${step}`, navigationIndex: step })
+    }
+    await call(calls.persistThumbnail, { tabId, image, persistAllowed: true })
+    await call(focusTab, { tab })
+  }
+  core.close()
+}
+
+/** A person presses a tab, and its page draws a frame. Both look at the machine's clock. */
+async function switchTimes({ channels, chromium, window }: Browser): Promise<number[]> {
+  const site = await serveSites()
+  const pages: Page[] = []
+  for (const name of ['one', 'two']) {
+    channels.call(intent.onUrlReceived, site.url(name))
+    const target = await chromium.waitForTarget((candidate) => candidate.url() === site.url(name))
+    pages.push(await target.asPage())
+    await pages.at(-1)?.waitForFunction('document.readyState === "complete"')
+  }
+  const requestsBefore = site.requestCount()
+  // The start page has the first tab.
+  const press = (index: number) =>
+    window.evaluate(
+      `document.querySelectorAll('[data-testid^="tab-"] > :first-child')[${index}].click(); Date.now()`,
+    )
+  let turn = 0
+  const times = await repeat(20, async () => {
+    const index = turn++ % 2
+    const page = pages[index] as Page
+    // It stays until its picture is taken.
+    while (!(await page.evaluate('document.hidden'))) await new Promise((next) => setTimeout(next, 20))
+    const drawn = page.evaluate('new Promise((resolve) => requestAnimationFrame(() => resolve(Date.now())))')
+    const pressedAt = (await press(index + 1)) as number
+    return ((await drawn) as number) - pressedAt
+  })
+  if (site.requestCount() > requestsBefore) throw new Error('a switch has loaded a page again')
+  site.close()
+  return times
+}
+
+const sites = Array.from({ length: 50 }, (_, index) => `site${index}`)
+
+async function memoryOfTabs(): Promise<number> {
+  const site = await serveSites()
+  const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
+  const port = await freePort()
+  const urls = sites.map(site.url)
+  const args = ['host/main.ts', '--headless', '--profile', profile, '--debug-port', String(port), ...urls]
+  const running = spawn(process.execPath, args, { cwd: project, stdio: 'ignore' })
+  const ended = new Promise((resolve) => running.once('close', resolve))
+  const chromium = await connectWhenOpen(port)
+  for (const url of urls) await chromium.waitForTarget((target) => target.url() === url)
+  const bytes = await memoryOf(running.pid as number)
+  running.kill()
+  await ended
+  site.close()
+  rmSync(profile, { recursive: true })
+  return bytes
+}
+
+async function memoryOfPlainTabs(): Promise<number> {
+  const site = await serveSites()
+  const executablePath = findChromium() as string
+  const chromium = await puppeteer.launch({ executablePath, args: ['--no-sandbox'], defaultViewport: null })
+  for (const name of sites) await (await chromium.newPage()).goto(site.url(name))
+  const bytes = await memoryOf(chromium.process()?.pid as number)
+  await chromium.close()
+  site.close()
+  return bytes
+}
+
+/** The same page under any name, each a site of its own. */
+async function serveSites() {
+  const html = `<title>A page</title>${'<p>Some text</p>'.repeat(500)}`
+  let requestCount = 0
+  const server = createServer((_, response) => {
+    requestCount++
+    response.setHeader('content-type', 'text/html').end(html)
+  })
+  await new Promise<void>((resolve) => server.listen(0, resolve))
+  const { port } = server.address() as AddressInfo
+  return {
+    url: (name: string) => `http://${name}.localhost:${port}/`,
+    requestCount: () => requestCount,
+    close() {
+      server.closeAllConnections()
+      server.close()
+    },
+  }
+}
