@@ -20,7 +20,11 @@ export const overlayBenches: Bench[] = [
     unit: 'KB',
     aim: 'about 0',
     run: () =>
-      inBrowser((browser) => memoryKept(browser, 'testOverlays.openAndCloseSheets(200)'), overlayWindow),
+      inBrowser(async (browser) => {
+        // Until then the engine still learns the code, and keeps what it has learned.
+        await browser.window.evaluate('testOverlays.openAndCloseSheets(800)')
+        return memoryKept(browser, 'testOverlays.openAndCloseSheets(200)')
+      }, overlayWindow),
   },
 ]
 

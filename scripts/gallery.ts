@@ -34,22 +34,38 @@ async function takePictures(folder: string): Promise<void> {
   const browser = await puppeteer.launch({ executablePath, args })
   const page = await browser.newPage()
   const sections = options.section ? [options.section] : await sectionNames(page)
+  let count = 0
+  const take = async (name: string, fullPage: boolean) => {
+    count++
+    await page.screenshot({ path: join(folder, `${name}.png`), fullPage })
+  }
   for (const width of [430, 1280]) {
     await page.setViewport({ width, height: 860 })
     for (const theme of ['light', 'dark']) {
       for (const glass of ['classic', 'liquid']) {
+        // Languages take turns, so that both are seen without twice the pictures.
+        const lang = (glass === 'classic') === (theme === 'light') ? 'zh' : 'en'
         for (const section of sections) {
-          // Languages take turns, so that both are seen without twice the pictures.
-          const lang = glass === 'classic' ? 'zh' : 'en'
           await open(page, { theme, glass, lang, section, motion: 'reduced' })
-          const name = `${section}-${width}-${theme}-${glass}.png`
-          await page.screenshot({ path: join(folder, name), fullPage: true })
+          const look = `${width}-${theme}-${glass}`
+          await take(`${section}-${look}`, true)
+          for (const opener of await openersOf(page)) {
+            await page.click(`[data-testid="${opener}"]`)
+            await page.waitForNetworkIdle({ idleTime: 50 })
+            await take(`${section}-${opener}-${look}`, false)
+            await page.keyboard.press('Escape')
+          }
         }
       }
     }
   }
   await browser.close()
-  console.log(`${sections.length * 8} pictures in ${folder}`)
+  console.log(`${count} pictures in ${folder}`)
+}
+
+async function openersOf(page: Page): Promise<string[]> {
+  const openers = await page.$eval('section', (section) => section.dataset.openers)
+  return openers?.split(' ') ?? []
 }
 
 async function sectionNames(page: Page): Promise<string[]> {

@@ -38,7 +38,7 @@ test('a search takes the place of the screen’s top part and gives it back', as
     page.$$eval('[data-testid^="browser-tab-search"]', (parts) =>
       parts.map((part) => part.getAttribute('data-testid')?.replace('browser-tab-search-', '')).join(' '),
     )
-  await page.click(key('start-search'))
+  await page.click(key('open-search'))
   await focusReaches(page, `${prefix}-input`)
   assert.equal(await shown(), 'dismiss-barrier scrim chrome bar input cancel')
 
@@ -51,6 +51,31 @@ test('a search takes the place of the screen’s top part and gives it back', as
   assert.equal(await focusedKey(page), `${prefix}-input`)
 
   await page.keyboard.press('Escape')
-  await focusReaches(page, 'start-search')
+  await focusReaches(page, 'open-search')
   assert.equal(await shown(), 'chrome')
+})
+
+test('the title of a page stands right above its content, however wide the page', async (context) => {
+  const page = await openGallerySection(context, 'overlays', { motion: 'reduced' })
+  await page.click(key('open-page'))
+  await page.waitForSelector('h1')
+  const starts = []
+  for (const width of [430, 599, 600, 1280]) {
+    await page.setViewport({ width, height: 860, hasTouch: true })
+    starts.push(
+      await page.$$eval('h1, [data-testid="open-page-2"]', (elements) =>
+        elements.map((element) => {
+          const text = document.createRange()
+          text.selectNodeContents(element)
+          return Math.round(text.getBoundingClientRect().left)
+        }),
+      ),
+    )
+  }
+  assert.deepEqual(starts, [
+    [24, 24],
+    [24, 24],
+    [48, 48],
+    [75, 75],
+  ])
 })

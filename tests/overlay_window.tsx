@@ -1,11 +1,14 @@
 import './page_window.ts'
 import '../app/design/tokens.css'
+import { useState } from 'react'
 import { createRoot } from 'react-dom/client'
+import { GlassContextMenuTrigger } from '../app/design/menus/GlassContextMenuTrigger.tsx'
 import { BrowserToastHost } from '../app/design/overlays/BrowserToastHost.tsx'
 import { GlassModalHost } from '../app/design/overlays/GlassModalHost.tsx'
 import { showGlassSheet } from '../app/design/overlays/GlassPopupSheet.tsx'
 import { showGlassConfirmDialog } from '../app/design/overlays/glass_alert.tsx'
 import { glassModalStack } from '../app/design/overlays/overlay_stack.ts'
+import { PressableBox } from '../app/design/press/PressableBox.tsx'
 
 /** The window of `page_window.ts` with the overlay host around it, and a sheet from which a question opens. */
 const openSheet = () => showGlassSheet(() => ({ title: 'Bookmark', children: <Question /> }))
@@ -51,10 +54,31 @@ const testOverlays = {
 }
 Object.assign(globalThis, { testOverlays })
 
+/** At the window's edge, above the page: what was chosen from its menu is written into it. */
+function Bookmark() {
+  const [chosen, setChosen] = useState<readonly string[]>([])
+  const entries = ['open', 'copy', 'delete'].map((id) => ({
+    id,
+    title: id,
+    onSelected: () => setChosen((earlier) => [...earlier, id]),
+  }))
+  return (
+    <GlassContextMenuTrigger entries={entries} style={{ position: 'fixed', zIndex: 1, right: 0, bottom: 0 }}>
+      <PressableBox
+        data-testid="bookmark"
+        style={{ padding: 12, background: 'var(--card)' }}
+        onTap={() => {}}
+      >
+        Bookmark {chosen.join(' ')}
+      </PressableBox>
+    </GlassContextMenuTrigger>
+  )
+}
+
 createRoot(document.getElementById('root') as HTMLElement).render(
   <BrowserToastHost>
     <GlassModalHost>
-      <main />
+      <Bookmark />
     </GlassModalHost>
   </BrowserToastHost>,
 )

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { test } from 'node:test'
+import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { openPageWindow } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
@@ -20,13 +20,16 @@ function overlays(window: Page) {
   }))
 }
 
-test('each Back closes only the top overlay, and at last the page, which never stopped, has the focus', async (t) => {
+async function openPlayingPage(t: TestContext) {
   const site = await startTestSite(t, { '/': playingPage })
   const pages = await openPageWindow('tests/overlay_window.tsx')
-  const { window } = pages.browser
   const view = await pages.open()
   await view.load(site.url('/'))
-  const page = await view.web(site.url('/'))
+  return { window: pages.browser.window, page: await view.web(site.url('/')) }
+}
+
+test('each Back closes only the top overlay, and at last the page, which never stopped, has the focus', async (t) => {
+  const { window, page } = await openPlayingPage(t)
   await page.click('input')
 
   await window.evaluate('testOverlays.openSheet()')
@@ -50,13 +53,57 @@ test('each Back closes only the top overlay, and at last the page, which never s
         hasFocus: document.hasFocus(),
         typed: document.querySelector('input')?.value,
         hasStopped: 'stopped' in document.body.dataset,
+        hasPlayed: (document.querySelector('video')?.currentTime ?? 0) > 0,
       })),
     },
     {
       focusWhileCovered: false,
       afterFirst: { open: ['dialog'], focus: 'ask' },
       afterSecond: { open: [], focus: 'controlledframe' },
-      page: { hasFocus: true, typed: 'goes on', hasStopped: false },
+      page: { hasFocus: true, typed: 'goes on', hasStopped: false, hasPlayed: true },
     },
   )
+})
+
+test('over a live page, finger, mouse, right click and key choose from a menu that is seen whole', async (t) => {
+  const { window } = await openPlayingPage(t)
+  const menu = '[role="menu"]'
+  const centreOf = async (key: string) => {
+    const box = await (await window.waitForSelector(`[data-testid="${key}"]`))?.boundingBox()
+    if (!box) throw new Error(`${key} is not on the screen`)
+    return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+  }
+  const gone = () => window.waitForSelector(menu, { hidden: true })
+  const row = await centreOf('bookmark')
+
+  const touch = await window.touchscreen.touchStart(row.x, row.y)
+  const copy = await centreOf('copy')
+  await touch.move(copy.x, copy.y)
+  await touch.end()
+  await gone()
+
+  await window.mouse.move(row.x, row.y)
+  await window.mouse.down()
+  const open = await centreOf('open')
+  await window.mouse.move(open.x, open.y, { steps: 5 })
+  await window.mouse.up()
+  await gone()
+
+  await window.mouse.click(row.x, row.y, { button: 'right' })
+  const entry = await centreOf('delete')
+  const isInside = await window.$eval(menu, (element) => {
+    const { left, top, right, bottom } = element.getBoundingClientRect()
+    return left >= 0 && top >= 0 && right <= innerWidth && bottom <= innerHeight
+  })
+  await window.mouse.click(entry.x, entry.y)
+  await gone()
+
+  await window.focus('[data-testid="bookmark"]')
+  await window.keyboard.press('ContextMenu')
+  await window.waitForSelector(`${menu} :focus`)
+  await window.keyboard.press('ArrowDown')
+  await window.keyboard.press('Enter')
+  await gone()
+  const chosen = await window.$eval('[data-testid="bookmark"]', (element) => element.textContent)
+  assert.deepEqual({ chosen, isInside }, { chosen: 'Bookmark copy open delete copy', isInside: true })
 })

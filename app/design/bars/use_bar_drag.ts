@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 import type { IndicatorMotion } from '../controls/indicator_motion.ts'
 import { isLiquidGlass } from '../controls/is_liquid_glass.ts'
 import type { PagePosition } from '../controls/page_position.ts'
-import { followHorizontalDrag, type HorizontalDrag } from './follow_horizontal_drag.ts'
+import { type Drag, followDrag } from '../press/follow_drag.ts'
 import { restingPlace } from './resting_place.ts'
 
 interface BarDrag {
@@ -19,7 +19,7 @@ export function useBarDrag({ row, count, selectedIndex, motion, position, onSele
   const heldPlace = useRef(0)
   const inPlaces = (pixels: number) => (pixels * count) / (row.current?.clientWidth ?? 1)
 
-  const currentDrag = useEffectEvent((): HorizontalDrag => {
+  const currentDrag = useEffectEvent((): Drag => {
     if (position) {
       return {
         canStart: () => count > 1,
@@ -49,6 +49,6 @@ export function useBarDrag({ row, count, selectedIndex, motion, position, onSele
   })
   const isEmpty = count === 0
   useEffect(() => {
-    if (!isEmpty && row.current) return followHorizontalDrag(row.current, () => currentDrag())
+    if (!isEmpty && row.current) return followDrag(row.current, 'x', () => currentDrag())
   }, [isEmpty, row])
 }

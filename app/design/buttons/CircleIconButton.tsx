@@ -2,7 +2,8 @@ import type { LucideIcon } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { SwitchingIcon } from '../icons/SwitchingIcon.tsx'
 import { HoverTip } from '../pieces/HoverTip.tsx'
-import { GlassPanel, type PressProfile } from '../press/GlassPanel.tsx'
+import { GlassPanel } from '../press/GlassPanel.tsx'
+import { roundButtonPress } from '../press/jelly.ts'
 import { PressableBox, type PressableBoxProps } from '../press/PressableBox.tsx'
 import styles from './CircleIconButton.module.css'
 
@@ -28,17 +29,6 @@ interface CircleIconButtonProps extends Omit<PressableBoxProps, 'onTap' | 'borde
   readonly frosted?: boolean
   /** How long a new icon fades into the place of the old one. */
   readonly iconSwitchDurationMs?: number
-}
-
-const profile: PressProfile = {
-  maxUp: 6,
-  maxDown: 6,
-  maxLeft: 6,
-  maxRight: 6,
-  stretchShare: 0.45,
-  springResponse: 0.35,
-  springBounce: 0.35,
-  releaseVelocityFactor: 1.2,
 }
 
 const frost = 'blur(14px)'
@@ -86,7 +76,7 @@ export function CircleIconButton({
         <GlassPanel
           className={styles.panel}
           pressable={!isDisabled}
-          profile={profile}
+          profile={roundButtonPress}
           cornerRadius={cornerRadius}
           fillColour={floats && frosted ? translucent(fill) : fill}
           borderColour={

@@ -1,6 +1,7 @@
 import type { LucideIcon } from 'lucide-react'
 import type { CSSProperties } from 'react'
-import { GlassPanel, type PressProfile } from '../press/GlassPanel.tsx'
+import { GlassPanel } from '../press/GlassPanel.tsx'
+import { buttonPress } from '../press/jelly.ts'
 import { PressableBox, type PressableBoxProps } from '../press/PressableBox.tsx'
 import { contentColourFor } from './content_colour.ts'
 import styles from './GlassActionButton.module.css'
@@ -10,7 +11,7 @@ interface GlassActionButtonProps extends Omit<PressableBoxProps, 'onTap' | 'onLo
   readonly onPressed?: (() => void) | undefined
   readonly icon?: LucideIcon | undefined
   readonly label?: string | undefined
-  /** By default as wide as its content; `100%` fills the row. */
+  /** By default as wide as its content, and no narrower than a finger is wide; `100%` fills the row. */
   readonly width?: number | string | undefined
   readonly height?: number
   readonly iconSize?: number
@@ -20,20 +21,11 @@ interface GlassActionButtonProps extends Omit<PressableBoxProps, 'onTap' | 'onLo
   /** A fill for the classic style only, in place of `background`. */
   readonly solidBackground?: string | undefined
   readonly gradient?: string | undefined
+  /** By default one that is readable on the background. */
+  readonly contentColour?: string | undefined
   readonly borderColour?: string | undefined
   readonly shadow?: string | undefined
   readonly backdropFilter?: string | undefined
-}
-
-const profile: PressProfile = {
-  maxUp: 6,
-  maxDown: 6,
-  maxLeft: 12,
-  maxRight: 12,
-  stretchShare: 0.45,
-  springResponse: 0.35,
-  springBounce: 0.35,
-  releaseVelocityFactor: 1.2,
 }
 
 /** The button of dialogs, toolbars and pages: an icon, a label, both, or any content as children. */
@@ -49,6 +41,7 @@ export function GlassActionButton({
   background,
   solidBackground,
   gradient,
+  contentColour,
   borderColour = background === 'transparent' || isDisabled ? 'transparent' : 'var(--rim-overlay)',
   shadow,
   backdropFilter,
@@ -59,8 +52,9 @@ export function GlassActionButton({
 }: GlassActionButtonProps) {
   const fillColour = solidBackground ?? background ?? 'var(--raised-surface)'
   const content = {
-    '--content': contentColourFor(solidBackground ?? background ?? gradient ?? 'transparent'),
-    '--content-on-glass': contentColourFor(background ?? gradient ?? 'transparent'),
+    '--content':
+      contentColour ?? contentColourFor(solidBackground ?? background ?? gradient ?? 'transparent'),
+    '--content-on-glass': contentColour ?? contentColourFor(background ?? gradient ?? 'transparent'),
   } as CSSProperties
   return (
     <PressableBox
@@ -70,12 +64,13 @@ export function GlassActionButton({
       onTap={onPressed}
       borderRadius={cornerRadius}
       className={`${styles.button} ${className}`}
+      data-own-width={width === undefined || undefined}
       style={{ width, height, ...content, ...style }}
     >
       <GlassPanel
         className={styles.panel}
         pressable={!isDisabled}
-        profile={profile}
+        profile={buttonPress}
         {...{ cornerRadius, borderColour, shadow, backdropFilter }}
         fillColour={isDisabled ? 'var(--disabled-fill)' : fillColour}
         gradient={isDisabled ? undefined : gradient}

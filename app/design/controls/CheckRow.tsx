@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { PressableBox } from '../press/PressableBox.tsx'
+import { PressableRow } from '../lists/PressableRow.tsx'
 import styles from './CheckRow.module.css'
 
 interface CheckRowProps {
@@ -14,13 +14,13 @@ interface CheckRowProps {
 /** A row that can be chosen; the check mark draws itself. */
 export function CheckRow({ label, selected, trailing, onTap, ...rest }: CheckRowProps) {
   return (
-    <PressableBox {...rest} className={styles.row} aria-pressed={selected} onTap={onTap}>
+    <PressableRow {...rest} className={styles.row} aria-pressed={selected} onTap={onTap}>
       <span className={styles.label}>{label}</span>
       {trailing ?? (
         <svg aria-hidden className={styles.mark} viewBox="0 0 18 18" data-selected={selected || undefined}>
           <path d="M3.5 9.5l3.8 3.8 7.4-8.3" pathLength={1} />
         </svg>
       )}
-    </PressableBox>
+    </PressableRow>
   )
 }

@@ -59,14 +59,16 @@ export function GlassSearchField({
     onChanged?.('')
     input.current?.focus()
   }
+  const measures = { height, '--height': `${height}px`, '--icon-size': `${iconSize}px` }
   return (
     <div className={`${styles.row} ${className}`} data-testid={key}>
       <GlassDecoratedBox
         className={styles.field}
         cornerRadius={height / 2}
+        clip={false}
         fillColour={fillColour}
         shadow={shadow}
-        style={{ height, '--icon-colour': iconColour, '--icon-size': `${iconSize}px` } as CSSProperties}
+        style={{ ...measures, '--icon-colour': iconColour } as CSSProperties}
       >
         <Search aria-hidden size={iconSize} />
         <SearchTextInput
@@ -82,17 +84,16 @@ export function GlassSearchField({
         />
         {value && (
           <GlassActionButton
+            icon={CircleX}
+            contentColour="var(--secondary-foreground)"
             className={styles.clear ?? ''}
             width={40}
             height={40}
-            cornerRadius={20}
             background="transparent"
             aria-label={clearLabel}
             data-testid={clearKey}
             onPressed={isEnabled ? clear : undefined}
-          >
-            <CircleX aria-hidden size={18} color="var(--secondary-foreground)" />
-          </GlassActionButton>
+          />
         )}
       </GlassDecoratedBox>
       {onCancel && (

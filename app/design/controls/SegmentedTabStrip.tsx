@@ -44,7 +44,7 @@ export function SegmentedTabStrip({
     strip.scrollTo({ left: segment.offsetLeft - (strip.clientWidth - segment.offsetWidth) / 2 })
   }, [selected])
 
-  const shape = { minHeight: height, '--strip-radius': `${cornerRadius}px` } as CSSProperties
+  const shape = { '--strip-height': `${height}px`, '--strip-radius': `${cornerRadius}px` } as CSSProperties
   return (
     <div className={`${styles.track} ${className}`} style={shape} data-testid={key}>
       {segments.length > 0 && (

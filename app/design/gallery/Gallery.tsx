@@ -15,8 +15,8 @@ export function Gallery({ section }: { section: string | null }) {
       data-gallery-ready={sections.map(({ name }) => name).join(' ')}
     >
       {!section && <Switches />}
-      {shown.map(({ name, title, Content }) => (
-        <section key={name} id={name} className={styles.section}>
+      {shown.map(({ name, title, Content, openers }) => (
+        <section key={name} id={name} className={styles.section} data-openers={openers?.join(' ')}>
           <h2>{title}</h2>
           <Content />
         </section>

@@ -7,6 +7,8 @@ export interface GallerySection {
   readonly name: string
   readonly title: string
   readonly Content: ComponentType
+  /** Keys of buttons that open something which Escape closes: it gets a picture of its own. */
+  readonly openers?: readonly string[]
 }
 
 interface ExampleProps {

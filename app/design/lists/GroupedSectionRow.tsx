@@ -1,6 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
-import { PressableBox } from '../press/PressableBox.tsx'
 import styles from './GroupedSectionRow.module.css'
+import { PressableRow } from './PressableRow.tsx'
 
 interface GroupedSectionRowProps {
   readonly title: string
@@ -17,11 +17,10 @@ export function GroupedSectionRow({
   subtitle,
   icon: Icon,
   iconColour = 'var(--foreground)',
-  onTap,
   ...rest
 }: GroupedSectionRowProps) {
-  const content = (
-    <>
+  return (
+    <PressableRow {...rest} className={styles.row}>
       <span className={styles.icon}>
         <Icon aria-hidden size={22} color={iconColour} />
       </span>
@@ -29,18 +28,6 @@ export function GroupedSectionRow({
         <span className={styles.title}>{title}</span>
         {subtitle && <span className={styles.subtitle}>{subtitle}</span>}
       </span>
-    </>
-  )
-  if (!onTap) {
-    return (
-      <div {...rest} className={styles.row}>
-        {content}
-      </div>
-    )
-  }
-  return (
-    <PressableBox {...rest} className={styles.row} onTap={onTap}>
-      {content}
-    </PressableBox>
+    </PressableRow>
   )
 }

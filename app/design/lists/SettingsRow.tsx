@@ -1,6 +1,6 @@
 import { type CSSProperties, type ReactNode, useId } from 'react'
 import { SwitchContext } from 'react-aria-components/Switch'
-import { PressableBox } from '../press/PressableBox.tsx'
+import { PressableRow } from './PressableRow.tsx'
 import styles from './SettingsRow.module.css'
 
 interface SettingsRowProps {
@@ -22,14 +22,13 @@ export function SettingsRow({
   subtitleMaxLines,
   leading,
   trailing,
-  onTap,
   ...rest
 }: SettingsRowProps) {
   const titleId = useId()
   const subtitleId = useId()
   const names = { 'aria-labelledby': titleId, ...(subtitle && { 'aria-describedby': subtitleId }) }
-  const content = (
-    <>
+  return (
+    <PressableRow {...rest} className={styles.row}>
       {leading && <span className={styles.side}>{leading}</span>}
       <span className={styles.texts}>
         <span id={titleId} className={styles.title}>
@@ -50,18 +49,6 @@ export function SettingsRow({
           <SwitchContext value={names}>{trailing}</SwitchContext>
         </span>
       )}
-    </>
-  )
-  if (!onTap) {
-    return (
-      <div {...rest} className={styles.row}>
-        {content}
-      </div>
-    )
-  }
-  return (
-    <PressableBox {...rest} className={styles.row} onTap={onTap}>
-      {content}
-    </PressableBox>
+    </PressableRow>
   )
 }

@@ -92,7 +92,12 @@ export function GlassMenuButton(props: GlassMenuButtonProps) {
   return (
     <span ref={holder} style={{ display: 'contents', visibility: hideTrigger ? 'hidden' : undefined }}>
       {triggerBuilder?.(toggle) ?? (
-        <PressableBox aria-label={props.label} data-testid={props['data-testid']} onTap={toggle}>
+        <PressableBox
+          borderRadius={22}
+          aria-label={props.label}
+          data-testid={props['data-testid']}
+          onTap={toggle}
+        >
           {props.child}
         </PressableBox>
       )}

@@ -177,4 +177,9 @@ function Menus() {
   )
 }
 
-export const menusSection: GallerySection = { name: 'menus', title: 'Menus', Content: Menus }
+export const menusSection: GallerySection = {
+  name: 'menus',
+  title: 'Menus',
+  Content: Menus,
+  openers: ['page-menu'],
+}

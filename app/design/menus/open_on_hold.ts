@@ -1,11 +1,10 @@
+import { isForText, isInField } from '../press/pointer_target.ts'
 import { HeldPress, type HoldOptions } from './held_press.ts'
 
 interface OpeningOptions extends HoldOptions {
   /** For a right click or the keyboard's menu key. */
   readonly openByClick?: (click: PointerEvent) => void
 }
-
-const fields = 'input, textarea, select, [contenteditable]'
 
 /**
  * Opens a menu while a pointer is held on the element. The pointer may then slide onto a row and lift to choose it;
@@ -22,7 +21,7 @@ export function openOnHold(element: HTMLElement, options: OpeningOptions): () =>
   const askForMenu = (event: PointerEvent) => {
     // A finger held down brings this event too, before or after our own time is up.
     const isHeld = event.pointerType === 'touch'
-    if ((!isHeld && !options.openByClick) || (event.target as Element).closest(fields)) return
+    if ((!isHeld && !options.openByClick) || isInField(event.target)) return
     event.preventDefault()
     event.stopPropagation()
     if (isHeld) press?.hold()
@@ -45,13 +44,4 @@ export function openOnHold(element: HTMLElement, options: OpeningOptions): () =>
     listening.abort()
     press?.end()
   }
-}
-
-/** A mouse that goes down on text may be about to select it. */
-function isForText({ target, pointerType }: PointerEvent): boolean {
-  const element = target as Element
-  return (
-    element.closest(fields) !== null ||
-    (pointerType === 'mouse' && getComputedStyle(element).userSelect !== 'none')
-  )
 }

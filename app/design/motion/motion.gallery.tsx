@@ -237,4 +237,9 @@ function Motion() {
   )
 }
 
-export const motionSection: GallerySection = { name: 'motion', title: 'Motion', Content: Motion }
+export const motionSection: GallerySection = {
+  name: 'motion',
+  title: 'Motion',
+  Content: Motion,
+  openers: ['turn-callout-below', 'turn-callout-above', 'turn-card'],
+}

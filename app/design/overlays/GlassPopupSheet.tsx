@@ -77,6 +77,9 @@ export function GlassPopupSheet({
 
   const closeButton = (title || showCloseButton) && (
     <GlassActionButton
+      icon={X}
+      iconSize={16}
+      contentColour="var(--secondary-foreground)"
       width={32}
       height={32}
       cornerRadius={16}
@@ -84,9 +87,7 @@ export function GlassPopupSheet({
       aria-label={pair('关闭', 'Close')}
       data-testid="vexlan-glass-popup-sheet-close"
       onPressed={() => void dismiss()}
-    >
-      <X aria-hidden size={16} color="var(--secondary-foreground)" />
-    </GlassActionButton>
+    />
   )
   const handle = <div className={styles.handle} data-testid="vexlan-glass-popup-sheet-drag-handle" />
   return (

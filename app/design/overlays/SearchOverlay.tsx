@@ -149,7 +149,6 @@ export function SearchOverlay({
             height={52}
             cornerRadius={26}
             borderColour="color-mix(in srgb, var(--foreground) 12%, transparent)"
-            className={styles.cancel}
             aria-label={cancelLabel}
             data-testid={`${keyPrefix}-cancel`}
             onPressed={onCancel}

@@ -1,10 +1,11 @@
 import { Check, Share2 } from 'lucide-react'
 import { useState } from 'react'
 import { pair } from '../../l10n/l10n.ts'
+import { GlassNavPage } from '../bars/GlassNavPage.tsx'
+import { GlassTopBarAction } from '../bars/GlassTopBarAction.tsx'
 import { GlassActionButton } from '../buttons/GlassActionButton.tsx'
 import { Example, type GallerySection } from '../gallery/gallery_section.tsx'
 import { PressableBox } from '../press/PressableBox.tsx'
-import { GlassLargeTitleTopBar } from '../routes/GlassLargeTitleTopBar.tsx'
 import { PageNavigator } from '../routes/PageNavigator.tsx'
 import { pushPage, usePushPage } from '../routes/pages.ts'
 import { GlassAlertDialog } from './GlassAlertDialog.tsx'
@@ -17,6 +18,7 @@ import { useDismissEnclosingSheet } from './sheet_scope.ts'
 import { showBrowserToast } from './toasts.ts'
 
 const act = () => {}
+const openerKey = (name: string) => `open-${name}`
 
 const confirmDelete = () =>
   showGlassConfirmDialog(() => ({
@@ -94,23 +96,19 @@ function Page({ number }: { number: number }) {
   const pushPage = usePushPage()
   const { close } = useGlassModal()
   return (
-    <>
-      <GlassLargeTitleTopBar
-        title={pair(`第 ${number} 页`, `Page ${number}`)}
-        hasInlineTitle={number % 2 === 0}
-        topPadding={8}
-        bottomPadding={18}
-        onBack={() => close()}
-        trailing={{ icon: Share2, label: pair('分享', 'Share'), onPressed: act }}
+    <GlassNavPage
+      title={pair(`第 ${number} 页`, `Page ${number}`)}
+      compactTitle={number % 2 === 0}
+      contentInset={24}
+      onBack={() => close()}
+      trailing={<GlassTopBarAction icon={Share2} label={pair('分享', 'Share')} onTap={act} />}
+    >
+      <GlassActionButton
+        data-testid={`open-page-${number + 1}`}
+        onPressed={() => void pushPage(() => <Page number={number + 1} />)}
+        label={pair('下一页', 'Next page')}
       />
-      <main style={{ padding: '0 24px' }}>
-        <GlassActionButton
-          data-testid={`open-page-${number + 1}`}
-          onPressed={() => void pushPage(() => <Page number={number + 1} />)}
-          label={pair('下一页', 'Next page')}
-        />
-      </main>
-    </>
+    </GlassNavPage>
   )
 }
 
@@ -132,7 +130,7 @@ function Overlays() {
         {Object.entries(openers).map(([name, open]) => (
           <GlassActionButton
             key={name}
-            data-testid={`open-${name}`}
+            data-testid={openerKey(name)}
             onPressed={() => void open()}
             label={name}
           />
@@ -185,7 +183,7 @@ function TabSearch() {
         emptyText={pair('无结果', 'No Results')}
       >
         <GlassActionButton
-          data-testid="start-search"
+          data-testid={openerKey('search')}
           onPressed={() => setQuery('')}
           label={pair('搜索', 'Search')}
         />
@@ -194,4 +192,9 @@ function TabSearch() {
   )
 }
 
-export const overlaysSection: GallerySection = { name: 'overlays', title: 'Overlays', Content: Overlays }
+export const overlaysSection: GallerySection = {
+  name: 'overlays',
+  title: 'Overlays',
+  Content: Overlays,
+  openers: ['confirm', 'alert', 'sheet', 'list', 'panel', 'page', 'search', 'actionToast'].map(openerKey),
+}

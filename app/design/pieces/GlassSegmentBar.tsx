@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
-import { GlassPanel, type PressProfile } from '../press/GlassPanel.tsx'
+import { GlassPanel } from '../press/GlassPanel.tsx'
+import { framePress } from '../press/jelly.ts'
 import { PressableBox } from '../press/PressableBox.tsx'
 import styles from './GlassSegmentBar.module.css'
 import { HoverTip } from './HoverTip.tsx'
@@ -23,17 +24,6 @@ interface GlassSegmentBarProps {
   readonly shadow?: string | undefined
 }
 
-const profile: PressProfile = {
-  maxUp: 32,
-  maxDown: 8,
-  maxLeft: 4,
-  maxRight: 4,
-  stretchShare: 0.3,
-  springResponse: 0.42,
-  springBounce: 0.28,
-  releaseVelocityFactor: 1,
-}
-
 /** A capsule of equally wide icon actions. */
 export function GlassSegmentBar({
   items,
@@ -50,7 +40,8 @@ export function GlassSegmentBar({
       style={{ width, height }}
       fillColour={tint}
       glassColour={tint}
-      {...{ profile, cornerRadius, borderColour, shadow }}
+      profile={framePress}
+      {...{ cornerRadius, borderColour, shadow }}
     >
       {items.map(({ key, icon: Icon, label, onTap, onLongPress }) => (
         <HoverTip key={key} text={label}>
@@ -58,6 +49,7 @@ export function GlassSegmentBar({
             data-testid={key}
             aria-label={label}
             className={styles.item}
+            borderRadius={cornerRadius}
             onTap={onTap}
             onLongPress={onTap && onLongPress}
           >

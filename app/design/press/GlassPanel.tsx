@@ -11,8 +11,7 @@ import {
 import { GlassDecoratedBox } from '../surface/GlassDecoratedBox.tsx'
 import styles from './GlassPanel.module.css'
 import { jellyFor, type PressProfile } from './jelly.ts'
-
-export type { PressProfile }
+import { hasOwnDrag } from './pointer_target.ts'
 
 interface GlassPanelProps extends ComponentProps<typeof GlassDecoratedBox> {
   readonly profile: PressProfile
@@ -56,7 +55,6 @@ export function GlassPanel({
 
 /** Presses that an inner panel answers already. */
 const takenPresses = new WeakSet<Event>()
-const dragsThemselves = 'input, textarea, select, [contenteditable], [role="slider"], [draggable="true"]'
 
 function followFinger(
   panel: HTMLDivElement,
@@ -68,9 +66,7 @@ function followFinger(
   let endPress: (() => void) | undefined
 
   const press = (down: PointerEvent) => {
-    const target = down.target as Element
-    if (down.button !== 0 || endPress || takenPresses.has(down)) return
-    if (target.closest(dragsThemselves) || getComputedStyle(target).userSelect !== 'none') return
+    if (down.button !== 0 || endPress || takenPresses.has(down) || hasOwnDrag(down)) return
     takenPresses.add(down)
 
     const box = panel.getBoundingClientRect()

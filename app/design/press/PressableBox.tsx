@@ -12,7 +12,9 @@ import { useButton } from 'react-aria/useButton'
 import { useFocusRing } from 'react-aria/useFocusRing'
 import { useHover } from 'react-aria/useHover'
 import { useObjectRef } from 'react-aria/useObjectRef'
+import { playPreferenceHaptic } from '../haptics.ts'
 import styles from './PressableBox.module.css'
+import { isInField } from './pointer_target.ts'
 
 export interface PressableBoxProps extends Omit<ComponentProps<'div'>, 'onClick' | 'role'> {
   /** Tap, click, Enter or Space. */
@@ -42,8 +44,6 @@ interface PressUnderWay {
 
 const noPress = { x: 0, y: 0, place: '', hasDrifted: false, isHeld: false, isTakenOver: false }
 const longPressMs = 500
-/** What a pointer does with them is their own business. */
-const fields = 'input, textarea, select, [contenteditable]'
 
 /**
  * The region under tappable rows, tiles and icons. Styles may follow its states: `data-hovered`, `data-pressed`,
@@ -52,7 +52,7 @@ const fields = 'input, textarea, select, [contenteditable]'
 export function PressableBox({
   onTap,
   onLongPress,
-  borderRadius = 0,
+  borderRadius,
   touchSlop = 18,
   isDisabled = !onTap && !onLongPress,
   preventFocusOnPress,
@@ -67,8 +67,10 @@ export function PressableBox({
 
   const hold = () => {
     clearTimeout(press.current.longPress)
-    if (!press.current.isHeld) onLongPress?.()
+    if (press.current.isHeld) return
     press.current.isHeld = true
+    playPreferenceHaptic()
+    onLongPress?.()
   }
   const { buttonProps, isPressed } = useButton(
     {
@@ -94,7 +96,7 @@ export function PressableBox({
 
   const gestures = {
     onPointerDown(event: PointerEvent<HTMLDivElement>) {
-      if ((event.target as Element).closest(fields)) return
+      if (isInField(event.target)) return
       press.current = { ...noPress, x: event.clientX, y: event.clientY, place: placeOf(event.currentTarget) }
       onPointerDown?.(event)
     },

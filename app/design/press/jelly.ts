@@ -12,6 +12,29 @@ export interface PressProfile {
   readonly releaseVelocityFactor: number
 }
 
+export const buttonPress: PressProfile = {
+  maxUp: 6,
+  maxDown: 6,
+  maxLeft: 12,
+  maxRight: 12,
+  stretchShare: 0.45,
+  springResponse: 0.35,
+  springBounce: 0.35,
+  releaseVelocityFactor: 1.2,
+}
+export const roundButtonPress: PressProfile = { ...buttonPress, maxLeft: 6, maxRight: 6 }
+/** For a surface that holds others: dialogs, bars of buttons. */
+export const framePress: PressProfile = {
+  maxUp: 32,
+  maxDown: 8,
+  maxLeft: 4,
+  maxRight: 4,
+  stretchShare: 0.3,
+  springResponse: 0.42,
+  springBounce: 0.28,
+  releaseVelocityFactor: 1,
+}
+
 interface AxisPull {
   readonly offset: number
   readonly stretch: number

@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react'
-import { GlassPanel, type PressProfile } from '../press/GlassPanel.tsx'
+import { GlassPanel } from '../press/GlassPanel.tsx'
+import { framePress } from '../press/jelly.ts'
 import { GlassDecoratedBox } from './GlassDecoratedBox.tsx'
 
 interface GlassSurfaceProps extends ComponentProps<'div'> {
@@ -8,17 +9,6 @@ interface GlassSurfaceProps extends ComponentProps<'div'> {
   readonly colour?: string | undefined
   readonly cornerRadius?: number
   readonly padding?: number | string
-}
-
-const frameProfile: PressProfile = {
-  maxUp: 32,
-  maxDown: 8,
-  maxLeft: 4,
-  maxRight: 4,
-  stretchShare: 0.3,
-  springResponse: 0.42,
-  springBounce: 0.28,
-  releaseVelocityFactor: 1,
 }
 
 /** The frame of dialogs, popovers and floating cards. */
@@ -31,6 +21,6 @@ export function GlassSurface({
   ...rest
 }: GlassSurfaceProps) {
   const look = { fillColour: colour, borderColour: 'var(--rim-overlay)', cornerRadius }
-  if (glass) return <GlassPanel {...rest} {...look} profile={frameProfile} style={{ padding, ...style }} />
+  if (glass) return <GlassPanel {...rest} {...look} profile={framePress} style={{ padding, ...style }} />
   return <GlassDecoratedBox {...rest} {...look} glassColour="transparent" style={{ padding, ...style }} />
 }

@@ -100,7 +100,11 @@ function Dissolving() {
   return (
     <>
       <DissolveDustEffect progress={progress} seed={13}>
-        <GlassDecoratedBox cornerRadius={20} gradient="var(--accent-gradient)" style={sample}>
+        <GlassDecoratedBox
+          cornerRadius={20}
+          gradient="var(--accent-gradient)"
+          style={{ ...sample, color: '#09090b' }}
+        >
           {pair('化为尘埃', 'Turning to dust')}
         </GlassDecoratedBox>
       </DissolveDustEffect>

@@ -1,44 +1,52 @@
 import { PointerVelocity } from '../motion/motion.ts'
+import { hasOwnDrag } from './pointer_target.ts'
 
-export interface HorizontalDrag {
+/** All distances are in pixels, to the right or downwards. */
+export interface Drag {
   readonly canStart: () => boolean
   readonly start: () => void
-  /** All distances are in pixels, to the right. */
   readonly moveBy: (distance: number) => void
   readonly end: (pixelsPerSecond: number) => void
+  /** The browser or another window took the pointer away. */
   readonly cancel: () => void
 }
 
+/** How far a pointer moves before it drags. */
 const slops: Readonly<Record<string, number>> = { mouse: 4, pen: 6, touch: 10 }
 
 /**
- * Takes a press that turns into a sideways drag away from the item below it. The element needs `touch-action: pan-y`.
- * `drag` is asked on every step, as it may have changed by then.
+ * Takes a press that turns into a drag along this axis away from the row or button that it began on. The element says
+ * with `touch-action` that the browser leaves it this axis. `drag` is asked on every step, as it may have changed.
  */
-export function followHorizontalDrag(element: HTMLElement, drag: () => HorizontalDrag): () => void {
+export function followDrag(element: HTMLElement, axis: 'x' | 'y', drag: () => Drag): () => void {
+  const along = ({ clientX, clientY }: PointerEvent) => (axis === 'x' ? clientX : clientY)
+  const across = ({ clientX, clientY }: PointerEvent) => (axis === 'x' ? clientY : clientX)
+
   const press = (down: PointerEvent) => {
-    if (down.button !== 0 || !down.isPrimary || !drag().canStart()) return
+    if (down.button !== 0 || !down.isPrimary || hasOwnDrag(down) || !drag().canStart()) return
     const slop = slops[down.pointerType] ?? 4
     const velocity = new PointerVelocity()
-    let lastX: number | undefined
+    let last: number | undefined
 
     const move = (event: PointerEvent) => {
       if (event.pointerId !== down.pointerId) return
       velocity.add(event.clientX, event.clientY, event.timeStamp)
-      if (lastX === undefined) {
-        if (Math.abs(event.clientX - down.clientX) < slop) return
+      if (last === undefined) {
+        const distance = Math.abs(along(event) - along(down))
+        if (Math.abs(across(event) - across(down)) > Math.max(distance, slop)) return stop()
+        if (distance < slop) return
         element.setPointerCapture(event.pointerId)
         drag().start()
       } else {
-        drag().moveBy(event.clientX - lastX)
+        drag().moveBy(along(event) - last)
       }
-      lastX = event.clientX
+      last = along(event)
     }
     const release = (event: PointerEvent) => {
       if (event.pointerId !== down.pointerId) return
       stop()
-      if (lastX === undefined) return
-      if (event.type === 'pointerup') drag().end(velocity.at(event.timeStamp).x)
+      if (last === undefined) return
+      if (event.type === 'pointerup') drag().end(velocity.at(event.timeStamp)[axis])
       else drag().cancel()
     }
     const stop = () => {
