@@ -1,4 +1,5 @@
 import { atom } from 'jotai'
+import type { LucideIcon } from 'lucide-react'
 import {
   type ReactNode,
   type RefObject,
@@ -9,20 +10,20 @@ import {
   useState,
 } from 'react'
 import { store } from '../../shell/store.ts'
+import { CircleIconButton } from '../buttons/CircleIconButton.tsx'
 import { useBackHandler } from '../overlays/glass_modal_scope.ts'
-import { PressableBox } from '../press/PressableBox.tsx'
 import { type MenuAnchors, placeButtonMenu } from './menu_placement.ts'
 import type { GlassMenuContent } from './menu_rows.ts'
 import { OpenGlassMenu } from './open_glass_menu.tsx'
 import { openOnHold } from './open_on_hold.ts'
 
 interface GlassMenuButtonProps extends GlassMenuContent, MenuAnchors {
-  /** The button: one element that calls `open` when it is pressed. */
-  readonly triggerBuilder?: (open: () => void) => ReactNode
-  /** What is in the button where nothing builds one, with its name for a screen reader and its element key. */
-  readonly child?: ReactNode
+  /** A round button with this icon and name. */
+  readonly icon?: LucideIcon
   readonly label?: string
   readonly 'data-testid'?: string
+  /** Any other button: one element that calls `open` when it is pressed. */
+  readonly triggerBuilder?: (open: () => void) => ReactNode
   /** The pointer that presses the button may slide onto a row and lift there. */
   readonly dragSelect?: boolean
   /** The button keeps its place but is not seen. */
@@ -40,9 +41,10 @@ const dragHoldMs = 150
  * A button with a menu, which follows its entries while it is open.
  *
  *     <GlassMenuButton
+ *       icon={Ellipsis}
+ *       label={texts.more}
  *       buttonAnchor="bottomRight"
  *       entries={[{ id: 'rename', title: texts.rename, icon: Pencil, onSelected: rename }]}
- *       triggerBuilder={(open) => <CircleIconButton icon={Ellipsis} tooltip={texts.more} onPressed={open} />}
  *     />
  */
 export function GlassMenuButton(props: GlassMenuButtonProps) {
@@ -91,15 +93,14 @@ export function GlassMenuButton(props: GlassMenuButtonProps) {
 
   return (
     <span ref={holder} style={{ display: 'contents', visibility: hideTrigger ? 'hidden' : undefined }}>
-      {triggerBuilder?.(toggle) ?? (
-        <PressableBox
-          borderRadius={22}
-          aria-label={props.label}
+      {triggerBuilder?.(toggle)}
+      {!triggerBuilder && props.icon && (
+        <CircleIconButton
+          icon={props.icon}
+          tooltip={props.label ?? ''}
           data-testid={props['data-testid']}
-          onTap={toggle}
-        >
-          {props.child}
-        </PressableBox>
+          onPressed={toggle}
+        />
       )}
     </span>
   )

@@ -18,8 +18,7 @@ interface GlassMenuRowProps extends ItemHandlers {
 export function GlassMenuRow({ entry, isExpanded, ...handlers }: GlassMenuRowProps) {
   const { title, subtitle, rowHeight = 44, titleMaxLines = 1 } = entry
   const hasSubmenu = Boolean(entry.children?.length)
-  const mark = entry.selected && <Check aria-hidden size={18} />
-  const trailing = hasSubmenu ? <ChevronRight aria-hidden size={18} /> : (entry.trailing ?? mark)
+  const trailing = hasSubmenu ? <ChevronRight aria-hidden size={18} /> : entry.trailing
   return (
     <Item
       {...handlers}
@@ -36,7 +35,12 @@ export function GlassMenuRow({ entry, isExpanded, ...handlers }: GlassMenuRowPro
         <span className={styles.title}>{title}</span>
         {subtitle && <span className={styles.subtitle}>{subtitle}</span>}
       </span>
-      {trailing && <span className={styles.trailing}>{trailing}</span>}
+      {(trailing !== undefined || entry.selected) && (
+        <span className={styles.trailing}>
+          {entry.selected && <Check aria-hidden size={18} />}
+          {trailing}
+        </span>
+      )}
     </Item>
   )
 }

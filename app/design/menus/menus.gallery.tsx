@@ -15,9 +15,9 @@ import {
 } from 'lucide-react'
 import { useState } from 'react'
 import { pair } from '../../l10n/l10n.ts'
-import { CircleIconButton } from '../buttons/CircleIconButton.tsx'
 import { Example, type GallerySection } from '../gallery/gallery_section.tsx'
 import { showGlassConfirmDialog } from '../overlays/glass_alert.tsx'
+import { GlassToneChip } from '../pieces/GlassToneChip.tsx'
 import { PressableBox } from '../press/PressableBox.tsx'
 import { GlassContextMenuTrigger } from './GlassContextMenuTrigger.tsx'
 import { GlassMenuButton } from './GlassMenuButton.tsx'
@@ -151,20 +151,13 @@ function Menus() {
           menuOffset={{ y: 8 }}
           sections={pageSections(note, zoom, () => setZoom(zoom + 10))}
           footerActions={[allTabs]}
-          triggerBuilder={(open) => (
-            <CircleIconButton
-              icon={Ellipsis}
-              tooltip={pair('更多', 'More')}
-              data-testid="page-menu"
-              onPressed={open}
-            />
-          )}
+          icon={Ellipsis}
+          label={pair('更多', 'More')}
+          data-testid="page-menu"
         />
         <GlassMenuButton
-          label={pair('重命名', 'Rename')}
-          data-testid="small-menu"
           entries={[{ id: 'rename', title: pair('重命名', 'Rename'), onSelected: note('rename') }]}
-          child={<Pencil size={20} style={{ margin: 12 }} />}
+          triggerBuilder={(open) => <GlassToneChip icon={Pencil} label={pair('编辑', 'Edit')} onTap={open} />}
         />
       </Example>
       <output data-testid="events">{events.join(', ')}</output>
