@@ -1,4 +1,5 @@
 import { useAtomValue } from 'jotai'
+import { SegmentedTabStrip } from '../design/controls/SegmentedTabStrip.tsx'
 import { pair, useTexts } from '../l10n/l10n.ts'
 import { appLanguagePreferences, appLanguageProvider, setAppLanguage } from './app_language.ts'
 import styles from './ReadyPage.module.css'
@@ -39,6 +40,7 @@ export function ReadyPage() {
 }
 
 interface ChoiceProps<T extends string> {
+  /** The keys of the segments begin with it. */
   readonly name: string
   readonly label: string
   readonly options: readonly T[]
@@ -49,22 +51,14 @@ interface ChoiceProps<T extends string> {
 
 function Choice<T extends string>({ name, label, options, names, chosen, onChoose }: ChoiceProps<T>) {
   return (
-    <fieldset className={styles.choice}>
-      <legend>{label}</legend>
-      <div>
-        {options.map((option) => (
-          <label key={option}>
-            <input
-              type="radio"
-              name={name}
-              data-testid={`${name}-${option}`}
-              checked={option === chosen}
-              onChange={() => onChoose(option)}
-            />
-            {names[option]}
-          </label>
-        ))}
-      </div>
-    </fieldset>
+    <section className={styles.choice}>
+      <h2>{label}</h2>
+      <SegmentedTabStrip
+        label={label}
+        segments={options.map((option) => ({ label: names[option], key: `${name}-${option}` }))}
+        selectedIndex={options.indexOf(chosen)}
+        onChanged={(at) => onChoose(options[at] as T)}
+      />
+    </section>
   )
 }

@@ -47,16 +47,15 @@ export function StartupErrorScreen({ message, onRetry, onClearData }: Props) {
         onPressed={isClearing ? undefined : onRetry}
       />
       <GlassActionButton
+        icon={Trash2}
+        label={texts.clearData}
+        contentColour="var(--danger)"
         width={260}
         height={48}
         cornerRadius={24}
         data-testid="clear-local-data"
         onPressed={isClearing ? undefined : () => void clearData()}
-      >
-        <span className={styles.danger}>
-          <Trash2 size={18} aria-hidden /> {texts.clearData}
-        </span>
-      </GlassActionButton>
+      />
       {isClearing && <progress className={styles.progress} aria-label={texts.clearData} />}
     </main>
   )
