@@ -84,6 +84,7 @@ export class PageEngine {
     )
     await engine.#watchTargets()
     await engine.#downloads.start()
+    chromium.once('disconnected', () => engine.#downloads.end())
     return engine
   }
 
@@ -211,5 +212,6 @@ export class PageEngine {
     this.#viewsByTarget.delete(view.targetId)
     this.#questions.dropView(id)
     this.#newWindows.forgetView(view)
+    this.#downloads.forgetView(view, this.#views.values())
   }
 }

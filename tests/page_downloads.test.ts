@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { existsSync, readFileSync } from 'node:fs'
 import { test } from 'node:test'
 import type { DownloadStartRequest } from '../protocol/web_view/web_view.ts'
-import { openPageWindow } from './test_pages.ts'
+import { openPageWindow, type TestPage } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
 
 const window = await openPageWindow()
@@ -84,4 +84,36 @@ test('what the window wants saved rather than shown is offered like any other fi
   const [request] = (await page.event('onDownloadStartRequest')) as [DownloadStartRequest]
   assert.deepEqual([request.url, request.mimeType], [site.url('/text'), 'text/html'])
   assert.equal(await page.run(({ view }) => view.getTitle()), 'Page')
+})
+
+test('what a private page has had saved goes with the last private page, and what is still coming is given up', async (t) => {
+  const [isBegun, isGivenUp] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()]
+  const site = await startTestSite(t, {
+    '/': `<form method="post" action="/file"><button id="file">x</button></form>
+      <form method="post" action="/endless"><button id="endless">x</button></form>`,
+    '/file': (_, response) => {
+      response.writeHead(200, { 'content-disposition': 'attachment' }).end('between us')
+    },
+    '/endless': (_, response) => {
+      response.writeHead(200, { 'content-disposition': 'attachment' }).write('some')
+      response.on('close', isGivenUp.resolve)
+      isBegun.resolve()
+    },
+  })
+  const pages = [0, 1].map(() => window.open({ initialSettings: { incognito: true } }))
+  const [page, other] = (await Promise.all(pages)) as [TestPage, TestPage]
+  await page.run(({ answers }) => {
+    answers.onDownloadStartRequest = () => ({ handled: true })
+  })
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  await web.click('#file')
+  const [{ sourceFilePath = '' }] = (await page.event('onDownloadStartRequest')) as [DownloadStartRequest]
+  await web.click('#endless')
+  await isBegun.promise
+  await page.run(({ view }) => view.close())
+  await isGivenUp.promise
+  assert.equal(readFileSync(sourceFilePath, 'utf8'), 'between us')
+  await other.run(({ view }) => view.close())
+  while (existsSync(sourceFilePath)) await new Promise((resolve) => setTimeout(resolve, 5))
 })

@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CDPSession, Protocol } from 'puppeteer-core'
@@ -9,6 +10,10 @@ import type { LiveView } from './live_view.ts'
 type Begin = Protocol.Browser.DownloadWillBeginEvent
 type Progress = Protocol.Browser.DownloadProgressEvent
 
+interface Download extends Begin {
+  readonly view: LiveView
+}
+
 /**
  * What pages give to be saved. The window fetches most of it itself. What only the page can give, or what answers to
  * a form, the engine puts into a file first.
@@ -17,7 +22,8 @@ export class PageDownloads {
   readonly #engine: CDPSession
   readonly #folder: string
   readonly #viewOfFrame: (frameId: string) => LiveView | undefined
-  readonly #begun = new Map<string, Begin>()
+  readonly #begun = new Map<string, Download>()
+  readonly #privateFiles = new Set<string>()
 
   constructor(engine: CDPSession, folder: string, viewOfFrame: (frameId: string) => LiveView | undefined) {
     this.#engine = engine
@@ -29,7 +35,11 @@ export class PageDownloads {
     // Whatever an earlier run has left here belongs to nobody.
     await rm(this.#folder, { recursive: true, force: true })
     await mkdir(this.#folder, { recursive: true, mode: 0o700 })
-    this.#engine.on('Browser.downloadWillBegin', (begin) => void this.#begun.set(begin.guid, begin))
+    this.#engine.on('Browser.downloadWillBegin', (begin) => {
+      const view = this.#viewOfFrame(begin.frameId)
+      if (view) this.#begun.set(begin.guid, { ...begin, view })
+      else this.#giveUp(begin.guid)
+    })
     this.#engine.on('Browser.downloadProgress', (progress) => {
       this.#onProgress(progress).catch(ignoreIfGone)
     })
@@ -55,14 +65,33 @@ export class PageDownloads {
     }
   }
 
+  /** Nobody waits any more for what the view was still getting. What private views have got goes with the last of them. */
+  forgetView(view: LiveView, others: Iterable<LiveView>): void {
+    for (const [guid, download] of this.#begun) {
+      if (download.view === view) this.#giveUp(guid)
+    }
+    if ([...others].some(({ settings }) => settings.current.incognito)) return
+    for (const file of this.#privateFiles) void rm(file, { force: true })
+    this.#privateFiles.clear()
+  }
+
+  /** The browser ends, at times without waiting for anything. */
+  end(): void {
+    rmSync(this.#folder, { recursive: true, force: true })
+  }
+
+  #giveUp(guid: string): void {
+    this.#engine.send('Browser.cancelDownload', { guid }).catch(ignoreIfGone)
+  }
+
   async #onProgress({ guid, state, receivedBytes }: Progress): Promise<void> {
-    const begin = this.#begun.get(guid)
-    if (!begin || state === 'inProgress') return
+    const download = this.#begun.get(guid)
+    if (!download || state === 'inProgress') return
     this.#begun.delete(guid)
+    const { view } = download
     const file = join(this.#folder, guid)
-    const view = this.#viewOfFrame(begin.frameId)
-    const isTaken =
-      state === 'completed' && view !== undefined && (await this.#offer(view, begin, file, receivedBytes))
+    if (view.settings.current.incognito) this.#privateFiles.add(file)
+    const isTaken = state === 'completed' && (await this.#offer(view, download, file, receivedBytes))
     if (!isTaken) await rm(file, { force: true })
   }
 
