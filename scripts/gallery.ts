@@ -50,7 +50,9 @@ async function takePictures(folder: string): Promise<void> {
           const look = `${width}-${theme}-${glass}`
           await take(`${section}-${look}`, true)
           for (const opener of await openersOf(page)) {
-            await page.click(`[data-testid="${opener}"]`)
+            const button = `[data-testid="${opener}"]`
+            await page.$eval(button, (element) => element.scrollIntoView({ block: 'center' }))
+            await page.click(button)
             await page.waitForNetworkIdle({ idleTime: 50 })
             await take(`${section}-${opener}-${look}`, false)
             await page.keyboard.press('Escape')

@@ -39,7 +39,6 @@ function withoutName(node: SerializedAXNode | null): string[] {
 for (const glass of ['classic', 'liquid']) {
   test(`a finger finds every control and a screen reader its name: ${glass}`, async (context) => {
     const page = await openGallerySection(context, '', { glass, motion: 'reduced' })
-    await page.addStyleTag({ content: 'body { overflow: auto !important }' })
     assert.deepEqual(
       { small: await smallTargets(page), unnamed: withoutName(await page.accessibility.snapshot()) },
       { small: [], unnamed: [] },

@@ -7,7 +7,7 @@ const openMenu = '[data-glass-fading] [role="menu"]:not([inert] *, [inert])'
 async function openMenus(context: TestContext) {
   const page = await openGallerySection(context, 'menus', { motion: 'reduced' })
   // A list that scrolls wants the finger for itself.
-  await page.addStyleTag({ content: 'body { height: 3000px; overflow: auto }' })
+  await page.addStyleTag({ content: 'main { height: 3000px }' })
   const centre = async (selector: string) => {
     const box = await (await page.waitForSelector(selector))?.boundingBox()
     if (!box) throw new Error(`${selector} is not on the screen`)

@@ -42,6 +42,13 @@ function Switches() {
           </select>
         </label>
       ))}
+      <nav>
+        {sections.map(({ name, title }) => (
+          <a key={name} href={`#${name}`}>
+            {title}
+          </a>
+        ))}
+      </nav>
     </header>
   )
 }

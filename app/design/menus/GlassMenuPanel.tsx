@@ -7,7 +7,7 @@ import { GlassMenuFooterButton, GlassMenuRow } from './GlassMenuItem.tsx'
 import styles from './GlassMenuPanel.module.css'
 import type { GlassMenuFooterAction, MenuAction, MenuEntry } from './menu_entry.ts'
 
-export interface GlassMenuPanelProps {
+interface GlassMenuPanelProps {
   /** For a screen reader. */
   readonly label: string
   readonly rows: readonly MenuEntry[]

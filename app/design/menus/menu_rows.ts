@@ -9,7 +9,7 @@ export interface GlassMenuContent {
   readonly menuWidth?: number | undefined
 }
 
-export interface GlassMenuRows {
+interface GlassMenuRows {
   readonly rows: readonly MenuEntry[]
   readonly footerEntry: MenuAction | undefined
 }

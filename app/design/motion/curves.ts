@@ -9,7 +9,6 @@ export interface BezierCurve extends Curve {
 export const linear: BezierCurve = Object.assign((progress: number) => progress, { css: 'linear' })
 export const easeIn = cubicBezier(0.42, 0, 1, 1)
 export const easeOut = cubicBezier(0, 0, 0.58, 1)
-export const easeInCubic = cubicBezier(0.55, 0.055, 0.675, 0.19)
 export const easeOutCubic = cubicBezier(0.215, 0.61, 0.355, 1)
 export const easeInOutCubic = cubicBezier(0.645, 0.045, 0.355, 1)
 /** Draws back a little before it leaves. */

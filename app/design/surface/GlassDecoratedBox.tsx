@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { type BoxLook, glassBox } from './glass_box.ts'
 
-export interface GlassDecoratedBoxProps extends BoxLook, ComponentProps<'div'> {
+interface GlassDecoratedBoxProps extends BoxLook, ComponentProps<'div'> {
   /** Cuts the content off at the corners. Turn it off where something has to reach out of the box. */
   readonly clip?: boolean
 }

@@ -52,7 +52,7 @@ export function RadialGlowBackground({
   )
 }
 
-export function glowGradient(glow: RadialGlowSpot): string {
+function glowGradient(glow: RadialGlowSpot): string {
   const [x, y] = glow.alignment
   const radius = `${glow.radiusFactor * 100}${glow.relativeToWidth ? 'cqw' : 'cqmin'}`
   const middle = glow.middleColor ? `, ${glow.middleColor} ${(glow.middleStop ?? 1) * 100}%` : ''

@@ -2,7 +2,7 @@ import { ArrowDown, ArrowLeft, ArrowRight, ArrowUp } from 'lucide-react'
 import styles from './GestureArrow.module.css'
 
 const icons = { up: ArrowUp, right: ArrowRight, down: ArrowDown, left: ArrowLeft }
-export type GestureDirection = keyof typeof icons
+type GestureDirection = keyof typeof icons
 
 /** Bobs the way a finger should swipe. */
 export function GestureArrow({ direction }: { readonly direction: GestureDirection }) {

@@ -1,4 +1,4 @@
-export interface Span {
+interface Span {
   readonly left: number
   readonly width: number
 }
