@@ -23,6 +23,7 @@ test('pages opened inside a panel stay there, and Back leaves them before the pa
   await page.click(key('open-panel'))
   await (await page.waitForSelector(key('open-page-2')))?.click()
   const second = await page.waitForSelector(key('open-page-3'))
+  await page.waitForFunction(() => document.activeElement?.textContent === 'Page 2')
   assert.ok(((await second?.boundingBox())?.width ?? 0) < 640)
 
   await page.keyboard.press('Escape')

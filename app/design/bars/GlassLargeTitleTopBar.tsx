@@ -23,7 +23,8 @@ export function GlassLargeTitleTopBar({
   inlineTitle = false,
 }: GlassLargeTitleTopBarProps) {
   const heading = (
-    <h1 className={styles.title} data-inline={inlineTitle || undefined}>
+    // A new page begins with its title, for a screen reader too.
+    <h1 tabIndex={-1} data-autofocus className={styles.title} data-inline={inlineTitle || undefined}>
       {title}
     </h1>
   )
