@@ -101,6 +101,28 @@ test('pages open windows as tabs beside them, and none without a click', async (
   await shared.until(site.url('/'))
 })
 
+test('a tab carries the icon of its page', async (t) => {
+  const icon =
+    '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path fill="#0080ff" d="M0 0h1v1H0z"/></svg>'
+  const site = await startTestSite(t, {
+    '/': '<link rel="icon" href="/icon">',
+    '/plain': 'plain',
+    '/icon': (_, response) => response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(icon),
+  })
+  await shared.load(site.url('/'))
+  await shared.run(() => testTabs.until(() => testTabs.tabInFront().state.favicon))
+  const colour = await shared.run(async () => {
+    const { favicon } = testTabs.tabInFront().state
+    const image = await createImageBitmap(new Blob([favicon as Uint8Array<ArrayBuffer>]))
+    const canvas = new OffscreenCanvas(1, 1).getContext('2d')
+    canvas?.drawImage(image, 0, 0)
+    return String(canvas?.getImageData(0, 0, 1, 1).data)
+  })
+  assert.equal(colour, '0,128,255,255')
+  await shared.load(site.url('/plain'))
+  assert.equal(await shared.run(() => testTabs.tabInFront().state.favicon), undefined)
+})
+
 test('a load that gives no page leaves the tab where it was, and a failure goes with its page', async (t) => {
   let isBroken = true
   const site = await startTestSite(t, {

@@ -1,5 +1,7 @@
+/** Known by their names: the library is loaded while the engine starts, and nothing may need it earlier. */
+const protocolErrors = ['ProtocolError', 'TargetCloseError', 'ConnectionClosedError']
+
 /** Pages, frames and requests may go under any command. Every other failure is a fault of ours, and is told. */
 export function ignoreIfGone(error: unknown): void {
-  // Known by its name: the library itself is loaded while the engine starts, and nothing may need it earlier.
-  if ((error as Error | undefined)?.name !== 'ProtocolError') console.error(error)
+  if (!protocolErrors.includes((error as Error | undefined)?.name ?? '')) console.error(error)
 }
