@@ -366,6 +366,11 @@ test('changed settings reach open pages, and a site gets the page that the perso
   await reload()
   assert.deepEqual(await titleAndKind(), ['on', 'desktop'])
 
+  const isDark = () => page.evaluate(() => matchMedia('(prefers-color-scheme: dark)').matches)
+  assert.equal(await isDark(), false)
+  await shared.run(() => testLifecycle.showThemeMode('dark'))
+  await eventually(isDark, true)
+
   await shared.run(() => testLifecycle.savePreference('webviewJsEnabled', false))
   assert.deepEqual(await titleAndKind(), ['on', 'desktop'], 'the page that is there stays')
   await reload()

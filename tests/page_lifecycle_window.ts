@@ -5,6 +5,7 @@ import { loadTabPicture } from '../app/browser/pages/lifecycle/tab_picture.ts'
 import { changeSiteSettings } from '../app/browser/site_settings/site_settings.ts'
 import { findTab } from '../app/browser/tabs/open_tabs.ts'
 import { savePreference } from '../app/settings/preferences/preference_store.ts'
+import { showThemeMode } from '../app/shell/theme_mode.ts'
 import { BrowserSiteSettingsChange } from '../protocol/preferences.ts'
 import { TestClock } from './test_clock.ts'
 
@@ -14,6 +15,7 @@ const testLifecycle = {
   holdPage,
   changePageZoom,
   savePreference,
+  showThemeMode,
   wantDesktopSite: (origin: string) =>
     changeSiteSettings(origin, BrowserSiteSettingsChange.of.desktop({ enabled: true })),
   /** In the middle of what stands for the tab's page. */

@@ -305,7 +305,7 @@ test('Back leaves full screen first, then goes back, and ends the browser only w
   await browser.press('browser-web-confirm-accept')
   assert.deepEqual([await answer, await page.evaluate(() => document.fullscreenElement)], [true, null])
 
-  await back()
+  await page.mouse.click(100, 100, { button: 'back' })
   await browser.window.waitForFunction(() => testTabs.summary()[0]?.startsWith('normal [vexlan://home]'))
   for (let press = 0; press < 3; press++) await browser.window.mouse.click(500, 400, { button: 'back' })
   assert.equal(await browser.window.$('[data-testid="browser-exit-confirmation-toast"]'), null)

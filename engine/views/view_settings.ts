@@ -20,6 +20,11 @@ const otherCookieControls = { disableThirdPartyCookieMetadata: true, disableThir
 const switches: Partial<Record<WebViewSettingEffect, Apply>> = {
   scripts: (session, { javaScriptEnabled }) =>
     session.send('Emulation.setScriptExecutionDisabled', { value: javaScriptEnabled === false }),
+  colorScheme: (session, { darkMode }) =>
+    session.send('Emulation.setEmulatedMedia', {
+      features:
+        darkMode === undefined ? [] : [{ name: 'prefers-color-scheme', value: darkMode ? 'dark' : 'light' }],
+    }),
   forcedDark: (session, { forceDarkAccess }) =>
     session.send('Emulation.setAutoDarkModeOverride', forceDarkAccess ? { enabled: true } : {}),
   background: (session, { transparentBackground }) =>

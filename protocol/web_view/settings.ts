@@ -69,6 +69,7 @@ const WebViewAssetLoader = printedRecord('WebViewAssetLoader', {
 export type WebViewSettingEffect =
   | 'autoplay'
   | 'background'
+  | 'colorScheme'
   | 'downloads'
   | 'forcedDark'
   | 'geolocation'
@@ -77,7 +78,6 @@ export type WebViewSettingEffect =
   | 'navigationDecisions'
   | 'newWindows'
   | 'partition'
-  | 'requests'
   | 'scripts'
   | 'subFrames'
   | 'thirdPartyCookies'
@@ -119,8 +119,8 @@ export const webViewSettingsTable = {
   automaticallyAdjustsScrollIndicatorInsets: setting(bool, false),
   backForwardCacheSize: setting(int64),
   backForwardCacheTimeToLive: setting(int64),
-  blockNetworkImage: setting(bool, false, 'requests'),
-  blockNetworkLoads: setting(bool, false, 'requests'),
+  blockNetworkImage: setting(bool, false),
+  blockNetworkLoads: setting(bool, false),
   browserAcceleratorKeysEnabled: setting(bool, true),
   builtInZoomControls: setting(bool, true),
   cacheEnabled: setting(bool, true),
@@ -132,7 +132,8 @@ export const webViewSettingsTable = {
   corsAllowlist: setting(list(text)),
   cursiveFontFamily: setting(text, 'cursive'),
   cursorBlinkTime: setting(int64),
-  darkMode: setting(bool),
+  /** What pages with a look for each are asked for; absent, the system decides. */
+  darkMode: setting(bool, undefined, 'colorScheme'),
   dataDetectorTypes: setting(list(DataDetectorType), ['NONE']),
   databaseEnabled: setting(bool, true),
   decelerationRate: setting(DecelerationRate, 'NORMAL'),
@@ -226,7 +227,7 @@ export const webViewSettingsTable = {
   layoutMode: setting(WebViewLayoutMode, 'NONE'),
   limitsNavigationsToAppBoundDomains: setting(bool, false),
   loadWithOverviewMode: setting(bool, true, 'metrics'),
-  loadsImagesAutomatically: setting(bool, true, 'requests'),
+  loadsImagesAutomatically: setting(bool, true),
   maximumViewportInset: setting(EdgeInsets),
   maximumZoomScale: setting(float64, 1),
   mediaContentTypesRequiringHardwareSupport: setting(text),
@@ -279,7 +280,7 @@ export const webViewSettingsTable = {
   textZoom: setting(int64),
   thirdPartyCookiesEnabled: setting(bool, true, 'thirdPartyCookies'),
   transparentBackground: setting(bool, false, 'background'),
-  underPageBackgroundColor: setting(CssColor, undefined, 'background'),
+  underPageBackgroundColor: setting(CssColor),
   upgradeKnownHostsToHTTPS: setting(bool, true),
   useHybridComposition: setting(bool, true),
   useOnAjaxProgress: setting(bool),

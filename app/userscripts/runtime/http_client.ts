@@ -6,7 +6,7 @@ export class WebViewPluginHttpError extends Error {
   readonly kind: 'aborted' | 'disposed'
 
   constructor(kind: 'aborted' | 'disposed') {
-    super(kind)
+    super(`WebView HTTP request ${kind}`)
     this.name = 'WebViewPluginHttpError'
     this.kind = kind
   }

@@ -8,23 +8,20 @@ import { desktopLayoutProvider } from '../user_agent/user_agent.ts'
 import { resolvedWebViewSettings } from './web_view_settings.ts'
 
 test('a new view starts with what the person chose, and only what changed is applied anew', async () => {
-  const before = resolvedWebViewSettings('black')
+  const before = resolvedWebViewSettings()
   assert.equal(before.mixedContentMode, undefined, 'the engine decides about mixed content')
 
   await savePreference('webviewJsEnabled', false)
   await savePreference('webviewThirdPartyCookiesEnabled', false)
   await savePreference('webviewAllowsLinkPreview', false)
-  const after = resolvedWebViewSettings('black')
+  const after = resolvedWebViewSettings()
   assert.deepEqual([...changedEffects(before, after)], ['scripts', 'thirdPartyCookies'])
 
   await savePreference('userAgent', 'compatible')
-  const compatible = resolvedWebViewSettings('black')
+  const compatible = resolvedWebViewSettings()
   assert.deepEqual([...changedEffects(after, compatible)], ['userAgent'])
   store.set(desktopLayoutProvider, true)
-  assert.deepEqual(
-    [...changedEffects(compatible, resolvedWebViewSettings('black'))],
-    ['metrics', 'userAgent'],
-  )
+  assert.deepEqual([...changedEffects(compatible, resolvedWebViewSettings())], ['metrics', 'userAgent'])
 })
 
 test('frames hold web pages and what the page itself made', () => {

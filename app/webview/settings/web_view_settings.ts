@@ -4,6 +4,8 @@ import {
   webViewSettings,
 } from '../../../protocol/web_view/web_view.ts'
 import { type PreferenceKey, preferenceStore } from '../../settings/preferences/preference_store.ts'
+import { store } from '../../shell/store.ts'
+import { themeModeProvider } from '../../shell/theme_mode.ts'
 import { effectiveUserAgentMode, userAgentForMode } from '../user_agent/user_agent.ts'
 
 const chosenByPerson = {
@@ -29,9 +31,11 @@ const chosenByPerson = {
 /** Those whose changes `settingsChosenByPerson` brings. */
 export const webViewPreferences: readonly PreferenceKey[] = Object.values(chosenByPerson)
 
+const darkModes = { system: undefined, light: false, dark: true } as const
+
 export function settingsChosenByPerson(): VexlanWebViewSettings {
   const chosen = Object.entries(chosenByPerson).map(([name, key]) => [name, preferenceStore.read(key)])
-  return Object.fromEntries(chosen)
+  return { ...Object.fromEntries(chosen), darkMode: darkModes[store.get(themeModeProvider)] }
 }
 
 /** The same for every tab. Mixed content is left to the engine, which upgrades or refuses it. */
@@ -50,13 +54,12 @@ const fixedChoices = {
   useShouldOverrideUrlLoading: true,
 } as const satisfies VexlanWebViewSettings
 
-/** What a new page view starts with. The colour is what shows behind a page until it has painted. */
-export function resolvedWebViewSettings(underPageBackgroundColor = 'white'): VexlanWebViewSettings {
+/** What a new page view starts with. */
+export function resolvedWebViewSettings(): VexlanWebViewSettings {
   const mode = effectiveUserAgentMode()
   return webViewSettings({
     ...settingsChosenByPerson(),
     ...fixedChoices,
-    underPageBackgroundColor,
     userAgent: userAgentForMode(mode),
     preferredContentMode: mode === 'desktop' ? 'DESKTOP' : 'MOBILE',
   })

@@ -27,8 +27,6 @@ interface PageOfSite {
   readonly url: string
   /** The site's own setting; absent when it has none. */
   readonly desktopSite: boolean | undefined
-  /** The mode that the tab was opened in; the browser's otherwise. */
-  readonly requestedMode?: UserAgentMode
 }
 
 interface ResolvedUserAgent {
@@ -37,8 +35,8 @@ interface ResolvedUserAgent {
 }
 
 /** A plugin that wants the desktop site changes what the site is told, not the width it is given. */
-export function resolveUserAgent({ url, desktopSite, requestedMode }: PageOfSite): ResolvedUserAgent {
-  const wanted = requestedMode ?? effectiveUserAgentMode()
+export function resolveUserAgent({ url, desktopSite }: PageOfSite): ResolvedUserAgent {
+  const wanted = effectiveUserAgentMode()
   if (desktopSite !== undefined) {
     return desktopSite
       ? { mode: 'desktop', contentMode: 'DESKTOP' }
@@ -48,8 +46,4 @@ export function resolveUserAgent({ url, desktopSite, requestedMode }: PageOfSite
     mode: pagePluginRequestsDesktopUserAgent(url) ? 'desktop' : wanted,
     contentMode: wanted === 'desktop' ? 'DESKTOP' : 'MOBILE',
   }
-}
-
-export function userAgentForTab(page: PageOfSite): string {
-  return userAgentForMode(resolveUserAgent(page).mode)
 }

@@ -1,4 +1,6 @@
 import { preferenceStore } from '../../../settings/preferences/preference_store.ts'
+import { store } from '../../../shell/store.ts'
+import { themeModeProvider } from '../../../shell/theme_mode.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { settingsChosenByPerson, webViewPreferences } from '../../../webview/settings/web_view_settings.ts'
 import { resolveUserAgent, userAgentForMode } from '../../../webview/user_agent/user_agent.ts'
@@ -11,6 +13,7 @@ const zoomStep = 10
 /** What the person changes reaches the pages that are open. None is loaded anew for it. */
 export function followWebViewPreferences(): void {
   for (const preference of webViewPreferences) preferenceStore.watch(preference, applyToOpenPages)
+  store.sub(themeModeProvider, applyToOpenPages)
 }
 
 function applyToOpenPages(): void {

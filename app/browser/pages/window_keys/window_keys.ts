@@ -1,4 +1,4 @@
-import type { KeyReport } from '../../../../protocol/page_reports.ts'
+import type { KeyReport, PointerReport } from '../../../../protocol/page_reports.ts'
 import { type WindowCommand, windowCommandOf } from '../../../../protocol/window_keys.ts'
 import { dispatchBack } from '../../../design/overlays/back_dispatcher.ts'
 import { store } from '../../../shell/store.ts'
@@ -23,9 +23,18 @@ addEventListener('keydown', (event) => {
   if (!event.repeat) void run(command)
 })
 
-// A page that has the keyboard keeps its keys from the window.
+/** In the `buttons` of a pointer. */
+const mouseBackButton = 8
+
+// Of what happens in a page, the window itself sees nothing.
 addTabPageService(() => ({
   onWebViewCreated(view) {
+    let isBackPressed = false
+    view.onPageMessage('pointer', (report) => {
+      const { phase, buttons } = report as PointerReport
+      if (phase === 'up' && isBackPressed) dispatchBack('mouseButton')
+      isBackPressed = phase === 'down' && buttons === mouseBackButton
+    })
     view.onPageMessage('windowKey', (command) => void run(command as WindowCommand))
     view.onPageMessage('key', (report) => {
       const { key, handled, repeat } = report as KeyReport
