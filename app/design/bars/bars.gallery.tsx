@@ -1,17 +1,22 @@
-import { BookOpen, Compass, Info, Layers, ListChecks, Sun } from 'lucide-react'
+import { BookOpen, ChevronLeft, Compass, Info, Layers, ListChecks, Sun } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { pair } from '../../l10n/l10n.ts'
+import { CircleIconButton } from '../buttons/CircleIconButton.tsx'
+import { GlassActionButton } from '../buttons/GlassActionButton.tsx'
 import { usePagePosition } from '../controls/page_position.ts'
 import { SegmentedPager } from '../controls/SegmentedPager.tsx'
 import { Example, type GallerySection } from '../gallery/gallery_section.tsx'
 import { SettingsRow } from '../lists/SettingsRow.tsx'
 import { SettingsSection } from '../lists/SettingsSection.tsx'
 import { PageGlowBackdrop } from '../surface/glow_backdrops.tsx'
+import { CollapseAwareRow } from './CollapseAwareRow.tsx'
 import { GlassBottomBar } from './GlassBottomBar.tsx'
 import { GlassNavPage } from './GlassNavPage.tsx'
 import { GlassTabbedPage } from './GlassTabbedPage.tsx'
 import { GlassTopBarAction } from './GlassTopBarAction.tsx'
+import { OnboardingPageFrame } from './OnboardingPageFrame.tsx'
 import { PageScrollArea } from './PageScrollArea.tsx'
+import { useScrollCollapse } from './use_scroll_collapse.ts'
 
 const act = () => {}
 const column = { display: 'grid', gap: 16, width: '100%', maxWidth: 390 }
@@ -145,10 +150,34 @@ function Pages() {
   )
 }
 
+function FloatingRow() {
+  const controller = useScrollCollapse()
+  return (
+    <Example title="CollapseAwareRow, OnboardingPageFrame" stacked>
+      <div style={column}>
+        <CollapseAwareRow
+          controller={controller}
+          leading={<CircleIconButton icon={ChevronLeft} tooltip={pair('返回', 'Back')} onPressed={act} />}
+          middle={
+            <GlassActionButton width="100%" label={pair('继续阅读', 'Go on reading')} onPressed={act} />
+          }
+          trailing={<CircleIconButton icon={Info} tooltip={pair('说明', 'About')} onPressed={act} />}
+        />
+      </div>
+      <div style={{ ...column, height: 160, border: '1px dashed var(--secondary-foreground)' }}>
+        <OnboardingPageFrame>
+          <div style={{ padding: 16 }}>{pair('按钮上方的一步', 'A step, above the buttons')}</div>
+        </OnboardingPageFrame>
+      </div>
+    </Example>
+  )
+}
+
 function BarsAndPages() {
   return (
     <>
       <Bars />
+      <FloatingRow />
       <Pages />
     </>
   )

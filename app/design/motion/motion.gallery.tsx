@@ -6,6 +6,7 @@ import { Example, type GallerySection } from '../gallery/gallery_section.tsx'
 import { openOverlay } from '../overlays/overlay_stack.ts'
 import { CoverImageLayer } from '../pictures/CoverImageLayer.tsx'
 import { NotebookPreviewMask } from '../pictures/NotebookPreviewMask.tsx'
+import { PreparedImageView } from '../pictures/PreparedImageView.tsx'
 import { SizedImageView } from '../pictures/SizedImageView.tsx'
 import { GlassDecoratedBox } from '../surface/GlassDecoratedBox.tsx'
 import { AnchoredSuggestionCard } from './components/AnchoredSuggestionCard.tsx'
@@ -207,7 +208,7 @@ function Pictures() {
   }
   const views = [drawing, 'data:image/png,broken']
   return (
-    <Example title="CoverImageLayer, NotebookPreviewMask, SizedImageView">
+    <Example title="CoverImageLayer, NotebookPreviewMask, SizedImageView, PreparedImageView">
       <div style={frame}>
         <CoverImageLayer image={drawing} withOverlay />
       </div>
@@ -220,6 +221,7 @@ function Pictures() {
           {(picture) => <div style={{ ...frame, ...picture }} />}
         </SizedImageView>
       ))}
+      <PreparedImageView source={drawing} alt={pair('示例', 'Sample')} style={frame} />
     </Example>
   )
 }

@@ -15,6 +15,7 @@ import { MarkdownCodeBlock } from './MarkdownCodeBlock.tsx'
 import { MessageSurface } from './MessageSurface.tsx'
 import { PdfErrorView } from './PdfErrorView.tsx'
 import { TabStripSlot } from './TabStripSlot.tsx'
+import { TabWebViewFrame } from './TabWebViewFrame.tsx'
 
 const wide = { width: '100%' }
 const room = { padding: 16 }
@@ -73,7 +74,7 @@ function Cards() {
           <TopProgressiveBlur height={48} />
         </ShadowCard>
       </Example>
-      <Example title="MessageSurface, PdfErrorView, TabStripSlot" stacked>
+      <Example title="MessageSurface, PdfErrorView, TabStripSlot, TabWebViewFrame" stacked>
         <div style={{ ...wide, height: 120 }}>
           <MessageSurface
             title={pair('暂无内容', 'No Open Tabs')}
@@ -89,6 +90,11 @@ function Cards() {
               <div style={{ padding: 8 }}>{tab}</div>
             </TabStripSlot>
           ))}
+        </div>
+        <div style={{ ...wide, height: 80 }}>
+          <TabWebViewFrame topStripColour="#607da6" bottomStripColour="#607da6" insetTop insetSides>
+            <MessageSurface title="vexlan.example" message={pair('标签页的网页', 'The page of a tab')} />
+          </TabWebViewFrame>
         </div>
       </Example>
     </>
