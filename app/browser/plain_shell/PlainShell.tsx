@@ -2,23 +2,28 @@ import { useAtomValue } from 'jotai'
 import { AppWindow, ArrowLeft, ArrowRight, HatGlasses, Layers, Plus, RotateCw, X } from 'lucide-react'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { GlassMenuButton } from '../../design/menus/GlassMenuButton.tsx'
-import type { MenuSection } from '../../design/menus/menu_entry.ts'
+import type { MenuEntry, MenuSection } from '../../design/menus/menu_entry.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { ReadyPage } from '../../shell/ReadyPage.tsx'
 import { followSystemBack } from '../pages/fullscreen/system_back.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
-import { addressText, displayText, pageOf, shownUrl } from '../tabs/tab_state.ts'
+import { addressText, displayText, pageOf } from '../tabs/tab_state.ts'
 import {
   activateTab,
   activeTabIdProvider,
   activeWindowProvider,
+  canGoBackInTab,
   closeTab,
+  closeWindow,
   focusWindow,
+  goBackInTab,
   moveTabs,
   openNewTabInWindow,
   openWindow,
+  type WorkspaceWindow,
   workspaceGraphProvider,
 } from '../workspace/workspace.ts'
 import styles from './PlainShell.module.css'
@@ -29,32 +34,52 @@ export function PlainShell() {
   const window = useAtomValue(activeWindowProvider)
   const tabId = useAtomValue(activeTabIdProvider)
   useEffect(followSystemBack, [])
+  if (!window) return undefined
+  const newTab = pair('新标签页', 'New Tab')
+  const openNewTab = () => void openNewTabInWindow(window.id)
   return (
-    <div className={styles.shell} data-private={window?.settings.incognito}>
+    <div className={styles.shell} data-private={window.settings.incognito}>
       <nav className={styles.tabs} aria-label={pair('标签页', 'Tabs')}>
-        {window?.tabIds.map((id) => (
+        {window.settings.incognito && (
+          <span className={styles.private}>
+            <HatGlasses size={18} aria-hidden /> {pair('无痕', 'Private')}
+          </span>
+        )}
+        {window.tabIds.map((id) => (
           <TabChip key={id} tabId={id} isActive={id === tabId} />
         ))}
-        {window && (
-          <CircleIconButton
-            icon={Plus}
-            size={32}
-            tooltip={pair('新标签页', 'New Tab')}
-            data-testid="new-tab"
-            onPressed={() => void openNewTabInWindow(window.id)}
-          />
-        )}
+        <CircleIconButton
+          icon={Plus}
+          size={32}
+          className={styles.newTab ?? ''}
+          tooltip={newTab}
+          data-testid="new-tab"
+          onPressed={openNewTab}
+        />
       </nav>
-      {tabId ? <Tab key={tabId} tabId={tabId} /> : <div className={styles.page} />}
-      <WindowsMenu />
+      {tabId ? (
+        <Tab key={tabId} tabId={tabId} />
+      ) : (
+        <div className={styles.page}>
+          <div className={styles.notice}>
+            <p>{pair('没有打开的标签页', 'No open tabs')}</p>
+            <GlassActionButton icon={Plus} label={newTab} data-testid="first-tab" onPressed={openNewTab} />
+          </div>
+        </div>
+      )}
+      <WindowsMenu active={window} activeTabId={tabId} />
     </div>
   )
 }
 
 function TabChip({ tabId, isActive }: { tabId: string; isActive: boolean }) {
   const title = displayText(useAtomValue(browserTabProvider(tabId))) || pair('起始页', 'Start Page')
+  const chip = useRef<HTMLSpanElement>(null)
+  useEffect(() => {
+    if (isActive) chip.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [isActive])
   return (
-    <span className={styles.tab} data-active={isActive} data-testid={`tab-${tabId}`}>
+    <span ref={chip} className={styles.tab} data-active={isActive} data-testid={`tab-${tabId}`}>
       <button type="button" aria-current={isActive} title={title} onClick={() => void activateTab(tabId)}>
         {title}
       </button>
@@ -76,7 +101,7 @@ function Tab({ tabId }: { tabId: string }) {
           icon={ArrowLeft}
           tooltip={pair('后退', 'Back')}
           data-testid="back"
-          onPressed={navigation?.canGo(-1) ? () => navigation.go(-1) : undefined}
+          onPressed={canGoBackInTab(tabId) ? () => void goBackInTab(tabId) : undefined}
         />
         <CircleIconButton
           icon={ArrowRight}
@@ -92,14 +117,14 @@ function Tab({ tabId }: { tabId: string }) {
             isWebPage ? () => (state.isLoading ? navigation?.stop() : void navigation?.reload()) : undefined
           }
         />
-        <AddressField key={shownUrl(state)} tabId={tabId} shown={isWebPage ? addressText(state) : ''} />
+        <AddressField tabId={tabId} shown={isWebPage ? addressText(state) : ''} />
         {state.isLoading && <progress className={styles.progress} max={100} value={state.progress} />}
       </div>
       <div className={styles.page}>
         {!isWebPage && <ReadyPage />}
         {isWebPage && !state.error && <PagePlaceholder tabId={tabId} />}
         {isWebPage && !!state.error && (
-          <p role="alert" className={styles.failure}>
+          <p role="alert" className={styles.notice}>
             {describeErrorForUser(state.error)}
           </p>
         )}
@@ -130,76 +155,100 @@ function PagePlaceholder({ tabId }: { tabId: string }) {
 }
 
 function AddressField({ tabId, shown }: { tabId: string; shown: string }) {
-  const [text, setText] = useState(shown)
+  /** Kept while the page goes on loading below. */
+  const [typed, setTyped] = useState<string>()
+  const field = useRef<HTMLInputElement>(null)
+  const isStartPage = useRef(shown === '')
+  useEffect(() => {
+    if (isStartPage.current) field.current?.focus()
+  }, [])
   const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
-    const field = event.currentTarget.elements.namedItem('address') as HTMLInputElement
-    const request = typedAddress(text)
-    if (request && findTab(tabId)?.navigation.load(request)) return field.blur()
-    field.setCustomValidity(pair('请输入网址，搜索功能即将推出。', 'Enter an address. Search is on its way.'))
-    field.reportValidity()
+    const tab = findTab(tabId)
+    const request = typedAddress(typed ?? shown)
+    if (request && tab?.navigation.load(request)) return field.current?.blur()
+    const problem = pair('请输入网址，搜索功能即将推出。', 'Enter an address. Search is on its way.')
+    field.current?.setCustomValidity(problem)
+    field.current?.reportValidity()
   }
   return (
     <form className={styles.address} onSubmit={submit}>
       <input
-        name="address"
+        ref={field}
         data-testid="address"
-        value={text}
+        value={typed ?? shown}
         placeholder={pair('输入网址', 'Enter an address')}
         aria-label={pair('网址', 'Address')}
         autoComplete="off"
         spellCheck={false}
         onFocus={(event) => event.currentTarget.select()}
+        onBlur={() => setTyped(undefined)}
         onChange={(event) => {
           event.currentTarget.setCustomValidity('')
-          setText(event.currentTarget.value)
+          setTyped(event.currentTarget.value)
         }}
       />
     </form>
   )
 }
 
-function WindowsMenu() {
+function WindowsMenu({ active, activeTabId }: { active: WorkspaceWindow; activeTabId: string | undefined }) {
   const { windows } = useAtomValue(workspaceGraphProvider)
-  const active = useAtomValue(activeWindowProvider)
-  const activeTabId = useAtomValue(activeTabIdProvider)
   const ordinary = windows.filter(({ settings }) => !settings.incognito)
-  const nameOf = (id: string) => {
-    const index = ordinary.findIndex((window) => window.id === id)
-    return index < 0 ? pair('无痕窗口', 'Private Window') : pair(`窗口 ${index + 1}`, `Window ${index + 1}`)
+  const nameOf = ({ id, name, settings }: WorkspaceWindow) => {
+    const number = ordinary.findIndex((window) => window.id === id) + 1
+    if (settings.incognito) return pair('无痕窗口', 'Private Window')
+    return name || pair(`窗口 ${number}`, `Window ${number}`)
   }
-  const targets = ordinary.filter(({ id }) => id !== active?.id)
+  const newWindow = { title: pair('新建窗口', 'New Window'), icon: Plus }
+  const moveTab = async (tabId: string, windowId: string) => {
+    await moveTabs([tabId], { windowId })
+    await activateTab(tabId)
+  }
+  const targets: MenuEntry[] = ordinary
+    .filter(({ id }) => id !== active.id)
+    .map((window) => ({
+      id: `move-to-${window.id}`,
+      title: nameOf(window),
+      icon: AppWindow,
+      onSelected: () => activeTabId && moveTab(activeTabId, window.id),
+    }))
   const sections: MenuSection[] = [
     {
       id: 'windows',
-      entries: windows.map(({ id, tabIds, settings }) => ({
-        id: `window-${id}`,
-        title: nameOf(id),
-        trailing: tabIds.length,
-        icon: settings.incognito ? HatGlasses : AppWindow,
-        selected: id === active?.id,
-        onSelected: () => (tabIds.length > 0 ? focusWindow(id) : openNewTabInWindow(id)),
+      entries: windows.map((window) => ({
+        id: `window-${window.id}`,
+        title: nameOf(window),
+        trailing: window.tabIds.length,
+        icon: window.settings.incognito ? HatGlasses : AppWindow,
+        selected: window.id === active.id,
+        onSelected: () => (window.tabIds.length > 0 ? focusWindow(window.id) : openNewTabInWindow(window.id)),
       })),
     },
     {
       id: 'commands',
       entries: [
-        {
-          id: 'new-window',
-          title: pair('新建窗口', 'New Window'),
-          icon: Plus,
-          onSelected: () => openWindow({ focus: true }),
-        },
+        { id: 'new-window', ...newWindow, onSelected: () => openWindow({ focus: true }) },
         {
           id: 'move-tab',
           title: pair('移动标签页到', 'Move Tab to'),
           icon: Layers,
-          enabled: !!activeTabId && !active?.settings.incognito && targets.length > 0,
-          children: targets.map(({ id }) => ({
-            id: `move-to-${id}`,
-            title: nameOf(id),
-            onSelected: () => activeTabId && moveTabs([activeTabId], { windowId: id }),
-          })),
+          enabled: !!activeTabId && !active.settings.incognito,
+          children: [
+            ...targets,
+            {
+              id: 'move-to-new',
+              ...newWindow,
+              onSelected: () => openWindow({ moveTabId: activeTabId, focus: true }),
+            },
+          ],
+        },
+        {
+          id: 'close-window',
+          title: pair('关闭窗口', 'Close Window'),
+          icon: X,
+          destructive: true,
+          onSelected: () => closeWindow(active.id),
         },
       ],
     },
@@ -207,16 +256,11 @@ function WindowsMenu() {
   return (
     <span className={styles.windows}>
       <GlassMenuButton
+        icon={Layers}
+        label={pair('窗口', 'Windows')}
+        data-testid="windows"
         buttonAnchor="bottomRight"
         sections={sections}
-        triggerBuilder={(open) => (
-          <CircleIconButton
-            icon={Layers}
-            tooltip={pair('窗口', 'Windows')}
-            data-testid="windows"
-            onPressed={open}
-          />
-        )}
       />
     </span>
   )

@@ -90,6 +90,11 @@ export async function moveTabs(
   return moved.outcome === 'success' ? restored : moved
 }
 
+export function canGoBackInTab(tabId: string): boolean {
+  const tab = findTab(tabId)
+  return !!tab && (tab.navigation.canGo(-1) || tab.state.openerTabId !== undefined)
+}
+
 /** One press of the back button: a tab that can't go back closes when it was opened by another one. */
 export async function goBackInTab(tabId: string): Promise<CommandResult<void>> {
   const tab = findTab(tabId)
