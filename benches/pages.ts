@@ -6,6 +6,16 @@ import { type Bench, inBrowser, repeat, serveHtml } from './bench.ts'
 
 const firstPaint = "performance.getEntriesByName('first-contentful-paint')[0]?.startTime"
 const endOfLoad = "performance.getEntriesByType('navigation')[0].loadEventEnd"
+const scrolledFrames = `await new Promise((resolve) => {
+  const began = performance.now()
+  let frames = 0
+  const step = (now) => {
+    scrollBy(0, frames++ % 400 < 200 ? 25 : -25)
+    if (now - began < 1000) requestAnimationFrame(step)
+    else resolve(frames)
+  }
+  requestAnimationFrame(step)
+})`
 
 export const pageBenches: Bench[] = [
   {
@@ -18,13 +28,19 @@ export const pageBenches: Bench[] = [
     name: 'first paint of a page, later than in a plain tab',
     unit: 'ms',
     aim: 'under 20, with two decisions of the window',
-    run: () => inBrowser((browser) => pageDelays(browser, firstPaint), 'tests/page_window.ts'),
+    run: () => inBrowser((browser) => compare(browser, untilKnown(firstPaint)), 'tests/page_window.ts'),
   },
   {
     name: 'end of loading a page, later than in a plain tab',
     unit: 'ms',
     aim: 'under 20, with two decisions of the window',
-    run: () => inBrowser((browser) => pageDelays(browser, endOfLoad), 'tests/page_window.ts'),
+    run: () => inBrowser((browser) => compare(browser, untilKnown(endOfLoad)), 'tests/page_window.ts'),
+  },
+  {
+    name: 'frames of a page that scrolls, more than in a plain tab',
+    unit: 'a second',
+    aim: 'no fewer',
+    run: () => inBrowser((browser) => compare(browser, scrolledFrames), 'tests/page_window.ts'),
   },
 ]
 
@@ -55,27 +71,36 @@ async function pageScriptTimes({ chromium, window }: Browser): Promise<number[]>
   return times
 }
 
-/** The same page in turns, by its own clock, which starts with the navigation. */
-async function pageDelays({ chromium, window }: Browser, figure: string): Promise<number[]> {
+/** The page's own clock starts with the navigation. */
+function untilKnown(time: string): string {
+  return `await (async () => {
+    for (;;) {
+      if (${time}) return ${time}
+      await new Promise((next) => setTimeout(next, 10))
+    }
+  })()`
+}
+
+/** The same page in turns in our window and in a plain tab: what it says of itself, less what it says there. */
+async function compare({ chromium, window }: Browser, figure: string): Promise<number[]> {
   const html = `<title>A page</title>${'<p>Some text</p>'.repeat(500)}`
   const { url, close } = await serveHtml(html)
   const plain = await chromium.newPage()
   await window.evaluate('globalThis.page = testPages.open()')
-  const known = `(async () => { for (;;) { const time = ${figure}; if (time) return time; await new Promise((next) => setTimeout(next, 10)) } })()`
-  const delays = await repeat(21, async () => {
+  const differences = await repeat(21, async () => {
     await plain.bringToFront()
     await plain.goto(url)
-    const inTab = (await plain.evaluate(known)) as number
+    const inTab = (await plain.evaluate(`(async () => ${figure})()`)) as number
     await window.bringToFront()
     const inWindow = (await window.evaluate(`(async () => {
       page.recorded.length = 0
       await page.view.loadUrl({ url: '${url}' })
       while (!page.recorded.some(([name]) => name === 'onLoadStop')) await new Promise((next) => setTimeout(next, 5))
-      return (await page.view.callAsyncJavaScript(${JSON.stringify(`return ${known}`)})).value
+      return (await page.view.callAsyncJavaScript(${JSON.stringify(`return ${figure}`)})).value
     })()`)) as number
     return inWindow - inTab
   })
   close()
   // The first time, each of the two still starts its process.
-  return delays.slice(1)
+  return differences.slice(1)
 }
