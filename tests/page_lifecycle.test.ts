@@ -64,6 +64,38 @@ class TimedWindow {
     await this.untilLoaded(tabId)
   }
 
+  /** In the tab in front. */
+  async load(url: string): Promise<void> {
+    await this.run((address) => testTabs.tabInFront().navigation.load({ url: address }), url)
+    await this.run((address) => testTabs.untilShown(address), url)
+  }
+
+  privateWindowId(): Promise<string | undefined> {
+    return this.run(
+      () =>
+        testTabs.store.get(testTabs.workspaceGraphProvider).windows.find(({ type }) => type === 'private')
+          ?.id,
+    )
+  }
+
+  /** Each ordinary window with its tabs in their order, and where each of them stands among the places it has been. */
+  ordinaryTabs(): Promise<unknown> {
+    return this.run(() => {
+      const { windows, currentWindowId } = testTabs.store.get(testTabs.workspaceGraphProvider)
+      return windows
+        .filter(({ type }) => type === 'normal')
+        .map(({ id, name, tabIds, activeTabId }) => ({
+          name,
+          isInFront: id === currentWindowId,
+          activeTabId,
+          tabs: tabIds.map((tabId) => {
+            const history = testTabs.findTab(tabId)?.state.history
+            return [tabId, history?.currentIndex, ...(history?.entries.map(({ url }) => url) ?? [])]
+          }),
+        }))
+    })
+  }
+
   async untilLoaded(tabId: string): Promise<void> {
     await this.run(async (id) => {
       await testTabs.until(() => {
@@ -390,41 +422,68 @@ test('changed settings reach open pages, and a site gets the page that the perso
   await eventually(() => page.evaluate(() => innerWidth), width * 2)
 })
 
-test('typed letters and the place in the page survive the end of all processes; nothing private does', async (t) => {
-  const otherSite = await startTestSite(t, { '/': '<input>' })
-  const frameUrl = otherSite.url('/').replace('127.0.0.1', 'localhost')
-  const site = await startTestSite(t, { '/': `${form}<iframe src="${frameUrl}"></iframe>`, '/secret': form })
+test('after the end of all processes everything is where it was, and of what was private there is no trace', async (t) => {
+  const frameSite = await startTestSite(t, { '/': '<input>' })
+  const frameUrl = frameSite.url('/').replace('127.0.0.1', 'localhost')
   const frameOf = (page: Page) => page.waitForFrame((frame) => frame.url() === frameUrl)
+  const site = await startTestSite(t, {
+    '/read': form,
+    '/later': 'later',
+    '/write': `<iframe src="${frameUrl}"></iframe>${form}`,
+    '/moved': form,
+    '/closed': 'closed',
+    '/front': 'front',
+  })
+  const secretSite = await startTestSite(t, { '/': form })
   const profile = newProfile()
   const window = await TimedWindow.open(profile)
-  const tabId = await window.openTab(site.url('/'))
-  await window.type(site.url('/'), 'half a sen')
-  const before = await window.page(site.url('/'))
-  await (await frameOf(before)).type('input', 'in a frame')
-  await before.evaluate(() => scrollTo(0, 1200))
-  await window.untilStored(tabId, 'half a sen')
-  await window.untilStored(tabId, 'in a frame')
-  await window.untilStored(tabId, '1200')
 
-  const privateWindowId = await window.run(
-    () =>
-      testTabs.store.get(testTabs.workspaceGraphProvider).windows.find(({ type }) => type === 'private')?.id,
-  )
-  const secret = await window.openTab(site.url('/secret'), privateWindowId)
-  await window.type(site.url('/secret'), 'between us')
+  const read = await window.openTab(site.url('/read'))
+  await window.load(site.url('/later'))
+  await window.run(() => testTabs.tabInFront().navigation.go(-1))
+  await window.untilLoaded(read)
+  await (await window.page(site.url('/read'))).evaluate(() => scrollTo(0, 1200))
+  const moved = await window.openTab(site.url('/moved'))
+  await (await window.page(site.url('/moved'))).evaluate(() => scrollTo(0, 700))
+  const closed = await window.openTab(site.url('/closed'))
+  const second = await window.run(async () => {
+    const opened = await testTabs.openWindow({ name: 'Second', focus: false })
+    return opened.outcome === 'success' ? opened.value : ''
+  })
+  await window.openTab(site.url('/front'), second)
+  await window.run((id, windowId) => testTabs.moveTabs([id], { windowId, index: 0 }), moved, second)
+  await window.run((id) => testTabs.closeTab(id), closed)
+  const secret = await window.openTab(secretSite.url('/'), await window.privateWindowId())
+  await window.type(secretSite.url('/'), 'between us')
   await window.untilStored(secret, 'between us')
-  await window.showTab(tabId)
-  await window.untilPhases({ [secret]: 'frozen' })
+  const write = await window.openTab(site.url('/write'), second)
+  await window.type(site.url('/write'), 'half a sen')
+  await (await frameOf(await window.page(site.url('/write')))).type('input', 'in a frame')
+  await window.pass(3)
+  await window.untilStored(write, 'half a sen')
+  await window.untilStored(write, 'in a frame')
+  await window.untilStored(read, '1200')
+  await window.untilStored(moved, '700')
+  const before = await window.ordinaryTabs()
   await window.killAll()
   assert.notDeepEqual(filesWith(profile, ['half a sen']), [])
-  assert.deepEqual(filesWith(profile, ['/secret', 'between us']), [])
+  assert.deepEqual(filesWith(profile, [`:${secretSite.port}`, 'between us']), [])
 
   const again = await TimedWindow.open(profile)
-  await again.untilLoaded(tabId)
-  const page = await again.page(site.url('/'))
-  await eventually(() => whatIsThere(page), [1200, 'half a sen'])
-  const frame = await frameOf(page)
+  await again.untilLoaded(write)
+  assert.deepEqual(await again.ordinaryTabs(), before)
+  const written = await again.page(site.url('/write'))
+  await eventually(() => whatIsThere(written), [0, 'half a sen'])
+  const frame = await frameOf(written)
   await eventually(() => frame.$eval('input', (input) => input.value), 'in a frame')
+  for (const [tabId, path, place] of [
+    [read, '/read', 1200],
+    [moved, '/moved', 700],
+  ] as const) {
+    await again.showTab(tabId)
+    const page = await again.page(site.url(path))
+    await eventually(() => whatIsThere(page), [place, ''])
+  }
 })
 
 test('a tab keeps a picture of its page, also of an earlier run, for as long as the page has nothing to see', async (t) => {

@@ -187,21 +187,24 @@ test('a host typed without a scheme is reached without encryption when it has no
   assert.doesNotMatch(await shared.history(site.origin), /https/)
 })
 
-test('as many quick steps as the engine lets through are stored as they are shown', async (t) => {
+test('two hundred quick steps are stored as they are shown', async (t) => {
   const site = await startTestSite(t, { '/': 'start' })
-  await shared.load(site.url('/'))
-  const page = await shared.page(site.url('/'))
-  await page.evaluate(async () => {
-    for (let step = 1; step < 190; step++) {
-      const arrived = new Promise((resolve) => addEventListener('hashchange', resolve, { once: true }))
-      if (step % 5 === 0) history.back()
-      else location.hash = String(step)
-      await arrived
-    }
-    location.hash = 'end'
-  })
-  await shared.until(site.url('/#end'))
-  assert.match(await shared.history(site.origin), /\[\/#end\]$/)
+  // The engine does not let one site make all of them at once.
+  for (const url of [site.url('/'), site.url('/').replace('127.0.0.1', 'localhost')]) {
+    await shared.load(url)
+    const page = await shared.page(url)
+    await page.evaluate(async () => {
+      for (let step = 1; step < 120; step++) {
+        const arrived = new Promise((resolve) => addEventListener('hashchange', resolve, { once: true }))
+        if (step % 5 === 0) history.back()
+        else location.hash = String(step)
+        await arrived
+      }
+      location.hash = 'end'
+    })
+    await shared.until(`${url}#end`)
+    assert.match(await shared.history(site.origin), /\[[^ ]*\/#end\]$/)
+  }
 })
 
 const pages = {
