@@ -186,8 +186,13 @@ export class PageEngine {
     const { name, value, ...frame } = message
     if (name === 'navigating')
       return view.frames.noteNavigation(frame.frameId, value as PageReports['navigating'])
+    if (name === 'touched') {
+      view.frames.isTouched = true
+      return undefined
+    }
     if (name === 'leaving') return view.departures.begin(frame.frameId)
-    if (name === 'held') return view.departures.decide(frame.frameId, value === true)
+    // A page that nobody has touched holds nothing of theirs.
+    if (name === 'held') return view.departures.decide(frame.frameId, value === true && view.frames.isTouched)
     const answer = this.#pageMessageHandlers.get(name)
     if (answer) return answer(value, { ...frame, viewId: view.id })
     if (isAsked) return view.ask(pageViewQuestions.pageAsk, message)

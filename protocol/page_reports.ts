@@ -6,6 +6,8 @@ import type { WindowCommand } from './window_keys.ts'
  * page can neither read nor forge a report. The engine states the frame.
  */
 export interface PageReports {
+  /** The first click, touch or key in the frame's document. */
+  readonly touched: null
   readonly pointer: PointerReport
   readonly wheel: WheelReport
   readonly key: KeyReport
@@ -21,7 +23,7 @@ export interface PageReports {
   readonly stateChanged: null
   /** The frame is about to be left and its page is being asked; `held` follows. */
   readonly leaving: null
-  /** Whether the person must agree before the frame is left. */
+  /** Whether the page wants the person to agree before the frame is left. */
   readonly held: boolean
   /** A link to another program. The engine would show an error page, so the navigation has been cancelled. */
   readonly externalLink: { readonly url: string; readonly userInitiated: boolean }

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import type { CreateWindowAction } from '../protocol/web_view/web_view.ts'
 import { openPageWindow } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -129,20 +130,36 @@ test('cookies of other sites come and stay away as the person wants, for their s
     await page.run(({ view }, url) => void view.loadUrl({ url }), site.url('/'))
     const known = thirdPartyCookiesEnabled ? 'id=known' : ''
     await page.event('onTitleChanged', `read ${known}`.trim())
-    assert.deepEqual(shown.splice(0), [known])
+    await page.forgetEvents()
+    await page.run(({ view }) => view.reloadFromOrigin())
+    await page.event('onLoadStop')
+    assert.deepEqual(shown.splice(0), [known, known])
   }
 })
 
 test('media waits for a person unless it may start by itself', async (t) => {
   const site = await startTestSite(t, {
-    '/': '<script>new AudioContext().resume(); document.title = new AudioContext().state</script>',
+    '/': `<script>setInterval(() => { document.title = new AudioContext().state }, 20)
+      onbeforeunload = (event) => event.preventDefault()
+      setTimeout(() => open('about:blank'))</script>`,
+    '/next': 'next',
   })
   for (const [mediaPlaybackRequiresUserGesture, state] of [
     [true, 'suspended'],
     [false, 'running'],
   ] as const) {
-    const page = await window.open({ initialSettings: { mediaPlaybackRequiresUserGesture } })
-    await page.run(({ view }, url) => void view.loadUrl({ url }), site.url('/'))
+    const page = await window.open({
+      initialSettings: {
+        mediaPlaybackRequiresUserGesture,
+        supportMultipleWindows: true,
+        javaScriptCanOpenWindowsAutomatically: true,
+      },
+    })
+    await page.load(site.url('/'))
     await page.event('onTitleChanged', state)
+    // That media may start makes nobody the person behind a page's windows, nor lets it hold them.
+    const [action] = (await page.event('onCreateWindow')) as [CreateWindowAction]
+    assert.equal(action.hasGesture, false)
+    await page.load(site.url('/next'))
   }
 })

@@ -30,6 +30,8 @@ export interface DocumentAnswer {
 }
 
 export class ViewFrames {
+  /** Whether a person has touched the page that is there. */
+  isTouched = false
   readonly #frames = new Map<string, LiveFrame>()
 
   constructor(view: LiveView) {
@@ -55,6 +57,7 @@ export class ViewFrames {
         live.document = toPageFrame(frame, view)
         live.reason = undefined
         live.hasGesture = false
+        if (frame.id === view.targetId) this.isTouched = false
       })
       session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
         const live = frameOf(frameId)
@@ -70,7 +73,7 @@ export class ViewFrames {
   noteNavigation(frameId: string, { url, hasGesture, downloadName }: PageReports['navigating']): void {
     const frame = this.#frames.get(frameId)
     if (!frame) return
-    if (downloadName === null) frame.hasGesture = hasGesture
+    if (downloadName === null) frame.hasGesture = hasGesture && this.isTouched
     else frame.saving = { url, name: downloadName }
   }
 

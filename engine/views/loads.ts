@@ -29,11 +29,13 @@ export class ViewLoads {
   }
 
   async skipCache(): Promise<void> {
-    const { session } = this.#view
+    const { session, settings } = this.#view
     await session.send('Network.enable')
     await session.send('Network.setCacheDisabled', { cacheDisabled: true })
-    const useCacheAgain = () => session.send('Network.disable')
-    session.once('Page.loadEventFired', () => void useCacheAgain().catch(ignoreIfGone))
+    session.once('Page.loadEventFired', () => {
+      session.send('Network.setCacheDisabled', { cacheDisabled: false }).catch(ignoreIfGone)
+      settings.restNetwork(session)
+    })
   }
 
   /** What a document request lacks: the details of its load, and a user agent that has changed since it was made. */

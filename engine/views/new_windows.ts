@@ -60,7 +60,7 @@ export class NewWindows {
   }
 
   /** The element of a view has told of a new window. */
-  async describe(opener: LiveView, { windowId, url }: NewWindow): Promise<NewWindowDetails> {
+  describe(opener: LiveView, { windowId, url }: NewWindow): NewWindowDetails {
     const own = this.#opened.find(({ openerId }) => openerId === opener.targetId)
     // A link opened with the middle button or a key has no opener. People are slower than the engine, so the
     // latest one is meant.
@@ -72,11 +72,9 @@ export class NewWindows {
     const calls = this.#calls.get(opener) ?? []
     const index = calls.findIndex((each) => each.url === url || (each.url === '' && url === 'about:blank'))
     const [call] = index < 0 ? [] : calls.splice(index, 1)
-    if (call) return { hasGesture: call.userGesture }
     // No script has called: a person did it with the middle button or a key. But the first script of a new page may
     // have been quicker than the protocol, and nobody has touched that page yet.
-    const isTouched = await opener.worlds.evaluate('navigator.userActivation.hasBeenActive')
-    return { hasGesture: isTouched === true }
+    return { hasGesture: (call?.userGesture ?? true) && opener.frames.isTouched }
   }
 
   take(windowId: number): string {

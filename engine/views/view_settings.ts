@@ -43,16 +43,20 @@ const switches: Partial<Record<WebViewSettingEffect, Apply>> = {
       }),
     ])
   },
-  thirdPartyCookies: (session, { thirdPartyCookiesEnabled }) =>
+  thirdPartyCookies: (session, settings) =>
     // Sent in one go: a frame that has just got its process starts with the next command but these.
     Promise.all([
       session.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }),
       session.send('Network.setCookieControls', {
-        enableThirdPartyCookieRestriction: thirdPartyCookiesEnabled === false,
+        enableThirdPartyCookieRestriction: keepsCookiesAway(settings),
         ...otherCookieControls,
       }),
-      ...(thirdPartyCookiesEnabled === false ? [] : [session.send('Network.disable')]),
+      ...(keepsCookiesAway(settings) ? [] : [session.send('Network.disable')]),
     ]),
+}
+
+function keepsCookiesAway({ thirdPartyCookiesEnabled }: VexlanWebViewSettings): boolean {
+  return thirdPartyCookiesEnabled === false
 }
 
 const defaults = webViewSettings()
@@ -113,6 +117,11 @@ export class ViewSettings {
     return isSame ? undefined : corrected
   }
 
+  /** Ends the protocol's watch over the network, which every request feels, unless cookies need it. */
+  restNetwork(session: CDPSession): void {
+    if (!keepsCookiesAway(this.#current)) session.send('Network.disable').catch(ignoreIfGone)
+  }
+
   #apply(session: CDPSession, effects: ReadonlySet<WebViewSettingEffect>): void {
     for (const effect of effects) {
       switches[effect]?.(session, this.#current, this.#size).catch(ignoreIfGone)
@@ -123,7 +132,10 @@ export class ViewSettings {
     session.send('Emulation.setUserAgentOverride', this.#userAgent).catch(ignoreIfGone)
   }
 
-  /** The engine lets media start by itself only in a page that a person has touched, so each is touched for them. */
+  /**
+   * The engine lets media start by itself only in a page that a person has touched, so each is touched for them. It does
+   * not tell that from the real thing: see `ViewFrames.isTouched`.
+   */
   async #letMediaStart(session: CDPSession): Promise<void> {
     if (this.#current.mediaPlaybackRequiresUserGesture !== false) return
     await session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(ignoreIfGone)

@@ -10,9 +10,7 @@ export function reportLeaving(event: BeforeUnloadEvent): void {
   report('leaving', null)
   void scheduler.postTask(
     () => {
-      const isHeld = event.defaultPrevented || event.returnValue !== ''
-      // A page that nobody has touched holds nothing of theirs.
-      report('held', isHeld && navigator.userActivation.hasBeenActive)
+      report('held', event.defaultPrevented || event.returnValue !== '')
     },
     { priority: 'user-blocking' },
   )
