@@ -4,13 +4,13 @@ import { join } from 'node:path'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import type { BrowserTabExecutionPhase } from '../app/browser/tabs/tab_state.ts'
-import { type Browser, openBrowser } from '../host/browser.ts'
 import { memoryPressure } from '../protocol/host_channels.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import type { TestLifecycle } from './page_lifecycle_window.ts'
 import type { TestTabs } from './tabs_window.ts'
 import { newProfile } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
+import { TabsWindow } from './test_tabs.ts'
 
 declare const testTabs: TestTabs
 declare const testLifecycle: TestLifecycle
@@ -18,28 +18,8 @@ declare const testLifecycle: TestLifecycle
 const folder = await buildTestWindow('tests/page_lifecycle_window.ts')
 after(() => rmSync(folder, { recursive: true }))
 
-/** A browser whose time a test lets pass. Opened again on its profile, it shows what was left. */
-class TimedWindow {
-  readonly #browser: Browser
-
-  constructor(browser: Browser) {
-    this.#browser = browser
-  }
-
-  static async open(profile = newProfile()): Promise<TimedWindow> {
-    const options = { headless: true, urls: [], profile, size: { width: 1000, height: 800 } }
-    const browser = await openBrowser(options, folder)
-    if (!browser) throw new Error('another browser has this profile')
-    after(() => browser.close())
-    await browser.window.waitForSelector('[data-startup="ready"]')
-    return new TimedWindow(browser)
-  }
-
-  run<A extends unknown[], R>(work: (...details: A) => R, ...details: A): Promise<Awaited<R>> {
-    const given = details as unknown[] as never[]
-    return this.#browser.window.evaluate(work as never, ...given) as Promise<Awaited<R>>
-  }
-
+/** A browser whose time a test lets pass. */
+class TimedWindow extends TabsWindow {
   /** Opens a tab in front and gives its id when its page is there. */
   async openTab(url: string, windowId?: string): Promise<string> {
     const tabId = await this.run(
@@ -62,12 +42,6 @@ class TimedWindow {
   async showTab(tabId: string): Promise<void> {
     await this.run((id) => testTabs.activateTab(id), tabId)
     await this.untilLoaded(tabId)
-  }
-
-  /** In the tab in front. */
-  async load(url: string): Promise<void> {
-    await this.run((address) => testTabs.tabInFront().navigation.load({ url: address }), url)
-    await this.run((address) => testTabs.untilShown(address), url)
   }
 
   privateWindowId(): Promise<string | undefined> {
@@ -116,12 +90,6 @@ class TimedWindow {
     await this.run((ms) => testLifecycle.clock.advance(ms), seconds * 1000)
   }
 
-  /** The page itself, as the developer protocol sees it. */
-  async page(url: string): Promise<Page> {
-    const target = await this.#browser.chromium.waitForTarget((candidate) => candidate.url() === url)
-    return target.asPage()
-  }
-
   /** Enters text into the page in front as a person does. */
   async type(url: string, text: string): Promise<void> {
     await this.run(() => testTabs.tabInFront().page?.focus())
@@ -142,7 +110,7 @@ class TimedWindow {
 
   /** The processes that show pages, or are ready to. */
   async renderers(): Promise<number[]> {
-    const engine = await this.#browser.chromium.target().createCDPSession()
+    const engine = await this.browser.chromium.target().createCDPSession()
     const { processInfo } = await engine.send('SystemInfo.getProcessInfo')
     return processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id)
   }
@@ -153,18 +121,14 @@ class TimedWindow {
   }
 
   sayMemoryIsShort(): void {
-    this.#browser.channels.call(memoryPressure.onMemoryPressure, 'moderate')
-  }
-
-  async close(): Promise<void> {
-    await this.#browser.close()
+    this.browser.channels.call(memoryPressure.onMemoryPressure, 'moderate')
   }
 
   /** As if the machine had lost its power. */
   async killAll(): Promise<void> {
-    process.kill(-this.#browser.processId, 'SIGKILL')
-    await this.#browser.core.kill()
-    await this.#browser.close()
+    process.kill(-this.browser.processId, 'SIGKILL')
+    await this.browser.core.kill()
+    await this.browser.close()
   }
 }
 
@@ -191,7 +155,13 @@ const form = '<body style="height:5000px"><input name="q"><p id="end" style="mar
 const whatIsThere = (page: Page) =>
   page.evaluate(() => [scrollY, document.querySelector('input')?.value ?? ''] as const)
 
-const shared = await TimedWindow.open()
+async function openWindow(profile?: string): Promise<TimedWindow> {
+  const window = await TimedWindow.open(folder, profile === undefined ? {} : { profile })
+  after(() => window.browser.close())
+  return window
+}
+
+const shared = await openWindow()
 
 test('while memory is short the tabs left longest ago sleep first, but for one with typed text', async (t) => {
   const site = await startTestSite(t, {
@@ -436,7 +406,7 @@ test('after the end of all processes everything is where it was, and of what was
   })
   const secretSite = await startTestSite(t, { '/': form })
   const profile = newProfile()
-  const window = await TimedWindow.open(profile)
+  const window = await openWindow(profile)
 
   const read = await window.openTab(site.url('/read'))
   await window.load(site.url('/later'))
@@ -469,7 +439,7 @@ test('after the end of all processes everything is where it was, and of what was
   assert.notDeepEqual(filesWith(profile, ['half a sen']), [])
   assert.deepEqual(filesWith(profile, [`:${secretSite.port}`, 'between us']), [])
 
-  const again = await TimedWindow.open(profile)
+  const again = await openWindow(profile)
   await again.untilLoaded(write)
   assert.deepEqual(await again.ordinaryTabs(), before)
   const written = await again.page(site.url('/write'))
@@ -496,7 +466,7 @@ test('a tab keeps a picture of its page, also of an earlier run, for as long as 
     '/front': 'front',
   })
   const profile = newProfile()
-  const window = await TimedWindow.open(profile)
+  const window = await openWindow(profile)
   const tab = await window.openTab(site.url('/'))
   await window.run((id) => testTabs.until(() => testTabs.findTab(id)?.state.isPainted), tab)
   const front = await window.openTab(site.url('/front'))
@@ -518,8 +488,8 @@ test('a tab keeps a picture of its page, also of an earlier run, for as long as 
   answer.resolve()
   await eventually(isPainted, true)
   await window.showTab(front)
-  await window.close()
+  await window.browser.close()
 
-  const again = await TimedWindow.open(profile)
+  const again = await openWindow(profile)
   assert.equal(await again.run((id) => testLifecycle.colorOfPicture(id), tab), '0,128,255')
 })

@@ -2,56 +2,22 @@ import assert from 'node:assert/strict'
 import { rmSync } from 'node:fs'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
-import { type Browser, openBrowser } from '../host/browser.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import type { TestTabs } from './tabs_window.ts'
 import { newProfile } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
+import { TabsWindow } from './test_tabs.ts'
 
 declare const testTabs: TestTabs
 
 const folder = await buildTestWindow('tests/tabs_window.ts')
 after(() => rmSync(folder, { recursive: true }))
 
-/** The browser with its workspace; opened again on the same profile, it shows what the first one left. */
-class TabsWindow {
-  readonly browser: Browser
-
-  constructor(browser: Browser) {
-    this.browser = browser
-  }
-
-  static async open(profile = newProfile(), urls: string[] = []): Promise<TabsWindow> {
-    const browser = await openBrowser(
-      { headless: true, urls, profile, size: { width: 1000, height: 800 } },
-      folder,
-    )
-    if (!browser) throw new Error('another browser has this profile')
-    after(() => browser.close())
-    await browser.window.waitForSelector('[data-startup="ready"]')
-    return new TabsWindow(browser)
-  }
-
-  run<A extends unknown[], R>(work: (...details: A) => R, ...details: A): Promise<Awaited<R>> {
-    return this.browser.window.evaluate(work as never, ...(details as unknown[] as never[])) as Promise<
-      Awaited<R>
-    >
-  }
-
-  /** The live page in front, once it shows the address and has ended loading. */
-  async page(url: string): Promise<Page> {
+class HistoryWindow extends TabsWindow {
+  /** The one in front, once it is there. */
+  override async page(url: string): Promise<Page> {
     await this.until(url)
-    const target = await this.browser.chromium.waitForTarget((candidate) => candidate.url() === url)
-    return target.asPage()
-  }
-
-  async load(url: string): Promise<void> {
-    await this.run((address) => testTabs.tabInFront().navigation.load({ url: address }), url)
-    await this.until(url)
-  }
-
-  until(url: string): Promise<void> {
-    return this.run((address) => testTabs.untilShown(address), url)
+    return super.page(url)
   }
 
   /** Where the tab in front has been, the current entry in brackets, as the window shows it and the core stores it. */
@@ -74,7 +40,13 @@ class TabsWindow {
   }
 }
 
-const shared = await TabsWindow.open()
+async function openWindow(options?: { profile: string; urls?: string[] }): Promise<HistoryWindow> {
+  const window = await HistoryWindow.open(folder, options)
+  after(() => window.browser.close())
+  return window
+}
+
+const shared = await openWindow()
 
 test('pages open windows as tabs beside them, and none without a click', async (t) => {
   const site = await startTestSite(t, {
@@ -219,7 +191,7 @@ test('the way back leads through links, redirects, fragments and steps of script
   const site = await startTestSite(t, pages)
   const profile = newProfile()
   // Another program has handed over an address before the workspace was there.
-  const window = await TabsWindow.open(profile, [site.url('/b')])
+  const window = await openWindow({ profile, urls: [site.url('/b')] })
   await window.until(site.url('/b'))
   const windows = await window.run(() => testTabs.summary())
   assert.deepEqual(windows, [`normal vexlan://home [${site.url('/b')}]`, 'private'])
@@ -246,7 +218,7 @@ test('the way back leads through links, redirects, fragments and steps of script
   assert.equal(await window.history(site.origin), 'vexlan://home /a /b [/b#part] /pushed /a')
 
   await window.browser.close()
-  const again = await TabsWindow.open(profile)
+  const again = await openWindow({ profile })
   await again.until(site.url('/b#part'))
   assert.equal(await again.history(site.origin), 'vexlan://home /a /b [/b#part] /pushed /a')
   const goAgain = (steps: -1 | 1) => again.run((count) => testTabs.tabInFront().navigation.go(count), steps)
