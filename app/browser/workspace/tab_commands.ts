@@ -37,8 +37,8 @@ export async function createTab({
   const created = await tabServiceClient.createTab(windowId, { url, openerTabId, position: index })
   if (created.outcome !== 'success') return created
   const tabId = created.value.id
-  const restored = await restoreWorkspace()
-  if (restored.outcome !== 'success') return restored
+  // Should it fail, the tab is there all the same, and the next reading shows it: nobody may open it twice.
+  await restoreWorkspace()
   // An opener that has closed meanwhile is none.
   findTab(tabId)?.update({ pinned, openerTabId: findTab(openerTabId ?? '')?.id })
   return { outcome: 'success', value: tabId }

@@ -29,9 +29,8 @@ export async function openWindow({
   const window = created.value
   const filled = await fillWindow(window, urls.length > 0 || moveTabId ? urls : [homeUrl], moveTabId)
   if (filled.outcome !== 'success') await windowServiceClient.closeWindow(window.id)
-  const restored = await restoreWorkspace()
+  await restoreWorkspace()
   if (filled.outcome !== 'success') return filled
-  if (restored.outcome !== 'success') return restored
   if (focus) await focusWindow(window.id)
   return { outcome: 'success', value: window.id }
 }

@@ -186,6 +186,20 @@ test('when the core ends, everything comes back but what was private', async () 
   assert.equal(tab?.lifetime.aborted, false)
 })
 
+test('a tab that was created when the core ended is not created again', async () => {
+  const { core } = testWindow
+  const receive = core.receive.bind(core)
+  let isCreated = false
+  core.receive = (message) => {
+    if (isCreated) testWindow.endCore()
+    else receive(message)
+    isCreated = true
+  }
+  await open('history')
+  await restoreWorkspace()
+  assert.deepEqual(summary(), ['normal* [home] history', 'private'])
+})
+
 test('a history that the core holds otherwise is taken over whole, and later steps are stored again', async () => {
   const tab = findTab(await open('history'))
   assert.ok(tab)

@@ -83,26 +83,30 @@ onCoreEnded(() => {
 
 function load(launch: WorkspaceLaunch): Promise<OperationResult<void>> {
   const loading = lastLoad.then(async (): Promise<OperationResult<void>> => {
-    const selectionsBefore = selectionCount
-    const isSelecting = selectionsUnderWay > 0
-    const histories = new Map(allOpenTabs().map((tab) => [tab.id, tab.state.history]))
-    const result = await preparer.prepare(launch)
+    const result = await readAndShow(launch).catch(
+      (error): OperationResult<never> => ({ outcome: 'failure', operation: 'workspace.restore', error }),
+    )
     if (result.outcome === 'failure') {
       store.set(shownGraph, { ...shownWorkspace(), lastError: result.error })
     }
-    if (result.outcome !== 'success') return result
-    const { windows, currentWindowId } = result.value
-    const isOvertaken = isSelecting || selectionCount !== selectionsBefore
-    const loaded = { windows, currentWindowId: windowById({ windows }, currentWindowId)?.id }
-    showGraph(
-      (isOvertaken ? keepSelection : keepAgentsBehind)(loaded, shownWorkspace()),
-      result.value,
-      histories,
-    )
-    return done
+    return result
   })
   lastLoad = loading
   return loading
+}
+
+async function readAndShow(launch: WorkspaceLaunch): Promise<OperationResult<void>> {
+  const selectionsBefore = selectionCount
+  const isSelecting = selectionsUnderWay > 0
+  const histories = new Map(allOpenTabs().map((tab) => [tab.id, tab.state.history]))
+  const result = await preparer.prepare(launch)
+  if (result.outcome !== 'success') return result
+  const { windows, currentWindowId } = result.value
+  const isOvertaken = isSelecting || selectionCount !== selectionsBefore
+  const loaded = { windows, currentWindowId: windowById({ windows }, currentWindowId)?.id }
+  const graph = (isOvertaken ? keepSelection : keepAgentsBehind)(loaded, shownWorkspace())
+  showGraph(graph, result.value, histories)
+  return done
 }
 
 function showGraph(

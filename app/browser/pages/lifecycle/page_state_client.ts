@@ -1,5 +1,4 @@
 import {
-  clearTabWebViewState,
   getTabWebViewState,
   persistTabWebViewState,
   tabHandle,
@@ -22,7 +21,4 @@ export const pageStateClient = {
       tab: tabOf(tabId),
       ...state,
     })),
-
-  clear: (tabId: string) =>
-    runWorkspaceAction('webview_state.clear', clearTabWebViewState, () => ({ tab: tabOf(tabId) })),
 }
