@@ -100,7 +100,7 @@ test('what a person does in any frame is reported; what the page makes up or a p
   await web.type('input', 'secret')
   await web.keyboard.down('Control')
   await web.keyboard.press('k')
-  await web.keyboard.press('j')
+  await web.keyboard.press('m')
   await web.keyboard.up('Control')
   await web.keyboard.press('Escape')
   const keys = []
@@ -112,7 +112,7 @@ test('what a person does in any frame is reported; what the page makes up or a p
     }),
     [
       ['k', true, true],
-      ['j', true, false],
+      ['m', true, false],
       ['Escape', false, false],
     ],
   )
@@ -275,6 +275,7 @@ test('a new copy of a document gets its texts and places back, also those that c
     document.querySelector('div')?.scrollTo(0, 70)
   })
   await page.until('stateChanged')
+  await web.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))))
   const state = await page.run(({ view }) => view.askPage('documentState'))
   assert.doesNotMatch(JSON.stringify(state), /hunter/)
 
