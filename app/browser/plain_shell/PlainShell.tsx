@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { AppWindow, ArrowLeft, ArrowRight, HatGlasses, Layers, Plus, RotateCw, X } from 'lucide-react'
-import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { GlassMenuButton } from '../../design/menus/GlassMenuButton.tsx'
@@ -73,7 +73,8 @@ export function PlainShell() {
 }
 
 function TabChip({ tabId, isActive }: { tabId: string; isActive: boolean }) {
-  const title = displayText(useAtomValue(browserTabProvider(tabId))) || pair('起始页', 'Start Page')
+  const state = useAtomValue(browserTabProvider(tabId))
+  const title = displayText(state) || pair('起始页', 'Start Page')
   const chip = useRef<HTMLSpanElement>(null)
   useEffect(() => {
     if (isActive) chip.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
@@ -81,6 +82,7 @@ function TabChip({ tabId, isActive }: { tabId: string; isActive: boolean }) {
   return (
     <span ref={chip} className={styles.tab} data-active={isActive} data-testid={`tab-${tabId}`}>
       <button type="button" aria-current={isActive} title={title} onClick={() => void activateTab(tabId)}>
+        {state.favicon && <PageIcon png={state.favicon} />}
         {title}
       </button>
       <button type="button" aria-label={pair('关闭标签页', 'Close Tab')} onClick={() => void closeTab(tabId)}>
@@ -88,6 +90,11 @@ function TabChip({ tabId, isActive }: { tabId: string; isActive: boolean }) {
       </button>
     </span>
   )
+}
+
+function PageIcon({ png }: { png: Uint8Array }) {
+  const source = useMemo(() => `data:image/png;base64,${png.toBase64()}`, [png])
+  return <img className={styles.icon} src={source} alt="" />
 }
 
 function Tab({ tabId }: { tabId: string }) {
@@ -141,11 +148,15 @@ function PagePlaceholder({ tabId }: { tabId: string }) {
     const element = place.current
     if (!tab || !element) return
     tab.openPage()
-    const follow = new ResizeObserver(() => {
+    const placePage = () => {
       const { left, top, width, height } = element.getBoundingClientRect()
       tab.place({ left, top, width, height })
-    })
+    }
+    placePage()
+    const follow = new ResizeObserver(placePage)
     follow.observe(element)
+    // Whoever opens a page or comes back to it goes on there with the keyboard.
+    tab.page?.focus()
     return () => {
       follow.disconnect()
       tab.place(undefined)
@@ -166,7 +177,10 @@ function AddressField({ tabId, shown }: { tabId: string; shown: string }) {
     event.preventDefault()
     const tab = findTab(tabId)
     const request = typedAddress(typed ?? shown)
-    if (request && tab?.navigation.load(request)) return field.current?.blur()
+    if (request && tab?.navigation.load(request)) {
+      field.current?.blur()
+      return tab.page?.focus()
+    }
     const problem = pair('请输入网址，搜索功能即将推出。', 'Enter an address. Search is on its way.')
     field.current?.setCustomValidity(problem)
     field.current?.reportValidity()
