@@ -5,13 +5,12 @@ import type {
   NavigationActionPolicy,
   NavigationResponsePolicy,
   NavigationType,
-  URLProtectionSpace,
-  URLProtectionSpaceAuthenticationMethod,
 } from '../../protocol/web_view/web_view.ts'
 import { isPageAddress } from '../page_scripts/page_address.ts'
 import type { LiveFrame } from './frames.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
+import { describeProtectionSpace } from './protection_space.ts'
 import { ResponseHeaders } from './response_headers.ts'
 
 type Paused = Protocol.Fetch.RequestPausedEvent
@@ -80,34 +79,6 @@ export class DocumentRequests {
   async #refuse(requestId: string): Promise<void> {
     await this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
   }
-}
-
-function describeProtectionSpace(
-  { source, origin, scheme, realm }: Protocol.Fetch.AuthChallenge,
-  url: string,
-): URLProtectionSpace {
-  const { hostname, port, protocol } = new URL(origin)
-  const isSecure = protocol === 'https:'
-  return {
-    authenticationMethod: authenticationMethods[scheme.toLowerCase()] ?? 'NSURLAuthenticationMethodDefault',
-    host: hostname,
-    port: Number(port || (isSecure ? 443 : 80)),
-    protocol: protocol.slice(0, -1),
-    realm,
-    receivesCredentialSecurely: isSecure || scheme.toLowerCase() === 'digest',
-    ...(source === 'Proxy' && {
-      proxyType: url.startsWith('https:')
-        ? 'NSURLProtectionSpaceHTTPSProxy'
-        : 'NSURLProtectionSpaceHTTPProxy',
-    }),
-  }
-}
-
-const authenticationMethods: Partial<Record<string, URLProtectionSpaceAuthenticationMethod>> = {
-  basic: 'NSURLAuthenticationMethodHTTPBasic',
-  digest: 'NSURLAuthenticationMethodHTTPDigest',
-  negotiate: 'NSURLAuthenticationMethodNegotiate',
-  ntlm: 'NSURLAuthenticationMethodNTLM',
 }
 
 function asAttachment({ responseStatusCode: responseCode, responseHeaders = [] }: Paused) {
