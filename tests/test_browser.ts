@@ -1,4 +1,4 @@
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { TestContext } from 'node:test'
@@ -10,9 +10,17 @@ interface TestOptions extends Partial<Options> {
   readonly size?: { readonly width: number; readonly height: number }
 }
 
-/** A fresh profile folder; pass it to a second browser to see what the first one left. */
+const profiles: string[] = []
+process.once('exit', () => {
+  // Browsers that were ended by a test may still write a last word.
+  for (const folder of profiles) rmSync(folder, { recursive: true, force: true, maxRetries: 20 })
+})
+
+/** A fresh profile folder; pass it to a second browser to see what the first one left. It goes when the tests end. */
 export function newProfile(): string {
-  return mkdtempSync(join(tmpdir(), 'vexlan-test-'))
+  const folder = mkdtempSync(join(tmpdir(), 'vexlan-test-'))
+  profiles.push(folder)
+  return folder
 }
 
 /** The real browser with a profile of its own, without a display. It closes when the test ends. */
