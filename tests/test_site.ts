@@ -19,5 +19,9 @@ export async function startTestSite(test: TestContext, pages: Readonly<Record<st
     server.close()
   })
   const { port } = server.address() as AddressInfo
-  return { port, origin: `http://127.0.0.1:${port}`, url: (path: string) => `http://127.0.0.1:${port}${path}` }
+  return {
+    port,
+    origin: `http://127.0.0.1:${port}`,
+    url: (path: string) => `http://127.0.0.1:${port}${path}`,
+  }
 }
