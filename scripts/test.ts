@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { globSync } from 'node:fs'
+import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { buildWindowIfChanged } from './build.ts'
 import { installChromium } from './install_chromium.ts'
@@ -18,7 +19,9 @@ await buildWindowIfChanged()
 
 const files =
   chosen.length > 0 ? chosen : globSync('{app,core,engine,host,protocol,server,tests}/**/*.test.{ts,tsx}')
-run('node', '--import', './tests/window_sources.ts', '--test', ...files)
+// Each test of the real browser keeps two cores busy; more of them at once only wait for each other.
+const atOnce = Math.max(1, Math.floor(availableParallelism() / 2))
+run('node', '--import', './tests/window_sources.ts', '--test', `--test-concurrency=${atOnce}`, ...files)
 
 function run(program: string, ...args: string[]): void {
   const { status } = spawnSync(`node_modules/.bin/${program}`, args, {

@@ -11,7 +11,7 @@ import { findChromium } from '../host/chromium.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import type { TestPrompts } from './page_prompts_window.tsx'
 import type { TestTabs } from './tabs_window.ts'
-import { element, newProfile } from './test_browser.ts'
+import { element, newProfile, patienceMs } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { startUntrustedSite } from './untrusted_site.ts'
 
@@ -34,6 +34,7 @@ async function openWindow(t: TestContext, profile = newProfile()): Promise<Promp
   const options = { headless: true, urls: [], profile, size: { width: 1000, height: 800 } }
   const browser = await openBrowser(options, folder)
   if (!browser) throw new Error('another browser has this profile')
+  browser.window.setDefaultTimeout(patienceMs)
   t.after(() => browser.close())
   await browser.window.waitForSelector('[data-startup="ready"]')
   return new PromptsWindow(browser)

@@ -23,6 +23,9 @@ export function newProfile(): string {
   return folder
 }
 
+/** As long as a busy machine may take; what never comes still ends a test. */
+export const patienceMs = 120_000
+
 /** The real browser with a profile of its own, without a display. It closes when the test ends. */
 export async function openTestBrowser(test: TestContext, options: TestOptions = {}): Promise<Browser> {
   const browser = await openBrowser({
@@ -33,6 +36,7 @@ export async function openTestBrowser(test: TestContext, options: TestOptions = 
     ...options,
   })
   if (!browser) throw new Error('another browser has this profile')
+  browser.window.setDefaultTimeout(patienceMs)
   test.after(() => browser.close())
   await browser.window.waitForSelector('[data-startup="ready"], [data-startup="failed"]')
   return browser

@@ -6,7 +6,7 @@ import type { WebViewEvents } from '../app/webview/web_view_events.ts'
 import { type Browser, openBrowser } from '../host/browser.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import type { OpenPage, TestPages } from './page_window.ts'
-import { newProfile } from './test_browser.ts'
+import { newProfile, patienceMs } from './test_browser.ts'
 
 declare const testPages: TestPages
 
@@ -21,6 +21,7 @@ export async function openPageWindow(program = 'tests/page_window.ts'): Promise<
     folder,
   )
   if (!browser) throw new Error('another browser has this profile')
+  browser.window.setDefaultTimeout(patienceMs)
   after(async () => {
     await browser.close()
     rmSync(folder, { recursive: true })

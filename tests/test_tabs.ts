@@ -1,7 +1,7 @@
 import type { Page } from 'puppeteer-core'
 import { type Browser, openBrowser } from '../host/browser.ts'
 import type { TestTabs } from './tabs_window.ts'
-import { newProfile } from './test_browser.ts'
+import { newProfile, patienceMs } from './test_browser.ts'
 
 declare const testTabs: TestTabs
 
@@ -31,6 +31,7 @@ export class TabsWindow {
     const options = { headless: true, urls, profile, size: { width: 1000, height: 800 } }
     const browser = await openBrowser(options, folder)
     if (!browser) throw new Error('another browser has this profile')
+    browser.window.setDefaultTimeout(patienceMs)
     await browser.window.waitForSelector('[data-startup="ready"]')
     return new this(browser)
   }
