@@ -70,6 +70,7 @@ test('nothing of a new window is requested before its view is there, with its sc
       ],
     })
     await page.event('onLoadStop', site.url('/next'))
+    await page.event('onTitleChanged', 'Next')
     assert.equal(await page.run(({ view }) => view.evaluateJavascript('ours')), site.url('/next'))
     assert.deepEqual(requested.splice(0), ['/next'])
   }

@@ -207,7 +207,8 @@ export class PageEvents {
     })
     this.lastHistoryUpdate = update
     this.#callbacks.onUpdateVisitedHistory?.(this.#view, url, isReload)
-    this.#tellTitle(url, title)
+    // Read before the page had one, it must not take away what the page has told since.
+    if (title) this.#tellTitle(url, title)
   }
 
   #followLoads(element: PageElement): PageLoads {

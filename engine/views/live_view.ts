@@ -107,7 +107,14 @@ export class LiveView {
       'Page.windowOpen',
       () => void session.send('Runtime.runIfWaitingForDebugger').catch(ignoreIfGone),
     )
+    const known = new Set<string>()
+    session.on('Page.frameNavigated', ({ frame }) => known.add(frame.id))
     void session.send('Page.enable').catch(ignoreIfGone)
+    // A window that a page has opened may have its first document before the protocol tells of any.
+    void session.send('Page.getFrameTree').then(({ frameTree: { frame } }) => {
+      if (!known.has(frame.id) && frame.url !== '')
+        session.emit('Page.frameNavigated', { frame, type: 'Navigation' })
+    }, ignoreIfGone)
     void session
       .send('Target.setAutoAttach', {
         autoAttach: true,

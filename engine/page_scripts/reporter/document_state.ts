@@ -16,7 +16,7 @@ let toldIcon: string | undefined
 export function followHead(): void {
   if (window !== top) return
   // There is no head yet. Once the body follows, only changes within the head matter.
-  const parsing = new MutationObserver(() => {
+  const follow = () => {
     reportTitle()
     if (!document.body) return
     parsing.disconnect()
@@ -27,8 +27,11 @@ export function followHead(): void {
     reportHead()
     const changes = { childList: true, subtree: true, characterData: true, attributeFilter: ['href'] }
     new MutationObserver(reportHead).observe(document.head, changes)
-  })
+  }
+  const parsing = new MutationObserver(follow)
   parsing.observe(document, { childList: true, subtree: true })
+  // In a window that a page has opened, the document may be there before us.
+  if (document.body) follow()
 }
 
 function reportTitle(): void {
