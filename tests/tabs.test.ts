@@ -142,7 +142,13 @@ test('another place in the same page is reached without a load, and one step bac
 
   // What a script has made up is no entry, and yet there is a way back from it.
   await (await shared.page(site.url('/#there'))).click('button')
-  await shared.run(() => testTabs.until(() => testTabs.tabInFront().state.url?.startsWith('blob:')))
+  // Only once it is there: until then the step back would start from the page before.
+  await shared.run(() =>
+    testTabs.until(() => {
+      const { state, page } = testTabs.tabInFront()
+      return !state.isLoading && page?.getUrl()?.startsWith('blob:')
+    }),
+  )
   await shared.run(() => testTabs.tabInFront().navigation.go(-1))
   await shared.until(site.url('/#there'))
   assert.equal(await shared.history(site.origin), `${start.replace(/[[\]]/g, '')} [/#there]`)
