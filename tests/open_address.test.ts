@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { setTimeout } from 'node:timers/promises'
 import { element, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -25,4 +26,25 @@ test('a typed address opens with progress, title and icon, and the keyboard is i
   await window.waitForSelector('[data-testid^="tab-"] img')
   const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
   assert.equal(await page.evaluate(() => document.hasFocus()), true)
+})
+
+test('who presses a text field while a page has the keyboard types into the field', async (t) => {
+  const site = await startTestSite(t, { '/': 'page' })
+  const { window } = await openTestBrowser(t)
+  // Without help it goes wrong about every third time.
+  for (let round = 0; round < 6; round++) {
+    await (await element(window, 'new-tab'))?.click()
+    const address = await element(window, 'address')
+    await address?.type(site.url('/'))
+    await address?.press('Enter')
+    await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
+    await setTimeout(300)
+    await (await element(window, 'address'))?.click()
+    await setTimeout(100)
+    await window.keyboard.type('typed')
+    assert.equal(
+      await window.$eval('[data-testid="address"]', (field) => (field as HTMLInputElement).value),
+      'typed',
+    )
+  }
 })

@@ -1,4 +1,5 @@
 import { registerLayerBelow } from '../design/overlays/layers_below.ts'
+import { keepKeyboardInPressedFields } from './pressed_fields.ts'
 
 /**
  * Where a page stands in the window. Its size is the page's own; everything else changes only how it is drawn, so a
@@ -115,6 +116,7 @@ class PageLayer {
       this.#home.style.display = 'contents'
       document.body.append(this.#home)
       registerLayerBelow(this.#home)
+      keepKeyboardInPressedFields()
     }
     return this.#home
   }

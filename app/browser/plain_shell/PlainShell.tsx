@@ -170,7 +170,6 @@ function AddressField({ tabId, shown }: { tabId: string; shown: string }) {
   const [typed, setTyped] = useState<string>()
   const field = useRef<HTMLInputElement>(null)
   const isStartPage = useRef(shown === '')
-  const pressedAt = useRef(0)
   useEffect(() => {
     if (isStartPage.current) field.current?.focus()
   }, [])
@@ -197,14 +196,7 @@ function AddressField({ tabId, shown }: { tabId: string; shown: string }) {
         autoComplete="off"
         spellCheck={false}
         onFocus={(event) => event.currentTarget.select()}
-        onPointerDown={() => {
-          pressedAt.current = performance.now()
-        }}
-        onBlur={() => {
-          // In the moment of the press, the engine may give the keyboard back to the page that had it.
-          if (performance.now() - pressedAt.current < 200) requestAnimationFrame(() => field.current?.focus())
-          else setTyped(undefined)
-        }}
+        onBlur={() => setTyped(undefined)}
         onChange={(event) => {
           event.currentTarget.setCustomValidity('')
           setTyped(event.currentTarget.value)
