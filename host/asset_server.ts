@@ -1,7 +1,7 @@
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { Server as NetServer } from 'node:net'
 import { extname, join, normalize } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 
@@ -25,20 +25,10 @@ export class AssetServer {
   readonly #folder: string
   readonly #server: Server
 
-  private constructor(folder: string) {
+  /** Takes over the port that was opened for it. */
+  constructor(folder: string, port: NetServer) {
     this.#folder = folder
-    this.#server = createServer((request, response) => void this.#serve(request, response))
-  }
-
-  static async start(folder: string): Promise<AssetServer> {
-    const server = new AssetServer(folder)
-    server.#server.listen(0, '127.0.0.1')
-    await new Promise((resolve) => server.#server.once('listening', resolve))
-    return server
-  }
-
-  get port(): number {
-    return (this.#server.address() as AddressInfo).port
+    this.#server = createServer((request, response) => void this.#serve(request, response)).listen(port)
   }
 
   /** Answers one path by hand: the first document, or what must wait. */

@@ -18,7 +18,7 @@ interface ChromiumOptions {
   readonly profileFolder: string
   readonly assetPort: number
   readonly headless: boolean
-  readonly debugPort?: number
+  readonly debugPort: number | undefined
 }
 
 export function findChromium(): string | undefined {
@@ -37,15 +37,14 @@ function isExecutable(path: string): boolean {
   }
 }
 
-/** Chromium running, with the protocol through which everything is asked of it. */
-export interface RunningChromium {
-  readonly chromium: Browser
+export interface ChromiumProcess {
+  readonly transport: PipeTransport
   readonly processId: number
   /** Resolves when nothing of it runs any more, and its profile is free. */
   readonly ended: Promise<void>
 }
 
-export async function launchChromium(options: ChromiumOptions): Promise<RunningChromium> {
+export function startChromium(options: ChromiumOptions): ChromiumProcess {
   const executablePath = findChromium()
   if (!executablePath) throw new Error('Chromium was not found. Install it, or name it in CHROMIUM_PATH.')
   allowThirdPartyCookies(options.profileFolder)
@@ -61,11 +60,7 @@ export async function launchChromium(options: ChromiumOptions): Promise<RunningC
     running.once('error', () => resolve())
   })
   const [, , , toChromium, fromChromium] = running.stdio as unknown as [null, null, null, Writable, Readable]
-  // Loaded while Chromium starts: it takes as long as the rest of our own start.
-  const { default: puppeteer } = await import('puppeteer-core')
-  const transport = new PipeTransport(toChromium, fromChromium)
-  const chromium = await puppeteer.connect({ transport, defaultViewport: null })
-  return { chromium, processId: running.pid as number, ended }
+  return { transport: new PipeTransport(toChromium, fromChromium), processId: running.pid as number, ended }
 }
 
 function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: ChromiumOptions): string[] {
@@ -101,15 +96,17 @@ function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: Ch
 }
 
 /** Opens the window of ours; the first time in a profile it is installed before. */
-export async function openWindow(chromium: Browser): Promise<Page> {
-  const engine = await chromium.target().createCDPSession()
+export async function openWindow(transport: PipeTransport): Promise<void> {
   const manifestId = windowOrigin
   try {
-    await engine.send('PWA.launch', { manifestId })
+    await transport.ask('PWA.launch', { manifestId })
   } catch {
-    await engine.send('PWA.install', { manifestId, installUrlOrBundleUrl: installOrigin })
-    await engine.send('PWA.launch', { manifestId })
+    await transport.ask('PWA.install', { manifestId, installUrlOrBundleUrl: installOrigin })
+    await transport.ask('PWA.launch', { manifestId })
   }
+}
+
+export async function findWindow(chromium: Browser): Promise<Page> {
   const target = await chromium.waitForTarget(
     (candidate) => candidate.url().startsWith(windowOrigin) && candidate.type() !== 'tab',
   )

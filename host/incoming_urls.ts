@@ -1,26 +1,23 @@
-import { intent } from '../protocol/host_channels.ts'
-import type { Channels } from './channels.ts'
-
 /**
  * Addresses from the command line and from later starts. The window takes one whenever it can open one: it holds no
  * more than a single address back itself.
  */
 export class IncomingUrls {
   readonly #waiting: string[]
-  readonly #channels: Channels
-  #windowListens = false
+  #send: ((url: string) => void) | undefined
 
-  constructor(channels: Channels, urls: readonly string[]) {
-    this.#channels = channels
+  constructor(urls: readonly string[]) {
     this.#waiting = [...urls]
-    channels.serve(intent.takeInitialUrl, () => {
-      this.#windowListens = true
-      return this.#waiting.shift()
-    })
   }
 
   add(urls: readonly string[]): void {
-    if (!this.#windowListens) this.#waiting.push(...urls)
-    else for (const url of urls) this.#channels.call(intent.onUrlReceived, url)
+    if (this.#send) urls.forEach(this.#send)
+    else this.#waiting.push(...urls)
+  }
+
+  /** The next one that waits. From the first call on, new ones are sent. */
+  take(send: (url: string) => void): string | undefined {
+    this.#send = send
+    return this.#waiting.shift()
   }
 }

@@ -1,12 +1,22 @@
 import type { Readable, Writable } from 'node:stream'
 import type { ConnectionTransport } from 'puppeteer-core'
 
+interface Answer {
+  readonly id?: number
+  readonly error?: { readonly message: string }
+}
+
+/** The library that drives the protocol counts its own questions from 1. */
+const firstOwnQuestion = 2_000_000_000
+
 /** The developer protocol over two pipes: texts in JSON with a zero byte behind each. */
 export class PipeTransport implements ConnectionTransport {
   onmessage?: (message: string) => void
   onclose?: () => void
   readonly #out: Writable
   #parts: Buffer[] = []
+  #nextQuestion = firstOwnQuestion
+  readonly #questions = new Map<number, PromiseWithResolvers<void>>()
 
   constructor(out: Writable, into: Readable) {
     this.#out = out
@@ -14,11 +24,23 @@ export class PipeTransport implements ConnectionTransport {
     out.on('error', () => {})
     into.on('error', () => {})
     into.on('data', (data: Buffer) => this.#receive(data))
-    into.on('close', () => this.onclose?.())
+    into.on('close', () => {
+      for (const { reject } of this.#questions.values()) reject(new Error('Chromium has ended'))
+      this.onclose?.()
+    })
   }
 
   send(message: string): void {
     this.#out.write(`${message}\0`)
+  }
+
+  /** Asks for something before the library that drives the protocol is there. */
+  ask(method: string, params: object): Promise<void> {
+    const id = this.#nextQuestion++
+    const question = Promise.withResolvers<void>()
+    this.#questions.set(id, question)
+    this.send(JSON.stringify({ id, method, params }))
+    return question.promise
   }
 
   close(): void {
@@ -31,9 +53,19 @@ export class PipeTransport implements ConnectionTransport {
       const message = Buffer.concat([...this.#parts, data.subarray(start, end)]).toString()
       this.#parts = []
       start = end + 1
+      if (this.#questions.size > 0 && this.#settle(JSON.parse(message) as Answer)) continue
       // One message a turn: what one leads to is done before the next is looked at.
       setImmediate(() => this.onmessage?.(message))
     }
     if (start < data.length) this.#parts.push(data.subarray(start))
+  }
+
+  #settle({ id = 0, error }: Answer): boolean {
+    const question = this.#questions.get(id)
+    if (!question) return false
+    this.#questions.delete(id)
+    if (error) question.reject(new Error(error.message))
+    else question.resolve()
+    return true
   }
 }

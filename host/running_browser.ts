@@ -1,0 +1,161 @@
+import { readFileSync } from 'node:fs'
+import type { AddressInfo, Server } from 'node:net'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { Browser as Chromium } from 'puppeteer-core'
+import { intent } from '../protocol/host_channels.ts'
+import { AssetServer } from './asset_server.ts'
+import type { Browser } from './browser.ts'
+import { Channels } from './channels.ts'
+import { type ChromiumProcess, findWindow, openWindow, sizeWindow } from './chromium.ts'
+import { CoreThread } from './core_thread.ts'
+import { serveDeviceIdentity } from './device_identity.ts'
+import { serveExternalPrograms } from './external_programs.ts'
+import { firstDocument } from './first_document.ts'
+import type { IncomingUrls } from './incoming_urls.ts'
+import { LogFiles, serveLogFiles } from './log_files.ts'
+import { watchMemoryPressure } from './memory_pressure.ts'
+import type { Options } from './options.ts'
+import { servePageHttp } from './page_http.ts'
+import type { Profile } from './profile.ts'
+import { SupportFiles, serveSupportFiles } from './support_files.ts'
+import { serveSystemUi } from './system_ui.ts'
+import { WindowLink } from './window_link.ts'
+
+const projectFolder = fileURLToPath(new URL('..', import.meta.url))
+
+/** The local user; an account is something else. */
+const localUser = '00000000-0000-0000-0000-000000000001'
+
+interface StartedBrowser {
+  readonly options: Options
+  readonly profile: Profile
+  /** Where the window's files lie. */
+  readonly folder: string
+  readonly claim: Server
+  readonly incoming: IncomingUrls
+  readonly port: Server
+  readonly engine: ChromiumProcess
+}
+
+/** Everything around a Chromium that has just been started. */
+export async function runBrowser(started: StartedBrowser): Promise<Browser> {
+  const { options, profile, folder, claim, incoming, port, engine } = started
+  const { version } = JSON.parse(readFileSync(join(projectFolder, 'package.json'), 'utf8')) as {
+    version: string
+  }
+
+  // Core and channels exist before the window, so what they send first waits for its link.
+  const link = Promise.withResolvers<WindowLink>()
+  link.promise.catch(() => {})
+  const channels = new Channels((message) => void link.promise.then((open) => open.send('host', message)))
+  channels.serve(intent.takeInitialUrl, () =>
+    incoming.take((url) => channels.call(intent.onUrlReceived, url)),
+  )
+
+  const files = new SupportFiles(profile.support)
+  serveSupportFiles(channels, files)
+  serveDeviceIdentity(channels, files)
+  servePageHttp(channels)
+  serveExternalPrograms(channels)
+  const endMemoryWatch = watchMemoryPressure(channels)
+
+  const logFiles = new LogFiles(join(profile.support, 'logs'))
+  const logInWindow = serveLogFiles(channels, logFiles)
+
+  const identity = { appVersion: version, buildNumber: version }
+  const core = new CoreThread(
+    {
+      ...identity,
+      supportFolder: profile.support,
+      start: { dbPath: join(profile.support, 'vexlan.sqlite'), userUuid: localUser },
+    },
+    (message) => void link.promise.then((open) => open.send('core', message)),
+    (reason) =>
+      logInWindow({
+        level: 'error',
+        source: 'basalt',
+        scope: 'BasaltRuntime',
+        message: 'core_ended',
+        error: reason,
+      }),
+  )
+
+  const assets = new AssetServer(folder, port)
+  const document = firstDocument({ ...identity, supportFolder: profile.support, files, core })
+  assets.answer('/index.html', async (response) => {
+    response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
+    response.end(await document())
+  })
+  // The window's program must find its bindings, so it begins when they are there. It is loaded before.
+  assets.answer('/begin.js', async (response) => {
+    await link.promise
+    response.writeHead(200, { 'content-type': 'text/javascript', 'cache-control': 'no-store' })
+    response.end("import '/main.js'")
+  })
+
+  const opening = openWindow(engine.transport)
+  opening.catch(() => {})
+
+  const ended = Promise.withResolvers<void>()
+  let chromium: Chromium | undefined
+  let closing: Promise<void> | undefined
+  const close = () => {
+    closing ??= (async () => {
+      endMemoryWatch()
+      await chromium?.close().catch(() => {})
+      engine.transport.close()
+      await engine.ended
+      await Promise.all([core.close(), files.settle()])
+      logFiles.close()
+      assets.close()
+      claim.close()
+      ended.resolve()
+    })()
+    return closing
+  }
+
+  try {
+    const [{ default: puppeteer }, { PageEngine }, { readPageScripts }] = await Promise.all([
+      import('puppeteer-core'),
+      import('../engine/page_engine.ts'),
+      import('../engine/views/page_scripts.ts'),
+    ])
+    chromium = await puppeteer.connect({ transport: engine.transport, defaultViewport: null })
+    chromium.on('disconnected', close)
+    await opening
+    const window = await findWindow(chromium)
+    window.on('close', close)
+    serveSystemUi(channels, window)
+    const [opened] = await Promise.all([
+      WindowLink.open(window, {
+        core: (message) => core.receive(message),
+        host: (message) => channels.receive(message),
+      }),
+      PageEngine.start({
+        chromium,
+        window,
+        channels,
+        pageScripts: readPageScripts(),
+        downloadFolder: join(profile.temporary, 'page_downloads'),
+      }),
+    ])
+    link.resolve(opened)
+    if (options.size) await sizeWindow(window, options.size)
+    return {
+      profile,
+      chromium,
+      processId: engine.processId,
+      window,
+      core,
+      channels,
+      assetPort: (port.address() as AddressInfo).port,
+      closed: ended.promise,
+      close,
+    }
+  } catch (error) {
+    link.reject(error)
+    await close()
+    throw error
+  }
+}
