@@ -1,4 +1,5 @@
 import { once } from 'node:events'
+import { getCompileCacheDir } from 'node:module'
 import { Worker } from 'node:worker_threads'
 import { FromCore, FromCoreMessage } from '../protocol/transport.ts'
 import { ByteWriter } from '../protocol/wire/wire.ts'
@@ -63,7 +64,12 @@ export class CoreThread {
   }
 
   #start(): Worker {
-    const worker = new Worker(new URL('../core/main.ts', import.meta.url), { workerData: this.#options })
+    const compiled = getCompileCacheDir()
+    const worker = new Worker(new URL('../core/main.ts', import.meta.url), {
+      workerData: this.#options,
+      // A thread does not share the compiled sources of the one that starts it by itself.
+      env: compiled ? { ...process.env, NODE_COMPILE_CACHE: compiled } : process.env,
+    })
     let reason = 'the core has stopped'
     worker.on('message', (message: string | { started: CoreStart }) => {
       if (typeof message === 'string') this.#send(message)

@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { type StartRecord, startRecordId } from '../protocol/start_record.ts'
 import type { CoreStart, CoreThread } from './core_thread.ts'
 import type { SupportFiles } from './support_files.ts'
@@ -6,6 +8,8 @@ import type { SupportFiles } from './support_files.ts'
 const patienceMs = 500
 
 interface FirstDocumentOptions {
+  /** Where the window's files lie. */
+  readonly folder: string
   readonly appVersion: string
   readonly buildNumber: string
   readonly supportFolder: string
@@ -15,15 +19,17 @@ interface FirstDocumentOptions {
 
 /** The window's document with all that its first frame depends on inside, so that nothing flashes up. */
 export function firstDocument(options: FirstDocumentOptions): () => Promise<string> {
-  const { files, core, ...identity } = options
+  const { folder, files, core, ...identity } = options
   return async () => {
-    const [language, onboarding, glassStyle, look] = await Promise.all([
+    const [parts, language, onboarding, glassStyle, look] = await Promise.all([
+      readFile(join(folder, 'first_parts.json'), 'utf8'),
       files.read('app_locale_preference.txt'),
       files.read('onboarding_completion.json'),
       files.read('glassStyle.txt'),
       inTime(core.started),
     ])
-    return page({ ...identity, files: { language, onboarding, glassStyle }, ...look })
+    const record = { ...identity, files: { language, onboarding, glassStyle }, ...look }
+    return page(record, JSON.parse(parts) as string[])
   }
 }
 
@@ -35,7 +41,8 @@ async function inTime(started: Promise<CoreStart>): Promise<CoreStart> {
   return start
 }
 
-function page(record: StartRecord): string {
+/** All parts of the program are asked for together, not one after the other. */
+function page(record: StartRecord, parts: readonly string[]): string {
   const theme = record.themeMode === 'light' || record.themeMode === 'dark' ? record.themeMode : 'system'
   return `<!doctype html>
 <html data-theme="${theme}">
@@ -43,8 +50,7 @@ function page(record: StartRecord): string {
 <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
 <title>Vexlan 浏览器</title>
 <link rel="stylesheet" href="/main.css">
-<link rel="modulepreload" href="/main.js">
-<script type="application/json" id="${startRecordId}">${JSON.stringify(record).replaceAll('<', '\\u003c')}</script>
+${parts.map((part) => `<link rel="modulepreload" href="/${part}">\n`).join('')}<script type="application/json" id="${startRecordId}">${JSON.stringify(record).replaceAll('<', '\\u003c')}</script>
 <body>
 <div id="root"></div>
 <script type="module" src="/begin.js"></script>

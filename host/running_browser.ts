@@ -82,7 +82,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   )
 
   const assets = new AssetServer(folder, port)
-  const document = firstDocument({ ...identity, supportFolder: profile.support, files, core })
+  const document = firstDocument({ ...identity, supportFolder: profile.support, folder, files, core })
   assets.answer('/index.html', async (response) => {
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
     response.end(await document())

@@ -1,11 +1,27 @@
-import { cpSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
-import { join } from 'node:path'
+import { cpSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { type BuildOptions, build, context } from 'esbuild'
-import { pageScripts } from './page_scripts.ts'
+import type { BuildOptions, Metafile, Plugin } from 'esbuild'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
 const folder = `${project}/.build/window`
+
+/** Names the parts that every start needs, so that the first document can ask for them at once. */
+const listFirstParts: Plugin = {
+  name: 'list first parts',
+  setup({ onEnd }) {
+    onEnd(({ metafile }) => {
+      if (metafile) writeFileSync(join(folder, 'first_parts.json'), JSON.stringify(firstParts(metafile)))
+    })
+  },
+}
+
+function firstParts({ outputs }: Metafile): string[] {
+  const inWindow = (path: string) => relative('.build/window', path)
+  const english = Object.keys(outputs).filter((path) => outputs[path]?.entryPoint === 'app/l10n/en.ts')
+  const joined = outputs['.build/window/main.js']?.imports.filter(({ kind }) => kind === 'import-statement')
+  return ['main.js', ...(joined ?? []).map(({ path }) => inWindow(path)), ...english.map(inWindow)]
+}
 
 /** Only the window and what runs in pages are bundled; host and core run from their sources. */
 const options: BuildOptions = {
@@ -24,6 +40,17 @@ const options: BuildOptions = {
   assetNames: 'assets/[name]-[hash]',
   loader: { '.svg': 'file', '.png': 'file', '.woff2': 'file' },
   logLevel: 'warning',
+  metafile: true,
+  plugins: [listFirstParts],
+}
+
+/** Only when there is something to build: most starts find everything built. */
+async function loadBuilder() {
+  const [{ build, context }, { pageScripts }] = await Promise.all([
+    import('esbuild'),
+    import('./page_scripts.ts'),
+  ])
+  return { build, context, pageScripts }
 }
 
 function copyAssets(): void {
@@ -56,17 +83,20 @@ function newestChange(path: string): number {
 export async function buildWindow(): Promise<void> {
   rmSync(folder, { recursive: true, force: true })
   copyAssets()
+  const { build, pageScripts } = await loadBuilder()
   await Promise.all([build(options), build(pageScripts)])
 }
 
 /** Builds again on every change and reports each finished build. */
 export async function watchWindow(onBuilt: () => void): Promise<void> {
   copyAssets()
+  const { context, pageScripts } = await loadBuilder()
   const watching = await context({
     ...options,
     minify: false,
     define: { 'process.env.NODE_ENV': '"development"' },
     plugins: [
+      listFirstParts,
       {
         name: 'report',
         setup: ({ onEnd }) =>

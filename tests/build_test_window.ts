@@ -1,4 +1,4 @@
-import { cpSync, mkdtempSync } from 'node:fs'
+import { cpSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -18,5 +18,6 @@ export async function buildTestWindow(program: string): Promise<string> {
     jsx: 'automatic',
     logLevel: 'warning',
   })
+  writeFileSync(join(folder, 'first_parts.json'), '["main.js"]')
   return folder
 }
