@@ -1,9 +1,7 @@
-import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { Server as NetServer } from 'node:net'
 import { extname, join, normalize } from 'node:path'
-import { pipeline } from 'node:stream/promises'
 
 const contentTypes: Record<string, string> = {
   '.css': 'text/css',
@@ -59,7 +57,7 @@ export class AssetServer {
     const type = contentTypes[extname(file)]
     if (!file.startsWith(this.#folder) || !type || !(await stat(file)).isFile()) return refuse(response)
     response.writeHead(200, { 'content-type': type, 'cache-control': 'no-cache' })
-    await pipeline(createReadStream(file), response)
+    response.end(await readFile(file))
   }
 }
 
