@@ -30,6 +30,8 @@ export async function startTime(profile: string): Promise<number> {
   const args = ['start', '--', '--headless', '--profile', profile, '--debug-port', String(port)]
   const started = spawn('npm', args, { cwd: project, detached: true, stdio: 'ignore' })
   const ended = new Promise((resolve) => started.once('close', resolve))
+  // The window keeps the time itself: whoever looks on would hold up its start.
+  await new Promise((resolve) => setTimeout(resolve, 3000))
   const chromium = await connectWhenOpen(port)
   const target = await chromium.waitForTarget(
     (each) => each.url().startsWith(windowOrigin) && each.type() !== 'tab',
