@@ -1,4 +1,5 @@
 import { useAtomValue } from 'jotai'
+import { useEffect } from 'react'
 import { LifecycleConsole } from '../browser/pages/lifecycle/LifecycleConsole.tsx'
 import { PlainShell } from '../browser/plain_shell/PlainShell.tsx'
 import { BrowserToastHost } from '../design/overlays/BrowserToastHost.tsx'
@@ -33,10 +34,10 @@ function StartupContent() {
         ? undefined
         : texts.storageStartupFailed({ error: bootstrap.data.status.message || texts.unknownError })
   if (failure === undefined) {
-    performance.mark('ready')
     return (
       <div data-startup="ready" data-testid="app-startup-ready" style={{ height: '100%' }}>
         <PlainShell />
+        <ReadyMark />
       </div>
     )
   }
@@ -45,4 +46,10 @@ function StartupContent() {
       <StartupErrorScreen message={failure} onRetry={loadAppBootstrap} onClearData={clearLocalDataAndRetry} />
     </div>
   )
+}
+
+/** For those who measure the start: everything stands and answers. */
+function ReadyMark() {
+  useEffect(() => void performance.mark('ready'), [])
+  return undefined
 }
