@@ -53,6 +53,6 @@ function page(record: StartRecord, parts: readonly string[]): string {
 ${parts.map((part) => `<link rel="modulepreload" href="/${part}">\n`).join('')}<script type="application/json" id="${startRecordId}">${JSON.stringify(record).replaceAll('<', '\\u003c')}</script>
 <body>
 <div id="root"></div>
-<script type="module" src="/begin.js"></script>
+<script type="module" src="/main.js"></script>
 `
 }

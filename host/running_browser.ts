@@ -87,12 +87,6 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
     response.end(await document())
   })
-  // The window's program must find its bindings, so it begins when they are there. It is loaded before.
-  assets.answer('/begin.js', async (response) => {
-    await link.promise
-    response.writeHead(200, { 'content-type': 'text/javascript', 'cache-control': 'no-store' })
-    response.end("import '/main.js'")
-  })
 
   const opening = openWindow(engine.transport)
   opening.catch(() => {})

@@ -24,12 +24,18 @@ export class WindowLink {
     await session.send('Runtime.enable')
     await session.send('Runtime.addBinding', { name: bindings.toCore })
     await session.send('Runtime.addBinding', { name: bindings.toHost })
-    return new WindowLink(session)
+    const link = new WindowLink(session)
+    link.#evaluate(`globalThis.${bindings.linked}?.()`)
+    return link
   }
 
-  /** The text is base64, so it needs no quoting. A window that is just closing or loading again misses it. */
+  /** The text is base64, so it needs no quoting. */
   send(from: Sender, base64: string): void {
-    const expression = `globalThis.${bindings.receive}?.('${from}', '${base64}')`
+    this.#evaluate(`globalThis.${bindings.receive}?.('${from}', '${base64}')`)
+  }
+
+  /** A window that is just closing or loading again misses it. */
+  #evaluate(expression: string): void {
     this.#session.send('Runtime.evaluate', { expression, silent: true }).catch(() => {})
   }
 }

@@ -5,8 +5,13 @@ import { bytes, int32, int64, list, text, uint64, union } from './wire/wire.ts'
  * message, and messages are texts in base64, since that is what the engine's bindings carry.
  */
 
-/** Names of the two bindings that the host puts into the window, and of the function that it calls there. */
-export const bindings = { toCore: 'vexlanToCore', toHost: 'vexlanToHost', receive: 'vexlanReceive' } as const
+/** Names of the two bindings that the host puts into the window, and of the functions that it calls there. */
+export const bindings = {
+  toCore: 'vexlanToCore',
+  toHost: 'vexlanToHost',
+  receive: 'vexlanReceive',
+  linked: 'vexlanLinked',
+} as const
 
 export const ToCore = union('ToCore', {
   call: { port: int64, operationId: int32, arguments: bytes },
