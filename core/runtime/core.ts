@@ -4,7 +4,7 @@ import { answerPreferences } from '../preferences/preferences.ts'
 import { answerUserscripts } from '../userscripts/userscripts.ts'
 import { answerWorkspace } from '../workspace/workspace.ts'
 import { Answers, type Reply } from './answers.ts'
-import type { Database, WritableDb } from './database.ts'
+import type { Database } from './database.ts'
 import { CoreNotInitializedError, FaultList } from './faults.ts'
 import { HeldObjects } from './objects.ts'
 import { answerRuntime } from './runtime.ts'
@@ -43,7 +43,7 @@ export class Core {
     return this.answers.answerStream
   }
 
-  readonly db = (): WritableDb => {
+  readonly db = (): Database => {
     if (!this.open) throw new CoreNotInitializedError()
     return this.open.database
   }

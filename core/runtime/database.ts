@@ -1,4 +1,4 @@
-import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
+import { DatabaseSync, type SQLInputValue, type SQLOutputValue, type StatementSync } from 'node:sqlite'
 
 export interface ReadableDb {
   get<Row>(sql: string, ...values: SQLInputValue[]): Row | undefined
@@ -59,6 +59,11 @@ export class Database implements WritableDb {
   /** Several statements at once, for migrations. */
   execute(sql: string): void {
     this.#sqlite.exec(sql)
+  }
+
+  /** A function of ours for statements and triggers. */
+  define(name: string, run: (value: SQLOutputValue) => undefined): void {
+    this.#sqlite.function(name, (value) => run(value) ?? null)
   }
 
   close(): void {

@@ -18,16 +18,28 @@ import type { WorkspaceStores } from './stores.ts'
 import { thumbnailMeta } from './thumbnails.ts'
 import { currentWindowId } from './windows.ts'
 
+/** All windows, with the tabs that have changed since an earlier answer. */
+export function readWorkspace(stores: WorkspaceStores, since = 0): WorkspaceRecords {
+  const windows = readWindows(stores)
+  const known = new Set(windows.flatMap(({ tabIds }) => tabIds))
+  const changed = stores.changes.since(since)?.filter((id) => known.has(String(id)))
+  return {
+    revision: stores.changes.latest,
+    windows,
+    tabs: changed ? changed.map((id) => readTab(stores, id)) : readAllTabs(stores),
+    currentWindowId: idText(currentWindowId(stores)),
+  }
+}
+
 /** One query for each table, however many tabs there are. */
-export function readWorkspace(stores: WorkspaceStores): WorkspaceRecords {
-  const tabs = stores.all.flatMap((db) => {
+function readAllTabs(stores: WorkspaceStores): BrowserTab[] {
+  return stores.all.flatMap((db) => {
     const entries = Map.groupBy(
       db.all<EntryRow>('SELECT * FROM navigation_entry ORDER BY id'),
       (entry) => entry.tab_id,
     )
     return db.all<TabRow>('SELECT * FROM tab').map((row) => tabRecord(row, entries.get(row.id) ?? []))
   })
-  return { windows: readWindows(stores), tabs, currentWindowId: idText(currentWindowId(stores)) }
 }
 
 /** In the order in which they were made, the private one last. */

@@ -1,4 +1,5 @@
 import { Database, type WritableDb } from '../runtime/database.ts'
+import { TabChanges } from './tab_changes.ts'
 import { workspaceTables } from './tables.ts'
 
 /** The rows of private windows have ids from here on: an id alone tells where its row lies. */
@@ -11,15 +12,23 @@ export const isPrivate = (id: number) => id >= firstPrivateId
  * file belongs to and that ends with the process.
  */
 export class WorkspaceStores {
-  readonly #openDb: () => WritableDb
+  readonly changes = new TabChanges()
+  readonly #openDb: () => Database
+  #ordinary: Database | undefined
   #private: { readonly db: Database; readonly beside: WritableDb } | undefined
 
-  constructor(openDb: () => WritableDb) {
+  constructor(openDb: () => Database) {
     this.#openDb = openDb
   }
 
   get ordinary(): WritableDb {
-    return this.#openDb()
+    const db = this.#openDb()
+    if (db !== this.#ordinary) {
+      this.#ordinary = db
+      this.changes.startAnew()
+      this.changes.watch(db)
+    }
+    return db
   }
 
   get private(): WritableDb {
@@ -27,6 +36,7 @@ export class WorkspaceStores {
     if (this.#private?.beside !== ordinary) {
       this.#private?.db.close()
       this.#private = { db: openPrivateStore(), beside: ordinary }
+      this.changes.watch(this.#private.db)
     }
     return this.#private.db
   }

@@ -17,7 +17,10 @@ async function testWorkspace(folder?: string) {
   const core = testCore(folder)
   await core.open()
   const { call } = core
-  const graph = () => call(recordCalls.getWorkspaceGraph, { workspace })
+  const graph = async () => {
+    const { revision, ...records } = await call(recordCalls.getWorkspaceGraph, { workspace, since: 0 })
+    return records
+  }
   return {
     ...core,
     graph,
@@ -346,4 +349,28 @@ test('read field by field through handles, a workspace is the same as read at on
     url: 'https://a.test/3',
   })
   assert.deepEqual(await fields(getters.commitResultGetters, committed), { navigationIndex: 2 })
+})
+
+test('whoever knows the workspace is told of the tabs that have changed since', async () => {
+  const { call, core, newWindow, privateWindow, newTab, ...tabs } = await testWorkspace()
+  const since = (revision: number) => call(recordCalls.getWorkspaceGraph, { workspace, since: revision })
+  const window = await newWindow()
+  const hidden = await newTab(await privateWindow(), { url: 'https://hidden.test/' })
+  const [first, second, third] = [await newTab(window), await newTab(window), await newTab(window)]
+  const all = await since(0)
+  assert.equal(all.tabs.length, 4)
+  assert.deepEqual((await since(all.revision)).tabs, [])
+
+  await tabs.commit(second, 'https://a.test/')
+  await tabs.retitle(hidden, 0, 'Hidden')
+  await tabs.closeTab(third)
+  const changed = await since(all.revision)
+  assert.deepEqual(changed.tabs.map(({ id }) => id).sort(), [second, hidden].sort())
+  assert.equal(changed.windows.flatMap(({ tabIds }) => tabIds).length, 3)
+
+  // Another core on the same data knows nothing of what this one has said.
+  core.close()
+  const next = await testWorkspace(tabs.folder)
+  const anew = await next.call(recordCalls.getWorkspaceGraph, { workspace, since: changed.revision })
+  assert.deepEqual(anew.tabs.map(({ id }) => id).sort(), [first, second].sort())
 })

@@ -66,12 +66,8 @@ export function answerWorkspace(core: Core): void {
 
   core.answer(calls.createBrowserWorkspace, () => Handle.standing('BrowserWorkspace'))
   const graph = Handle.standing('BrowserWorkspaceGraph')
-  answerBoth(
-    calls.getWorkspaceGraph,
-    recordCalls.getWorkspaceGraph,
-    () => graph,
-    () => readWorkspace(stores),
-  )
+  answer(calls.getWorkspaceGraph, () => graph)
+  answer(recordCalls.getWorkspaceGraph, ({ since }) => readWorkspace(stores, since))
   answerGetters(answer, stores)
 
   const windowHandle = (id: number | string) => handleOf('BrowserWindow', id)

@@ -1,5 +1,5 @@
 import { BrowserError } from '../errors.ts'
-import { type Fields, list, type Operation, operation, optional, type Type } from '../wire/wire.ts'
+import { type Fields, int64, list, type Operation, operation, optional, type Type } from '../wire/wire.ts'
 import * as calls from './operations.ts'
 import { BrowserTab, PersistentThumbnailMeta } from './tabs.ts'
 import { BrowserWindow, WorkspaceRecords } from './windows.ts'
@@ -12,7 +12,12 @@ function withRecord<F extends Fields, G>(id: number, call: Operation<F>, gives: 
   return operation(id, call.name, { takes: call.takes, gives, fails: BrowserError })
 }
 
-export const getWorkspaceGraph = withRecord(1000, calls.getWorkspaceGraph, WorkspaceRecords)
+/** The window tells which answer it had last, or 0, and gets the tabs that have changed since. */
+export const getWorkspaceGraph = operation(1000, 'getWorkspaceGraph', {
+  takes: { ...calls.getWorkspaceGraph.takes, since: int64 },
+  gives: WorkspaceRecords,
+  fails: BrowserError,
+})
 export const getAllWindows = withRecord(1001, calls.getAllWindows, list(BrowserWindow))
 export const createWindow = withRecord(1002, calls.createWindow, BrowserWindow)
 export const createUnselectedWindow = withRecord(1003, calls.createUnselectedWindow, BrowserWindow)

@@ -34,8 +34,10 @@ export const BrowserWindow = printedRecord('BrowserWindow', {
 })
 export type BrowserWindow = ValueOf<typeof BrowserWindow>
 
-/** Every window and tab, and the window in front. */
+/** Every window, the tabs that the other end does not know as they are, and the window in front. */
 export const WorkspaceRecords = record('WorkspaceRecords', {
+  /** What to ask with the next time. */
+  revision: int64,
   windows: list(BrowserWindow),
   tabs: list(BrowserTab),
   currentWindowId: optional(text),

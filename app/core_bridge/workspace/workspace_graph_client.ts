@@ -12,14 +12,23 @@ export interface WorkspaceGraphSnapshot {
   readonly currentWindowId: string | undefined
 }
 
+let known = { revision: 0, tabsById: new Map<string, BrowserTab>() }
+
 export const workspaceGraphClient = {
   async getWorkspaceGraph(): Promise<OperationResult<WorkspaceGraphSnapshot>> {
     const result = await runWorkspaceAction('workspace.getWorkspaceGraph', getWorkspaceGraph, () => ({
       workspace: Handle.standing('BrowserWorkspace'),
+      since: known.revision,
     }))
     if (result.outcome !== 'success') return result
-    const { windows, tabs, currentWindowId } = result.value
-    const tabsById = new Map(tabs.map((tab) => [tab.id, tab]))
+    const { revision, windows, tabs, currentWindowId } = result.value
+    const told = new Map(tabs.map((tab) => [tab.id, tab]))
+    const tabsById = new Map<string, BrowserTab>()
+    for (const id of windows.flatMap(({ tabIds }) => tabIds)) {
+      const tab = told.get(id) ?? known.tabsById.get(id)
+      if (tab) tabsById.set(id, tab)
+    }
+    known = { revision, tabsById }
     return { ...result, value: { windows, tabsById, currentWindowId } }
   },
 }
