@@ -29,9 +29,13 @@ export interface Browser {
 
 /**
  * Opens the browser, or hands the addresses to the one that already has this profile. Chromium takes longest to start,
- * so only what it needs is loaded before it.
+ * so only what it needs is loaded before it. Meanwhile `prepareWindow` brings the window's files up to date.
  */
-export async function openBrowser(options: Options, folder = windowFolder): Promise<Browser | undefined> {
+export async function openBrowser(
+  options: Options,
+  folder = windowFolder,
+  prepareWindow?: () => Promise<void>,
+): Promise<Browser | undefined> {
   const profile = openProfile(options.profile)
   const incoming = new IncomingUrls(options.urls)
   const claim = await claimProfile(profile.folder, options.urls, (urls) => incoming.add(urls))
@@ -42,6 +46,7 @@ export async function openBrowser(options: Options, folder = windowFolder): Prom
     const assetPort = (port.address() as AddressInfo).port
     const { headless, debugPort } = options
     const engine = startChromium({ profileFolder: profile.engine, assetPort, headless, debugPort })
+    await prepareWindow?.()
     const { runBrowser } = await import('./running_browser.ts')
     return await runBrowser({ options, profile, folder, claim, incoming, port, engine })
   } catch (error) {

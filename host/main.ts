@@ -3,26 +3,32 @@ import { openBrowser } from './browser.ts'
 import { readOptions, UsageError, usage } from './options.ts'
 import { takePicture } from './picture.ts'
 
-try {
-  const options = readOptions(process.argv.slice(2))
-  const hasDisplay = process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
-  if (!hasDisplay && !options.headless) console.log('There is no display: the window runs headless.')
-  const browser = await openBrowser({ ...options, headless: options.headless || !hasDisplay })
-  if (!browser) {
-    console.log('The browser is already open with this profile and takes the addresses.')
+/** The browser from the command line. `prepareWindow` runs while Chromium starts. */
+export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
+  try {
+    const options = readOptions(process.argv.slice(2))
+    const hasDisplay = process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+    if (!hasDisplay && !options.headless) console.log('There is no display: the window runs headless.')
+    const headless = options.headless || !hasDisplay
+    const browser = await openBrowser({ ...options, headless }, undefined, prepareWindow)
+    if (!browser) {
+      console.log('The browser is already open with this profile and takes the addresses.')
+      process.exit(0)
+    }
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+      process.on(signal, () => void browser.close())
+    // Sent by `npm run dev` when the window's program has changed.
+    process.on('message', (message) => message === 'reload' && void browser.window.reload())
+    if (options.screenshot !== undefined) {
+      await writeFile(options.screenshot, await takePicture(browser.window))
+      await browser.close()
+    }
+    await browser.closed
     process.exit(0)
+  } catch (error) {
+    console.error(error instanceof UsageError ? `${error.message}\n\n${usage}` : error)
+    process.exit(1)
   }
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
-    process.on(signal, () => void browser.close())
-  // Sent by `npm run dev` when the window's program has changed.
-  process.on('message', (message) => message === 'reload' && void browser.window.reload())
-  if (options.screenshot !== undefined) {
-    await writeFile(options.screenshot, await takePicture(browser.window))
-    await browser.close()
-  }
-  await browser.closed
-  process.exit(0)
-} catch (error) {
-  console.error(error instanceof UsageError ? `${error.message}\n\n${usage}` : error)
-  process.exit(1)
 }
+
+if (import.meta.main) await run()

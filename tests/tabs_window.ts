@@ -64,7 +64,7 @@ Object.assign(globalThis, { testTabs })
 
 incomingUrls.listen()
 await nativeCoreService.ensureInitialized()
-await startWorkspace()
+await startWorkspace(Promise.resolve())
 store.sub(workspace.workspaceGraphProvider, placeActiveTab)
 placeActiveTab()
 document.body.dataset.startup = 'ready'

@@ -48,13 +48,13 @@ async function bootstrapStorage(): Promise<AppBootstrapResult> {
   let themeMode = parseThemeMode(startRecord.themeMode)
   try {
     await nativeCoreService.ensureInitialized()
-    await Promise.all([
+    const preferences = Promise.all([
       warmStartupPreferences(),
       readThemeModePreference().then((mode) => {
         themeMode = mode
       }),
     ])
-    await startWorkspace()
+    await startWorkspace(preferences)
     return { status: { storageReady: true }, themeMode }
   } catch (error) {
     logError('while initializing the core and its storage for the start', error, 'BrowserStartup')

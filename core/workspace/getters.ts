@@ -27,7 +27,7 @@ export function answerGetters(answer: WorkspaceAnswer, stores: WorkspaceStores):
   }
 
   answerFields(workspaceGraphGetters, () => {
-    const { windows, tabs, currentWindowId } = readWorkspace(stores)
+    const { windows, tabs, currentWindowId } = readWorkspace(stores, 0)
     return {
       currentWindowId,
       activeTabId: windows.find(({ id }) => id === currentWindowId)?.activeTabId,

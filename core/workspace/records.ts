@@ -19,7 +19,7 @@ import { thumbnailMeta } from './thumbnails.ts'
 import { currentWindowId } from './windows.ts'
 
 /** All windows, with the tabs that have changed since an earlier answer. */
-export function readWorkspace(stores: WorkspaceStores, since = 0): WorkspaceRecords {
+export function readWorkspace(stores: WorkspaceStores, since: number): WorkspaceRecords {
   const windows = readWindows(stores)
   const known = new Set(windows.flatMap(({ tabIds }) => tabIds))
   const changed = stores.changes.since(since)?.filter((id) => known.has(String(id)))
@@ -28,6 +28,19 @@ export function readWorkspace(stores: WorkspaceStores, since = 0): WorkspaceReco
     windows,
     tabs: changed ? changed.map((id) => readTab(stores, id)) : readAllTabs(stores),
     currentWindowId: idText(currentWindowId(stores)),
+  }
+}
+
+/** All windows, with the tabs of the one in front. */
+export function readFront(stores: WorkspaceStores): WorkspaceRecords {
+  const windows = readWindows(stores)
+  const frontId = currentWindowId(stores)
+  const front = frontId === undefined ? [] : tabsOf(stores, frontId)
+  return {
+    revision: 0,
+    windows,
+    tabs: front.map((row) => tabRecord(row, entriesOf(stores, row.id))),
+    currentWindowId: idText(frontId),
   }
 }
 

@@ -18,7 +18,11 @@ async function testWorkspace(folder?: string) {
   await core.open()
   const { call } = core
   const graph = async () => {
-    const { revision, ...records } = await call(recordCalls.getWorkspaceGraph, { workspace, since: 0 })
+    const { revision, ...records } = await call(recordCalls.getWorkspaceGraph, {
+      workspace,
+      since: 0,
+      frontOnly: false,
+    })
     return records
   }
   return {
@@ -353,7 +357,8 @@ test('read field by field through handles, a workspace is the same as read at on
 
 test('whoever knows the workspace is told of the tabs that have changed since', async () => {
   const { call, core, newWindow, privateWindow, newTab, ...tabs } = await testWorkspace()
-  const since = (revision: number) => call(recordCalls.getWorkspaceGraph, { workspace, since: revision })
+  const since = (revision: number) =>
+    call(recordCalls.getWorkspaceGraph, { workspace, since: revision, frontOnly: false })
   const window = await newWindow()
   const hidden = await newTab(await privateWindow(), { url: 'https://hidden.test/' })
   const [first, second, third] = [await newTab(window), await newTab(window), await newTab(window)]
@@ -371,6 +376,10 @@ test('whoever knows the workspace is told of the tabs that have changed since', 
   // Another core on the same data knows nothing of what this one has said.
   core.close()
   const next = await testWorkspace(tabs.folder)
-  const anew = await next.call(recordCalls.getWorkspaceGraph, { workspace, since: changed.revision })
+  const anew = await next.call(recordCalls.getWorkspaceGraph, {
+    workspace,
+    since: changed.revision,
+    frontOnly: false,
+  })
   assert.deepEqual(anew.tabs.map(({ id }) => id).sort(), [first, second].sort())
 })

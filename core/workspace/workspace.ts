@@ -16,7 +16,7 @@ import type { Core } from '../runtime/core.ts'
 import { answerGetters } from './getters.ts'
 import { changeEntryTitle, changeEntryUrl, commitNavigation, moveToEntry } from './navigation.ts'
 import { clearPageState, readPageState, storePageState } from './page_states.ts'
-import { readTab, readWindow, readWindows, readWorkspace } from './records.ts'
+import { readFront, readTab, readWindow, readWindows, readWorkspace } from './records.ts'
 import { handleOf, MissingRowError, rowId, rowOf, tabRow, windowRow } from './rows.ts'
 import { WorkspaceStores } from './stores.ts'
 import { closeAllTabs, closeTab, createTab, moveTabs } from './tabs.ts'
@@ -67,7 +67,9 @@ export function answerWorkspace(core: Core): void {
   core.answer(calls.createBrowserWorkspace, () => Handle.standing('BrowserWorkspace'))
   const graph = Handle.standing('BrowserWorkspaceGraph')
   answer(calls.getWorkspaceGraph, () => graph)
-  answer(recordCalls.getWorkspaceGraph, ({ since }) => readWorkspace(stores, since))
+  answer(recordCalls.getWorkspaceGraph, ({ since, frontOnly }) =>
+    frontOnly ? readFront(stores) : readWorkspace(stores, since),
+  )
   answerGetters(answer, stores)
 
   const windowHandle = (id: number | string) => handleOf('BrowserWindow', id)

@@ -1,5 +1,14 @@
 import { BrowserError } from '../errors.ts'
-import { type Fields, int64, list, type Operation, operation, optional, type Type } from '../wire/wire.ts'
+import {
+  bool,
+  type Fields,
+  int64,
+  list,
+  type Operation,
+  operation,
+  optional,
+  type Type,
+} from '../wire/wire.ts'
 import * as calls from './operations.ts'
 import { BrowserTab, PersistentThumbnailMeta } from './tabs.ts'
 import { BrowserWindow, WorkspaceRecords } from './windows.ts'
@@ -12,9 +21,12 @@ function withRecord<F extends Fields, G>(id: number, call: Operation<F>, gives: 
   return operation(id, call.name, { takes: call.takes, gives, fails: BrowserError })
 }
 
-/** The window tells which answer it had last, or 0, and gets the tabs that have changed since. */
+/**
+ * The window tells which answer it had last, or 0, and gets the tabs that have changed since. At the start the tabs of
+ * the window in front are enough for a first frame; nothing can be asked on top of that answer.
+ */
 export const getWorkspaceGraph = operation(1000, 'getWorkspaceGraph', {
-  takes: { ...calls.getWorkspaceGraph.takes, since: int64 },
+  takes: { ...calls.getWorkspaceGraph.takes, since: int64, frontOnly: bool },
   gives: WorkspaceRecords,
   fails: BrowserError,
 })

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { AppWindow, ArrowLeft, ArrowRight, HatGlasses, Layers, Plus, RotateCw, X } from 'lucide-react'
-import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { type FormEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { GlassMenuButton } from '../../design/menus/GlassMenuButton.tsx'
@@ -29,14 +29,20 @@ import {
 import styles from './PlainShell.module.css'
 import { typedAddress } from './typed_address.ts'
 
+/** A first frame does not wait for hundreds of tabs. */
+const tabsAtFirst = 12
+
 /** All windows and tabs behind the plainest controls. The workspace's scene takes its place. */
 export function PlainShell() {
   const window = useAtomValue(activeWindowProvider)
   const tabId = useAtomValue(activeTabIdProvider)
   useEffect(followSystemBack, [])
+  const showsAllTabs = useDeferredValue(true, false)
   if (!window) return undefined
   const newTab = pair('新标签页', 'New Tab')
   const openNewTab = () => void openNewTabInWindow(window.id)
+  const first = Math.max(0, window.tabIds.indexOf(tabId ?? ''))
+  const tabIds = showsAllTabs ? window.tabIds : window.tabIds.slice(first, first + tabsAtFirst)
   return (
     <div className={styles.shell} data-private={window.settings.incognito}>
       <nav className={styles.tabs} aria-label={pair('标签页', 'Tabs')}>
@@ -45,8 +51,8 @@ export function PlainShell() {
             <HatGlasses size={18} aria-hidden /> {pair('无痕', 'Private')}
           </span>
         )}
-        {window.tabIds.map((id) => (
-          <TabChip key={id} tabId={id} isActive={id === tabId} />
+        {tabIds.map((id, place) => (
+          <TabChip key={id} tabId={id} isActive={id === tabId} place={place} />
         ))}
         <CircleIconButton
           icon={Plus}
@@ -72,13 +78,14 @@ export function PlainShell() {
   )
 }
 
-function TabChip({ tabId, isActive }: { tabId: string; isActive: boolean }) {
+function TabChip({ tabId, isActive, place }: { tabId: string; isActive: boolean; place: number }) {
   const state = useAtomValue(browserTabProvider(tabId))
   const title = displayText(state) || pair('起始页', 'Start Page')
   const chip = useRef<HTMLSpanElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it stays in sight also when others come before it
   useEffect(() => {
     if (isActive) chip.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [isActive])
+  }, [isActive, place])
   return (
     <span ref={chip} className={styles.tab} data-active={isActive} data-testid={`tab-${tabId}`}>
       <button type="button" aria-current={isActive} title={title} onClick={() => void activateTab(tabId)}>

@@ -30,16 +30,21 @@ async function need<T>(step: Promise<OperationResult<T>>): Promise<T> {
   return result.value
 }
 
-const readWorkspace = () => need(workspaceGraphClient.getWorkspaceGraph())
+const readWorkspace = (options?: { frontOnly: boolean }) =>
+  need(workspaceGraphClient.getWorkspaceGraph(options))
 
 /** Makes the core's workspace usable for a launch of one kind: there are windows, and something is in front. */
 export class WorkspaceLaunchPreparer {
   /** Repeating the launch of a new window gives the same one. */
   #newWindowId: string | undefined
 
-  async prepare(launch: WorkspaceLaunch): Promise<OperationResult<WorkspaceGraphSnapshot>> {
+  /** With `frontOnly` the tabs of other windows may be missing from the answer. */
+  async prepare(
+    launch: WorkspaceLaunch,
+    options?: { frontOnly: boolean },
+  ): Promise<OperationResult<WorkspaceGraphSnapshot>> {
     try {
-      const workspace = await ensureWindows(await readWorkspace())
+      const workspace = await ensureWindows(await readWorkspace(options))
       const isChanged = await this.#bringToFront(launch, workspace)
       return { outcome: 'success', value: isChanged ? await readWorkspace() : workspace }
     } catch (error) {

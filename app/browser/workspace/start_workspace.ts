@@ -8,13 +8,14 @@ import '../pages/page_identity/page_icon.ts'
 import '../pages/prompts/page_prompts.ts'
 import '../pages/window_keys/window_keys.ts'
 import { activeWindowProvider, openNewTabFromScreen, workspaceLaunchProvider } from './workspace.ts'
-import { launchWorkspace } from './workspace_state.ts'
+import { launchWorkspace, restoreWorkspace } from './workspace_state.ts'
 
 /** The workspace as it was left, when the browser starts. Fails when it can't be read. */
-export async function startWorkspace(): Promise<void> {
+export async function startWorkspace(preferences: Promise<unknown>): Promise<void> {
   incomingUrls.ready({ open: undefined, isSetupCompleted: false })
-  const { lastError } = await launchWorkspace()
+  const { lastError } = await launchWorkspace(preferences)
   if (lastError !== undefined) throw lastError
+  requestIdleCallback(() => void restoreWorkspace(), { timeout: 1000 })
   const isSetupCompleted = store.get(workspaceLaunchProvider) !== 'onboarding'
   incomingUrls.ready({ open: openIncomingUrl, isSetupCompleted })
 }

@@ -58,14 +58,21 @@ let lastFocus: Promise<unknown> = Promise.resolve()
 let selectionCount = 0
 let selectionsUnderWay = 0
 
-/** The start of the workspace, also once more after a failure. What an earlier one has left is gone then. */
-export async function launchWorkspace(): Promise<WorkspaceGraph> {
+/**
+ * The start of the workspace, also once more after a failure. What an earlier one has left is gone then. Pages need
+ * the preferences. Only the window in front is sure to be there afterwards: `restoreWorkspace` brings the others.
+ */
+export async function launchWorkspace(preferences?: Promise<unknown>): Promise<WorkspaceGraph> {
   isLaunched = false
   await lastLoad
   for (const tab of allOpenTabs()) tab.end()
   store.set(shownGraph, emptyGraph)
   preparer = new WorkspaceLaunchPreparer()
-  const [result] = await Promise.all([load(store.get(workspaceLaunchProvider)), ensureInjectionSnapshot()])
+  const [result] = await Promise.all([
+    load(store.get(workspaceLaunchProvider), { frontOnly: true }),
+    ensureInjectionSnapshot(),
+    preferences,
+  ])
   isLaunched = result.outcome === 'success'
   wakeActiveTab()
   return shownWorkspace()
@@ -81,9 +88,9 @@ onCoreEnded(() => {
   if (isLaunched) void restoreWorkspace()
 })
 
-function load(launch: WorkspaceLaunch): Promise<OperationResult<void>> {
+function load(launch: WorkspaceLaunch, options?: { frontOnly: boolean }): Promise<OperationResult<void>> {
   const loading = lastLoad.then(async (): Promise<OperationResult<void>> => {
-    const result = await readAndShow(launch).catch(
+    const result = await readAndShow(launch, options).catch(
       (error): OperationResult<never> => ({ outcome: 'failure', operation: 'workspace.restore', error }),
     )
     if (result.outcome === 'failure') {
@@ -95,13 +102,17 @@ function load(launch: WorkspaceLaunch): Promise<OperationResult<void>> {
   return loading
 }
 
-async function readAndShow(launch: WorkspaceLaunch): Promise<OperationResult<void>> {
+async function readAndShow(
+  launch: WorkspaceLaunch,
+  options?: { frontOnly: boolean },
+): Promise<OperationResult<void>> {
   const selectionsBefore = selectionCount
   const isSelecting = selectionsUnderWay > 0
   const histories = new Map(allOpenTabs().map((tab) => [tab.id, tab.state.history]))
-  const result = await preparer.prepare(launch)
+  const result = await preparer.prepare(launch, options)
   if (result.outcome !== 'success') return result
-  const { windows, currentWindowId } = result.value
+  const { currentWindowId, tabsById } = result.value
+  const windows = result.value.windows.filter(({ tabIds }) => tabIds.every((id) => tabsById.has(id)))
   const isOvertaken = isSelecting || selectionCount !== selectionsBefore
   const loaded = { windows, currentWindowId: windowById({ windows }, currentWindowId)?.id }
   const graph = (isOvertaken ? keepSelection : keepAgentsBehind)(loaded, shownWorkspace())

@@ -15,10 +15,12 @@ export interface WorkspaceGraphSnapshot {
 let known = { revision: 0, tabsById: new Map<string, BrowserTab>() }
 
 export const workspaceGraphClient = {
-  async getWorkspaceGraph(): Promise<OperationResult<WorkspaceGraphSnapshot>> {
+  /** With `frontOnly` the tabs of other windows are missing. */
+  async getWorkspaceGraph({ frontOnly = false } = {}): Promise<OperationResult<WorkspaceGraphSnapshot>> {
     const result = await runWorkspaceAction('workspace.getWorkspaceGraph', getWorkspaceGraph, () => ({
       workspace: Handle.standing('BrowserWorkspace'),
       since: known.revision,
+      frontOnly,
     }))
     if (result.outcome !== 'success') return result
     const { revision, windows, tabs, currentWindowId } = result.value
