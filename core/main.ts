@@ -1,6 +1,7 @@
 import { parentPort, workerData } from 'node:worker_threads'
-import { FromCore, FromCoreMessage } from '../protocol/transport.ts'
-import { ByteWriter } from '../protocol/wire/wire.ts'
+import { FromCore, FromCoreMessage, ToCore } from '../protocol/transport.ts'
+import { ByteWriter, encodeArguments, Handle } from '../protocol/wire/wire.ts'
+import { getWorkspaceGraph } from '../protocol/workspace/record_operations.ts'
 import { startupLook } from './preferences/preferences.ts'
 import type { Reply } from './runtime/answers.ts'
 import { Core, type CoreOptions } from './runtime/core.ts'
@@ -17,8 +18,12 @@ const port = parentPort
 
 let replies: Reply[] = []
 
+/** The number of a call that nobody waits for. */
+const rehearsal = 0
+
 /** All replies of one turn share one message. */
 function send(reply: Reply): void {
+  if (reply.port === rehearsal) return
   if (replies.push(reply) === 1) setImmediate(flush)
 }
 
@@ -44,6 +49,11 @@ port.on('message', (message: string | null) => {
 try {
   openRuntime(core, start.dbPath, start.userUuid)
   port.postMessage({ started: startupLook(core.db()) })
+  // The window begins with this question, and the first time takes three times as long as the second.
+  const asked = { workspace: Handle.standing('BrowserWorkspace'), since: 0, frontOnly: true }
+  const { id: operationId } = getWorkspaceGraph
+  const call = { port: rehearsal, operationId, arguments: encodeArguments(getWorkspaceGraph, asked) }
+  void core.answers.call(ToCore.of.call(call))
 } catch (error) {
   port.postMessage({ started: {}, failure: String(error) })
 }

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import { rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
@@ -14,7 +13,7 @@ export async function claimProfile(
   urls: readonly string[],
   onUrls: (urls: string[]) => void,
 ): Promise<Server | undefined> {
-  const path = socketPath(folder)
+  const path = await socketPath(folder)
   for (let attempt = 0; attempt < 5; attempt++) {
     const server = await listen(path, onUrls)
     if (server) return server
@@ -25,14 +24,13 @@ export async function claimProfile(
   throw new Error(`the profile ${folder} is in use by a browser that does not answer`)
 }
 
-function socketPath(folder: string): string {
-  if (process.platform === 'win32') {
-    return `\\\\.\\pipe\\vexlan-${createHash('sha256').update(folder).digest('hex').slice(0, 32)}`
-  }
+async function socketPath(folder: string): Promise<string> {
   const inside = join(folder, 'running.sock')
   // Longer paths than this are cut off by the system, and two profiles could meet in one socket.
-  if (Buffer.byteLength(inside) < 100) return inside
-  return join(tmpdir(), `vexlan-${createHash('sha256').update(folder).digest('hex').slice(0, 32)}.sock`)
+  if (process.platform !== 'win32' && Buffer.byteLength(inside) < 100) return inside
+  const { hash } = await import('node:crypto')
+  const name = `vexlan-${hash('sha256', folder).slice(0, 32)}`
+  return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), `${name}.sock`)
 }
 
 async function listen(path: string, onUrls: (urls: string[]) => void): Promise<Server | undefined> {
