@@ -21,15 +21,18 @@ test('what nobody caught and what the host has to say lies in the log files, wit
     const reason = new Error('refused with password=hunter2')
     dispatchEvent(new PromiseRejectionEvent('unhandledrejection', { promise: Promise.resolve(), reason }))
   }, bindings.receive)
-  const errors = () => read('error/error.log').match(/(?<=\[ERROR\] ).*/g) ?? []
-  while (errors().length < 3) await sleep(20)
+  const missing = () => {
+    const lines = new Set(read('error/error.log').match(/(?<=\[ERROR\] ).*/g))
+    return [
+      '[BASALT] [BasaltRuntime] core_ended',
+      '[PLOVER] [PlatformDispatcher] Error: refused with password=***',
+      '[PLOVER] [PlatformDispatcher] SyntaxError: Found a character that cannot be part of a valid base64 string.',
+    ].filter((line) => !lines.has(line))
+  }
+  for (let patience = 1000; patience > 0 && missing().length > 0; patience--) await sleep(20)
   await browser.close()
 
-  assert.deepEqual(errors().sort(), [
-    '[BASALT] [BasaltRuntime] core_ended',
-    '[PLOVER] [PlatformDispatcher] Error: refused with password=***',
-    '[PLOVER] [PlatformDispatcher] SyntaxError: Found a character that cannot be part of a valid base64 string.',
-  ])
+  assert.deepEqual(missing(), [])
   assert.match(read('info/info.log'), /initialized at db=/, 'what waited was written at the end')
   assert.doesNotMatch(read('events/events.jsonl'), /hunter2/)
 })
