@@ -25,7 +25,7 @@ const global = globalThis as unknown as Record<string, unknown> & {
 function sendFromCore(message: ReturnType<(typeof FromCore.of)[keyof typeof FromCore.of]>): void {
   const out = new ByteWriter()
   FromCoreMessage.write(out, [message])
-  global[bindings.receive]?.('core', out.finish().toBase64())
+  testWindow.receive(out.finish().toBase64())
 }
 
 function startCore(): Core {
@@ -41,6 +41,11 @@ export const testWindow = {
   supportFolder,
   channels,
   core: startCore(),
+
+  /** Takes what the core says. */
+  receive(base64: string): void {
+    global[bindings.receive]?.('core', base64)
+  },
 
   /** As if the core's thread had ended in the middle of everything. The next call meets a fresh one. */
   endCore(): void {

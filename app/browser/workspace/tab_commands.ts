@@ -4,7 +4,7 @@ import { isSupportedLinkUrl } from '../../shell/link_checks.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
 import { currentWindow, windowById, windowOfTab } from './workspace_graph.ts'
-import { restoreWorkspace, select, shownWorkspace } from './workspace_state.ts'
+import { latestSelection, restoreWorkspace, select, shownWorkspace } from './workspace_state.ts'
 
 export interface NewTab {
   readonly windowId: string
@@ -55,10 +55,12 @@ export async function closeTab(tabId: string): Promise<CommandResult<void>> {
   if (!windowOfTab(graph, tabId)) return skipped
   const openerTabId = findTab(tabId)?.state.openerTabId
   const wasInFront = currentWindow(graph)?.activeTabId === tabId
+  const selection = latestSelection()
   const closed = await tabServiceClient.closeTab(tabId)
   const restored = await restoreWorkspace()
   if (closed.outcome !== 'success') return closed
-  return wasInFront && openerTabId !== undefined && findTab(openerTabId) ? activateTab(openerTabId) : restored
+  const givesWay = wasInFront && latestSelection() === selection
+  return givesWay && openerTabId !== undefined && findTab(openerTabId) ? activateTab(openerTabId) : restored
 }
 
 /** One after the other, until one can't be closed. */

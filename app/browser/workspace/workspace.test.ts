@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
+import { setImmediate } from 'node:timers/promises'
 import { testWindow } from '../../../tests/test_window.ts'
 import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
@@ -94,6 +95,15 @@ test('a tab that closes gives way to the one that had opened it, wherever that i
   assert.equal((await closeTab(opener)).outcome, 'skipped')
 })
 
+test('what is selected while a tab closes stays in front', async () => {
+  const [opener, other] = [await open('history'), await open('version')]
+  const elsewhere = await succeeded(openWindow({ urls: ['vexlan://home'], focus: true }))
+  const far = await open('updates', { windowId: elsewhere, openerTabId: opener, focus: true })
+  const closing = closeTab(far)
+  await Promise.all([activateTab(other), closing])
+  assert.deepEqual(summary(), ['normal* home history [version]', 'normal [home]', 'private'])
+})
+
 test('tabs move within their browsing context', async () => {
   const [one, two] = [await open('history'), await open('version')]
   const target = await succeeded(openWindow({ name: ' News ', moveTabId: one, focus: false }))
@@ -144,6 +154,24 @@ test('a selection made while the workspace is read stays', async () => {
   await activateTab(tab)
   await restoring
   assert.deepEqual(summary(), ['normal* home [history]', 'private'])
+})
+
+test('a step that is stored while the workspace is read stays', async () => {
+  const tab = findTab(await open('history'))
+  assert.ok(tab)
+  const { receive } = testWindow
+  const late: Parameters<typeof receive>[] = []
+  testWindow.receive = (...message) => void late.push(message)
+  tab.navigation.showOwnPage('vexlan://version')
+  tab.navigation.showOwnPage('vexlan://updates')
+  const restoring = restoreWorkspace()
+  for (const count of [1, Number.POSITIVE_INFINITY]) {
+    await setImmediate()
+    for (const message of late.splice(0, count)) receive(...message)
+  }
+  testWindow.receive = receive
+  await restoring
+  assert.equal(effectiveUrl(tab.state), 'vexlan://updates')
 })
 
 test('only web pages and our own open, whoever hands over the address', async () => {

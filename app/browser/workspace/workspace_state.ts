@@ -58,6 +58,11 @@ let lastFocus: Promise<unknown> = Promise.resolve()
 let selectionCount = 0
 let selectionsUnderWay = 0
 
+/** Another number means that something was selected since. */
+export function latestSelection(): number {
+  return selectionCount
+}
+
 /**
  * The start of the workspace, also once more after a failure. What an earlier one has left is gone then. Pages need
  * the preferences. Only the window in front is sure to be there afterwards: `restoreWorkspace` brings the others.
@@ -68,8 +73,9 @@ export async function launchWorkspace(preferences?: Promise<unknown>): Promise<W
   for (const tab of allOpenTabs()) tab.end()
   store.set(shownGraph, emptyGraph)
   preparer = new WorkspaceLaunchPreparer()
+  const launch = store.get(workspaceLaunchProvider)
   const [result] = await Promise.all([
-    load(store.get(workspaceLaunchProvider), { frontOnly: true }),
+    load(launch, { frontOnly: launch === 'restore' }),
     ensureInjectionSnapshot(),
     preferences,
   ])
@@ -108,7 +114,9 @@ async function readAndShow(
 ): Promise<OperationResult<void>> {
   const selectionsBefore = selectionCount
   const isSelecting = selectionsUnderWay > 0
-  const histories = new Map(allOpenTabs().map((tab) => [tab.id, tab.state.history]))
+  // What a tab has not stored yet, the answer may lack.
+  const stored = allOpenTabs().filter((tab) => !tab.navigation.stored.hasPendingWrites)
+  const histories = new Map(stored.map((tab) => [tab.id, tab.state.history]))
   const result = await preparer.prepare(launch, options)
   if (result.outcome !== 'success') return result
   const { currentWindowId, tabsById } = result.value
