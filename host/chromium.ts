@@ -87,7 +87,7 @@ function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: Ch
     '--disable-hang-monitor',
     // The protocol's pipe makes every page believe that no person is here, and many sites then let nobody in.
     '--disable-blink-features=AutomationControlled',
-    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame',
+    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,ControlledFrameWebRequestSecurityInfo',
     // The process held ready for the next page is never used: views live in partitions of their own.
     // The last two keep a frame's target the same while the protocol holds it.
     '--disable-features=Translate,MediaRouter,OptimizationHints,AcceptCHFrame,SpareRendererForSitePerProcess,ProcessPerSiteUpToMainFrameThreshold,IsolateSandboxedIframes',

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import type { RequestListener } from 'node:http'
+import { type AddressInfo, connect, createServer } from 'node:net'
 import { test } from 'node:test'
 import type { HttpAuthRequest } from '../protocol/page_views.ts'
 import type { ServerTrustChallenge } from '../protocol/web_view/web_view.ts'
@@ -53,6 +54,40 @@ test('a site that nobody vouches for is asked about, opens once accepted, and sa
   ])
   assert.equal(await page.run(({ view }) => view.getTitle()), 'first and its script')
   assert.ok(!requested.includes('second'))
+})
+
+test('who stands between can show us the accepted certificate and still not bring a page of theirs', async (t) => {
+  const serve: RequestListener = (_, response) =>
+    void response.writeHead(200, { 'content-type': 'text/html' }).end('<title>inside</title>')
+  const real = await startUntrustedSite(t, 'one', serve)
+  const theirs = await startUntrustedSite(t, 'two', serve)
+  const between = createServer((socket) => {
+    socket.once('data', (greeting) => {
+      // Only the engine says in its greeting which protocols it wants to speak.
+      const server = connect(Number(new URL(greeting.includes('http/1.1') ? theirs : real).port), '127.0.0.1')
+      server.write(greeting)
+      socket.pipe(server).pipe(socket)
+      for (const end of [socket, server]) end.on('error', () => {})
+    })
+  }).listen(0, '127.0.0.1')
+  t.after(() => between.close())
+  await new Promise((resolve) => between.once('listening', resolve))
+  const url = `https://127.0.0.1:${(between.address() as AddressInfo).port}/`
+  const page = await window.open()
+  await page.run(({ answers, view }, address) => {
+    answers.onReceivedServerTrustAuthRequest = () => ({ action: 'PROCEED' })
+    void view.loadUrl({ url: address })
+  }, url)
+  const [{ protectionSpace }] = (await page.event('onReceivedServerTrustAuthRequest')) as [
+    ServerTrustChallenge,
+  ]
+  assert.equal(protectionSpace.sslCertificate?.issuedTo?.CName, 'one.test')
+  assert.deepEqual(await page.event('onReceivedError'), [
+    { url, isForMainFrame: true },
+    { description: 'ERR_CERT_AUTHORITY_INVALID', type: 'FAILED_SSL_HANDSHAKE' },
+  ])
+  await page.event('onLoadStop')
+  assert.equal(await page.run(({ view }) => view.getTitle()), undefined)
 })
 
 test('a page behind a sign-in opens with the right password and asks again after a wrong one', async (t) => {

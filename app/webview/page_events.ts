@@ -22,6 +22,7 @@ import type {
   WebResourceResponse,
 } from '../../protocol/web_view/web_view.ts'
 import { callHost } from '../shell/host_channels.ts'
+import { AcceptedCertificates } from './accepted_certificates.ts'
 import { HangWatch } from './hang_watch.ts'
 import { type NewWindowEvent, offerNewWindow } from './new_windows.ts'
 import { type PageElement, pageLayer } from './page_layer.ts'
@@ -50,6 +51,7 @@ export class PageEvents {
   contentPadding = 0
   readonly #view: VexlanWebViewController
   readonly #callbacks: Partial<WebViewEvents>
+  readonly #acceptedCertificates: AcceptedCertificates
   readonly #messageHandlers = new Map<string, Set<HandlePageMessage>>()
   #earlyTitle: { readonly url: string; readonly title: string } | undefined
   /** The engine does not say when a page lets go of its camera or microphone: it counts until the next document. */
@@ -62,6 +64,9 @@ export class PageEvents {
     this.#view = view
     this.#callbacks = callbacks
     this.loads = this.#followLoads(element)
+    this.#acceptedCertificates = new AcceptedCertificates(element, () =>
+      this.loads.refuseServer('ERR_CERT_AUTHORITY_INVALID'),
+    )
     const on = <E extends Event>(name: string, handle: (event: E) => unknown) =>
       element.addEventListener(name, (event) => {
         Promise.try(handle, event as E).catch(view.ignoreIfClosed)
@@ -133,7 +138,10 @@ export class PageEvents {
   async decideServerTrust(challenge: ServerTrustChallenge): Promise<ServerTrustAuthResponse> {
     // Also while nobody sees the page: what the person has accepted before is no question any more.
     const answer = await this.#callbacks.onReceivedServerTrustAuthRequest?.(this.#view, challenge)
-    if (answer?.action === 'PROCEED') return answer
+    if (answer?.action === 'PROCEED') {
+      this.#acceptedCertificates.add(challenge)
+      return answer
+    }
     this.loads.refuseServer(challenge.protectionSpace.sslError?.message ?? '')
     return { action: 'CANCEL' }
   }

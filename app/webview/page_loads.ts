@@ -99,9 +99,9 @@ export class PageLoads {
 
   #onAbort({ url, code, reason }: AbortEvent): void {
     this.#allowedUrl = undefined
-    if (isAbort(code)) {
-      const refused = this.#refusedServer
-      this.#refusedServer = undefined
+    const refused = this.#refusedServer
+    this.#refusedServer = undefined
+    if (isAbort(code) || refused) {
       this.#navigation = undefined
       if (refused) this.#report.failed(url, { description: refused, type: loadErrorType(refused) })
       return

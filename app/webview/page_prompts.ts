@@ -63,7 +63,9 @@ export async function answerPermission(
 ): Promise<boolean> {
   event.preventDefault()
   if (event.permission === 'download') return answerDownload(view, events, event)
-  const isAllowed = view.isShown && (await decide(view, events, event))
+  // Files of the site's own, out of the person's sight like the rest of what it stores.
+  const isOwnStorage = event.permission === 'filesystem'
+  const isAllowed = isOwnStorage || (view.isShown && (await decide(view, events, event)))
   if (isAllowed) event.request.allow()
   else event.request.deny()
   return isAllowed

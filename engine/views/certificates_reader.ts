@@ -28,8 +28,8 @@ function nameOf(lines: string, parts: Partial<Record<string, string | string[]>>
 }
 
 /**
- * The certificate that a server shows now. The engine keeps one to itself until it has been accepted, so the host
- * asks the server again; compare with the engine's own (`Network.getCertificate`) once the page is there.
+ * The certificate that a server shows now. The engine keeps its own to itself until the server answers, so the host
+ * asks the server again and the window compares.
  */
 export function fetchServerCertificate(url: string): Promise<Uint8Array | undefined> {
   const { hostname, port } = new URL(url)

@@ -27,9 +27,19 @@ export interface RequestHeadersEvent extends PageRequestEvent {
   setRequestHeaders(headers: Headers): void
 }
 
+/** Which certificate the engine has got for an answer, the server's own first. */
+export interface AnswerEvent extends PageRequestEvent {
+  readonly securityInfo?: {
+    /** `broken` when nobody vouches for it. */
+    readonly state: 'secure' | 'broken' | 'insecure'
+    readonly certificates: readonly { readonly rawDER: ArrayBuffer }[]
+  }
+}
+
 interface RequestEvents {
   beforerequest: PageRequestEvent
   beforesendheaders: RequestHeadersEvent
+  headersreceived: AnswerEvent
 }
 
 interface RequestInterceptor {
@@ -40,13 +50,23 @@ interface RequestInterceptor {
 interface InterceptorOptions {
   readonly urlPatterns: readonly string[]
   readonly blocking: true
-  readonly resourceTypes: readonly ResourceType[]
+  readonly resourceTypes?: readonly ResourceType[]
+  readonly securityInfoRawDer?: boolean
 }
 
 /** The requests of the types named. Each costs the page a way to the window and back, so name few. */
 export function requestsOf(element: PageElement, resourceTypes: readonly ResourceType[]): RequestInterceptor {
+  return intercept(element, { urlPatterns: ['*://*/*'], blocking: true, resourceTypes })
+}
+
+/** What secure servers answer, with their certificates. */
+export function secureAnswersOf(element: PageElement): RequestInterceptor {
+  return intercept(element, { urlPatterns: ['https://*/*'], blocking: true, securityInfoRawDer: true })
+}
+
+function intercept(element: PageElement, options: InterceptorOptions): RequestInterceptor {
   const { request } = element as PageElement & {
     readonly request: { createWebRequestInterceptor(options: InterceptorOptions): RequestInterceptor }
   }
-  return request.createWebRequestInterceptor({ urlPatterns: ['*://*/*'], blocking: true, resourceTypes })
+  return request.createWebRequestInterceptor(options)
 }
