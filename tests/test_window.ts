@@ -60,4 +60,7 @@ Object.assign(global, {
   document: { getElementById: () => ({ textContent: JSON.stringify(startRecord) }) },
   [bindings.toCore]: (base64: string) => testWindow.core.receive(Uint8Array.fromBase64(base64)),
   [bindings.toHost]: (base64: string) => channels.receive(base64),
+  reportError(error: unknown) {
+    throw error
+  },
 })

@@ -14,6 +14,15 @@ Object.assign(globalThis, {
   },
 })
 
+/** A listener that throws keeps nobody else from hearing the news. */
+export function tell(listener: () => void): void {
+  try {
+    listener()
+  } catch (error) {
+    reportError(error)
+  }
+}
+
 /** One side's messages: all that is said in one turn travels together. */
 export function openLink<Out, In>(
   sender: Sender,
@@ -23,7 +32,7 @@ export function openLink<Out, In>(
 ): (message: Out) => void {
   const binding = sender === 'core' ? bindings.toCore : bindings.toHost
   receivers[sender] = (bytes) => {
-    for (const message of incoming.read(new ByteReader(bytes))) receive(message)
+    for (const message of incoming.read(new ByteReader(bytes))) tell(() => receive(message))
   }
   let queue: Out[] = []
   const flush = () => {

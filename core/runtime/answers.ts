@@ -109,7 +109,10 @@ export class Answers {
   }
 
   closeAllPorts(): void {
-    for (const close of [...this.#openStreams.values()]) close()
+    for (const [port, close] of [...this.#openStreams]) {
+      this.#send({ port, message: endOfStreamReply() })
+      close()
+    }
   }
 
   #add(operation: AnyOperation, answer: Answerer): void {

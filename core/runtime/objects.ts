@@ -12,7 +12,8 @@ interface HeldObject {
  */
 export class HeldObjects {
   readonly #held = new Map<bigint, HeldObject>()
-  #next = firstHeldPointer
+  /** Beginning with the time: the window may still let go of what a core before this one held. */
+  #next = firstHeldPointer + BigInt(Date.now()) * 1000n
 
   get count(): number {
     return this.#held.size

@@ -12,7 +12,7 @@ export class Handle<N extends string = string> {
   readonly type: N
   readonly externalSize: number
   #pointer: bigint | undefined
-  #release: ((pointer: bigint) => void) | undefined
+  #gone: ((pointer: bigint, isGivenAway: boolean) => void) | undefined
 
   constructor(type: N, pointer: bigint, externalSize = 0) {
     this.type = type
@@ -34,20 +34,22 @@ export class Handle<N extends string = string> {
     return this.#pointer === undefined
   }
 
-  onRelease(release: (pointer: bigint) => void): void {
-    this.#release = release
+  /** Called once: when the object is let go, or when it is given away. */
+  onGone(gone: (pointer: bigint, isGivenAway: boolean) => void): void {
+    this.#gone = gone
   }
 
   dispose(): void {
     const pointer = this.#pointer
     this.#pointer = undefined
-    if (pointer !== undefined) this.#release?.(pointer)
+    if (pointer !== undefined) this.#gone?.(pointer, false)
   }
 
   /** Gives the reference away: the core owns it from now on. */
   move(): bigint {
     const pointer = this.pointer
     this.#pointer = undefined
+    this.#gone?.(pointer, true)
     return pointer
   }
 }

@@ -120,16 +120,20 @@ test('printed forms name the variant and its fields, and never a secret', () => 
 })
 
 test('a handle that was given away or let go is refused as an argument', () => {
+  const gone: unknown[] = []
   const lent = new Handle('Tab', 5n)
+  lent.onGone((...how) => gone.push(how))
   encode(handle('Tab'), lent)
   encode(movedHandle('Tab'), lent)
   assert.throws(() => encode(handle('Tab'), lent), /TabHandle was used after it had been disposed/)
-  const released: bigint[] = []
   const held = new Handle('Tab', 6n)
-  held.onRelease((pointer) => released.push(pointer))
+  held.onGone((...how) => gone.push(how))
   held.dispose()
   held.dispose()
-  assert.deepEqual(released, [6n])
+  assert.deepEqual(gone, [
+    [5n, true],
+    [6n, false],
+  ])
 })
 
 test('a reply is a value, a declared failure, a panic or the end of a stream', () => {

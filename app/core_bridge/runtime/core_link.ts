@@ -13,7 +13,7 @@ import {
   type StreamOperation,
   type Type,
 } from '../../../protocol/wire/wire.ts'
-import { nextPort, openLink } from '../../shell/window_link.ts'
+import { nextPort, openLink, tell } from '../../shell/window_link.ts'
 
 /** The core's thread ended in the middle of a call. The next call starts it again. */
 export class CoreEndedError extends Error {
@@ -45,7 +45,7 @@ const send = openLink('core', ToCoreMessage, FromCoreMessage, (message) => {
   const error = new CoreEndedError(message.reason)
   const interrupted = [...waiting.values()]
   waiting.clear()
-  for (const call of interrupted) call.fail(error)
+  for (const call of interrupted) tell(() => call.fail(error))
   for (const listener of endedListeners) listener(error)
 })
 send(ToCore.of.windowOpened())
@@ -56,9 +56,9 @@ const forgotten = new FinalizationRegistry<bigint>((pointer) => send(ToCore.of.r
 function adopt(handle: Handle): void {
   if (handle.pointer < firstHeldPointer) return
   forgotten.register(handle, handle.pointer, handle)
-  handle.onRelease((pointer) => {
+  handle.onGone((pointer, isGivenAway) => {
     forgotten.unregister(handle)
-    send(ToCore.of.releaseHandle({ pointer }))
+    if (!isGivenAway) send(ToCore.of.releaseHandle({ pointer }))
   })
 }
 
@@ -79,7 +79,7 @@ export function callCore<O extends AnyOperation>(
   return dispatch(operation, (args ?? {}) as ArgumentsOf<O>)
 }
 
-function dispatch<O extends AnyOperation>(
+async function dispatch<O extends AnyOperation>(
   operation: O,
   args: ArgumentsOf<O>,
   streamPort?: number,

@@ -1,5 +1,5 @@
 import { AuthError } from '../../../protocol/errors.ts'
-import { PanicError } from '../../../protocol/wire/wire.ts'
+import { DisposedHandleError, PanicError } from '../../../protocol/wire/wire.ts'
 import { logError } from '../../telemetry/app_logger.ts'
 import { declaredErrorOf } from './core_errors.ts'
 import type { CoreFaults } from './core_faults.ts'
@@ -7,6 +7,9 @@ import { ArgumentError, StateError } from './misuse.ts'
 
 /** The scope under which everything about the bridge to the core is logged. */
 export const bridgeLogScope = 'BasaltBridgeService'
+
+/** The program's own mistakes, which are no failure of the core. */
+const misuses = [ArgumentError, StateError, DisposedHandleError]
 
 interface Core {
   readonly faults: CoreFaults
@@ -22,7 +25,7 @@ export async function runGuarded<T>(core: Core, operation: string, body: () => P
     core.faults.collectRoutinely()
     return value
   } catch (error) {
-    if (error instanceof ArgumentError || error instanceof StateError) throw error
+    if (misuses.some((misuse) => error instanceof misuse)) throw error
     if (core.isInitialized) {
       const collected = core.faults.collect()
       // The message of a panic only names its fault: the details must be here before it is logged.
