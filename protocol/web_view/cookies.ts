@@ -7,6 +7,7 @@ import {
   optional,
   printedRecord,
   record,
+  secretText,
   text,
   type ValueOf,
 } from '../wire/wire.ts'
@@ -25,7 +26,7 @@ export const Cookie = printedRecord('Cookie', {
   name: text,
   path: optional(text),
   sameSite: optional(CookieSameSitePolicy),
-  value: text,
+  value: secretText,
 })
 export type Cookie = ValueOf<typeof Cookie>
 
@@ -45,7 +46,7 @@ export const viewCookies = {
       viewId: int64,
       url: WebUri,
       name: text,
-      value: text,
+      value: secretText,
       domain: optional(text),
       path: text,
       expiresDate: optional(int64),
