@@ -1,14 +1,16 @@
 import { once } from 'node:events'
-import { type AddressInfo, createServer } from 'node:net'
+import { type AddressInfo, createServer, type Server } from 'node:net'
 import { fileURLToPath } from 'node:url'
 import type { Browser as Chromium, Page } from 'puppeteer-core'
 import type { Channels } from './channels.ts'
 import { startChromium } from './chromium.ts'
 import type { CoreThread } from './core_thread.ts'
 import { IncomingUrls } from './incoming_urls.ts'
+import { outliveLeftChromium } from './left_chromium.ts'
 import type { Options } from './options.ts'
 import { openProfile, type Profile } from './profile.ts'
 import { claimProfile } from './single_instance.ts'
+import { StartError } from './start_error.ts'
 
 export const windowFolder = fileURLToPath(new URL('../.build/window', import.meta.url))
 
@@ -41,10 +43,12 @@ export async function openBrowser(
   const claim = await claimProfile(profile.folder, options.urls, (urls) => incoming.add(urls))
   if (!claim) return undefined
   try {
-    const port = createServer().listen(0, '127.0.0.1')
-    await once(port, 'listening')
+    const port = await openPort(0)
     const assetPort = (port.address() as AddressInfo).port
     const { headless, debugPort } = options
+    // Chromium would go on without it, and whoever attaches would meet another program.
+    if (debugPort) (await openPort(debugPort)).close()
+    await outliveLeftChromium(profile.engine)
     const engine = startChromium({ profileFolder: profile.engine, assetPort, headless, debugPort })
     await prepareWindow?.()
     const { runBrowser } = await import('./running_browser.ts')
@@ -53,4 +57,12 @@ export async function openBrowser(
     claim.close()
     throw error
   }
+}
+
+async function openPort(port: number): Promise<Server> {
+  const server = createServer().listen(port, '127.0.0.1')
+  await once(server, 'listening').catch((error: Error) => {
+    throw new StartError(`The port can't be opened: ${error.message}`)
+  })
+  return server
 }

@@ -5,7 +5,9 @@ import type { Readable, Writable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import type { Browser, Page } from 'puppeteer-core'
 import { allowThirdPartyCookies } from './engine_preferences.ts'
+import { watchOverChromium } from './left_chromium.ts'
 import { PipeTransport } from './pipe_transport.ts'
+import { StartError } from './start_error.ts'
 
 /** Where the window's own files come from, as the engine's profile remembers it for good. */
 const installOrigin = 'http://vexlan.localhost/'
@@ -42,25 +44,44 @@ export interface ChromiumProcess {
   readonly processId: number
   /** Resolves when nothing of it runs any more, and its profile is free. */
   readonly ended: Promise<void>
+  /** What it has said last, for a person who must find out why it doesn't start. */
+  lastWords(): string
+  kill(): void
 }
 
 export function startChromium(options: ChromiumOptions): ChromiumProcess {
   const executablePath = findChromium()
-  if (!executablePath) throw new Error('Chromium was not found. Install it, or name it in CHROMIUM_PATH.')
+  if (!executablePath)
+    throw new StartError('Chromium was not found. Install it, or name it in CHROMIUM_PATH.')
   allowThirdPartyCookies(options.profileFolder)
   const running = spawn(executablePath, chromiumArguments(options), {
     // The protocol goes through the last two. When they close, however this process ends, Chromium ends too.
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Else Ctrl+C in the terminal would end it before it has put its profile in order.
     detached: process.platform !== 'win32',
     env: { ...process.env, PATH: `${silencedTools}${delimiter}${process.env.PATH}` },
   })
+  let lastWords = ''
+  running.stderr?.setEncoding('utf8').on('data', (text: string) => {
+    lastWords = (lastWords + text).slice(-2000)
+  })
   const ended = new Promise<void>((resolve) => {
     running.once('exit', () => resolve())
-    running.once('error', () => resolve())
+    running.once('error', (error) => {
+      lastWords = error.message
+      resolve()
+    })
   })
+  const processId = running.pid as number
+  if (processId !== undefined) void ended.then(watchOverChromium(processId))
   const [, , , toChromium, fromChromium] = running.stdio as unknown as [null, null, null, Writable, Readable]
-  return { transport: new PipeTransport(toChromium, fromChromium), processId: running.pid as number, ended }
+  return {
+    transport: new PipeTransport(toChromium, fromChromium),
+    processId,
+    ended,
+    lastWords: () => lastWords.trim(),
+    kill: () => running.kill('SIGKILL'),
+  }
 }
 
 function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: ChromiumOptions): string[] {

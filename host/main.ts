@@ -1,7 +1,8 @@
 import { writeFile } from 'node:fs/promises'
 import { openBrowser } from './browser.ts'
-import { readOptions, UsageError, usage } from './options.ts'
+import { readOptions } from './options.ts'
 import { takePicture } from './picture.ts'
+import { StartError } from './start_error.ts'
 
 /** The browser from the command line. `prepareWindow` runs while Chromium starts. */
 export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
@@ -19,6 +20,7 @@ export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
       process.on(signal, () => void browser.close())
     // Sent by `npm run dev` when the window's program has changed.
     process.on('message', (message) => message === 'reload' && void browser.window.reload())
+    process.on('disconnect', () => void browser.close())
     if (options.screenshot !== undefined) {
       await writeFile(options.screenshot, await takePicture(browser.window))
       await browser.close()
@@ -26,7 +28,7 @@ export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
     await browser.closed
     process.exit(0)
   } catch (error) {
-    console.error(error instanceof UsageError ? `${error.message}\n\n${usage}` : error)
+    console.error(error instanceof StartError ? error.message : error)
     process.exit(1)
   }
 }

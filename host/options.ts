@@ -1,4 +1,5 @@
 import { parseArgs } from 'node:util'
+import { StartError } from './start_error.ts'
 
 export interface Options {
   readonly profile?: string
@@ -9,7 +10,7 @@ export interface Options {
   readonly urls: readonly string[]
 }
 
-export const usage = `npm start [-- options] [URL …]
+const usage = `npm start [-- options] [URL …]
 
   --profile DIR       where to keep everything (default: the system's place for application data)
   --size 430x930      size of the window
@@ -17,7 +18,11 @@ export const usage = `npm start [-- options] [URL …]
   --screenshot FILE   write a picture of the window once it has settled, then quit
   --debug-port N      open the engine's developer port on this machine`
 
-export class UsageError extends Error {}
+class UsageError extends StartError {
+  constructor(message: string) {
+    super(`${message}\n\n${usage}`)
+  }
+}
 
 export function readOptions(args: readonly string[]): Options {
   const { values, positionals } = parse(args)

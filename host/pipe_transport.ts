@@ -16,6 +16,7 @@ export class PipeTransport implements ConnectionTransport {
   readonly #out: Writable
   #parts: Buffer[] = []
   #nextQuestion = firstOwnQuestion
+  #hasEnded = false
   readonly #questions = new Map<number, PromiseWithResolvers<void>>()
 
   constructor(out: Writable, into: Readable) {
@@ -24,14 +25,17 @@ export class PipeTransport implements ConnectionTransport {
     out.on('error', () => {})
     into.on('error', () => {})
     into.on('data', (data: Buffer) => this.#receive(data))
-    into.on('close', () => {
-      for (const { reject } of this.#questions.values()) reject(new Error('Chromium has ended'))
-      this.onclose?.()
-    })
+    into.on('close', () => this.#end())
+  }
+
+  get hasEnded(): boolean {
+    return this.#hasEnded
   }
 
   send(message: string): void {
-    this.#out.write(`${message}\0`)
+    // It may have gone before anybody listened for its end.
+    if (this.#hasEnded) setImmediate(() => this.#end())
+    else this.#out.write(`${message}\0`)
   }
 
   /** Asks for something before the library that drives the protocol is there. */
@@ -45,6 +49,12 @@ export class PipeTransport implements ConnectionTransport {
 
   close(): void {
     this.#out.end()
+  }
+
+  #end(): void {
+    this.#hasEnded = true
+    for (const { reject } of this.#questions.values()) reject(new Error('Chromium has ended'))
+    this.onclose?.()
   }
 
   #receive(data: Buffer): void {

@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
+import { StartError } from './start_error.ts'
 
 /** The one folder that holds everything we store. */
 export interface Profile {
@@ -21,9 +22,13 @@ export function openProfile(folder = defaultFolder()): Profile {
     temporary: resolve(folder, 'temporary'),
     engine: resolve(folder, 'engine'),
   }
-  for (const path of Object.values(profile)) mkdirSync(path, { recursive: true, mode: 0o700 })
-  // The engine would write the addresses of private pages into a database of this name; a folder stops it.
-  mkdirSync(join(profile.engine, 'Default', 'Favicons'), { recursive: true })
+  try {
+    for (const path of Object.values(profile)) mkdirSync(path, { recursive: true, mode: 0o700 })
+    // The engine would write the addresses of private pages into a database of this name; a folder stops it.
+    mkdirSync(join(profile.engine, 'Default', 'Favicons'), { recursive: true })
+  } catch (error) {
+    throw new StartError(`The profile can't be stored: ${(error as Error).message}`)
+  }
   return profile
 }
 

@@ -18,6 +18,7 @@ import { watchMemoryPressure } from './memory_pressure.ts'
 import type { Options } from './options.ts'
 import { servePageHttp } from './page_http.ts'
 import type { Profile } from './profile.ts'
+import { StartError } from './start_error.ts'
 import { SupportFiles, serveSupportFiles } from './support_files.ts'
 import { serveSystemUi } from './system_ui.ts'
 import { WindowLink } from './window_link.ts'
@@ -97,9 +98,11 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const close = () => {
     closing ??= (async () => {
       endMemoryWatch()
+      const tooLate = setTimeout(engine.kill, 10_000)
       await chromium?.close().catch(() => {})
       engine.transport.close()
       await engine.ended
+      clearTimeout(tooLate)
       await Promise.all([core.close(), files.settle()])
       logFiles.close()
       assets.close()
@@ -149,7 +152,9 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     }
   } catch (error) {
     link.reject(error)
+    const hasChromiumEnded = engine.transport.hasEnded
     await close()
+    if (hasChromiumEnded) throw new StartError(`Chromium has ended during the start. ${engine.lastWords()}`)
     throw error
   }
 }

@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { StartError } from './start_error.ts'
 
 /**
  * One browser a profile. Answers the server of this one, which reports the addresses that later starts hand over,
@@ -21,7 +22,7 @@ export async function claimProfile(
     // Nobody answers: the browser that left this socket was killed.
     if (process.platform !== 'win32') rmSync(path, { force: true })
   }
-  throw new Error(`the profile ${folder} is in use by a browser that does not answer`)
+  throw new StartError(`The profile ${folder} is in use by a browser that does not answer.`)
 }
 
 async function socketPath(folder: string): Promise<string> {

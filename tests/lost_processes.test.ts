@@ -1,0 +1,50 @@
+import assert from 'node:assert/strict'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { readlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
+import { openBrowser } from '../host/browser.ts'
+import { StartError } from '../host/start_error.ts'
+import { newProfile, openTestBrowser } from './test_browser.ts'
+
+test('a host that is killed while its window opens leaves no Chromium, and its profile opens again at once', async (t) => {
+  const profile = newProfile()
+  const host = spawn(process.execPath, ['host/main.ts', '--headless', '--profile', profile])
+  t.after(() => host.kill('SIGKILL'))
+  const left = await processOfChromium(profile)
+  await pause(1000)
+  host.kill('SIGKILL')
+  await once(host, 'exit')
+  await openTestBrowser(t, { profile })
+  assert.throws(() => process.kill(left, 0), { code: 'ESRCH' })
+})
+
+async function processOfChromium(profile: string): Promise<number> {
+  for (;;) {
+    try {
+      return Number(
+        readlinkSync(join(profile, 'engine', 'SingletonLock'))
+          .split('-')
+          .at(-1),
+      )
+    } catch {
+      await pause(20)
+    }
+  }
+}
+
+test('a Chromium that ends at once ends the start, also when the window is still being built', async (t) => {
+  const chromium = process.env.CHROMIUM_PATH
+  t.after(() => {
+    if (chromium === undefined) delete process.env.CHROMIUM_PATH
+    else process.env.CHROMIUM_PATH = chromium
+  })
+  process.env.CHROMIUM_PATH = '/bin/false'
+  const options = { profile: newProfile(), headless: true, urls: [] }
+  await assert.rejects(
+    openBrowser(options, undefined, () => pause(500)),
+    StartError,
+  )
+})
