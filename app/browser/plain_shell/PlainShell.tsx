@@ -41,8 +41,8 @@ export function PlainShell() {
   if (!window) return undefined
   const newTab = pair('新标签页', 'New Tab')
   const openNewTab = () => void openNewTabInWindow(window.id)
-  const first = Math.max(0, window.tabIds.indexOf(tabId ?? ''))
-  const tabIds = showsAllTabs ? window.tabIds : window.tabIds.slice(first, first + tabsAtFirst)
+  const last = Math.max(tabsAtFirst, window.tabIds.indexOf(tabId ?? '') + 1)
+  const tabIds = showsAllTabs ? window.tabIds : window.tabIds.slice(last - tabsAtFirst, last)
   return (
     <div className={styles.shell} data-private={window.settings.incognito}>
       <nav className={styles.tabs} aria-label={pair('标签页', 'Tabs')}>
