@@ -51,6 +51,15 @@ test('a page learns its place only when the person allows it, and may fill the c
   await page.event('onTitleChanged', 'copied')
 })
 
+test('a site keeps files of its own without asking, also while nobody sees its page', async (t) => {
+  const site = await startTestSite(t, { '/': 'files' })
+  const page = await window.open()
+  await page.run(({ view }) => view.place(undefined))
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  assert.equal(await web.evaluate(async () => (await navigator.storage.getDirectory()).kind), 'directory')
+})
+
 test('a part of a page fills the screen and goes back', async (t) => {
   const site = await startTestSite(t, {
     '/': '<button onclick="document.body.requestFullscreen()">open</button>',

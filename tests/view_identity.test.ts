@@ -65,6 +65,9 @@ test('cookies set for a private tab stay in its session', async (t) => {
   assert.equal(await call(viewCookies.deleteCookie, { ...secret, viewId: 0 }), false)
   assert.equal(await call(viewCookies.deleteCookie, secret), true)
   assert.deepEqual(await names(), [['open'], [], []])
+  const elsewhere = { name: 'elsewhere', path: '/shop' }
+  assert.equal(await set(elsewhere), true)
+  assert.equal(await call(viewCookies.deleteCookie, { ...secret, ...elsewhere }), true)
 })
 
 test('a page view says of itself what a plain tab of this engine says', async (t) => {

@@ -41,7 +41,7 @@ export function serveViewCookies(
   })
 
   channels.serve(viewCookies.deleteCookie, async ({ viewId, url, name, domain, path }) => {
-    const found = (await cookiesFor(viewId, url)).filter(
+    const found = (await cookiesFor(viewId, atPath(url, path))).filter(
       (cookie) =>
         cookie.name === name &&
         cookie.path === path &&
@@ -54,12 +54,20 @@ export function serveViewCookies(
   })
 }
 
+/** A page may take away what only another part of its site is sent. */
+function atPath(url: string, path: string): string {
+  const address = URL.parse(url)
+  if (!address) return url
+  address.pathname = path
+  return address.href
+}
+
 function belongsTo(domain: string, url: string): boolean {
-  return `.${URL.parse(url)?.hostname}`.endsWith(`.${withoutDot(domain).toLowerCase()}`)
+  return `.${URL.parse(url)?.hostname}`.endsWith(`.${withoutDot(domain)}`)
 }
 
 function withoutDot(domain: string): string {
-  return domain.replace(/^\./, '')
+  return domain.replace(/^\./, '').toLowerCase()
 }
 
 function toCookie(cookie: Protocol.Network.Cookie): Cookie {
