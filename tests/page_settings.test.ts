@@ -35,7 +35,7 @@ test('a site asked for in its desktop form gets it from the first request on, th
     const found = await (await page.web(url)).evaluate(() => [
       innerWidth,
       navigator.userAgent,
-      navigator.maxTouchPoints,
+      'ontouchstart' in globalThis,
     ])
     const [, mark] = / (\?\d) /.exec(userAgents.at(-1) ?? '') ?? []
     return [
@@ -45,15 +45,20 @@ test('a site asked for in its desktop form gets it from the first request on, th
       userAgents.at(-1)?.includes('ControlledFrame'),
     ]
   }
-  assert.deepEqual(await seen(site.url('/')), [400, mobile, 1, true, '?1', false])
+  const hasTouch = await window.browser.window.evaluate(() => 'ontouchstart' in globalThis)
+  assert.deepEqual(await seen(site.url('/')), [400, mobile, hasTouch, true, '?1', false])
   assert.deepEqual(await seen(site.url('/').replace('127.0.0.1', 'localhost')), [
     980,
     desktop,
-    0,
+    hasTouch,
     true,
     '?0',
     false,
   ])
+
+  await page.run(({ view }) => view.place({ left: 0, top: 0, width: 990, height: 700 }))
+  const web = await page.web(site.url('/').replace('127.0.0.1', 'localhost'))
+  await web.waitForFunction(() => innerWidth === 990)
 })
 
 test('a load takes its method, headers and body along', async (t) => {

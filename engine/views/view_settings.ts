@@ -32,16 +32,12 @@ const switches: Partial<Record<WebViewSettingEffect, Apply>> = {
       'Emulation.setDefaultBackgroundColorOverride',
       transparentBackground ? { color: { r: 0, g: 0, b: 0, a: 0 } } : {},
     ),
-  metrics: async (session, settings, size) => {
+  // Touch stays as this machine has it: a page that was told of touch would not listen to a mouse.
+  metrics: (session, settings, size) => {
     const metrics = pageMetrics(settings, size)
-    await Promise.all([
-      metrics
-        ? session.send('Emulation.setDeviceMetricsOverride', metrics)
-        : session.send('Emulation.clearDeviceMetricsOverride'),
-      session.send('Emulation.setTouchEmulationEnabled', {
-        enabled: settings.preferredContentMode === 'MOBILE',
-      }),
-    ])
+    return metrics
+      ? session.send('Emulation.setDeviceMetricsOverride', metrics)
+      : session.send('Emulation.clearDeviceMetricsOverride')
   },
   thirdPartyCookies: (session, settings) =>
     // Sent in one go: a frame that has just got its process starts with the next command but these.
@@ -101,9 +97,10 @@ export class ViewSettings {
   }
 
   resize(size: PageSize): void {
+    const hadMetrics = pageMetrics(this.#current, this.#size) !== undefined
     this.#size = size
     // Where the page is drawn at its own size, the engine follows the element by itself.
-    if (pageMetrics(this.#current, size)) this.#apply(this.#view.session, new Set(['metrics']))
+    if (hadMetrics || pageMetrics(this.#current, size)) this.#apply(this.#view.session, new Set(['metrics']))
   }
 
   coverEdges(insets: EdgeInsets): void {

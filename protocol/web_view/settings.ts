@@ -226,7 +226,7 @@ export const webViewSettingsTable = {
   layoutAlgorithm: setting(LayoutAlgorithm),
   layoutMode: setting(WebViewLayoutMode, 'NONE'),
   limitsNavigationsToAppBoundDomains: setting(bool, false),
-  loadWithOverviewMode: setting(bool, true, 'metrics'),
+  loadWithOverviewMode: setting(bool, true),
   loadsImagesAutomatically: setting(bool, true),
   maximumViewportInset: setting(EdgeInsets),
   maximumZoomScale: setting(float64, 1),
