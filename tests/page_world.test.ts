@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { UserScript } from '../protocol/web_view/web_view.ts'
+import type { CreateWindowAction, UserScript } from '../protocol/web_view/web_view.ts'
 import { openPageWindow } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -87,4 +87,32 @@ test('scripts of the window run in the page out of its sight, until their group 
   await page.run(({ view }) => view.removeUserScriptsByGroupName('a'))
   await page.load(site.url('/'))
   assert.deepEqual(await results(), [['undefined', null], ...failures])
+
+  await page.run(({ view }, late) => view.addUserScript(late), script('globalThis.ours = "late"'))
+  assert.deepEqual(await results(), [['undefined', null], ...failures], 'a document runs its scripts once')
+  await page.load(site.url('/'))
+  assert.deepEqual(await results(), [['undefined', 'late'], ...failures])
+})
+
+test('a page that fills a window before our scripts are there does not keep them out', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<button>open</button><script>document.querySelector('button').onclick = () => {
+      open('').document.body.innerHTML = '<a id="vexlan"></a><a id="vexlanLink"></a><a id="vexlanPost"></a>'
+    }</script>`,
+  })
+  const opener = await window.open({ initialSettings: { supportMultipleWindows: true } })
+  await opener.run(({ answers }) => {
+    answers.onCreateWindow = () => true
+  })
+  await opener.load(site.url('/'))
+  await (await opener.web(site.url('/'))).click('button')
+  const [{ windowId }] = (await opener.event('onCreateWindow')) as [CreateWindowAction]
+  const page = await window.open({ windowId })
+  await page.event('onLoadStop')
+  const planted = await page.run(async ({ view }) => {
+    const greeting = new Promise((resolve) => view.onPageMessage('greeting', resolve))
+    await view.evaluateJavascript('vexlan.send("greeting", document.querySelectorAll("a").length)')
+    return greeting
+  })
+  assert.equal(planted, 3)
 })

@@ -23,6 +23,7 @@ export function readPageScripts(): readonly PageScript[] {
 interface Registered {
   readonly groupName: string | undefined
   readonly source: string
+  readonly runImmediately: boolean
   /** The engine's name for it, by session. */
   readonly identifiers: Map<CDPSession, Promise<string | undefined>>
 }
@@ -42,8 +43,9 @@ export class ViewScripts {
     })
   }
 
-  add(source: string, groupName?: string): void {
-    const script = { groupName, source, identifiers: new Map() }
+  /** A window that a page has just opened keeps the document that it began with, so scripts also run there. */
+  add(source: string, groupName?: string, runImmediately = true): void {
+    const script = { groupName, source, runImmediately, identifiers: new Map() }
     this.#registered.add(script)
     for (const session of this.#view.sessions) this.#register(script, session)
   }
@@ -52,9 +54,13 @@ export class ViewScripts {
     this.add(named(name, frames === 'main' ? inMainFrame(source) : source))
   }
 
-  addUserScript({ source, groupName, forMainFrameOnly, injectionTime }: UserScript): void {
+  addUserScript(
+    { source, groupName, forMainFrameOnly, injectionTime }: UserScript,
+    runImmediately?: boolean,
+  ): void {
     const timed = injectionTime === 'AT_DOCUMENT_END' ? whenParsed(source) : source
-    this.add(named(groupName ?? 'user_script', forMainFrameOnly ? inMainFrame(timed) : timed), groupName)
+    const text = named(groupName ?? 'user_script', forMainFrameOnly ? inMainFrame(timed) : timed)
+    this.add(text, groupName, runImmediately)
   }
 
   async removeGroup(groupName: string): Promise<void> {
@@ -69,12 +75,11 @@ export class ViewScripts {
     ).catch(ignoreIfGone)
   }
 
-  #register({ source, identifiers }: Registered, session: CDPSession): void {
+  #register({ source, runImmediately, identifiers }: Registered, session: CDPSession): void {
     const added = session.send('Page.addScriptToEvaluateOnNewDocument', {
       source,
       worldName: pageWorldName,
-      // A window that a page has just opened keeps the document that it began with.
-      runImmediately: true,
+      runImmediately,
     })
     identifiers.set(
       session,

@@ -25,7 +25,7 @@ export function serveViewCommands(channels: Channels, viewOf: (viewId: number) =
     worlds.callAsyncJavaScript(functionBody, values),
   )
   serve(commands.askPage, ({ worlds }, { frameId, name, value }) => worlds.ask(name, value, frameId))
-  serve(commands.addUserScript, ({ scripts }, { userScript }) => scripts.addUserScript(userScript))
+  serve(commands.addUserScript, ({ scripts }, { userScript }) => scripts.addUserScript(userScript, false))
   serve(commands.removeUserScriptsByGroupName, ({ scripts }, { groupName }) => scripts.removeGroup(groupName))
 
   serve(commands.findAll, (view, { find }) => view.find.all(find))
