@@ -64,7 +64,8 @@ test('an answer of a type that the window refuses is never shown', async (t) => 
 
 test('a link or redirect to another program asks the window and leaves the page alone', async (t) => {
   const site = await startTestSite(t, {
-    '/': '<a id="link" href="mail:somebody">x</a><a id="redirect" href="/redirect">x</a>',
+    '/': `<a id="link" href="mail:somebody">x</a><a id="redirect" href="/redirect">x</a>
+      <a id="window" href="mail:anybody" target="_blank">x</a>`,
     '/redirect': (_, response) => response.writeHead(302, { location: 'mail:nobody' }).end(),
   })
   const page = await window.open()
@@ -81,6 +82,8 @@ test('a link or redirect to another program asks the window and leaves the page 
   assert.equal(await askedFor('mail:somebody'), true)
   await web.click('#redirect')
   assert.equal(await askedFor('mail:nobody'), true)
+  await web.click('#window')
+  assert.equal(await askedFor('mail:anybody'), true)
   assert.equal(await page.run(({ view }) => view.getUrl()), site.url('/'))
 })
 

@@ -1,3 +1,4 @@
+import { isPageAddress } from '../../protocol/page_address.ts'
 import { type NewWindow, type NewWindowDetails, pageViewCommands } from '../../protocol/page_views.ts'
 import type { CreateWindowAction } from '../../protocol/web_view/web_view.ts'
 import { callHost } from '../shell/host_channels.ts'
@@ -39,6 +40,16 @@ export async function offerNewWindow(
   const { hasGesture } = await describe(view.id, { windowId, url: targetUrl })
   const { supportMultipleWindows, javaScriptCanOpenWindowsAutomatically } = view.getSettings()
   if (!hasGesture && !javaScriptCanOpenWindowsAutomatically) return event.window.discard()
+  if (!isPageAddress(targetUrl)) {
+    // Another program's: there would never be anything to see in the window.
+    event.window.discard()
+    await callbacks.shouldOverrideUrlLoading?.(view, {
+      hasGesture,
+      isForMainFrame: true,
+      request: { url: targetUrl },
+    })
+    return
+  }
   if (!supportMultipleWindows) {
     event.window.discard()
     return view.loadUrl({ url: targetUrl })

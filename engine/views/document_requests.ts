@@ -1,4 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
+import { isPageAddress } from '../../protocol/page_address.ts'
 import { pageViewEvents, pageViewQuestions } from '../../protocol/page_views.ts'
 import type {
   NavigationAction,
@@ -6,7 +7,6 @@ import type {
   NavigationResponsePolicy,
   NavigationType,
 } from '../../protocol/web_view/web_view.ts'
-import { isPageAddress } from '../page_scripts/page_address.ts'
 import type { LiveFrame } from './frames.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'

@@ -1,4 +1,4 @@
-import { isPageAddress } from '../page_address.ts'
+import { isPageAddress } from '../../../protocol/page_address.ts'
 import { report } from '../world.ts'
 import { isPersonActing } from './gesture.ts'
 

@@ -1,5 +1,5 @@
+import { isPageAddress } from '../../../../protocol/page_address.ts'
 import { listenToPerson } from '../../listen.ts'
-import { isPageAddress } from '../../page_address.ts'
 import { installedHost } from '../../plugin_host/installed_host.ts'
 import { world } from '../../world.ts'
 
