@@ -124,6 +124,23 @@ test('a load that gives no page leaves the tab where it was, and a failure goes 
   assert.equal(await shared.history(site.origin), `${start.replace(/[[\]]/g, '')} [/shaky]`)
 })
 
+test('a page that was stopped before it was there comes when it is loaded anew', async (t) => {
+  let isSlow = false
+  const site = await startTestSite(t, { '/': (_, response) => void (isSlow || response.end('there')) })
+  await shared.load(site.url('/'))
+  isSlow = true
+  await shared.run(async () => {
+    const tab = testTabs.tabInFront()
+    tab.putToSleep()
+    tab.openPage()
+    await testTabs.until(() => tab.page?.isLoading())
+    tab.navigation.stop()
+  })
+  isSlow = false
+  await shared.run(() => testTabs.tabInFront().navigation.reload())
+  await shared.until(site.url('/'))
+})
+
 test('another place in the same page is reached without a load, and one step back gives up a request', async (t) => {
   const site = await startTestSite(t, {
     '/': `<title>Here</title><button onclick="location = window.URL.createObjectURL(new Blob(['made up']))">b</button>`,

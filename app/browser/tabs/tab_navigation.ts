@@ -126,6 +126,8 @@ export class TabNavigation {
     const { page, state } = this.#tab
     if (pageOf(state) !== 'webView') return
     if (!page) this.#tab.openPage()
+    // Its first document has never come: the engine would reload nothing.
+    else if (!this.#shown && state.history.currentIndex !== undefined) this.openCurrentEntry()
     else await (fromOrigin ? page.reloadFromOrigin() : page.reload())
   }
 
