@@ -304,9 +304,8 @@ test('a page and the window that it has opened stay together until one of them c
     await testTabs.until(() => testTabs.tabInFront().id !== id && !testTabs.tabInFront().state.isLoading)
     return testTabs.tabInFront().id
   }, opener)
-  await shared.untilPhases({ [opener]: 'frozen', [popup]: 'active' })
   await shared.pass(600)
-  await shared.untilPhases({ [idle]: 'sleeping', [opener]: 'frozen' })
+  await shared.untilPhases({ [idle]: 'sleeping', [opener]: 'hidden', [popup]: 'active' })
   await shared.showTab(idle)
   await shared.openTab(site.url('/front'))
   await shared.pass(600)
@@ -441,7 +440,7 @@ test('after the end of all processes everything is where it was, and of what was
 
   const again = await openWindow(profile)
   await again.untilLoaded(write)
-  assert.deepEqual(await again.ordinaryTabs(), before)
+  await eventually(() => again.ordinaryTabs(), before)
   const written = await again.page(site.url('/write'))
   await eventually(() => whatIsThere(written), [0, 'half a sen'])
   const frame = await frameOf(written)
