@@ -5,7 +5,7 @@ import type { LiveView } from './live_view.ts'
 /** The back-forward list of a view, with what has happened to it since it was last read. */
 export class ViewHistory {
   readonly #view: LiveView
-  #knownEntryIds: readonly number[] = []
+  #known: Protocol.Page.GetNavigationHistoryResponse = { entries: [], currentIndex: -1 }
   #isReload = false
 
   constructor(view: LiveView) {
@@ -17,16 +17,16 @@ export class ViewHistory {
 
   /** To be read when the window's element has told of a commit: the protocol's own events come too early. */
   async read(): Promise<VisitedHistory> {
-    const { entries, currentIndex } = await readEntries(this.#view.session)
+    const known = this.#known
+    this.#known = await readEntries(this.#view.session)
+    const { entries, currentIndex } = this.#known
     const current = entries[currentIndex]
-    const known = this.#knownEntryIds
-    this.#knownEntryIds = entries.map(({ id }) => id)
     return {
       url: current?.url ?? '',
       title: current?.title ?? '',
       isReload: this.#isReload,
       update: {
-        didReplaceEntry: known.length === entries.length && !known.includes(current?.id ?? 0),
+        didReplaceEntry: hasReplacedEntry(known, this.#known),
         history: {
           currentIndex,
           list: entries.map(({ id, url, userTypedURL, title }, index) => ({
@@ -45,6 +45,19 @@ export class ViewHistory {
   async goTo(entryId: number): Promise<void> {
     await this.#view.session.send('Page.navigateToHistoryEntry', { entryId })
   }
+}
+
+/** A full list loses its oldest entry with each new one, and the current one then stays where it was too. */
+function hasReplacedEntry(
+  { entries: known, currentIndex: knownIndex }: Protocol.Page.GetNavigationHistoryResponse,
+  { entries, currentIndex }: Protocol.Page.GetNavigationHistoryResponse,
+): boolean {
+  const [before, now] = [known[knownIndex], entries[currentIndex]]
+  return (
+    knownIndex === currentIndex &&
+    known[knownIndex - 1]?.id === entries[currentIndex - 1]?.id &&
+    (before?.id !== now?.id || before?.url !== now?.url)
+  )
 }
 
 function readEntries(session: CDPSession): Promise<Protocol.Page.GetNavigationHistoryResponse> {
