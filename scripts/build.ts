@@ -1,10 +1,12 @@
-import { cpSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { BuildOptions, Metafile, Plugin } from 'esbuild'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
 const folder = `${project}/.build/window`
+/** Tells when the files were built; missing while they are not whole, or made for development. */
+const stamp = join(folder, '.built')
 
 /** Names the parts that every start needs, so that the first document can ask for them at once. */
 const listFirstParts: Plugin = {
@@ -60,7 +62,7 @@ function copyAssets(): void {
 
 /** A start must not wait for a build that would give the same files. */
 export async function buildWindowIfChanged(): Promise<void> {
-  const built = statSync(join(folder, 'main.js'), { throwIfNoEntry: false })?.mtimeMs ?? 0
+  const built = statSync(stamp, { throwIfNoEntry: false })?.mtimeMs ?? 0
   const sources = [
     'app',
     'protocol',
@@ -81,14 +83,18 @@ function newestChange(path: string): number {
 }
 
 export async function buildWindow(): Promise<void> {
+  const begun = new Date()
   rmSync(folder, { recursive: true, force: true })
   copyAssets()
   const { build, pageScripts } = await loadBuilder()
   await Promise.all([build(options), build(pageScripts)])
+  writeFileSync(stamp, '')
+  utimesSync(stamp, begun, begun)
 }
 
 /** Builds again on every change and reports each finished build. */
 export async function watchWindow(onBuilt: () => void): Promise<void> {
+  rmSync(stamp, { force: true })
   copyAssets()
   const { context, pageScripts } = await loadBuilder()
   const watching = await context({

@@ -13,8 +13,8 @@ let browser: ChildProcess | undefined
 
 installChromium()
 await watchWindow(() => {
-  if (browser) browser.send('reload')
-  else start()
+  if (!browser || hasEnded(browser)) start()
+  else if (browser.connected) browser.send('reload')
 })
 
 let waiting: NodeJS.Timeout | undefined
@@ -29,12 +29,17 @@ function start(): void {
   browser = spawn(process.execPath, [`${project}/host/main.ts`, ...process.argv.slice(2)], {
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
   })
-  browser.once('exit', (code) => process.exit(code ?? 0))
+  // One that fails waits for the change that mends it.
+  browser.once('exit', (code) => code === 0 && process.exit())
 }
 
 function restart(): void {
   if (!browser) return
   browser.removeAllListeners('exit')
-  browser.once('exit', start)
-  browser.kill()
+  if (hasEnded(browser)) start()
+  else browser.once('exit', start).kill()
+}
+
+function hasEnded({ exitCode, signalCode }: ChildProcess): boolean {
+  return exitCode !== null || signalCode !== null
 }
