@@ -7,12 +7,9 @@ import { pageStateClient } from './page_state_client.ts'
 
 const groupName = 'restored_documents'
 
-/**
- * What a document held is handed to that document alone: a frame of another site must not see it. A script can run
- * twice in a document that is there when the engine gets it.
- */
+/** What a document held is handed to that document alone: a frame of another site must not see it. */
 const sayHello: UserScript = {
-  source: "globalThis.hasSaidHello ??= vexlan.send('documentOpened') ?? true",
+  source: "vexlan.send('documentOpened')",
   groupName,
   injectionTime: 'AT_DOCUMENT_START',
   forMainFrameOnly: false,
@@ -40,7 +37,7 @@ export async function restoreDocuments(tab: BrowserTabRuntime, view: VexlanWebVi
     view.askPage('restoreDocumentState', { scrollPlaces, fields }, frameId).catch(() => {})
   }
   const forgetHandler = view.onPageMessage('documentOpened', (_, { isMainFrame, url, frameId }) => {
-    // Every view begins with an empty document.
+    // Any site can have an empty frame, and all have the same address.
     if (url === 'about:blank') return
     if (isMainFrame) {
       if (isMainOpen || url !== main?.url) return end()
