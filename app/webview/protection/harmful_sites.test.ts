@@ -11,6 +11,7 @@ test('a listed site is harmful with all below it, a listed address alone', () =>
   const cases = {
     'https://evil.example/': true,
     'http://login.EVIL.example:8080/any?where#here': true,
+    'http://evil.example./': true,
     'http://192.0.2.7/': true,
     'https://files.example/tools/Setup.exe?id=7': true,
     'https://files.example/tools/setup.exe?id=8': false,

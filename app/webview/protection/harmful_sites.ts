@@ -21,7 +21,8 @@ function hash(address: string): bigint {
 /** A whole site is listed as `host/`, which stands for the hosts below it too. */
 function listedForms(url: string): string[] {
   const { hostname = '', pathname = '', search = '' } = URL.parse(url.toLowerCase()) ?? {}
-  const names = hostname.split('.')
+  // A dot at its end leads to the same host.
+  const names = hostname.replace(/\.$/, '').split('.')
   const hosts = names.slice(0, -1).map((_, index) => names.slice(index).join('.'))
   return hosts.flatMap((host) => [`${host}/`, host + pathname, host + pathname + search])
 }
