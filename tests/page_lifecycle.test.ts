@@ -44,11 +44,12 @@ class TimedWindow extends TabsWindow {
     await this.untilLoaded(tabId)
   }
 
-  privateWindowId(): Promise<string | undefined> {
+  windowId(type: 'normal' | 'private'): Promise<string | undefined> {
     return this.run(
-      () =>
-        testTabs.store.get(testTabs.workspaceGraphProvider).windows.find(({ type }) => type === 'private')
+      (wanted) =>
+        testTabs.store.get(testTabs.workspaceGraphProvider).windows.find((window) => window.type === wanted)
           ?.id,
+      type,
     )
   }
 
@@ -215,6 +216,24 @@ test('a page behind others stands still, then its tab sleeps and comes back wher
   await shared.showTab(read)
   const page = await shared.page(site.url('/read'))
   await eventually(() => whatIsThere(page), [1500, ''])
+})
+
+test('who is signed in in a private tab stays so while it sleeps, until the last one closes', async (t) => {
+  const site = await startTestSite(t, { '/': 'private', '/front': 'front' })
+  const cookieOf = async () => (await shared.page(site.url('/'))).evaluate(() => document.cookie)
+  const privateWindow = await shared.windowId('private')
+  const tab = await shared.openTab(site.url('/'), privateWindow)
+  await (await shared.page(site.url('/'))).evaluate(() => cookieStore.set('session', 'mine'))
+  const front = await shared.openTab(site.url('/front'), await shared.windowId('normal'))
+  await shared.pass(60)
+  await shared.untilPhases({ [tab]: 'sleeping', [front]: 'active' })
+  await shared.showTab(tab)
+  assert.equal(await cookieOf(), 'session=mine')
+
+  await shared.run((id) => testTabs.closeTab(id), tab)
+  await shared.openTab(site.url('/'), privateWindow)
+  assert.equal(await cookieOf(), '')
+  await shared.showTab(front)
 })
 
 test('a crashed page says so and comes back on reload; one that the system has ended comes back by itself', async (t) => {
@@ -422,7 +441,7 @@ test('after the end of all processes everything is where it was, and of what was
   await window.openTab(site.url('/front'), second)
   await window.run((id, windowId) => testTabs.moveTabs([id], { windowId, index: 0 }), moved, second)
   await window.run((id) => testTabs.closeTab(id), closed)
-  const secret = await window.openTab(secretSite.url('/'), await window.privateWindowId())
+  const secret = await window.openTab(secretSite.url('/'), await window.windowId('private'))
   await window.type(secretSite.url('/'), 'between us')
   await window.untilStored(secret, 'between us')
   const write = await window.openTab(site.url('/write'), second)

@@ -1,15 +1,14 @@
 export const commonPartition = 'persist:default'
 
 /**
- * Private pages share cookies and caches in memory while one of them is open. The engine keeps what a name has
- * gathered until the browser ends, so each private session has a name of its own.
+ * Private tabs share cookies and caches in memory until the last of them closes, whether their pages are there or
+ * sleep. The engine keeps what a name has gathered until the browser ends, so each private session has a name of its own.
  */
-let privateSession = { name: '', openViews: 0 }
+let privateSession = { name: '', members: 0 }
 
 export function enterPrivateSession(): { readonly partition: string; leave(): void } {
-  if (privateSession.openViews === 0)
-    privateSession = { name: `private-${crypto.randomUUID()}`, openViews: 0 }
+  if (privateSession.members === 0) privateSession = { name: `private-${crypto.randomUUID()}`, members: 0 }
   const session = privateSession
-  session.openViews++
-  return { partition: session.name, leave: () => void session.openViews-- }
+  session.members++
+  return { partition: session.name, leave: () => void session.members-- }
 }

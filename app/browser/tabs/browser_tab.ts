@@ -9,6 +9,7 @@ import { userScriptControllerState } from '../../userscripts/runtime/controller_
 import { installedSnapshot } from '../../userscripts/runtime/injection_snapshot.ts'
 import type { PagePlace } from '../../webview/page_layer.ts'
 import { openWebView, type VexlanWebViewController } from '../../webview/page_view.ts'
+import { enterPrivateSession } from '../../webview/partitions.ts'
 import { resolvedWebViewSettings } from '../../webview/settings/web_view_settings.ts'
 import type { WebViewEvents } from '../../webview/web_view_events.ts'
 import { joinEvents, pageServiceEvents, pluginEventListener } from './page_services.ts'
@@ -54,6 +55,7 @@ export class BrowserTabRuntime {
     this.#state = atom(initialTabState(record, windowId))
     this.stateProvider = this.#state
     this.navigation = new TabNavigation(this)
+    if (isPrivate) this.lifetime.addEventListener('abort', enterPrivateSession().leave)
   }
 
   get state(): BrowserTabState {
