@@ -14,6 +14,7 @@ import { serveExternalPrograms } from './external_programs.ts'
 import { firstDocument } from './first_document.ts'
 import type { IncomingUrls } from './incoming_urls.ts'
 import { LogFiles, serveLogFiles } from './log_files.ts'
+import { reviveLostWindow } from './lost_window.ts'
 import { watchMemoryPressure } from './memory_pressure.ts'
 import type { Options } from './options.ts'
 import { servePageHttp } from './page_http.ts'
@@ -123,6 +124,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     await opening
     const window = await findWindow(chromium)
     window.on('close', close)
+    reviveLostWindow(window, close)
     serveSystemUi(channels, window)
     const [opened] = await Promise.all([
       WindowLink.open(window, {

@@ -48,3 +48,12 @@ test('a Chromium that ends at once ends the start, also when the window is still
     StartError,
   )
 })
+
+test('a window whose process has gone comes back; one that is lost again at once ends the browser', async (t) => {
+  const { window, closed } = await openTestBrowser(t)
+  const lose = async () => (await window.createCDPSession()).send('Page.crash').catch(() => {})
+  await lose()
+  await window.waitForSelector('[data-startup="ready"]')
+  await lose()
+  await closed
+})
