@@ -5,10 +5,20 @@ export const commonPartition = 'persist:default'
  * sleep. The engine keeps what a name has gathered until the browser ends, so each private session has a name of its own.
  */
 let privateSession = { name: '', members: 0 }
+const endListeners: (() => void)[] = []
+
+/** For whatever else private tabs share. */
+export function onPrivateSessionEnd(listener: () => void): void {
+  endListeners.push(listener)
+}
 
 export function enterPrivateSession(): { readonly partition: string; leave(): void } {
   if (privateSession.members === 0) privateSession = { name: `private-${crypto.randomUUID()}`, members: 0 }
   const session = privateSession
   session.members++
-  return { partition: session.name, leave: () => void session.members-- }
+  const leave = () => {
+    session.members--
+    if (session.members === 0) for (const listener of endListeners) listener()
+  }
+  return { partition: session.name, leave }
 }

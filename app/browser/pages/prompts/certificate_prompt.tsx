@@ -1,7 +1,7 @@
 import type { ServerTrustAuthResponse, ServerTrustChallenge } from '../../../../protocol/web_view/web_view.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
-import { allOpenTabs } from '../../tabs/open_tabs.ts'
+import { onPrivateSessionEnd } from '../../../webview/partitions.ts'
 import { PagePrompt } from './PagePrompt.tsx'
 import type { PageQuestion } from './page_question.ts'
 import { CertificateTrustStore } from './trusted_certificates.ts'
@@ -9,6 +9,7 @@ import { CertificateTrustStore } from './trusted_certificates.ts'
 export const certificateTrust = new CertificateTrustStore({ isStored: true })
 /** What is accepted in private windows lasts until the last of their tabs closes. */
 const privateCertificateTrust = new CertificateTrustStore({ isStored: false })
+onPrivateSessionEnd(() => privateCertificateTrust.forgetAll())
 
 export async function decideServerTrust(
   question: PageQuestion,
@@ -40,10 +41,6 @@ async function remember({ tab }: PageQuestion, challenge: ServerTrustChallenge):
       .catch((error) => logError('while storing an accepted certificate', error, 'BrowserWorkspaceViewport'))
   }
   await privateCertificateTrust.trust(challenge)
-  tab.lifetime.addEventListener('abort', () => {
-    if (!allOpenTabs().some(({ isPrivate, lifetime }) => isPrivate && !lifetime.aborted))
-      privateCertificateTrust.forgetAll()
-  })
 }
 
 interface CertificatePromptProps {
