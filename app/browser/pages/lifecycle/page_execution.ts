@@ -113,10 +113,16 @@ export class PageExecution {
     const reasonFor = (delayMs: number) =>
       pressure ? `内存压力 ${pressure}` : `后台超过 ${delayMs / 1000} 秒`
     if (!pressure && this.#isEarly(since + freezeMs)) return false
+    const partners = await partnersOf(this.#tab)
+    if (this.#isNeededSince(since)) return false
+    if (partners.some(({ state }) => state.executionPhase === 'active')) {
+      this.#reviewAt(this.#clock.nowMs() + checkIntervalMs)
+      return false
+    }
     if (!this.#isStopped && !(await this.#stop(since, reasonFor(freezeMs)))) return false
     if (!this.#situation?.maySleep || !this.#canComeBack || hasPendingFormEdits(this.#view)) return false
     if (!pressure && this.#isEarly(since + sleepMs)) return false
-    if (!pressure && (await speaksToAnotherWindow(this.#tab))) {
+    if (!pressure && partners.length > 0) {
       this.#reviewAt(this.#clock.nowMs() + checkIntervalMs)
       return false
     }
@@ -182,10 +188,17 @@ export class PageExecution {
   }
 }
 
-/** A page and a window that it has opened lose each other for good when one of them goes: a sign-in would never end. */
-async function speaksToAnotherWindow({ id, page }: BrowserTabRuntime): Promise<boolean> {
-  const opened = allOpenTabs().filter(({ state }) => state.openerTabId === id)
-  const hasOpener = (view?: VexlanWebViewController) => view?.evaluateJavascript('!!opener && !opener.closed')
-  const answers = await Promise.all([page, ...opened.map((tab) => tab.page)].map(hasOpener))
-  return answers.includes(true)
+/**
+ * The tabs whose pages can speak to this one: the window that has opened it, and those that it has opened. They lose
+ * each other for good when one of them goes, and a sign-in in one of them would never end without the other.
+ */
+async function partnersOf(tab: BrowserTabRuntime): Promise<readonly BrowserTabRuntime[]> {
+  const pairs = allOpenTabs().flatMap((other) => {
+    if (other.state.openerTabId === tab.id) return [{ partner: other, opened: other }]
+    return other.id === tab.state.openerTabId ? [{ partner: other, opened: tab }] : []
+  })
+  const areJoined = await Promise.all(
+    pairs.map(({ opened }) => opened.page?.evaluateJavascript('!!opener && !opener.closed')),
+  )
+  return pairs.filter((_, index) => areJoined[index] === true).map(({ partner }) => partner)
 }
