@@ -37,7 +37,7 @@ test('a site that nobody vouches for is asked about, opens once accepted, and sa
     Number(new URL(first).port),
   )
 
-  await page.load(first)
+  await page.load(`${first}#part`)
   const [{ protectionSpace }] = (await page.event('onReceivedServerTrustAuthRequest')) as [
     ServerTrustChallenge,
   ]

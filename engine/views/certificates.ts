@@ -43,7 +43,7 @@ export class ViewCertificates {
 
   async #ask(errorType: string, url: URL): Promise<boolean> {
     const accepted = this.#accepted.get(url.hostname)
-    const isPage = url.href === this.#view.loads.requestedUrl
+    const isPage = url.href.replace(/#.*/, '') === this.#view.loads.requestedUrl
     // Only the page itself is worth a question. What it loads from other such servers is refused, as everywhere.
     if (!isPage && !accepted) return false
     const der = await fetchServerCertificate(url.href)
