@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict'
+import type { ServerResponse } from 'node:http'
 import { test } from 'node:test'
 import { openPageWindow } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
@@ -39,6 +40,23 @@ test('a page loads, follows a link, goes back and reloads, and its history agree
   await page.forgetEvents()
   await page.run(({ view }) => view.reload())
   assert.deepEqual(await page.event('onUpdateVisitedHistory'), [site.url('/'), true])
+})
+
+test('a page that writes itself anew is still followed', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>First</title>' })
+  const page = await window.open()
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  await web.evaluate(() => {
+    document.open()
+    document.write('<title>Written</title><p>text')
+    document.close()
+  })
+  await page.event('onTitleChanged', 'Written')
+  await web.evaluate(() => {
+    document.title = 'Changed'
+  })
+  await page.event('onTitleChanged', 'Changed')
 })
 
 test('a page that is moved, scaled, clipped and hidden plays on and keeps what was typed into it', async (t) => {
@@ -89,6 +107,24 @@ test('a page that is moved, scaled, clipped and hidden plays on and keeps what w
   await page.run(({ view }) => view.focus())
   await web.type('input', 'tence')
   assert.deepEqual([await web.$eval('input', (input) => input.value), loads], ['half a sentence', 1])
+})
+
+test('a page that changes its own address while the next one is on its way is still the page that is there', async (t) => {
+  const next = Promise.withResolvers<ServerResponse>()
+  const site = await startTestSite(t, {
+    '/': `<title>First</title><a href="/next" onclick="setTimeout(() => history.replaceState(0, '', '/#on-its-way'))">on</a>`,
+    '/next': (_, response) => next.resolve(response),
+  })
+  const page = await window.open()
+  await page.load(site.url('/'))
+  await page.forgetEvents()
+  // The protocol answers only when the next page is there.
+  const clicked = (await page.web(site.url('/'))).click('a')
+  await page.event('onUpdateVisitedHistory', site.url('/#on-its-way'))
+  const response = await next.promise
+  response.writeHead(200, { 'content-type': 'text/html' }).end('<title>Next</title>')
+  await clicked
+  assert.deepEqual(await page.event('onPageCommitVisible'), [site.url('/next')])
 })
 
 test('only addresses of the kinds listed are loaded', async () => {

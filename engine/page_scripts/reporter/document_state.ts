@@ -15,23 +15,29 @@ let toldIcon: string | undefined
 
 export function followHead(): void {
   if (window !== top) return
-  // There is no head yet. Once the body follows, only changes within the head matter.
-  const follow = () => {
+  const headChanges = new MutationObserver(() => {
     reportTitle()
-    if (!document.body) return
-    parsing.disconnect()
-    const reportHead = () => {
-      reportTitle()
-      reportIcon()
-    }
-    reportHead()
-    const changes = { childList: true, subtree: true, characterData: true, attributeFilter: ['href'] }
-    new MutationObserver(reportHead).observe(document.head, changes)
+    reportIcon()
+  })
+  const rootChanges = new MutationObserver(follow)
+  // There is no head yet. Once the body follows, only changes within the head matter, until `document.open()`
+  // replaces them all.
+  function follow(): void {
+    const { body, head } = document
+    const isComplete = body !== null && head !== null
+    rootChanges.observe(document, { childList: true, subtree: !isComplete })
+    reportTitle()
+    if (!isComplete) return
+    reportIcon()
+    headChanges.observe(head, {
+      childList: true,
+      subtree: true,
+      characterData: true,
+      attributeFilter: ['href'],
+    })
   }
-  const parsing = new MutationObserver(follow)
-  parsing.observe(document, { childList: true, subtree: true })
   // In a window that a page has opened, the document may be there before us.
-  if (document.body) follow()
+  follow()
 }
 
 function reportTitle(): void {
