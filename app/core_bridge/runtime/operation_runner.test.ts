@@ -55,4 +55,10 @@ test("an ended session is the account's business when it says so", async () => {
   })
   assert.deepEqual(await action(), { outcome: 'authHandled' })
   assert.equal((await action()).outcome, 'failure')
+
+  setSessionExpiryHandler({
+    sessionKey: () => undefined,
+    handleAuthFailure: () => Promise.reject(new Error('a bug in the account')),
+  })
+  assert.equal((await action()).outcome, 'failure')
 })

@@ -33,7 +33,7 @@ export async function runRepositoryAction<T>(
   try {
     return { outcome: 'success', value: await action() }
   } catch (error) {
-    if (await sessionExpiryHandler.handleAuthFailure(error, sessionKey)) {
+    if (await isTakenOver(error, sessionKey)) {
       logWarning(`repository_action_auth_handled operation=${operation}`, {
         scope: 'RepositorySupport',
         error,
@@ -42,6 +42,15 @@ export async function runRepositoryAction<T>(
     }
     logError(`repository_action_failed operation=${operation}`, error, 'RepositorySupport')
     return { outcome: 'failure', operation, error }
+  }
+}
+
+async function isTakenOver(error: unknown, sessionKey: unknown): Promise<boolean> {
+  try {
+    return await sessionExpiryHandler.handleAuthFailure(error, sessionKey)
+  } catch (failure) {
+    logError('session_expiry_handler_failed', failure, 'RepositorySupport')
+    return false
   }
 }
 
