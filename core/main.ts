@@ -54,6 +54,6 @@ try {
   const { id: operationId } = getWorkspaceGraph
   const call = { port: rehearsal, operationId, arguments: encodeArguments(getWorkspaceGraph, asked) }
   void core.answers.call(ToCore.of.call(call))
-} catch (error) {
-  port.postMessage({ started: {}, failure: String(error) })
+} catch {
+  port.postMessage({ started: {} })
 }
