@@ -6,6 +6,10 @@ interface LoadEvent extends Event {
   readonly url: string
   readonly isTopLevel: boolean
 }
+interface RedirectEvent extends Event {
+  readonly newUrl: string
+  readonly isTopLevel: boolean
+}
 interface AbortEvent extends LoadEvent {
   readonly code: number
   readonly reason: string
@@ -32,7 +36,7 @@ export class PageLoads {
   readonly #report: LoadReports
   readonly #isDecided: (url: string) => boolean
   /** The navigation under way, until its document is there. */
-  #navigation: { readonly url: string; hasFailed?: boolean } | undefined
+  #navigation: { url: string; hasFailed?: boolean } | undefined
   #hasStarted = false
   /** Allowed before the element told of its beginning. */
   #allowedUrl: string | undefined
@@ -49,6 +53,10 @@ export class PageLoads {
     onTopLevel('loadstart', ({ url }) => this.#onStart(url))
     onTopLevel<AbortEvent>('loadabort', (event) => this.#onAbort(event))
     onTopLevel('loadcommit', ({ url }) => this.#onCommit(url))
+    element.addEventListener('loadredirect', (event) => {
+      const { newUrl, isTopLevel } = event as RedirectEvent
+      if (isTopLevel && this.#navigation) this.#navigation.url = newUrl
+    })
     element.addEventListener('loadcommit', (event) => {
       // Frames that come with their page are no steps.
       if (!(event as LoadEvent).isTopLevel && !this.isLoading) report.steppedInFrame()
@@ -113,8 +121,14 @@ export class PageLoads {
   }
 
   #onCommit(url: string): void {
-    this.url = url
     const navigation = this.#navigation
+    // The page that is still there may change its own address meanwhile, within its site.
+    const isStepMeanwhile = navigation && navigation.url !== url && isSameOrigin(url, this.url)
+    this.url = url
+    if (isStepMeanwhile) {
+      this.#report.committed(url, 'stepWithinPage')
+      return
+    }
     // Nobody asks about a document that a service worker gives.
     this.#start()
     this.#navigation = undefined
@@ -126,6 +140,10 @@ export class PageLoads {
     this.isLoading = false
     this.#report.stopped(this.url)
   }
+}
+
+function isSameOrigin(url: string, other: string | undefined): boolean {
+  return URL.parse(url)?.origin === URL.parse(other ?? '')?.origin
 }
 
 /** What every element loads first, for the engine to know it by. */
