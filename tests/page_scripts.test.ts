@@ -192,6 +192,21 @@ test('a hostile page calls every name, plants elements and replaces built-ins, a
   }
 })
 
+test('our scripts are known to work in a page, also after a link that leads nowhere', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<a href="/nothing">on</a>',
+    '/nothing': (_, response) => response.writeHead(204).end(),
+  })
+  const page = await ScriptedPage.open()
+  const isConfirmed = () => page.inWindow((each) => each.isConfirmed())
+  await page.load(site.url('/'))
+  await eventually(true, isConfirmed)
+  await page.forgetEvents()
+  await (await page.web(site.url('/'))).click('a')
+  await page.event('onLoadStart', site.url('/nothing'))
+  await eventually(true, isConfirmed)
+})
+
 test('links to other programs are held back and told, with whether a person wanted it', async (t) => {
   const site = await startTestSite(t, {
     '/': `<a href="foo:clicked">open</a><button>open</button><script>

@@ -1,6 +1,6 @@
 import { extractReadableArticle } from '../app/browser/reader/readability_bridge.ts'
 import { nativeCoreService } from '../app/core_bridge/runtime/native_core_service.ts'
-import { configureUserScriptRuntime } from '../app/userscripts/runtime/configure_page.ts'
+import { configureUserScriptRuntime, pageScriptEvents } from '../app/userscripts/runtime/configure_page.ts'
 import { userScriptControllerState } from '../app/userscripts/runtime/controller_state.ts'
 import { installedSnapshot } from '../app/userscripts/runtime/injection_snapshot.ts'
 import { type PagePluginCommand, runPagePluginCommand } from '../app/userscripts/runtime/plugin_commands.ts'
@@ -30,6 +30,8 @@ export interface ScriptedTestPage extends OpenPage {
   readonly said: (readonly [name: string, value: unknown, isMainFrame: boolean])[]
   command(command: PagePluginCommand): ReturnType<typeof runPagePluginCommand>
   probe(): Promise<string | undefined>
+  /** Whether every script is known to have run in the document that is there. */
+  isConfirmed(): boolean
   article(): ReturnType<typeof extractReadableArticle>
 }
 
@@ -41,10 +43,8 @@ async function pluginScripts(): Promise<string[]> {
 
 async function open(): Promise<ScriptedTestPage> {
   await pluginScripts()
-  const page = testPages.open({
-    initialUserScripts: installedSnapshot().scripts,
-    onLoadStart: (view) => userScriptControllerState(view).resetForNewDocument(),
-  })
+  const page = testPages.open({ initialUserScripts: installedSnapshot().scripts })
+  Object.assign(page.answers, pageScriptEvents)
   const { view } = page
   const said: ScriptedTestPage['said'] = []
   configureUserScriptRuntime(view, ({ name, payload }) => said.push([name, payload, true]))
@@ -57,6 +57,7 @@ async function open(): Promise<ScriptedTestPage> {
     said,
     command: (command) => runPagePluginCommand(view, command),
     probe: () => probePage(view),
+    isConfirmed: () => userScriptControllerState(view).injectionConfirmed,
     article: () => extractReadableArticle(view, { url: '', title: '' }),
   }
 }

@@ -4,8 +4,8 @@ import { store } from '../../shell/store.ts'
 import {
   configureUserScriptRuntime,
   detachUserScriptRuntime,
+  pageScriptEvents,
 } from '../../userscripts/runtime/configure_page.ts'
-import { userScriptControllerState } from '../../userscripts/runtime/controller_state.ts'
 import { installedSnapshot } from '../../userscripts/runtime/injection_snapshot.ts'
 import type { PagePlace } from '../../webview/page_layer.ts'
 import { openWebView, type VexlanWebViewController } from '../../webview/page_view.ts'
@@ -16,10 +16,6 @@ import { joinEvents, pageServiceEvents, pluginEventListener } from './page_servi
 import { isSameHistory } from './stored_history.ts'
 import { TabNavigation } from './tab_navigation.ts'
 import { type BrowserTabState, initialTabState, pageOf, recordOf } from './tab_state.ts'
-
-const scriptEvents: Partial<WebViewEvents> = {
-  onLoadStart: (page) => userScriptControllerState(page).resetForNewDocument(),
-}
 
 interface LivePage {
   readonly view: VexlanWebViewController
@@ -150,7 +146,7 @@ export class BrowserTabRuntime {
   }
 
   #createPage({ windowId }: { windowId?: number }): LivePage {
-    const events = joinEvents([this.navigation.events, scriptEvents, ...pageServiceEvents(this)])
+    const events = joinEvents([this.navigation.events, pageScriptEvents, ...pageServiceEvents(this)])
     const view = openWebView({
       ...this.#followRefusals(events),
       ...(windowId !== undefined && { windowId }),

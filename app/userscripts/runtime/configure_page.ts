@@ -5,8 +5,15 @@ import { type UserScriptDiagnosticEvent, userScriptControllerState } from './con
 import { followFormEdits, forgetFormEdits } from './form_edits.ts'
 import { installedSnapshot } from './injection_snapshot.ts'
 import { receivePluginEvent } from './plugin_events.ts'
+import { probePage } from './probe_page.ts'
 import { configuredPages } from './registration.ts'
 import type { ScriptedPage } from './scripted_page.ts'
+
+/** For the page view to call. A load may end without a new document, and the old one is still there then. */
+export const pageScriptEvents = {
+  onLoadStart: (page: ScriptedPage) => userScriptControllerState(page).resetForNewDocument(),
+  onLoadStop: (page: ScriptedPage) => void probePage(page),
+}
 
 const endTranslation = new WeakMap<ScriptedPage, () => void>()
 
