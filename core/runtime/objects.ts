@@ -15,10 +15,6 @@ export class HeldObjects {
   /** Beginning with the time: the window may still let go of what a core before this one held. */
   #next = firstHeldPointer + BigInt(Date.now()) * 1000n
 
-  get count(): number {
-    return this.#held.size
-  }
-
   hold<N extends string>(type: N, value: unknown, close: () => void = () => {}): Handle<N> {
     const pointer = this.#next++
     this.#held.set(pointer, { type, value, close })

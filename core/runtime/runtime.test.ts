@@ -77,3 +77,12 @@ test('a call before the start fails with the kind that says so, and a bug is rep
   assert.equal(panic.message, `a bug\nvexlan_fault_id:${fault?.faultId}`)
   assert.match(fault?.file ?? '', /^core\/runtime\/runtime\.test\.ts$/)
 })
+
+test('what the window lets go of late may belong to a core that has ended', async () => {
+  const old = testCore().core.objects.hold('Session', 'old')
+  await new Promise((resolve) => setTimeout(resolve, 5))
+  const { objects } = testCore().core
+  const session = objects.hold('Session', 'new')
+  objects.release(old.pointer)
+  assert.equal(objects.get(session), 'new')
+})

@@ -10,10 +10,6 @@ export class ByteWriter {
   #view = new DataView(this.#bytes.buffer)
   #length = 0
 
-  get length(): number {
-    return this.#length
-  }
-
   uint8(value: number): void {
     const at = this.#claim(1)
     this.#view.setUint8(at, value)
@@ -98,10 +94,6 @@ export class ByteReader {
   constructor(bytes: Uint8Array) {
     this.#bytes = bytes
     this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
-  }
-
-  get remaining(): number {
-    return this.#bytes.length - this.#position
   }
 
   uint8(): number {

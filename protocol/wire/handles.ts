@@ -30,10 +30,6 @@ export class Handle<N extends string = string> {
     return this.#pointer
   }
 
-  get isDisposed(): boolean {
-    return this.#pointer === undefined
-  }
-
   /** Called once: when the object is let go, or when it is given away. */
   onGone(gone: (pointer: bigint, isGivenAway: boolean) => void): void {
     this.#gone = gone
