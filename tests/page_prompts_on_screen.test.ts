@@ -161,6 +161,28 @@ test('a page asks for the camera and is refused; for the place only until the si
   assert.equal(await page.evaluate('locate()'), 1)
 })
 
+test('a page reads the clipboard only when the person allows it', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<button onclick="navigator.clipboard.readText().then(
+      (text) => { document.title = text }, () => { document.title = 'refused' })">paste</button>`,
+  })
+  const browser = await openWindow(t)
+  const page = await browser.open(site.url('/'))
+  await browser.untilShown(site.url('/'))
+  await browser.window.evaluate(() => testTabs.tabInFront().page?.focus())
+  await page.evaluate(() => navigator.clipboard.writeText('copied'))
+  for (const [answer, title] of [
+    ['deny', 'refused'],
+    ['allow', 'copied'],
+  ]) {
+    await page.click('button')
+    const shown = await browser.textOf('browser-web-permission-dialog')
+    assert.match(shown, /^Website Permission Request127\.0\.0\.1 requests access to: CLIPBOARD_READ/)
+    await browser.press(`browser-web-permission-${answer}`)
+    await page.waitForFunction((wanted) => document.title === wanted, {}, title)
+  }
+})
+
 test('a certificate that was accepted counts for its site, also after a restart, and for no other one', async (t) => {
   const serve: RequestListener = (_, response) =>
     void response.writeHead(200, { 'content-type': 'text/html' }).end('<title>inside</title>')

@@ -95,15 +95,17 @@ async function decide(
 ): Promise<boolean> {
   const settings: VexlanWebViewSettings = view.getSettings()
   const origin = URL.parse(url)?.origin ?? url
+  const isGranted = async (resources: readonly PermissionResourceType[]) =>
+    (await events.onPermissionRequest?.(view, { origin, resources }))?.action === 'GRANT'
   switch (permission) {
     case 'geolocation':
       if (settings.geolocationEnabled === false) return false
       return (await events.onGeolocationPermissionsShowPrompt?.(view, origin))?.allow ?? false
-    case 'media': {
-      // The engine does not say which of the two the page wants.
-      const resources: PermissionResourceType[] = ['CAMERA', 'MICROPHONE']
-      return (await events.onPermissionRequest?.(view, { origin, resources }))?.action === 'GRANT'
-    }
+    // The engine does not say which of the two the page wants.
+    case 'media':
+      return isGranted(['CAMERA', 'MICROPHONE'])
+    case 'clipboardReadWrite':
+      return isGranted(['CLIPBOARD_READ'])
     case 'pointerLock':
       return userGesture === true || lastUnlockedBySelf === true
     case 'fullscreen':

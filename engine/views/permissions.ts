@@ -1,8 +1,8 @@
 import type { CDPSession } from 'puppeteer-core'
 
 /**
- * A page's question reaches the window only for what the window itself may use. Writing to the clipboard is no
- * question: as in every browser it takes a click, and the engine would refuse it in page views.
+ * A page's question reaches the window only for what the window itself may use. Writing to the clipboard and keeping
+ * the screen on are no questions in any browser, and the engine would refuse them in page views.
  */
 export async function letPagesAsk(engine: CDPSession, windowUrl: string): Promise<void> {
   const { protocol, host } = new URL(windowUrl)
@@ -14,7 +14,8 @@ export async function letPagesAsk(engine: CDPSession, windowUrl: string): Promis
       ...(origin && { origin }),
     })
   await Promise.all([
-    ...['geolocation', 'camera', 'microphone'].map((name) => allow(name, windowOrigin)),
+    ...['geolocation', 'camera', 'microphone', 'clipboard-read'].map((name) => allow(name, windowOrigin)),
     allow('clipboard-write'),
+    allow('screen-wake-lock'),
   ])
 }
