@@ -61,8 +61,10 @@ export function tabRow(stores: WorkspaceStores, id: number): TabRow {
 export function entryRow(stores: WorkspaceStores, tabId: number, index: number): EntryRow {
   const sql = 'SELECT * FROM navigation_entry WHERE tab_id = ? AND history_index = ?'
   const row = stores.of(tabId).get<EntryRow>(sql, tabId, index)
-  if (!row) throw new MissingRowError('BrowserTabNavigationEntry', `${index} of tab ${tabId}`)
-  return row
+  if (row) return row
+  // Whoever closed the tab has closed its entries with it.
+  tabRow(stores, tabId)
+  throw new MissingRowError('BrowserTabNavigationEntry', `${index} of tab ${tabId}`)
 }
 
 export function entriesOf(stores: WorkspaceStores, tabId: number): EntryRow[] {

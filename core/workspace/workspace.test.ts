@@ -262,12 +262,13 @@ test('each navigation to the web is one visit, under the address and title that 
 })
 
 test('what has gone meanwhile is named, and an id that was never one is refused', async () => {
-  const { call, closeTab, newTab, newWindow } = await testWorkspace()
-  const tab = await newTab(await newWindow())
+  const { call, closeTab, newTab, newWindow, retitle } = await testWorkspace()
+  const tab = await newTab(await newWindow(), { url: 'https://a.test/' })
   await closeTab(tab)
-  const tabHandle = calls.tabHandle(tab)
-  const failure = await call(calls.focusTab, { tab: tabHandle }).catch((error) => error.value)
-  assert.deepEqual([failure.tag, failure.entity, failure.id], ['notFound', 'BrowserTab', tab])
+  for (const change of [call(calls.focusTab, { tab: calls.tabHandle(tab) }), retitle(tab, 0, 'Late')]) {
+    const failure = await change.catch((error) => error.value)
+    assert.deepEqual([failure.tag, failure.entity, failure.id], ['notFound', 'BrowserTab', tab])
+  }
   assert.equal(await failureTag(call(calls.loadBrowserWindow, { windowId: '77' })), 'notFound')
   assert.equal(await failureTag(call(calls.loadBrowserTab, { tabId: "1' OR 1" })), 'invalidId')
   const thumbnail = { tabId: tab, image: Uint8Array.of(1), persistAllowed: true }
