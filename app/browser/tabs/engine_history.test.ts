@@ -96,9 +96,10 @@ test('steps that were told together are all there', () => {
       [
         ['1:/a', 0, reopened(0, '/a')],
         ['1:/a 2:/b 3:/c 4:/d', 2],
+        ['1:/a 2:/b 3:/c 5:/e 6:/f', 2],
       ],
     ),
-    ['[/a]', '/a /b [/c] /d'],
+    ['[/a]', '/a /b [/c] /d', '/a /b [/c] /e /f'],
   )
 })
 

@@ -50,6 +50,7 @@ class Follower implements FollowedHistory {
   history: TabNavigationHistory
   readonly changes: HistoryChange[] = []
   hasReopened = false
+  #hasAppended = false
   readonly #report: EngineReport
   readonly #before: readonly WebHistoryItem[]
   readonly #items: readonly WebHistoryItem[]
@@ -79,8 +80,9 @@ class Follower implements FollowedHistory {
         place = this.#enter(item, position, this.#wasThere(item) ? undefined : place)
       }
     }
-    // The tab may stand at a page of our own, or be on its way: it moves only when the engine has.
-    const hasMoved = this.#shown.entryId !== this.#shownBefore?.entryId
+    // The tab may stand at a page of our own, or be on its way: it moves only when the engine has. A new entry was
+    // shown when it was made, even if the engine has gone back since.
+    const hasMoved = this.#shown.entryId !== this.#shownBefore?.entryId || this.#hasAppended
     const index = this.#indexOf(this.#shown)
     if (index !== undefined && hasMoved) this.#moveTo(index)
   }
@@ -116,6 +118,7 @@ class Follower implements FollowedHistory {
     const url = item.url ?? ''
     this.history = append(this.history, { url, engineId: item.entryId })
     this.changes.push({ kind: 'append', url })
+    this.#hasAppended = true
     const added = this.history.entries.length - 1
     this.#describe(added, item)
     return added
