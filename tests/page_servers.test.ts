@@ -56,6 +56,29 @@ test('a site that nobody vouches for is asked about, opens once accepted, and sa
   assert.ok(!requested.includes('second'))
 })
 
+test('a question that is left unanswered says nothing about the next page', async (t) => {
+  const untrusted = await startUntrustedSite(t, 'one', (_, response) => void response.end())
+  const site = await startTestSite(t, {
+    '/': 'here',
+    '/nothing': (_, response) => void response.writeHead(204).end(),
+  })
+  const page = await window.open()
+  await page.run(({ view, answers }, url) => {
+    answers.onReceivedServerTrustAuthRequest = async () => {
+      while (view.getUrl() === undefined) await new Promise((resolve) => setTimeout(resolve, 5))
+      return { action: 'CANCEL' }
+    }
+    void view.loadUrl({ url })
+  }, untrusted)
+  await page.event('onReceivedServerTrustAuthRequest')
+  await page.load(site.url('/'))
+  await page.run(({ view }, url) => view.loadUrl({ url }), site.url('/nothing'))
+  await page.event('onLoadStart', site.url('/nothing'))
+  await page.load(site.url('/'))
+  const errors = await page.run(({ recorded }) => recorded.filter(([name]) => name === 'onReceivedError'))
+  assert.deepEqual(errors, [])
+})
+
 test('who stands between can show us the accepted certificate and still not bring a page of theirs', async (t) => {
   const serve: RequestListener = (_, response) =>
     void response.writeHead(200, { 'content-type': 'text/html' }).end('<title>inside</title>')

@@ -65,7 +65,7 @@ export class PageEvents {
     this.#callbacks = callbacks
     this.loads = this.#followLoads(element)
     this.#acceptedCertificates = new AcceptedCertificates(element, () =>
-      this.loads.refuseServer('ERR_CERT_AUTHORITY_INVALID'),
+      this.loads.refusal()('ERR_CERT_AUTHORITY_INVALID'),
     )
     const on = <E extends Event>(name: string, handle: (event: E) => unknown) =>
       element.addEventListener(name, (event) => {
@@ -136,13 +136,15 @@ export class PageEvents {
   }
 
   async decideServerTrust(challenge: ServerTrustChallenge): Promise<ServerTrustAuthResponse> {
+    // By the time of the answer another page may be on its way.
+    const refuse = this.loads.refusal()
     // Also while nobody sees the page: what the person has accepted before is no question any more.
     const answer = await this.#callbacks.onReceivedServerTrustAuthRequest?.(this.#view, challenge)
     if (answer?.action === 'PROCEED') {
       this.#acceptedCertificates.add(challenge)
       return answer
     }
-    this.loads.refuseServer(challenge.protectionSpace.sslError?.message ?? '')
+    refuse(challenge.protectionSpace.sslError?.message ?? '')
     return { action: 'CANCEL' }
   }
 

@@ -36,11 +36,10 @@ export class PageLoads {
   readonly #report: LoadReports
   readonly #isDecided: (url: string) => boolean
   /** The navigation under way, until its document is there. */
-  #navigation: { url: string; hasFailed?: boolean } | undefined
+  #navigation: { url: string; hasFailed?: boolean; refusal?: string } | undefined
   #hasStarted = false
   /** Allowed before the element told of its beginning. */
   #allowedUrl: string | undefined
-  #refusedServer: string | undefined
 
   constructor(element: PageElement, isDecided: (url: string) => boolean, report: LoadReports) {
     this.#isDecided = isDecided
@@ -79,9 +78,12 @@ export class PageLoads {
     else this.#allowedUrl = url
   }
 
-  /** The navigation under way ends because nobody trusts its server; the engine itself calls that given up. */
-  refuseServer(reason: string): void {
-    this.#refusedServer = reason
+  /** Tells why the navigation that is under way now ends, where the engine itself says only that it was given up. */
+  refusal(): (reason: string) => void {
+    const navigation = this.#navigation
+    return (reason) => {
+      if (navigation) navigation.refusal = reason
+    }
   }
 
   /** The page's process has gone, and with it all that was loading. */
@@ -107,11 +109,10 @@ export class PageLoads {
 
   #onAbort({ url, code, reason }: AbortEvent): void {
     this.#allowedUrl = undefined
-    const refused = this.#refusedServer
-    this.#refusedServer = undefined
-    if (isAbort(code) || refused) {
+    const refusal = this.#navigation?.refusal
+    if (isAbort(code) || refusal) {
       this.#navigation = undefined
-      if (refused) this.#report.failed(url, { description: refused, type: loadErrorType(refused) })
+      if (refusal) this.#report.failed(url, { description: refusal, type: loadErrorType(refusal) })
       return
     }
     // A page of the engine's own follows, which is none of the site's.
