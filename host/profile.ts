@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, rmSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { StartError } from './start_error.ts'
@@ -14,6 +14,17 @@ export interface Profile {
   readonly engine: string
 }
 
+/**
+ * Databases into which the engine writes the addresses of private pages too: where icons come from, and who has asked
+ * for cameras. A folder of the same name stops it.
+ */
+const namesOfPrivatePages = ['Favicons', 'MediaDeviceSalts']
+
+function standInTheWay(path: string): void {
+  if (statSync(path, { throwIfNoEntry: false })?.isFile()) rmSync(path)
+  mkdirSync(path, { recursive: true })
+}
+
 export function openProfile(folder = defaultFolder()): Profile {
   const profile = {
     folder: resolve(folder),
@@ -24,8 +35,7 @@ export function openProfile(folder = defaultFolder()): Profile {
   }
   try {
     for (const path of Object.values(profile)) mkdirSync(path, { recursive: true, mode: 0o700 })
-    // The engine would write the addresses of private pages into a database of this name; a folder stops it.
-    mkdirSync(join(profile.engine, 'Default', 'Favicons'), { recursive: true })
+    for (const name of namesOfPrivatePages) standInTheWay(join(profile.engine, 'Default', name))
   } catch (error) {
     throw new StartError(`The profile can't be stored: ${(error as Error).message}`)
   }

@@ -443,6 +443,8 @@ test('after the end of all processes everything is where it was, and of what was
   await window.run((id) => testTabs.closeTab(id), closed)
   const secret = await window.openTab(secretSite.url('/'), await window.windowId('private'))
   await window.type(secretSite.url('/'), 'between us')
+  const secretPage = await window.page(secretSite.url('/'))
+  await secretPage.evaluate(() => navigator.mediaDevices.enumerateDevices())
   await window.untilStored(secret, 'between us')
   const write = await window.openTab(site.url('/write'), second)
   await window.type(site.url('/write'), 'half a sen')
