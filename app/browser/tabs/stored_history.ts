@@ -3,6 +3,7 @@ import { CircleAlert } from 'lucide-react'
 import { BrowserError } from '../../../protocol/errors.ts'
 import type { BrowserTab } from '../../../protocol/workspace/tabs.ts'
 import { declaredErrorOf } from '../../core_bridge/runtime/core_errors.ts'
+import { CoreEndedError } from '../../core_bridge/runtime/core_link.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
@@ -10,7 +11,7 @@ import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { store } from '../../shell/store.ts'
 import type { BrowserTabRuntime } from './browser_tab.ts'
 import type { HistoryChange } from './engine_history.ts'
-import { historyOf, type TabNavigationHistory } from './navigation_history.ts'
+import { currentUrl, historyOf, type TabNavigationHistory } from './navigation_history.ts'
 import { logTabWarning } from './tab_log.ts'
 
 /** Raised whenever the core has stored a step of a tab, and with it perhaps a visit. */
@@ -47,14 +48,15 @@ export class StoredHistory {
 
   async #write(change: HistoryChange): Promise<void> {
     const { id } = this.#tab
-    const result = await storeChange(id, change)
-    const isFailed = result.outcome === 'failure' && !hasGone(result.error)
-    if (isFailed) this.#sayFailure(change, result.error)
-    const known = isFailed ? await tabServiceClient.getTab(id) : result
+    let result = await storeChange(id, change)
+    if (result.outcome === 'failure' && result.error instanceof CoreEndedError) {
+      result = await storeInterrupted(id, change)
+    }
+    if (result.outcome === 'failure' && !hasGone(result.error)) this.#sayFailure(change, result.error)
     this.#waiting--
     store.set(storedNavigationsProvider, (count) => count + 1)
     // Only with all changes written can the two be compared.
-    if (known.outcome === 'success' && this.#waiting === 0) this.#compare(known.value)
+    if (result.outcome === 'success' && this.#waiting === 0) this.#compare(result.value)
   }
 
   /** The page itself is well, so it stays to be seen. */
@@ -67,10 +69,20 @@ export class StoredHistory {
   #compare(record: BrowserTab): void {
     const { history } = this.#tab.state
     const stored = historyOf(record)
-    if (isSameHistory(history, stored)) return
+    // After a change that could not be stored, the core may name another page than the one that is seen.
+    if (isSameHistory(history, stored) || currentUrl(history) !== currentUrl(stored)) return
     logTabWarning(this.#tab, `navigation_history_taken_over tabId=${this.#tab.id}`)
     this.#tab.update({ history: withEngineIds(stored, history) })
   }
+}
+
+/** Whether a core that has ended had stored the change before matters only for an entry, which would be there twice. */
+async function storeInterrupted(tabId: string, change: HistoryChange): Promise<OperationResult<BrowserTab>> {
+  if (change.kind === 'append') {
+    const known = await tabServiceClient.getTab(tabId)
+    if (known.outcome === 'success' && currentUrl(historyOf(known.value)) === change.url) return known
+  }
+  return storeChange(tabId, change)
 }
 
 /** The tab has closed while its change was on the way. */

@@ -228,6 +228,32 @@ test('a tab that was created when the core ended is not created again', async ()
   assert.deepEqual(summary(), ['normal* [home] history', 'private'])
 })
 
+test('a step that was on its way when the core ended is stored once', async () => {
+  const tab = findTab(await open('history'))
+  assert.ok(tab)
+  const { receive } = testWindow
+  for (const [url, isStored] of [
+    ['vexlan://version', false],
+    ['vexlan://updates', true],
+  ] as const) {
+    if (!isStored) testWindow.core.receive = () => {}
+    testWindow.receive = () => {}
+    tab.navigation.showOwnPage(url)
+    await setImmediate()
+    testWindow.receive = receive
+    testWindow.endCore()
+    await tab.navigation.stored.written()
+    assert.equal(effectiveUrl(tab.state), url)
+  }
+  const { navigationEntries } = await succeeded(tabServiceClient.getTab(tab.id))
+  const urls = ['vexlan://history', 'vexlan://version', 'vexlan://updates']
+  assert.deepEqual(
+    [navigationEntries, tab.state.history.entries].map((entries) => entries.map(({ url }) => url)),
+    [urls, urls],
+  )
+  assert.deepEqual(store.get(browserToastProvider), [])
+})
+
 test('a history that the core holds otherwise is taken over whole, and later steps are stored again', async () => {
   const tab = findTab(await open('history'))
   assert.ok(tab)
