@@ -77,7 +77,8 @@ test('a tab carries the icon of its page', async (t) => {
   const icon =
     '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path fill="#0080ff" d="M0 0h1v1H0z"/></svg>'
   const site = await startTestSite(t, {
-    '/': '<link rel="icon" href="/icon">',
+    '/': '<link rel="icon" href="/icon"><a href="/file">file</a>',
+    '/file': (_, response) => response.writeHead(204).end(),
     '/plain': 'plain',
     '/icon': (_, response) => response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(icon),
   })
@@ -91,6 +92,12 @@ test('a tab carries the icon of its page', async (t) => {
     return String(canvas?.getImageData(0, 0, 1, 1).data)
   })
   assert.equal(colour, '0,128,255,255')
+  const { faviconRevision } = await shared.run(() => testTabs.tabInFront().state)
+  await (await shared.page(site.url('/'))).click('a')
+  await shared.run(async (revision) => {
+    await testTabs.until(() => testTabs.tabInFront().state.faviconRevision > revision)
+    await testTabs.until(() => testTabs.tabInFront().state.favicon)
+  }, faviconRevision)
   await shared.load(site.url('/plain'))
   assert.equal(await shared.run(() => testTabs.tabInFront().state.favicon), undefined)
 })

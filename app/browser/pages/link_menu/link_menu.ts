@@ -27,8 +27,9 @@ addTabPageService((tab) => {
   }
 })
 
+const borderWidth = (outerWidth - innerWidth) / 2
 /** Where the window's content begins. Pages and frames know only the screen in common, and it learns as it goes. */
-let contentOrigin = { x: screenX, y: screenY }
+let contentOrigin = { x: screenX + borderWidth, y: screenY + outerHeight - innerHeight - borderWidth }
 addEventListener(
   'pointermove',
   ({ screenX, screenY, clientX, clientY }) => {
