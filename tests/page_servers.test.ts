@@ -46,6 +46,7 @@ test('a site that nobody vouches for is asked about, opens once accepted, and sa
     ['127.0.0.1', 'UNTRUSTED', 'one.test'],
   )
   assert.equal(await page.run(async ({ view }) => (await view.getCertificate())?.issuedTo?.CName), 'one.test')
+  assert.equal(await page.run(({ view }) => view.isSecureContext()), false)
 
   await page.run(({ view }, url) => view.loadUrl({ url }), second)
   assert.deepEqual(await page.event('onReceivedError'), [

@@ -24,6 +24,11 @@ export class AcceptedCertificates {
     this.#byHost.set(host, der)
   }
 
+  /** Whether the page is there only because the person wanted it all the same. */
+  have(url: string | undefined): boolean {
+    return this.#byHost.has(URL.parse(url ?? '')?.hostname ?? '')
+  }
+
   readonly #check = (event: AnswerEvent): void => {
     const accepted = this.#byHost.get(new URL(event.request.url).hostname)
     const { state, certificates } = event.securityInfo ?? {}

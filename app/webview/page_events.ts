@@ -43,6 +43,7 @@ export type HandlePageMessage = (value: unknown, sender: PageFrame) => unknown
 export class PageEvents {
   readonly loads: PageLoads
   readonly hangWatch: HangWatch
+  readonly acceptedCertificates: AcceptedCertificates
   /** Before this, the engine knows nothing of the view. */
   readonly opened = Promise.withResolvers<void>()
   title: string | undefined
@@ -51,7 +52,6 @@ export class PageEvents {
   contentPadding = 0
   readonly #view: VexlanWebViewController
   readonly #callbacks: Partial<WebViewEvents>
-  readonly #acceptedCertificates: AcceptedCertificates
   readonly #messageHandlers = new Map<string, Set<HandlePageMessage>>()
   #earlyTitle: { readonly url: string; readonly title: string } | undefined
   /** The engine does not say when a page lets go of its camera or microphone: it counts until the next document. */
@@ -64,7 +64,7 @@ export class PageEvents {
     this.#view = view
     this.#callbacks = callbacks
     this.loads = this.#followLoads(element)
-    this.#acceptedCertificates = new AcceptedCertificates(element, () =>
+    this.acceptedCertificates = new AcceptedCertificates(element, () =>
       this.loads.refusal()('ERR_CERT_AUTHORITY_INVALID'),
     )
     const on = <E extends Event>(name: string, handle: (event: E) => unknown) =>
@@ -141,7 +141,7 @@ export class PageEvents {
     // Also while nobody sees the page: what the person has accepted before is no question any more.
     const answer = await this.#callbacks.onReceivedServerTrustAuthRequest?.(this.#view, challenge)
     if (answer?.action === 'PROCEED') {
-      this.#acceptedCertificates.add(challenge)
+      this.acceptedCertificates.add(challenge)
       return answer
     }
     refuse(challenge.protectionSpace.sslError?.message ?? '')

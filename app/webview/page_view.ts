@@ -118,8 +118,10 @@ export class VexlanWebViewController {
     return this.#call(pageViewCommands.getCertificate, {}, undefined)
   }
 
+  /** Pages themselves are not told that nobody vouches for their server. */
   async isSecureContext(): Promise<boolean> {
-    return (await this.evaluateJavascript('isSecureContext')) === true
+    const isSecure = (await this.evaluateJavascript('isSecureContext')) === true
+    return isSecure && !this.#events.acceptedCertificates.have(this.getUrl())
   }
 
   getSettings(): VexlanWebViewSettings {
