@@ -47,6 +47,8 @@ export const VisitedHistory = record('VisitedHistory', {
   url: WebUri,
   title: text,
   isReload: bool,
+  /** Entries that lead forward again by themselves. */
+  passedEntryIds: list(int64),
   update: VisitedHistoryUpdate,
 })
 export type VisitedHistory = ValueOf<typeof VisitedHistory>

@@ -178,6 +178,26 @@ test('another place in the same page is reached without a load, and one step bac
   assert.equal(await shared.history(site.origin), `${start.replace(/[[\]]/g, '')} [/#there]`)
 })
 
+test('no page holds people by leading them forward again', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<a id="moves" href="/moves">m</a><a id="holds" href="/holds">h</a>',
+    '/moves': '<script>onload = () => setTimeout(() => { location = "/end" })</script>',
+    '/holds': `<script>
+      const hold = () => history.pushState({}, '', '/end')
+      hold()
+      addEventListener('popstate', hold)
+    </script>`,
+    '/end': 'end',
+  })
+  await shared.load(site.url('/'))
+  for (const link of ['#moves', '#holds']) {
+    await (await shared.page(site.url('/'))).click(link)
+    await shared.until(site.url('/end'))
+    await shared.run(() => testTabs.tabInFront().navigation.go(-1))
+    await shared.until(site.url('/'))
+  }
+})
+
 test('a host typed without a scheme is reached without encryption when it has none, as one step', async (t) => {
   const site = await startTestSite(t, { '/': 'plain' })
   await shared.run((url) => {

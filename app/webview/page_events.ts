@@ -48,6 +48,7 @@ export class PageEvents {
   readonly opened = Promise.withResolvers<void>()
   title: string | undefined
   lastHistoryUpdate: VisitedHistoryUpdate | undefined
+  passedEntryIds: readonly number[] = []
   /** Each document gets it anew. */
   contentPadding = 0
   readonly #view: VexlanWebViewController
@@ -212,10 +213,11 @@ export class PageEvents {
   }
 
   async #tellHistory(): Promise<void> {
-    const { url, title, isReload, update } = await callHost(pageViewCommands.readHistory, {
+    const { url, title, isReload, passedEntryIds, update } = await callHost(pageViewCommands.readHistory, {
       viewId: this.#view.id,
     })
     this.lastHistoryUpdate = update
+    this.passedEntryIds = passedEntryIds
     this.#callbacks.onUpdateVisitedHistory?.(this.#view, url, isReload)
     // Read before the page had one, it must not take away what the page has told since.
     if (title) this.#tellTitle(url, title)

@@ -82,6 +82,11 @@ export class VexlanWebViewController {
     return this.#events.lastHistoryUpdate
   }
 
+  /** Whether the entry's page leads forward again by itself, so that nobody wants to go back to it. */
+  isPassedEntry(entryId: number | undefined): boolean {
+    return this.#events.passedEntryIds.some((id) => id === entryId)
+  }
+
   /** Without a place the page is hidden; it lives on. */
   place(place: PagePlace | undefined): void {
     pageLayer.place(this.#element, place)
@@ -174,6 +179,8 @@ export class VexlanWebViewController {
 
   /** Ends the page's process: for a page that no longer responds. It counts as lost then. */
   async terminate(): Promise<void> {
+    // The engine spares a page that is about to leave, and one that hangs never does.
+    this.stopLoading()
     await this.#call(pageViewCommands.terminate, {}, undefined)
   }
 

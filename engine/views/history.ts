@@ -1,15 +1,18 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { VisitedHistory } from '../../protocol/page_views.ts'
 import type { LiveView } from './live_view.ts'
+import { PassedEntries } from './passed_entries.ts'
 
 /** The back-forward list of a view, with what has happened to it since it was last read. */
 export class ViewHistory {
   readonly #view: LiveView
+  readonly #passed: PassedEntries
   #known: Protocol.Page.GetNavigationHistoryResponse = { entries: [], currentIndex: -1 }
   #isReload = false
 
   constructor(view: LiveView) {
     this.#view = view
+    this.#passed = new PassedEntries(view)
     view.session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
       if (frameId === view.targetId) this.#isReload = navigationType.startsWith('reload')
     })
@@ -21,10 +24,15 @@ export class ViewHistory {
     this.#known = await readEntries(this.#view.session)
     const { entries, currentIndex } = this.#known
     const current = entries[currentIndex]
+    this.#passed.follow(
+      entries.map(({ id }) => id),
+      currentIndex,
+    )
     return {
       url: current?.url ?? '',
       title: current?.title ?? '',
       isReload: this.#isReload,
+      passedEntryIds: [...this.#passed.ids],
       update: {
         didReplaceEntry: hasReplacedEntry(known, this.#known),
         history: {

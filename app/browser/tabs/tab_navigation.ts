@@ -54,6 +54,11 @@ export class TabNavigation {
     this.stored = new StoredHistory(tab)
   }
 
+  /** What was asked for and has not come yet. */
+  get requested(): PageRequest | undefined {
+    return this.#errand.requested
+  }
+
   /** Loads a web page. Answers false for every other kind of address, whoever asks. */
   load(request: PageRequest): boolean {
     const url = URL.parse(request.url.trim())
@@ -89,14 +94,14 @@ export class TabNavigation {
   canGo(steps: -1 | 1): boolean {
     if (steps === -1 && this.#errand.requested) return true
     if (steps === -1 && this.#isOffRecord) return this.#tab.page?.canGoBack() ?? false
-    return this.#tab.state.history.entries[this.#aim + steps] !== undefined
+    return this.#tab.state.history.entries[this.#indexAfter(steps)] !== undefined
   }
 
   go(steps: -1 | 1): void {
     // The page that is still there is one step back from the one that was asked for.
     if (steps === -1 && this.#errand.requested) this.stop()
     else if (steps === -1 && this.#isOffRecord) void this.#tab.page?.goBack()
-    else this.goToEntry(this.#aim + steps)
+    else this.goToEntry(this.#indexAfter(steps))
   }
 
   goToEntry(index: number): void {
@@ -312,6 +317,13 @@ export class TabNavigation {
   get #aim(): number {
     const { reopened, step } = this.#errand
     return reopened?.index ?? step ?? this.#tab.state.history.currentIndex ?? 0
+  }
+
+  #indexAfter(steps: -1 | 1): number {
+    const { page, state } = this.#tab
+    let index = this.#aim + steps
+    while (steps === -1 && page?.isPassedEntry(state.history.entries[index]?.engineId)) index--
+    return index
   }
 
   get #isUnderWay(): boolean {

@@ -1,0 +1,47 @@
+import type { LiveView } from './live_view.ts'
+
+/**
+ * The entries whose pages went on by themselves before anybody had touched them. Whoever goes back to one is led
+ * forward again at once, and some pages hold people that way.
+ */
+export class PassedEntries {
+  readonly ids = new Set<number>()
+  /** The page has asked for the next navigation by itself, or the one under way. */
+  #isAskedFor = false
+  #isUnderWay = false
+  /** Of each step since the list was last read, whether the page has made it by itself. */
+  #steps: boolean[] = []
+  #knownIds: readonly number[] = []
+  #shownId: number | undefined
+
+  constructor({ session, targetId, frames }: LiveView) {
+    session.on('Page.frameScheduledNavigation', ({ frameId, reason }) => {
+      if (frameId === targetId) this.#isAskedFor = !frames.isTouched && reason !== 'anchorClick'
+    })
+    session.on('Page.frameStartedNavigating', ({ frameId }) => {
+      if (frameId !== targetId) return
+      this.#isUnderWay = this.#isAskedFor
+      this.#isAskedFor = false
+    })
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === targetId) this.#steps.push(this.#isUnderWay)
+    })
+    session.on('Page.navigatedWithinDocument', ({ frameId, navigationType }) => {
+      if (frameId !== targetId) return
+      this.#steps.push(this.#isAskedFor || (navigationType === 'historyApi' && !frames.isTouched))
+      this.#isAskedFor = false
+    })
+  }
+
+  /** To be told of the engine's list whenever it has been read. */
+  follow(entryIds: readonly number[], currentIndex: number): void {
+    const [current = 0, left = 0] = [entryIds[currentIndex], entryIds[currentIndex - 1]]
+    const isNew = (id: number) => !this.#knownIds.includes(id)
+    // What lies before the entry shown may be the one that was left first or, of several steps, the one left last.
+    const wasPassed = isNew(left) ? this.#steps.at(-1) : left === this.#shownId && this.#steps[0]
+    if (currentIndex > 0 && isNew(current) && wasPassed) this.ids.add(left)
+    this.#knownIds = entryIds
+    this.#shownId = current
+    this.#steps = []
+  }
+}
