@@ -271,6 +271,23 @@ test('a crashed page says so and comes back on reload; one that the system has e
   await shared.untilPhases({ [other]: 'crashed' })
 })
 
+test('a page that hangs is ended even while another is asked for in its place, which then opens', async (t) => {
+  const hangs = Promise.withResolvers<void>()
+  const site = await startTestSite(t, {
+    '/': `<script>
+      const request = new XMLHttpRequest()
+      request.open('GET', '/never', false)
+      onload = () => setTimeout(() => request.send(), 100)</script>`,
+    '/never': () => hangs.resolve(),
+    '/next': 'next',
+  })
+  await shared.openTab(site.url('/'))
+  await hangs.promise
+  await shared.run((url) => void testTabs.tabInFront().navigation.load({ url }), site.url('/next'))
+  await shared.run(() => testTabs.tabInFront().page?.terminate())
+  await shared.until(site.url('/next'))
+})
+
 test('sound that may play and work under way keep a page running behind others', async (t) => {
   const site = await startTestSite(t, {
     '/sound': `<button onclick="

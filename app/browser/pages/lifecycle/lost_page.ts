@@ -20,9 +20,16 @@ export function followLostPages(tab: BrowserTabRuntime): Partial<WebViewEvents> 
       void flushLog()
       if (tab.page !== view) return
       const url = shownUrl(tab.state)
+      const { requested } = tab.navigation
       const wasShown = tab.isPageShown
       const isLostAgain = performance.now() - (cameBackAtMs.get(tab) ?? -soonMs) < soonMs
       tab.putToSleep()
+      if (requested && !isLostAgain) {
+        // The person was leaving: a page that hangs lets go only when it is ended.
+        cameBackAtMs.set(tab, performance.now())
+        tab.navigation.load(requested)
+        return
+      }
       if (!didCrash && !isLostAgain) {
         if (!wasShown) return
         cameBackAtMs.set(tab, performance.now())
