@@ -59,6 +59,23 @@ test('a page that writes itself anew is still followed', async (t) => {
   await page.event('onTitleChanged', 'Changed')
 })
 
+test('a page that changes its title without end does not keep the window busy', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<title>First</title><script>onload = async () => {
+      for (let count = 0; count < 5000; count++) await (document.title = 'count ' + count)
+      document.title = 'Last'
+    }</script>`,
+  })
+  const page = await window.open()
+  await page.load(site.url('/'))
+  await page.run(async ({ recorded }) => {
+    while (recorded.findLast(([name]) => name === 'onTitleChanged')?.[1] !== 'Last')
+      await new Promise((resolve) => setTimeout(resolve, 20))
+  })
+  const told = await page.run(({ recorded }) => recorded.filter(([name]) => name === 'onTitleChanged').length)
+  assert.ok(told < 100, `${told} titles`)
+})
+
 test('a page that is moved, scaled, clipped and hidden plays on and keeps what was typed into it', async (t) => {
   let loads = 0
   const site = await startTestSite(t, {

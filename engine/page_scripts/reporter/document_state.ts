@@ -10,15 +10,17 @@ export function reportFullscreen(): void {
   report('fullscreen', document.fullscreenElement !== null)
 }
 
+/** A page may change its title without end, and every change that is told costs the window work. */
+const pauseMs = 200
+/** These don't wait: timers stand still in a page without scripts of its own. */
+let promptChanges = 20
+let isPausing = false
 let toldTitle = ''
 let toldIcon: string | undefined
 
 export function followHead(): void {
   if (window !== top) return
-  const headChanges = new MutationObserver(() => {
-    reportTitle()
-    reportIcon()
-  })
+  const headChanges = new MutationObserver(reportHead)
   const rootChanges = new MutationObserver(follow)
   // There is no head yet. Once the body follows, only changes within the head matter, until `document.open()`
   // replaces them all.
@@ -26,32 +28,37 @@ export function followHead(): void {
     const { body, head } = document
     const isComplete = body !== null && head !== null
     rootChanges.observe(document, { childList: true, subtree: !isComplete })
-    reportTitle()
-    if (!isComplete) return
-    reportIcon()
-    headChanges.observe(head, {
-      childList: true,
-      subtree: true,
-      characterData: true,
-      attributeFilter: ['href'],
-    })
+    if (isComplete) {
+      const changes = { childList: true, subtree: true, characterData: true, attributeFilter: ['href'] }
+      headChanges.observe(head, changes)
+    }
+    reportHead()
   }
   // In a window that a page has opened, the document may be there before us.
   follow()
 }
 
-function reportTitle(): void {
-  if (document.title === toldTitle) return
-  toldTitle = document.title
-  report('title', toldTitle)
+function reportHead(): void {
+  const { title } = document
+  const icon = iconAddress() ?? toldIcon
+  if (isPausing || (title === toldTitle && icon === toldIcon)) return
+  if (title !== toldTitle) report('title', title)
+  if (icon && icon !== toldIcon) report('icon', icon)
+  toldTitle = title
+  toldIcon = icon
+  if (--promptChanges > 0) return
+  isPausing = true
+  setTimeout(() => {
+    isPausing = false
+    reportHead()
+  }, pauseMs)
 }
 
-/** Of several the last one counts; without any there is the usual place. */
-function reportIcon(): void {
-  const links = document.head.querySelectorAll<HTMLLinkElement>('link[rel~="icon" i][href]')
+/** Of several the last one counts; without any there is the usual place. Nobody knows before the head is complete. */
+function iconAddress(): string | undefined {
+  const { body, head } = document
+  if (!body || !head) return undefined
+  const links = head.querySelectorAll<HTMLLinkElement>('link[rel~="icon" i][href]')
   const usual = /^https?:/.test(location.protocol) ? new URL('/favicon.ico', location.href).href : undefined
-  const icon = [...links].at(-1)?.href ?? usual
-  if (!icon || icon === toldIcon) return
-  toldIcon = icon
-  report('icon', icon)
+  return [...links].at(-1)?.href || usual
 }
