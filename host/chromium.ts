@@ -8,6 +8,7 @@ import { allowThirdPartyCookies } from './engine_preferences.ts'
 import { watchOverChromium } from './left_chromium.ts'
 import { PipeTransport } from './pipe_transport.ts'
 import { StartError } from './start_error.ts'
+import { systemLanguages } from './system_languages.ts'
 
 /** Where the window's own files come from, as the engine's profile remembers it for good. */
 const installOrigin = 'http://vexlan.localhost/'
@@ -85,11 +86,13 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
 }
 
 function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: ChromiumOptions): string[] {
+  const languages = process.platform === 'linux' ? systemLanguages(process.env) : []
   return [
     `--user-data-dir=${profileFolder}`,
     '--remote-debugging-pipe',
     ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
     ...(headless ? ['--headless=new', '--hide-scrollbars'] : []),
+    ...(languages.length > 0 ? [`--accept-lang=${languages}`] : []),
     `--host-resolver-rules=MAP vexlan.localhost 127.0.0.1:${assetPort}`,
     '--no-startup-window',
     '--no-first-run',
@@ -134,9 +137,12 @@ export async function findWindow(chromium: Browser): Promise<Page> {
   )
   const window = await target.asPage()
   // For a moment the target shows an empty page, which knows nothing of the engine.
-  while (!(await addressOf(window)).startsWith(windowOrigin))
+  for (;;) {
+    const address = await addressOf(window)
+    if (address.startsWith(windowOrigin)) return window
+    if (address.startsWith('chrome-error:')) throw new StartError("The window's files can't be read.")
     await new Promise((resolve) => setTimeout(resolve, 5))
-  return window
+  }
 }
 
 /** None while the window is between two documents. */

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { readlinkSync } from 'node:fs'
+import { cpSync, readlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -56,4 +56,11 @@ test('a window whose process has gone comes back; one that is lost again at once
   await window.waitForSelector('[data-startup="ready"]')
   await lose()
   await closed
+})
+
+test('a window that has lost its program ends the start', async () => {
+  const folder = newProfile()
+  cpSync('app/assets', folder, { recursive: true })
+  const options = { profile: newProfile(), headless: true, urls: [] }
+  await assert.rejects(openBrowser(options, folder), /The window's files can't be read/)
 })

@@ -10,6 +10,9 @@ interface TestOptions extends Partial<Options> {
   readonly size?: { readonly width: number; readonly height: number }
 }
 
+// The window speaks the system's language, and tests read what it says.
+process.env.LC_ALL = 'C'
+
 const profiles: string[] = []
 process.once('exit', () => {
   // Browsers that were ended by a test may still write a last word.
