@@ -8,7 +8,12 @@ const window = await openPageWindow()
 
 test('a site asked for in its desktop form gets it from the first request on, the next one its mobile form', async (t) => {
   const userAgents: string[] = []
+  const askedForNothing = Promise.withResolvers<void>()
   const site = await startTestSite(t, {
+    '/nothing': (_, response) => {
+      response.writeHead(204).end()
+      askedForNothing.resolve()
+    },
     '/': ({ headers }, response) => {
       userAgents.push(`${headers['user-agent']} ${headers['sec-ch-ua-mobile']} ${headers['sec-ch-ua']}`)
       response.writeHead(200, { 'content-type': 'text/html' })
@@ -47,18 +52,17 @@ test('a site asked for in its desktop form gets it from the first request on, th
   }
   const hasTouch = await window.browser.window.evaluate(() => 'ontouchstart' in globalThis)
   assert.deepEqual(await seen(site.url('/')), [400, mobile, hasTouch, true, '?1', false])
-  assert.deepEqual(await seen(site.url('/').replace('127.0.0.1', 'localhost')), [
-    980,
-    desktop,
-    hasTouch,
-    true,
-    '?0',
-    false,
-  ])
+  const desktopSite = site.origin.replace('127.0.0.1', 'localhost')
+  await page.run(({ view }, url) => view.loadUrl({ url }), `${desktopSite}/nothing`)
+  await askedForNothing.promise
+  const phonePage = await page.web(site.url('/'))
+  assert.deepEqual(await phonePage.evaluate(() => [innerWidth, navigator.userAgent]), [400, mobile])
+
+  assert.deepEqual(await seen(`${desktopSite}/`), [980, desktop, hasTouch, true, '?0', false])
 
   await page.run(({ view }) => view.place({ left: 0, top: 0, width: 990, height: 700 }))
-  const web = await page.web(site.url('/').replace('127.0.0.1', 'localhost'))
-  await web.waitForFunction(() => innerWidth === 990)
+  const desktopPage = await page.web(`${desktopSite}/`)
+  await desktopPage.waitForFunction(() => innerWidth === 990)
 })
 
 test('a load takes its method, headers and body along', async (t) => {

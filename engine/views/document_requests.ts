@@ -73,7 +73,10 @@ export class DocumentRequests {
     if (policy === 'CANCEL') return this.#refuse(requestId)
     if (responseStatusCode && (isSaved || policy === 'DOWNLOAD'))
       await this.#engine.send('Fetch.continueResponse', { requestId, ...asAttachment(paused) })
-    else await this.#engine.send('Fetch.continueRequest', { requestId })
+    else {
+      if (paused.frameId === view.targetId && bringsPage(paused)) view.settings.enterPage()
+      await this.#engine.send('Fetch.continueRequest', { requestId })
+    }
   }
 
   async #refuse(requestId: string): Promise<void> {
@@ -94,6 +97,7 @@ async function decideRequest(view: LiveView, paused: Paused): Promise<Navigation
   if (!action.isRedirect && !(await view.departures.mayLeave(paused.frameId))) return 'CANCEL'
   const refused = view.settings.current.regexToCancelSubFramesLoading
   if (!action.isForMainFrame && refused && new RegExp(refused).test(action.request.url ?? '')) return 'CANCEL'
+  if (action.isForMainFrame) view.settings.isPageComing = true
   if (!view.settings.current.useShouldOverrideUrlLoading) return 'ALLOW'
   return (await inTime(view.ask(pageViewQuestions.shouldOverrideUrlLoading, action))) ?? 'ALLOW'
 }
@@ -129,7 +133,7 @@ async function decideAnswer(view: LiveView, paused: Paused): Promise<NavigationR
   }
   if (!view.settings.current.useOnNavigationResponse) return 'ALLOW'
   const answer = {
-    canShowMIMEType: !/^\s*attachment\b/i.test(headers.disposition ?? '') && isShown(headers.mimeType),
+    canShowMIMEType: isShown(headers),
     isForMainFrame,
     response: {
       expectedContentLength: headers.length,
@@ -144,8 +148,17 @@ async function decideAnswer(view: LiveView, paused: Paused): Promise<NavigationR
 }
 
 /** A guess for the window's eyes: in the end the engine looks at the content too. */
-function isShown(mimeType = 'text/html'): boolean {
-  return /^(text|image|audio|video)\/|^application\/(json|pdf|xml|xhtml\+xml|javascript)$/.test(mimeType)
+function isShown({ disposition = '', mimeType = 'text/html' }: ResponseHeaders): boolean {
+  const isToSave = /^\s*attachment\b/i.test(disposition)
+  const shownTypes = /^(text|image|audio|video)\/|^application\/(json|pdf|xml|xhtml\+xml|javascript)$/
+  return !isToSave && shownTypes.test(mimeType)
+}
+
+/** After any other answer the page from before stays. */
+function bringsPage({ responseStatusCode = 0, responseHeaders }: Paused): boolean {
+  const isEmpty = responseStatusCode === 204 || responseStatusCode === 205
+  const isRedirect = responseStatusCode >= 300 && responseStatusCode < 400
+  return !isEmpty && !isRedirect && isShown(new ResponseHeaders(responseHeaders))
 }
 
 function describeNavigation(

@@ -61,19 +61,24 @@ export class ViewSettings {
   readonly #view: LiveView
   readonly #identity: EngineIdentity
   #current: VexlanWebViewSettings
+  #shown: VexlanWebViewSettings
+  /** Another page has been asked for. The one that is there keeps its own form until then, or for good. */
+  isPageComing = false
   #size: PageSize = { width: 0, height: 0 }
-  #userAgent: Protocol.Emulation.SetUserAgentOverrideRequest
 
   constructor(view: LiveView, identity: EngineIdentity, settings: VexlanWebViewSettings) {
     this.#view = view
     this.#identity = identity
     this.#current = settings
-    this.#userAgent = userAgentOverride(identity, settings.userAgent)
+    this.#shown = settings
     view.onEachSession((session) => {
-      this.#apply(session, changedEffects(defaults, this.#current))
-      // Also with the engine's own text: else a page view adds a brand by which sites could tell it apart.
-      this.#applyUserAgent(session)
-      session.on('Page.frameNavigated', () => void this.#letMediaStart(session))
+      // Also with the engine's own user agent: else a page view adds a brand by which sites could tell it apart.
+      this.#apply(session, changedEffects(defaults, this.#shown).union(new Set(['userAgent'])))
+      session.on('Page.frameNavigated', ({ frame }) => {
+        void this.#letMediaStart(session)
+        // A page from a service worker comes without an answer that anybody sees.
+        if (frame.id === view.targetId) this.enterPage()
+      })
     })
   }
 
@@ -82,34 +87,35 @@ export class ViewSettings {
   }
 
   get userAgent(): string {
-    return this.#userAgent.userAgent
+    return this.#userAgentOf(this.#current).userAgent
   }
 
   /** Waits for nothing: while a navigation is being decided, the page answers no command. */
   change(settings: VexlanWebViewSettings): void {
-    const changed = changedEffects(this.#current, settings)
     this.#current = settings
-    if (changed.has('userAgent')) this.#userAgent = userAgentOverride(this.#identity, settings.userAgent)
-    for (const session of this.#view.sessions) {
-      this.#apply(session, changed)
-      if (changed.has('userAgent')) this.#applyUserAgent(session)
-    }
+    const { userAgent, preferredContentMode } = this.isPageComing ? this.#shown : settings
+    this.#show({ ...settings, userAgent, preferredContentMode })
+  }
+
+  enterPage(): void {
+    this.isPageComing = false
+    this.#show(this.#current)
   }
 
   resize(size: PageSize): void {
-    const hadMetrics = pageMetrics(this.#current, this.#size) !== undefined
+    const hadMetrics = pageMetrics(this.#shown, this.#size) !== undefined
     this.#size = size
     // Where the page is drawn at its own size, the engine follows the element by itself.
-    if (hadMetrics || pageMetrics(this.#current, size)) this.#apply(this.#view.session, new Set(['metrics']))
+    if (hadMetrics || pageMetrics(this.#shown, size)) this.#apply(this.#view.session, new Set(['metrics']))
   }
 
   coverEdges(insets: EdgeInsets): void {
     this.#view.session.send('Emulation.setSafeAreaInsetsOverride', { insets }).catch(ignoreIfGone)
   }
 
-  /** The headers for a request that was made before the view had its present user agent; else nothing. */
+  /** The headers for a document request that was made with another user agent than is wanted now; else nothing. */
   correctHeaders(headers: Readonly<Record<string, string>>): Record<string, string> | undefined {
-    const corrected = withUserAgent(headers, this.#userAgent)
+    const corrected = withUserAgent(headers, this.#userAgentOf(this.#current))
     const isSame = Object.keys(headers).every((name) => corrected[name] === headers[name])
     return isSame ? undefined : corrected
   }
@@ -119,14 +125,22 @@ export class ViewSettings {
     if (!keepsCookiesAway(this.#current)) session.send('Network.disable').catch(ignoreIfGone)
   }
 
-  #apply(session: CDPSession, effects: ReadonlySet<WebViewSettingEffect>): void {
-    for (const effect of effects) {
-      switches[effect]?.(session, this.#current, this.#size).catch(ignoreIfGone)
-    }
+  #show(settings: VexlanWebViewSettings): void {
+    const changed = changedEffects(this.#shown, settings)
+    this.#shown = settings
+    for (const session of this.#view.sessions) this.#apply(session, changed)
   }
 
-  #applyUserAgent(session: CDPSession): void {
-    session.send('Emulation.setUserAgentOverride', this.#userAgent).catch(ignoreIfGone)
+  #apply(session: CDPSession, effects: ReadonlySet<WebViewSettingEffect>): void {
+    for (const effect of effects) {
+      switches[effect]?.(session, this.#shown, this.#size).catch(ignoreIfGone)
+    }
+    if (effects.has('userAgent'))
+      session.send('Emulation.setUserAgentOverride', this.#userAgentOf(this.#shown)).catch(ignoreIfGone)
+  }
+
+  #userAgentOf({ userAgent }: VexlanWebViewSettings): Protocol.Emulation.SetUserAgentOverrideRequest {
+    return userAgentOverride(this.#identity, userAgent)
   }
 
   /**

@@ -29,6 +29,10 @@ export const siteUserAgents: Partial<WebViewEvents> = {
     if (isForMainFrame && request.url) await askAsWanted(view, request.url)
     return undefined
   },
+  /** Nobody asks about a page that a service worker gives. */
+  onPageCommitVisible(view, url = '') {
+    askAsWanted(view, url).catch(view.ignoreIfClosed)
+  },
 }
 
 async function askAsWanted(view: VexlanWebViewController, url: string): Promise<void> {
