@@ -386,6 +386,35 @@ test('a page pulled down beyond its top is loaded anew, when the person wants th
   await eventually(isRingShown, false)
 })
 
+test('a page from a service worker gets its form too', async (t) => {
+  const html = '<meta name="viewport" content="width=device-width">'
+  const site = await startTestSite(t, {
+    '/': html,
+    '/worker.js': (_, response) =>
+      response.writeHead(200, { 'content-type': 'text/javascript' }).end(`
+        const headers = { 'content-type': 'text/html' }
+        onactivate = (event) => event.waitUntil(clients.claim())
+        onfetch = (event) => event.respondWith(new Response('${html}<title>worker</title>', { headers }))`),
+  })
+  await shared.openTab(site.url('/'))
+  const page = await shared.page(site.url('/'))
+  await page.evaluate(async () => {
+    const isControlled = new Promise((resolve) =>
+      navigator.serviceWorker.addEventListener('controllerchange', resolve),
+    )
+    await navigator.serviceWorker.register('/worker.js')
+    await isControlled
+  })
+  const desktopSite = site.origin.replace('127.0.0.1', 'localhost')
+  await shared.run((origin) => testLifecycle.wantDesktopSite(origin), desktopSite)
+  await shared.load(`${desktopSite}/`)
+  const titleAndKind = () =>
+    page.evaluate(() => [document.title, navigator.userAgent.includes('Mobile') ? 'phone' : 'desktop'])
+  assert.deepEqual(await titleAndKind(), ['', 'desktop'])
+  await shared.load(site.url('/'))
+  await eventually(titleAndKind, ['worker', 'phone'])
+})
+
 test('changed settings reach open pages, and a site gets the page that the person wants of it', async (t) => {
   const site = await startTestSite(t, {
     '/': '<meta name="viewport" content="width=device-width"><title>off</title><script>document.title = "on"</script>',
