@@ -220,6 +220,27 @@ test('a page behind a sign-in opens with the right password', async (t) => {
   await browser.untilShown(site.url('/'))
 })
 
+test('frames that want a sign-in ask one after the other, and only once for the same one', async (t) => {
+  const frames = ['a1', 'a2', 'b1', 'b2'].map((name) => `<iframe src="/vault?${name}"></iframe>`)
+  let entered = 0
+  const site = await startTestSite(t, {
+    '/': `<title>frames</title>${frames.join('')}`,
+    '/vault': ({ headers, url }, response) => {
+      if (headers.authorization) entered++
+      const realm = `Basic realm="${url?.at(-2)}"`
+      response.writeHead(headers.authorization ? 200 : 401, { 'www-authenticate': realm }).end()
+    },
+  })
+  const browser = await openWindow(t)
+  await browser.load(site.url('/'))
+  await (await element(browser.window, 'browser-web-sign-in-username'))?.type('ada')
+  await browser.press('browser-web-sign-in-accept')
+  await browser.press('browser-web-end-dialogs')
+  await browser.untilShown(site.url('/'))
+  assert.equal(await browser.window.$('[data-testid="browser-web-sign-in-dialog"]'), null)
+  assert.equal(entered, 2)
+})
+
 test('a link to another program opens it when the person agrees, and a timer is refused', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'vexlan-opener-'))
   const openedFile = join(folder, 'opened')

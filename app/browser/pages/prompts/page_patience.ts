@@ -7,6 +7,7 @@ const tooSoonMs = 3000
 export class PagePatience {
   #isEnded = false
   #answeredAtMs = Number.NEGATIVE_INFINITY
+  #lastQuestion: Promise<unknown> = Promise.resolve()
 
   get isEnded(): boolean {
     return this.#isEnded
@@ -14,6 +15,13 @@ export class PagePatience {
 
   get isTried(): boolean {
     return performance.now() - this.#answeredAtMs < tooSoonMs
+  }
+
+  /** Frames can ask all at once: then each question waits for the answer to the one before. */
+  askInTurn<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+    const answer = this.#lastQuestion.then(ask)
+    this.#lastQuestion = answer.catch(() => {})
+    return answer
   }
 
   noteAnswer(): void {

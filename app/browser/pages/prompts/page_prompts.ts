@@ -12,9 +12,12 @@ import { askToSignIn } from './sign_in_prompt.tsx'
 /** Everything that a page asks of the person is shown over the tab in front. */
 addTabPageService((tab) => {
   let shownDocument = new AbortController()
+  /** Frames that want the same one are answered together. */
+  let signIns = new Map<string, ReturnType<typeof askToSignIn>>()
   const endQuestions = () => {
     shownDocument.abort()
     shownDocument = new AbortController()
+    signIns = new Map()
   }
   let hung = new AbortController()
   const patience = new PagePatience()
@@ -36,7 +39,15 @@ addTabPageService((tab) => {
     onGeolocationPermissionsShowPrompt: (page, origin) => decideGeolocation(questionOf(page), origin),
     onPermissionRequest: (page, request) => decidePermissionRequest(questionOf(page), request),
     onReceivedServerTrustAuthRequest: (page, challenge) => decideServerTrust(questionOf(page), challenge),
-    onReceivedHttpAuthRequest: (page, request) => askToSignIn(plainQuestionOf(page), request),
+    onReceivedHttpAuthRequest: (page, request) => {
+      // Who has entered something wrong wants to get in.
+      const question = request.previousFailureCount > 0 ? plainQuestionOf(page) : questionOf(page)
+      const place = JSON.stringify(request.protectionSpace)
+      const asked = signIns
+      return asked.getOrInsertComputed(place, () =>
+        askToSignIn(question, request).finally(() => asked.delete(place)),
+      )
+    },
     onJsBeforeUnload: async (page) => {
       const answer = await askToLeavePage(plainQuestionOf(page))
       if (answer.action === 'CANCEL') tab.navigation.stop()

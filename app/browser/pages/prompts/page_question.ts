@@ -51,6 +51,15 @@ export class PageQuestion {
     options: Pick<OverlayRequest<Answer>, 'dismissible'> = {},
   ): Promise<Answer | undefined> {
     if (!this.isSeen) return undefined
+    const show = () => this.#show(render, options)
+    return this.#patience ? this.#patience.askInTurn(show) : show()
+  }
+
+  async #show<Answer>(
+    render: OverlayRequest<Answer>['render'],
+    options: Pick<OverlayRequest<Answer>, 'dismissible'>,
+  ): Promise<Answer | undefined> {
+    if (!this.isSeen) return undefined
     const id = {}
     const close = () => dismissGlassModal(id)
     this.#lifetime.addEventListener('abort', close)
