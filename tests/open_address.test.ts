@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { setTimeout } from 'node:timers/promises'
 import { element, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -31,20 +30,17 @@ test('a typed address opens with progress, title and icon, and the keyboard is i
 test('who presses a text field while a page has the keyboard types into the field', async (t) => {
   const site = await startTestSite(t, { '/': 'page' })
   const { window } = await openTestBrowser(t)
-  // Without help it goes wrong about every third time.
-  for (let round = 0; round < 6; round++) {
-    await (await element(window, 'new-tab'))?.click()
-    const address = await element(window, 'address')
-    await address?.type(site.url('/'))
-    await address?.press('Enter')
-    await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
-    await setTimeout(300)
-    await (await element(window, 'address'))?.click()
-    await setTimeout(100)
-    await window.keyboard.type('typed')
-    assert.equal(
-      await window.$eval('[data-testid="address"]', (field) => (field as HTMLInputElement).value),
-      'typed',
-    )
-  }
+  const address = await element(window, 'address')
+  await address?.type(site.url('/'))
+  await address?.press('Enter')
+  await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
+  // The engine does this by itself about every third time.
+  await address?.evaluate((field) => {
+    const giveBack = () => document.querySelector<HTMLElement>('controlledframe')?.focus()
+    field.addEventListener('focus', giveBack, { once: true })
+  })
+  await address?.click()
+  await window.waitForFunction(() => document.activeElement?.localName === 'input')
+  await window.keyboard.type('typed')
+  assert.equal(await address?.evaluate((field) => (field as HTMLInputElement).value), 'typed')
 })
