@@ -1,14 +1,4 @@
-import {
-  bool,
-  bytes,
-  enumeration,
-  int64,
-  json,
-  optional,
-  printedRecord,
-  text,
-  type ValueOf,
-} from '../wire/wire.ts'
+import { bool, bytes, enumeration, int64, optional, printedRecord, text, type ValueOf } from '../wire/wire.ts'
 import { RendererPriority } from './settings_choices.ts'
 import { WebUri } from './url_request.ts'
 
@@ -57,15 +47,6 @@ export const ConsoleMessage = printedRecord('ConsoleMessage', {
   messageLevel: ConsoleMessageLevel,
 })
 export type ConsoleMessage = ValueOf<typeof ConsoleMessage>
-
-/** A call from a page's script to one of our handlers; the engine states frame and origin, not the page. */
-export const JavaScriptHandlerFunctionData = printedRecord('JavaScriptHandlerFunctionData', {
-  args: json<readonly unknown[]>('arguments'),
-  isMainFrame: bool,
-  origin: WebUri,
-  requestUrl: WebUri,
-})
-export type JavaScriptHandlerFunctionData = ValueOf<typeof JavaScriptHandlerFunctionData>
 
 export const DownloadStartRequest = printedRecord('DownloadStartRequest', {
   contentDisposition: optional(text),
