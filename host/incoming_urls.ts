@@ -5,12 +5,15 @@
 export class IncomingUrls {
   readonly #waiting: string[]
   #send: ((url: string) => void) | undefined
+  /** The browser was started once more, with addresses or without: the person looks for its window. */
+  onStartedAgain = (): void => {}
 
   constructor(urls: readonly string[]) {
     this.#waiting = [...urls]
   }
 
   add(urls: readonly string[]): void {
+    this.onStartedAgain()
     if (this.#send) urls.forEach(this.#send)
     else this.#waiting.push(...urls)
   }

@@ -125,6 +125,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     const window = await findWindow(chromium)
     window.on('close', close)
     reviveLostWindow(window, close)
+    incoming.onStartedAgain = () => void window.bringToFront().catch(() => {})
     serveSystemUi(channels, window)
     const [opened] = await Promise.all([
       WindowLink.open(window, {

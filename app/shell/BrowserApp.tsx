@@ -6,6 +6,7 @@ import { BrowserToastHost } from '../design/overlays/BrowserToastHost.tsx'
 import { GlassModalHost } from '../design/overlays/GlassModalHost.tsx'
 import { appLocaleProvider, useTexts } from '../l10n/l10n.ts'
 import { logErrorText } from '../telemetry/log_error_text.ts'
+import styles from './BrowserApp.module.css'
 import { appBootstrapProvider, clearLocalDataAndRetry, loadAppBootstrap } from './bootstrap.ts'
 import { StartupErrorScreen } from './StartupErrorScreen.tsx'
 
@@ -35,14 +36,14 @@ function StartupContent() {
         : texts.storageStartupFailed({ error: bootstrap.data.status.message || texts.unknownError })
   if (failure === undefined) {
     return (
-      <div data-startup="ready" data-testid="app-startup-ready" style={{ height: '100%' }}>
+      <div data-startup="ready" data-testid="app-startup-ready" className={styles.content}>
         <PlainShell />
         <ReadyMark />
       </div>
     )
   }
   return (
-    <div data-startup="failed" data-testid="app-startup-failed" style={{ height: '100%' }}>
+    <div data-startup="failed" data-testid="app-startup-failed" className={styles.content}>
       <StartupErrorScreen message={failure} onRetry={loadAppBootstrap} onClearData={clearLocalDataAndRetry} />
     </div>
   )
