@@ -5,6 +5,7 @@
 export class IncomingUrls {
   readonly #waiting: string[]
   #send: ((url: string) => void) | undefined
+  #isClosed = false
   /** The browser was started once more, with addresses or without: the person looks for its window. */
   onStartedAgain = (): void => {}
 
@@ -12,10 +13,17 @@ export class IncomingUrls {
     this.#waiting = [...urls]
   }
 
-  add(urls: readonly string[]): void {
+  /** Answers false when nobody will open them any more. */
+  add(urls: readonly string[]): boolean {
+    if (this.#isClosed) return false
     this.onStartedAgain()
     if (this.#send) urls.forEach(this.#send)
     else this.#waiting.push(...urls)
+    return true
+  }
+
+  close(): void {
+    this.#isClosed = true
   }
 
   /** The next one that waits. From the first call on, new ones are sent. */

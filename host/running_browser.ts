@@ -98,6 +98,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   let closing: Promise<void> | undefined
   const close = () => {
     closing ??= (async () => {
+      incoming.close()
       endMemoryWatch()
       const tooLate = setTimeout(engine.kill, 10_000)
       await chromium?.close().catch(() => {})

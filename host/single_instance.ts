@@ -5,6 +5,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { StartError } from './start_error.ts'
 
+/** Answers false when the browser is about to end. */
+type TakeUrls = (urls: string[]) => boolean
+
 /**
  * One browser a profile. Answers the server of this one, which reports the addresses that later starts hand over,
  * or nothing when another browser had the profile and has taken these addresses.
@@ -12,13 +15,18 @@ import { StartError } from './start_error.ts'
 export async function claimProfile(
   folder: string,
   urls: readonly string[],
-  onUrls: (urls: string[]) => void,
+  takeUrls: TakeUrls,
 ): Promise<Server | undefined> {
   const path = await socketPath(folder)
   for (let attempt = 0; attempt < 5; attempt++) {
-    const server = await listen(path, onUrls)
+    const server = await listen(path, takeUrls)
     if (server) return server
-    if (await handOver(path, urls)) return undefined
+    let answer = await handOver(path, urls)
+    while (answer === 'ending') {
+      await new Promise((resolve) => setTimeout(resolve, 50))
+      answer = await handOver(path, urls)
+    }
+    if (answer === 'taken') return undefined
     // Nobody answers: the browser that left this socket was killed.
     if (process.platform !== 'win32') rmSync(path, { force: true })
   }
@@ -34,7 +42,7 @@ async function socketPath(folder: string): Promise<string> {
   return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), `${name}.sock`)
 }
 
-async function listen(path: string, onUrls: (urls: string[]) => void): Promise<Server | undefined> {
+async function listen(path: string, takeUrls: TakeUrls): Promise<Server | undefined> {
   const server = createServer((socket) => {
     let text = ''
     socket.setEncoding('utf8')
@@ -42,8 +50,7 @@ async function listen(path: string, onUrls: (urls: string[]) => void): Promise<S
     socket.on('data', (part) => {
       text += part
       if (!text.endsWith('\n')) return
-      onUrls(readUrls(text))
-      socket.end('taken\n')
+      socket.end(takeUrls(readUrls(text)) ? 'taken' : 'ending')
     })
   })
   server.listen(path)
@@ -64,15 +71,16 @@ function readUrls(text: string): string[] {
   }
 }
 
-async function handOver(path: string, urls: readonly string[]): Promise<boolean> {
-  const socket = connect(path)
+/** None when nobody answers. */
+async function handOver(path: string, urls: readonly string[]): Promise<string | undefined> {
+  const socket = connect(path).setEncoding('utf8')
   try {
     await once(socket, 'connect')
     socket.write(`${JSON.stringify(urls)}\n`)
-    await once(socket, 'data')
-    return true
+    const [answer] = await once(socket, 'data')
+    return answer
   } catch {
-    return false
+    return undefined
   } finally {
     socket.destroy()
   }

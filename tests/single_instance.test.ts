@@ -5,10 +5,15 @@ import { newProfile, openTestBrowser } from './test_browser.ts'
 
 test('a second start with the same profile hands its addresses over and ends', async (t) => {
   const profile = newProfile()
-  const first = await openTestBrowser(t, { profile })
+  await openTestBrowser(t, { profile })
   const second = await openBrowser({ profile, headless: true, urls: ['https://example.com/'] })
   assert.equal(second, undefined)
-  await first.close()
-  const third = await openTestBrowser(t, { profile })
-  assert.ok(third, 'a profile is free again after its browser has closed')
+})
+
+test('a browser that is started again while it closes opens anew', async (t) => {
+  const profile = newProfile()
+  const first = await openTestBrowser(t, { profile })
+  const closed = first.close()
+  await openTestBrowser(t, { profile })
+  await closed
 })
