@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { cpSync, readlinkSync } from 'node:fs'
+import { cpSync, readlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -63,4 +63,15 @@ test('a window that has lost its program ends the start', async () => {
   cpSync('app/assets', folder, { recursive: true })
   const options = { profile: newProfile(), headless: true, urls: [] }
   await assert.rejects(openBrowser(options, folder), /The window's files can't be read/)
+})
+
+test('a program that fails before it shows anything gives its reason', async (t) => {
+  const folder = newProfile()
+  cpSync('app/assets', folder, { recursive: true })
+  writeFileSync(join(folder, 'first_parts.json'), '[]')
+  writeFileSync(join(folder, 'main.js'), 'throw new Error("no <b>luck</b>")')
+  const browser = await openBrowser({ profile: newProfile(), headless: true, urls: [] }, folder)
+  t.after(() => browser?.close())
+  const page = await browser?.window.waitForSelector('[data-startup="failed"]')
+  assert.match((await page?.evaluate((element) => element.textContent)) ?? '', /no <b>luck<\/b>.*Retry/)
 })

@@ -1,0 +1,26 @@
+// Runs while the program is on its way.
+
+// The engine takes 20 ms for its first use of dates in a language, and the program's first frame would wait for it.
+Intl.DateTimeFormat.supportedLocalesOf('en')
+
+// A program that can't be loaded, or fails before it shows anything, must not leave an empty window. Should it begin
+// after all, it clears this away.
+addEventListener(
+  'error',
+  ({ message = 'a file is missing' }) => {
+    const root = document.getElementById('root')
+    if (!root || root.hasChildNodes()) return
+    const reason = document.createElement('p')
+    reason.textContent = `Vexlan 无法启动 / Vexlan could not start: ${message}`
+    const retry = document.createElement('button')
+    retry.textContent = '重试 / Retry'
+    retry.onclick = () => location.reload()
+    const page = document.createElement('main')
+    page.dataset.startup = 'failed'
+    page.style.cssText =
+      'display:grid;place-content:center;justify-items:center;gap:16px;height:100vh;padding:24px'
+    page.append(reason, retry)
+    root.append(page)
+  },
+  true,
+)
