@@ -359,7 +359,7 @@ test('Back leaves full screen first, then goes back, and ends the browser only w
   await browser.browser.closed
 })
 
-test('keys with which the engine would reload or close our whole window mean the tab in front', async (t) => {
+test('keys with which the engine would reload, leave or close our whole window mean the tab in front', async (t) => {
   let loads = 0
   const site = await startTestSite(t, {
     '/': (_, response) => {
@@ -382,6 +382,15 @@ test('keys with which the engine would reload or close our whole window mean the
   await page.keyboard.up('Shift')
   await page.keyboard.press('F5')
   await page.waitForFunction(() => document.title === '2')
+
+  await page.keyboard.down('Alt')
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.up('Alt')
+  await tabs('normal [vexlan://home]')
+  await browser.window.keyboard.down('Alt')
+  await browser.window.keyboard.press('ArrowRight')
+  await browser.window.keyboard.up('Alt')
+  await tabs(`normal [${site.url('/')}]`)
 
   await page.keyboard.down('Control')
   await page.keyboard.press('t')

@@ -2,9 +2,10 @@ import { glassModalStack } from './overlay_stack.ts'
 
 /**
  * Escape means only what lies on top: a screen below may let it pass and still go back for the others. Only the key that
- * is there for going back may leave the browser; the mouse's button is pressed too easily.
+ * is there for going back may leave the browser; a step through the history, by the mouse's button or a shortcut, is
+ * made too easily.
  */
-export type BackCause = 'escape' | 'mouseButton' | 'back'
+export type BackCause = 'escape' | 'step' | 'back'
 type BackHandler = (cause: BackCause) => boolean
 
 const handlersBelow: BackHandler[] = []
@@ -38,7 +39,7 @@ export function followBackKeys(): () => void {
   const releaseButton = (event: MouseEvent) => {
     if (event.button !== mouseBackButton) return
     event.preventDefault()
-    dispatchBack('mouseButton')
+    dispatchBack('step')
   }
   addEventListener('keydown', pressKey)
   addEventListener('mouseup', releaseButton)
