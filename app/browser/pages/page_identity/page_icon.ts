@@ -5,6 +5,8 @@ import { type FetchedAsset, fetchPageAsset, readFetchedIcon } from './page_ident
 
 /** Sharp in a list of tabs on every screen. */
 const sizePx = 64
+/** A file of a few kilobytes can hold a picture that fills the memory. */
+const maxPixels = 4096 * 4096
 
 /** The tab carries the icon of its page. A page tells of a new one whenever it changes it. */
 function followPageIcon(tab: BrowserTabRuntime): Partial<WebViewEvents> {
@@ -42,10 +44,15 @@ function followPageIcon(tab: BrowserTabRuntime): Partial<WebViewEvents> {
 addTabPageService(followPageIcon)
 
 /** Sites send pictures of any kind and size. Drawn once, none of it goes further. */
-async function toPng({ bytes, mimeType = '' }: FetchedAsset): Promise<Uint8Array> {
+async function toPng({ bytes, mimeType = '' }: FetchedAsset): Promise<Uint8Array | undefined> {
   const image = new Image(sizePx, sizePx)
   image.src = URL.createObjectURL(new Blob([bytes as Uint8Array<ArrayBuffer>], { type: mimeType }))
   try {
+    await new Promise((resolve, reject) => {
+      image.onload = resolve
+      image.onerror = reject
+    })
+    if (image.naturalWidth * image.naturalHeight > maxPixels) return undefined
     await image.decode()
     const canvas = new OffscreenCanvas(sizePx, sizePx)
     canvas.getContext('2d')?.drawImage(image, 0, 0, sizePx, sizePx)
