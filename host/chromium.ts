@@ -105,6 +105,9 @@ function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: Ch
     '--metrics-recording-only',
     '--disable-default-apps',
     '--disable-component-extensions-with-background-pages',
+    // Chromium's own requests for updates and for accounts go nowhere; pages are not concerned.
+    '--component-updater=url-source=http://127.0.0.1:9/',
+    '--gaia-url=http://127.0.0.1:9',
     // These are decided by the window, which asks the person itself.
     '--disable-popup-blocking',
     '--disable-prompt-on-repost',
@@ -114,7 +117,7 @@ function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: Ch
     '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,ControlledFrameWebRequestSecurityInfo',
     // The process held ready for the next page is never used: views live in partitions of their own.
     // The last two keep a frame's target the same while the protocol holds it.
-    '--disable-features=Translate,MediaRouter,OptimizationHints,AcceptCHFrame,SpareRendererForSitePerProcess,ProcessPerSiteUpToMainFrameThreshold,IsolateSandboxedIframes',
+    '--disable-features=NetworkTimeServiceQuerying,Translate,MediaRouter,OptimizationHints,AcceptCHFrame,SpareRendererForSitePerProcess,ProcessPerSiteUpToMainFrameThreshold,IsolateSandboxedIframes',
     // Chromium refuses to start as root otherwise.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ]
