@@ -98,9 +98,12 @@ class PageLayer {
     style.display = 'none'
   }
 
-  /** Sheets put in this way are no part of the page's own; a later one wins over those before. */
+  /**
+   * Sheets put in this way are no part of the page's own; a later one wins over those before. The root's padding may
+   * be the page's own, its border hardly ever is.
+   */
   pad(element: PageElement, bottom: number): void {
-    const code = `html { padding-bottom: ${bottom}px !important }`
+    const code = `html { border-bottom: ${bottom}px solid transparent !important }`
     // Between two documents there is none to take it.
     element.insertCSS({ code }).catch(() => {})
   }
