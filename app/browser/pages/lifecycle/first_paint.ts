@@ -23,8 +23,13 @@ export function followFirstPaint(tab: BrowserTabRuntime, clock: Clock): Partial<
     },
     onPageCommitVisible(view) {
       if (tab.state.isPainted) return
-      // Another document may come in its place.
-      view.callAsyncJavaScript(painted).then(show, () => {})
+      view.callAsyncJavaScript(painted).then(
+        ({ error }) => {
+          // Another document may have come in its place, or another page.
+          if (error === undefined && tab.page === view) show()
+        },
+        () => {},
+      )
     },
   }
 }
