@@ -172,3 +172,20 @@ test('media waits for a person unless it may start by itself', async (t) => {
     await page.load(site.url('/next'))
   }
 })
+
+test('a page whose media may start by itself fills the screen only when a person has touched it', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<button onclick="document.body.requestFullscreen()">fill</button>
+      <script>const trying = setInterval(() => {
+        if (!navigator.userActivation.isActive) return
+        clearInterval(trying)
+        document.body.requestFullscreen()
+      }, 20)</script>`,
+  })
+  const page = await window.open({ initialSettings: { mediaPlaybackRequiresUserGesture: false } })
+  await page.load(site.url('/'))
+  await page.event('onExitFullscreen')
+  const web = await page.web(site.url('/'))
+  await web.click('button')
+  await window.browser.window.waitForFunction(() => document.fullscreenElement)
+})

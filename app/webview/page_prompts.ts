@@ -107,10 +107,16 @@ async function decide(
     case 'clipboardReadWrite':
       return isGranted(['CLIPBOARD_READ'])
     case 'pointerLock':
-      return userGesture === true || lastUnlockedBySelf === true
+      return (userGesture === true || lastUnlockedBySelf === true) && isWantedByPerson(view)
     case 'fullscreen':
-      return settings.isElementFullscreenEnabled !== false
+      return settings.isElementFullscreenEnabled !== false && isWantedByPerson(view)
     default:
       return false
   }
+}
+
+/** The engine asks only after a click or a key, but takes pages whose media may start by themselves for touched. */
+async function isWantedByPerson(view: VexlanWebViewController): Promise<boolean> {
+  const isSure = view.getSettings().mediaPlaybackRequiresUserGesture !== false
+  return isSure || callHost(pageViewCommands.isTouched, { viewId: view.id })
 }
