@@ -59,11 +59,6 @@ export class TabNavigation {
     return this.#errand.requested
   }
 
-  /** What was asked for and has not come yet. */
-  get requested(): PageRequest | undefined {
-    return this.#errand.requested
-  }
-
   /** Loads a web page. Answers false for every other kind of address, whoever asks. */
   load(request: PageRequest): boolean {
     const url = URL.parse(request.url.trim())
