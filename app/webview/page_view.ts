@@ -181,8 +181,6 @@ export class VexlanWebViewController {
   async terminate(): Promise<void> {
     // The engine spares a page that is about to leave, and one that hangs never does.
     this.stopLoading()
-    // The engine spares a page that is about to leave, and one that hangs never does.
-    this.stopLoading()
     await this.#call(pageViewCommands.terminate, {}, undefined)
   }
 
