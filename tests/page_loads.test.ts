@@ -19,6 +19,7 @@ test('a page loads, follows a link, goes back and reloads, and its history agree
     })
 
   await page.load(site.url('/'))
+  assert.deepEqual(await page.event('onProgressChanged'), [10])
   await page.event('onTitleChanged', 'First')
   await (await page.web(site.url('/'))).click('a')
   await page.event('onTitleChanged', 'Second')

@@ -105,6 +105,8 @@ export class PageLoads {
     this.#allowedUrl = undefined
     this.isLoading = true
     this.#report.started(url)
+    // The element tells of the first tenth before it tells of the load, and of the next when a server has answered.
+    this.#report.progressed(10)
   }
 
   #onAbort({ url, code, reason }: AbortEvent): void {
