@@ -124,8 +124,6 @@ export const pageViewCommands = {
     gives: optional(DownloadStartRequest),
   }),
   terminate: method('terminate', { takes: ofView }),
-  /** Whether a person has touched the page that is there. */
-  isTouched: method('isTouched', { takes: ofView, gives: bool }),
   load: method('load', { takes: record('Load', { viewId, request: URLRequest }) }),
   getCertificate: method('getCertificate', { takes: ofView, gives: optional(SslCertificate) }),
   setSettings: method('setSettings', {

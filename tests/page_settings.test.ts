@@ -173,19 +173,19 @@ test('media waits for a person unless it may start by itself', async (t) => {
   }
 })
 
-test('a page whose media may start by itself fills the screen only when a person has touched it', async (t) => {
+test('that its media may start gives a page nothing else that takes a click', async (t) => {
   const site = await startTestSite(t, {
-    '/': `<button onclick="document.body.requestFullscreen()">fill</button>
-      <script>const trying = setInterval(() => {
-        if (!navigator.userActivation.isActive) return
+    '/': `<button onclick="fill()">fill</button><script>
+      const fill = () => document.body.requestFullscreen().then(() => 'filled', () => 'refused')
+      const trying = setInterval(async () => {
+        if (!navigator.userActivation.hasBeenActive) return
         clearInterval(trying)
-        document.body.requestFullscreen()
-      }, 20)</script>`,
+        document.title = await fill()
+      })</script>`,
   })
   const page = await window.open({ initialSettings: { mediaPlaybackRequiresUserGesture: false } })
   await page.load(site.url('/'))
-  await page.event('onExitFullscreen')
-  const web = await page.web(site.url('/'))
-  await web.click('button')
-  await window.browser.window.waitForFunction(() => document.fullscreenElement)
+  await page.event('onTitleChanged', 'refused')
+  await (await page.web(site.url('/'))).click('button')
+  await page.event('onEnterFullscreen')
 })

@@ -107,16 +107,10 @@ async function decide(
     case 'clipboardReadWrite':
       return isGranted(['CLIPBOARD_READ'])
     case 'pointerLock':
-      return (userGesture === true || lastUnlockedBySelf === true) && isWantedByPerson(view)
+      return userGesture === true || lastUnlockedBySelf === true
     case 'fullscreen':
-      return settings.isElementFullscreenEnabled !== false && isWantedByPerson(view)
+      return settings.isElementFullscreenEnabled !== false
     default:
       return false
   }
-}
-
-/** The engine asks only after a click or a key, but takes pages whose media may start by themselves for touched. */
-async function isWantedByPerson(view: VexlanWebViewController): Promise<boolean> {
-  const isSure = view.getSettings().mediaPlaybackRequiresUserGesture !== false
-  return isSure || callHost(pageViewCommands.isTouched, { viewId: view.id })
 }

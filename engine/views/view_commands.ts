@@ -32,7 +32,6 @@ export function serveViewCommands(channels: Channels, viewOf: (viewId: number) =
   serve(commands.findNext, ({ find }, { forward }) => find.next(forward))
   serve(commands.clearMatches, ({ find }) => find.clear())
 
-  serve(commands.isTouched, ({ frames }) => frames.isTouched)
   serve(commands.getCertificate, ({ certificates }) => certificates.current())
   serve(commands.clearCache, async ({ session }) => {
     await session.send('Network.clearBrowserCache')

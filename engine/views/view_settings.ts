@@ -1,4 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
+import { pageWorldName } from '../../protocol/page_world.ts'
 import {
   changedEffects,
   type EdgeInsets,
@@ -55,6 +56,12 @@ function keepsCookiesAway({ thirdPartyCookiesEnabled }: VexlanWebViewSettings): 
   return thirdPartyCookiesEnabled === false
 }
 
+/**
+ * Whoever hands on the right to fill the screen, be it to nobody, has used their click. Else a page could fill the
+ * screen, the clipboard or a file chooser with the one that only its media are meant to have.
+ */
+const useUpClick = `postMessage(null, { targetOrigin: 'https://nobody.invalid', delegate: 'fullscreen' })`
+
 const defaults = webViewSettings()
 
 export class ViewSettings {
@@ -75,9 +82,10 @@ export class ViewSettings {
       // Also with the engine's own user agent: else a page view adds a brand by which sites could tell it apart.
       this.#apply(session, changedEffects(defaults, this.#shown).union(new Set(['userAgent'])))
       session.on('Page.frameNavigated', ({ frame }) => {
-        void this.#letMediaStart(session)
+        if (frame.id !== view.targetId) return
+        this.#letMediaStart().catch(ignoreIfGone)
         // A page from a service worker comes without an answer that anybody sees.
-        if (frame.id === view.targetId) this.enterPage()
+        this.enterPage()
       })
     })
   }
@@ -144,11 +152,14 @@ export class ViewSettings {
   }
 
   /**
-   * The engine lets media start by itself only in a page that a person has touched, so each is touched for them. It does
-   * not tell that from the real thing: see `ViewFrames.isTouched`.
+   * The engine lets media start by itself only in a page that a person has touched, so each is touched for them. For the
+   * rest of its life the engine does not tell that from the real thing: see `ViewFrames.isTouched`.
    */
-  async #letMediaStart(session: CDPSession): Promise<void> {
+  async #letMediaStart(): Promise<void> {
     if (this.#current.mediaPlaybackRequiresUserGesture !== false) return
-    await session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(ignoreIfGone)
+    const { session, targetId: frameId } = this.#view
+    const world = { frameId, worldName: pageWorldName }
+    const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', world)
+    await session.send('Runtime.evaluate', { expression: useUpClick, userGesture: true, contextId })
   }
 }
