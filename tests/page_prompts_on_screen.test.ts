@@ -200,6 +200,12 @@ test('a certificate that was accepted counts for its site, also after a restart,
   await browser.browser.close()
   browser = await openWindow(t, profile)
   await browser.untilShown(first)
+  const site = await startTestSite(t, {
+    '/': `<script>const reach = (url) => fetch(url, { mode: 'no-cors' }).then(() => 'reached', () => 'refused')</script>`,
+  })
+  const page = await browser.open(site.url('/'))
+  const reached = [await page.evaluate(`reach('${first}')`), await page.evaluate(`reach('${second}')`)]
+  assert.deepEqual(reached, ['reached', 'refused'], 'also for what other sites load from it')
 })
 
 test('a page behind a sign-in opens with the right password', async (t) => {

@@ -122,6 +122,11 @@ export class PageEvents {
   async decideNavigation(action: NavigationAction): Promise<NavigationActionPolicy> {
     const number = action.isForMainFrame ? ++this.#lastNavigation : 0
     const policy = (await this.#callbacks.shouldOverrideUrlLoading?.(this.#view, action)) ?? 'ALLOW'
+    const { url = '' } = action.request
+    if (action.isForMainFrame && policy !== 'CANCEL' && this.#view.protection.hasSlippedThrough(url)) {
+      this.#view.loadUrl({ url }).catch(this.#view.ignoreIfClosed)
+      return 'CANCEL'
+    }
     const isCurrent = number === this.#lastNavigation && !action.isRedirect
     if (action.isForMainFrame && isCurrent && policy !== 'CANCEL') this.loads.allow(action.request.url ?? '')
     return policy
@@ -145,7 +150,7 @@ export class PageEvents {
       this.acceptedCertificates.add(challenge)
       return answer
     }
-    refuse(challenge.protectionSpace.sslError?.message ?? '')
+    if (challenge.isForMainFrame) refuse(challenge.protectionSpace.sslError?.message ?? '')
     return { action: 'CANCEL' }
   }
 

@@ -42,14 +42,12 @@ export class ViewCertificates {
   }
 
   async #ask(errorType: string, url: URL): Promise<boolean> {
-    const accepted = this.#accepted.get(url.hostname)
-    const isPage = url.href.replace(/#.*/, '') === this.#view.loads.requestedUrl
-    // Only the page itself is worth a question. What it loads from other such servers is refused, as everywhere.
-    if (!isPage && !accepted) return false
+    const isForMainFrame = url.href.replace(/#.*/, '') === this.#view.loads.requestedUrl
     const der = await fetchServerCertificate(url.href)
+    const accepted = this.#accepted.get(url.hostname)
     if (der && accepted && Buffer.compare(der, accepted) === 0) return true
-    if (!isPage) return false
     const answer = await this.#view.ask(pageViewQuestions.onReceivedServerTrustAuthRequest, {
+      isForMainFrame,
       protectionSpace: {
         authenticationMethod: 'NSURLAuthenticationMethodServerTrust',
         host: url.hostname,

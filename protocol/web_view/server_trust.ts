@@ -87,6 +87,8 @@ export type URLProtectionSpace = ValueOf<typeof URLProtectionSpace>
 
 /** Asks whether to go on to a server whose certificate the engine refuses. */
 export const ServerTrustChallenge = printedRecord('ServerTrustChallenge', {
+  /** What a page loads besides itself is worth no question: only what was accepted before counts for it. */
+  isForMainFrame: bool,
   protectionSpace: URLProtectionSpace,
 })
 export type ServerTrustChallenge = ValueOf<typeof ServerTrustChallenge>

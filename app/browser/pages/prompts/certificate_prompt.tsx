@@ -19,6 +19,7 @@ export async function decideServerTrust(
   const isKnown = await isTrusted(question, challenge)
   if (question.isOver) return cancel
   if (isKnown) return { action: 'PROCEED' }
+  if (!challenge.isForMainFrame) return cancel
   const { host } = challenge.protectionSpace
   const isAccepted = await question.ask<boolean>(({ close }) => (
     <CertificatePrompt host={host} onAnswer={close} />

@@ -7,6 +7,7 @@ import { CertificateTrustStore } from './trusted_certificates.ts'
 
 const file = join(testWindow.supportFolder, 'browser-certificate-trust.txt')
 const challenge = (host: string, ...der: number[]) => ({
+  isForMainFrame: true,
   protectionSpace: { host, sslCertificate: { x509Certificate: Uint8Array.from(der) } },
 })
 
