@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type StartRecord, startRecordId } from '../protocol/start_record.ts'
+import { titleBarColours, titleBarMedia } from '../protocol/title_bar.ts'
 import type { CoreStart, CoreThread } from './core_thread.ts'
 import type { SupportFiles } from './support_files.ts'
 
@@ -44,11 +45,15 @@ async function inTime(started: Promise<CoreStart>): Promise<CoreStart> {
 /** All parts of the program are asked for together, not one after the other. */
 function page(record: StartRecord, parts: readonly string[]): string {
   const theme = record.themeMode === 'light' || record.themeMode === 'dark' ? record.themeMode : 'system'
+  const titleBars = (['light', 'dark'] as const).map(
+    (each) =>
+      `<meta name="theme-color" content="${titleBarColours[each]}" media="${titleBarMedia(each, theme)}">\n`,
+  )
   return `<!doctype html>
 <html data-theme="${theme}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
-<title>Vexlan 浏览器</title>
+${titleBars.join('')}<title>Vexlan 浏览器</title>
 <script defer src="/before_program.js"></script>
 <link rel="stylesheet" href="/main.css">
 ${parts.map((part) => `<link rel="modulepreload" href="/${part}">\n`).join('')}<script type="application/json" id="${startRecordId}">${JSON.stringify(record).replaceAll('<', '\\u003c')}</script>

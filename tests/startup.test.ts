@@ -34,6 +34,8 @@ test('the first frame has the chosen language and theme', async (t) => {
   const looks = await looksWhileLoading(second.window)
   assert.ok(looks.length > 0)
   for (const look of looks) assert.match(look, /^dark zh-CN .*Vexlan 浏览器/)
+  const titleBar = await second.window.$eval('meta[media="all"]', (meta) => meta.getAttribute('content'))
+  assert.equal(titleBar, '#1a1a1c')
 })
 
 const unusableDatabases = [

@@ -1,4 +1,5 @@
 import { atom } from 'jotai'
+import { titleBarColours, titleBarMedia } from '../../protocol/title_bar.ts'
 import { store } from './store.ts'
 
 export const themeModes = ['system', 'light', 'dark'] as const
@@ -16,6 +17,10 @@ export const themeModeProvider = atom(
   (_get, set, mode: ThemeMode) => {
     set(chosenThemeMode, mode)
     document.documentElement.dataset.theme = mode
+    for (const theme of ['light', 'dark'] as const) {
+      const colour = `meta[name="theme-color"][content="${titleBarColours[theme]}"]`
+      document.querySelector(colour)?.setAttribute('media', titleBarMedia(theme, mode))
+    }
   },
 )
 
