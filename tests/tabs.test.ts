@@ -109,10 +109,16 @@ test('a load that gives no page leaves the tab where it was, and a failure goes 
     '/empty': (_, response) => response.writeHead(204).end(),
     '/shaky': (request, response) => (isBroken ? request.socket.destroy() : response.end('there')),
   })
+  const loadNothing = async () => {
+    await shared.run((url) => testTabs.tabInFront().navigation.load({ url }), site.url('/empty'))
+    await shared.run(() => testTabs.until(() => !testTabs.tabInFront().state.isLoading))
+  }
+  await shared.run(() => testTabs.tabInFront().navigation.showOwnPage('vexlan://home'))
+  await loadNothing()
+  assert.match(await shared.history(site.origin), /\[vexlan:\/\/home\]$/)
   await shared.load(site.url('/'))
   const start = await shared.history(site.origin)
-  await shared.run((url) => testTabs.tabInFront().navigation.load({ url }), site.url('/empty'))
-  await shared.run(() => testTabs.until(() => !testTabs.tabInFront().state.isLoading))
+  await loadNothing()
   await shared.until(site.url('/'))
   assert.equal(await shared.history(site.origin), start)
 
@@ -207,6 +213,15 @@ test('a host typed without a scheme is reached without encryption when it has no
   await shared.until(site.url('/'))
   assert.match(await shared.history(site.origin), /[^ ]+ \[\/\]$/)
   assert.doesNotMatch(await shared.history(site.origin), /https/)
+})
+
+test('an address asked for while another page is just arriving is reached', async (t) => {
+  const site = await startTestSite(t, { '/first': 'first', '/second': 'second' })
+  for (let waitedMs = 0; waitedMs < 120; waitedMs += 3) {
+    await shared.run((url) => testTabs.tabInFront().navigation.load({ url }), site.url('/first'))
+    await new Promise((resolve) => setTimeout(resolve, waitedMs))
+    await shared.load(site.url('/second'))
+  }
 })
 
 test('two hundred quick steps are stored as they are shown', async (t) => {

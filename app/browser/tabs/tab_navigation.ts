@@ -138,7 +138,6 @@ export class TabNavigation {
 
   stop(): void {
     this.#tab.page?.stopLoading()
-    this.#tab.update({ isLoading: false, progress: 0 })
     this.#settle()
   }
 
@@ -291,7 +290,8 @@ export class TabNavigation {
     this.#errand = {}
     this.#fallback = undefined
     this.#hasCommitted = true
-    this.#tab.update({ url: undefined, error: this.#failure })
+    this.#tab.update(atRest)
+    if (!this.#isCovered) this.#tab.update({ error: this.#failure })
     this.#showEngineAddress()
   }
 
