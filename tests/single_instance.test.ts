@@ -2,12 +2,15 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { openBrowser } from '../host/browser.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
 
 test('a second start with the same profile hands its addresses over and ends', async (t) => {
   const profile = newProfile()
-  await openTestBrowser(t, { profile })
-  const second = await openBrowser({ profile, headless: true, urls: ['https://example.com/'] })
+  const site = await startTestSite(t, { '/': '<title>handed over</title>' })
+  const first = await openTestBrowser(t, { profile })
+  const second = await openBrowser({ profile, headless: true, urls: [site.url('/')] })
   assert.equal(second, undefined)
+  await first.window.waitForSelector('::-p-text(handed over)')
 })
 
 test('a browser that is started again while it closes opens anew', async (t) => {
