@@ -31,7 +31,9 @@ export class PageProtection {
   readonly #trackerRequests
   #isListening = false
   /** For the page that is there now. */
-  #isOn = false
+  #isOn = isTrackerProtectionOn()
+  /** The request for the first page of a window that a page has opened can be on its way before it has an element. */
+  #maySlipThrough = true
   #events: { readonly uri: string }[] = []
   #totalBlocked = 0
 
@@ -66,6 +68,13 @@ export class PageProtection {
       totalBlocked: this.#totalBlocked,
       events: this.#events,
     }
+  }
+
+  /** Whether to ask for the page anew, so that it is refused like any other of a harmful site. */
+  hasSlippedThrough(url: string): boolean {
+    if (!this.#maySlipThrough || !isHarmful(url, this.#view)) return false
+    this.#maySlipThrough = false
+    return true
   }
 
   /** What the person has switched since the last page holds from now on. */
