@@ -24,6 +24,8 @@ export interface Browser {
   readonly channels: Channels
   /** Where the window's files are served on this machine. */
   readonly assetPort: number
+  /** Puts a failure that nobody expected into the log. */
+  report(error: unknown): void
   /** Resolves when everything has ended, whoever closed it. */
   readonly closed: Promise<void>
   close(): Promise<void>

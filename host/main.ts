@@ -18,6 +18,8 @@ export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
     }
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
       process.on(signal, () => void browser.close())
+    // What goes wrong with one page must not end all of them.
+    process.on('uncaughtException', browser.report)
     // Sent by `npm run dev` when the window's program has changed.
     process.on('message', (message) => message === 'reload' && void browser.window.reload())
     process.on('disconnect', () => void browser.close())

@@ -151,6 +151,14 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       core,
       channels,
       assetPort: (port.address() as AddressInfo).port,
+      report: (error) =>
+        logInWindow({
+          level: 'error',
+          scope: 'Host',
+          message: 'uncaught_error',
+          error: String(error),
+          stackTrace: error instanceof Error ? error.stack : undefined,
+        }),
       closed: ended.promise,
       close,
     }
