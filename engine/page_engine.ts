@@ -158,7 +158,10 @@ export class PageEngine {
     }
     if (this.#newWindows.hold(paused)) return
     const view = this.#viewOfFrame(frameId)
-    if (view) return this.#documentRequests.onPaused(view, paused)
+    if (view) {
+      view.navigations.notePaused(paused)
+      return this.#documentRequests.onPaused(view, paused)
+    }
     await this.#engine.send('Fetch.continueRequest', { requestId })
   }
 

@@ -51,7 +51,8 @@ export class ViewHistory {
   }
 
   async goTo(entryId: number): Promise<void> {
-    await this.#view.session.send('Page.navigateToHistoryEntry', { entryId })
+    const { navigations, session } = this.#view
+    await navigations.begin(() => session.send('Page.navigateToHistoryEntry', { entryId }))
   }
 }
 

@@ -9,6 +9,7 @@ import { ViewFrames } from './frames.ts'
 import { ViewHistory } from './history.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import { ViewLoads } from './loads.ts'
+import { ViewNavigations } from './navigations.ts'
 import { ViewScripts } from './page_scripts.ts'
 import { pageWorldLink, ViewWorlds } from './page_world.ts'
 import type { EngineIdentity } from './user_agent.ts'
@@ -42,6 +43,7 @@ export class LiveView {
   readonly find = new ViewFind(this)
   readonly history: ViewHistory
   readonly loads = new ViewLoads(this)
+  readonly navigations: ViewNavigations
   readonly scripts: ViewScripts
   readonly worlds: ViewWorlds
   readonly settings: ViewSettings
@@ -60,6 +62,7 @@ export class LiveView {
     this.settings = new ViewSettings(this, options.identity, options.settings)
     this.certificates = new ViewCertificates(this)
     this.history = new ViewHistory(this)
+    this.navigations = new ViewNavigations(this)
     this.scripts = new ViewScripts(this)
     this.scripts.add(pageWorldLink)
     this.worlds = new ViewWorlds(this)

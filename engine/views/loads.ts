@@ -20,12 +20,17 @@ export class ViewLoads {
     const { url = '', headers = {} } = request
     if (!isLoadable(url, this.#view.address))
       throw new Error(`refused to load an address of this kind: ${url}`)
-    this.#request = request
     const referrer = Object.entries(headers).find(([name]) => name.toLowerCase() === 'referer')?.[1]
+    const begin = () => {
+      this.#request = request
+      return this.#view.session.send('Page.navigate', {
+        url,
+        transitionType: 'typed',
+        ...(referrer && { referrer }),
+      })
+    }
     // The answer comes only when the page is there.
-    void this.#view.session
-      .send('Page.navigate', { url, transitionType: 'typed', ...(referrer && { referrer }) })
-      .catch(ignoreIfGone)
+    this.#view.navigations.begin(begin).catch(ignoreIfGone)
   }
 
   async skipCache(): Promise<void> {
