@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { after, test } from 'node:test'
+import type { CreateWindowAction } from '../protocol/web_view/web_view.ts'
 import type { TestProtection } from './protection_window.ts'
 import { openPageWindow, type TestPage } from './test_pages.ts'
 
@@ -20,6 +21,8 @@ const pages: Record<string, string> = {
   'http://video.test/player': `<script src="${counter}?player"></script>`,
   'http://hm.baidu.com/': `<title>Counter</title><script src="${counter}"></script>`,
   'http://quiet.test/': '<title>Quiet</title>',
+  'http://links.test/': `<a id="news" target="_blank" href="http://news.test/">news</a>
+    <a id="harm" target="_blank" href="http://quiet.test/way">harm</a>`,
 }
 
 /** The engine takes this server for its proxy, so every name on the web leads here. */
@@ -120,4 +123,26 @@ test('a harmful site is not asked for anything, the person learns why and can go
   await page.run(({ view }) => view.setSettings({ ...view.getSettings(), safeBrowsingEnabled: false }))
   await page.load('http://harmful.test/page')
   assert.ok(asked.includes('http://harmful.test/page'))
+})
+
+test('a page that a link opens in a window of its own is protected too', async () => {
+  const opener = await window.open({ initialSettings: { supportMultipleWindows: true } })
+  await opener.run(({ answers }) => {
+    answers.onCreateWindow = () => true
+  })
+  await opener.load('http://links.test/')
+  const web = await opener.web('http://links.test/')
+  const follow = async (link: string) => {
+    await web.click(link)
+    const [{ windowId }] = (await opener.event('onCreateWindow')) as [CreateWindowAction]
+    return window.open({ windowId })
+  }
+  const news = await follow('#news')
+  await news.event('onLoadStop', 'http://news.test/')
+  assert.equal(await news.run(({ view }) => view.protection.blockedTrackers.totalBlocked), 3)
+
+  asked = []
+  const [request] = await (await follow('#harm')).event('onReceivedError')
+  assert.deepEqual(request, { url: 'http://harmful.test/', isForMainFrame: true })
+  assert.ok(!asked.includes('http://harmful.test/'))
 })

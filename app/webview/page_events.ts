@@ -104,6 +104,11 @@ export class PageEvents {
     }
   }
 
+  /** Whoever was to answer a question of the engine has failed, and the engine goes on without an answer. */
+  tellFailure(error: unknown): void {
+    this.#view.ignoreIfClosed(error)
+  }
+
   /** Answers what our scripts in the page say or ask. The answer of this function removes the handler. */
   onPageMessage(name: string, handle: HandlePageMessage): () => void {
     const handlers = this.#messageHandlers.getOrInsertComputed(name, () => new Set())
@@ -124,7 +129,8 @@ export class PageEvents {
     const policy = (await this.#callbacks.shouldOverrideUrlLoading?.(this.#view, action)) ?? 'ALLOW'
     const { url = '' } = action.request
     if (action.isForMainFrame && policy !== 'CANCEL' && this.#view.protection.hasSlippedThrough(url)) {
-      this.#view.loadUrl({ url }).catch(this.#view.ignoreIfClosed)
+      // After the answer: the engine takes no second load of an address that is still on its way.
+      setTimeout(() => this.#view.loadUrl({ url }).catch(this.#view.ignoreIfClosed))
       return 'CANCEL'
     }
     const isCurrent = number === this.#lastNavigation && !action.isRedirect

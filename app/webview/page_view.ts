@@ -52,7 +52,7 @@ export class VexlanWebViewController {
       : { partition: commonPartition, leave: () => {} }
     this.#leavePartition = leave
     this.#element = pageLayer.open(openedWindow?.partition ?? partition)
-    this.protection = new PageProtection(this, this.#element)
+    this.protection = new PageProtection(this, this.#element, { isOpenedByPage: !!openedWindow })
     this.#events = new PageEvents(this, this.#element, explainFailures(callbacks))
     linkPage(id, this.#events)
     const details = { viewId: id, settings: this.#settings, userScripts: initialUserScripts ?? [] }
@@ -305,7 +305,9 @@ export class VexlanWebViewController {
 
   /** For what was under way when the view closed. Every other failure is a fault of ours. */
   ignoreIfClosed = (error: unknown): void => {
-    if (!this.#isClosed) logError('page_view_failed', error, 'VexlanWebViewController')
+    if (this.#isClosed) return
+    // The text of an error may tell where a private page stands.
+    logError('page_view_failed', this.#settings.incognito ? undefined : error, 'VexlanWebViewController')
   }
 }
 

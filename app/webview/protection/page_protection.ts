@@ -33,12 +33,17 @@ export class PageProtection {
   /** For the page that is there now. */
   #isOn = isTrackerProtectionOn()
   /** The request for the first page of a window that a page has opened can be on its way before it has an element. */
-  #maySlipThrough = true
+  #maySlipThrough: boolean
   #events: { readonly uri: string }[] = []
   #totalBlocked = 0
 
-  constructor(view: VexlanWebViewController, element: PageElement) {
+  constructor(
+    view: VexlanWebViewController,
+    element: PageElement,
+    { isOpenedByPage }: { isOpenedByPage: boolean },
+  ) {
     this.#view = view
+    this.#maySlipThrough = isOpenedByPage
     this.#documents = new PageDocuments(element, () => this.#onNewPage())
     requestsOf(element, ['main-frame', 'sub-frame']).addEventListener('beforesendheaders', (event) => {
       this.#documents.onDocumentRequest(event)
