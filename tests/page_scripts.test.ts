@@ -207,6 +207,30 @@ test('our scripts are known to work in a page, also after a link that leads nowh
   await eventually(true, isConfirmed)
 })
 
+test('where a page may run no scripts, ours do all the same: a key for the window is heard once', async (t) => {
+  const site = await startTestSite(t, {
+    '/file': (_, response) =>
+      response
+        .writeHead(200, { 'content-type': 'text/html', 'content-security-policy': 'sandbox' })
+        .end('text'),
+    '/mail': '<iframe sandbox srcdoc="mail" width=300 height=200></iframe>',
+  })
+  for (const path of ['/file', '/mail']) {
+    const page = await ScriptedPage.open()
+    await page.load(site.url(path))
+    const web = await page.web(site.url(path))
+    await page.run(({ view }) => view.focus())
+    await web.mouse.click(40, 40)
+    await web.keyboard.press('F5')
+    const said = await page.until('windowKey', 'reload')
+    assert.deepEqual(
+      said.filter(([name]) => name === 'pointer').map(([, value]) => (value as { phase: string }).phase),
+      ['down', 'up'],
+      path,
+    )
+  }
+})
+
 test('links to other programs are held back and told, with whether a person wanted it', async (t) => {
   const site = await startTestSite(t, {
     '/': `<a href="foo:clicked">open</a><button>open</button><script>

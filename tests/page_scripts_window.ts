@@ -24,6 +24,7 @@ const reports: (keyof PageReports)[] = [
   'externalLink',
   'stateChanged',
   'linkMenu',
+  'windowKey',
 ]
 
 export interface ScriptedTestPage extends OpenPage {

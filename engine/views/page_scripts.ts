@@ -45,7 +45,7 @@ export class ViewScripts {
 
   /** A window that a page has just opened keeps the document that it began with, so scripts also run there. */
   add(source: string, groupName?: string, runImmediately = true): void {
-    const script = { groupName, source, runImmediately, identifiers: new Map() }
+    const script = { groupName, source: once(source), runImmediately, identifiers: new Map() }
     this.#registered.add(script)
     for (const session of this.#view.sessions) this.#register(script, session)
   }
@@ -75,6 +75,13 @@ export class ViewScripts {
     ).catch(ignoreIfGone)
   }
 
+  /** Where a page may run no scripts, the engine runs none of ours by itself. */
+  async runWhereMissing(session: CDPSession, contextId: number): Promise<void> {
+    const run = (expression: string) => session.send('Runtime.evaluate', { expression, contextId })
+    const { result } = await run(`Object.hasOwn(globalThis, '${pageWorldName}')`)
+    if (result.value === false) await Promise.all([...this.#registered].map(({ source }) => run(source)))
+  }
+
   #register({ source, runImmediately, identifiers }: Registered, session: CDPSession): void {
     const added = session.send('Page.addScriptToEvaluateOnNewDocument', {
       source,
@@ -90,6 +97,17 @@ export class ViewScripts {
       ),
     )
   }
+}
+
+let scriptCount = 0
+
+/** A document may get a script from the engine and from us. The page can put elements under any name, but own none. */
+function once(source: string): string {
+  const mark = `vexlanRan${++scriptCount}`
+  return `if (!Object.hasOwn(globalThis, '${mark}')) {
+Object.defineProperty(globalThis, '${mark}', { value: true });
+(() => {\n${source}\n})()
+}`
 }
 
 // In a page view, `top` is the page itself, and no page can redefine it.

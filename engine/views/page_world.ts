@@ -127,8 +127,9 @@ export class ViewWorlds {
     this.#worlds.delete(frameId)
     const known = session
       .send('Page.createIsolatedWorld', { frameId, worldName: pageWorldName })
-      .then(({ executionContextId }) => {
-        this.#worlds.set(frameId, { session, contextId: executionContextId })
+      .then(({ executionContextId: contextId }) => {
+        this.#worlds.set(frameId, { session, contextId })
+        this.#view.scripts.runWhereMissing(session, contextId).catch(ignoreIfGone)
       })
     // It reaches every frame of the session, also one whose own turn is still to come.
     const linked = session.send('Runtime.addBinding', { name: postName, executionContextName: pageWorldName })

@@ -6,9 +6,8 @@ export function openPageWorldLink(linkName: string, postName: string): void {
   type Post = (message: string) => void
   type Waiting = { readonly resolve: (value: unknown) => void; readonly reject: (error: Error) => void }
   const world = globalThis as Record<string, unknown>
-  // A page can put an element under any name of the global scope, and write into a window before we get there.
-  if (Object.hasOwn(world, 'vexlan')) return
-  let post: Post | undefined
+  // In a page that may run no scripts, ours come after the engine's function.
+  let post = Object.hasOwn(world, postName) ? (world[postName] as Post) : undefined
   const unsent: string[] = []
   const asked = new Map<number, Waiting>()
   const answers = new Map<string, (value: unknown) => unknown>()

@@ -7,6 +7,8 @@ import { isPersonActing } from './gesture.ts'
  * navigation until it is told.
  */
 export function reportLeaving(event: BeforeUnloadEvent): void {
+  // Without scripts of its own a page wants nothing, and no task of ours would run.
+  if (matchMedia('(scripting: none)').matches) return
   report('leaving', null)
   void scheduler.postTask(
     () => {
