@@ -33,6 +33,8 @@ function answer<T, G>(
     try {
       await callHost(answered, { question, ...(page && { answer: await respond(page, value) }) })
     } catch (error) {
+      // A script of ours in the page hears of it itself.
+      if (asked !== pageViewQuestions.pageAsk.asked) page?.tellFailure(error)
       await callHost(answered, { question, error: String((error as Error).message) })
     }
   })
