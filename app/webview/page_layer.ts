@@ -24,8 +24,6 @@ export interface PageElement extends HTMLElement {
   partition: string
   src: string
   back(): Promise<boolean>
-  forward(): Promise<boolean>
-  go(steps: number): Promise<boolean>
   insertCSS(sheet: { readonly code: string }): Promise<void>
   reload(): void
   stop(): void

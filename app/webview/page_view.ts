@@ -172,11 +172,6 @@ export class VexlanWebViewController {
     await this.reload()
   }
 
-  /** Ends a part of the page that covers the whole screen. */
-  async requestExitFullscreen(): Promise<void> {
-    if (document.fullscreenElement === this.#element) await document.exitFullscreen()
-  }
-
   /** Ends the page's process: for a page that no longer responds. It counts as lost then. */
   async terminate(): Promise<void> {
     // The engine spares a page that is about to leave, and one that hangs never does.
@@ -192,10 +187,6 @@ export class VexlanWebViewController {
     return this.#element.back()
   }
 
-  goForward(): Promise<boolean> {
-    return this.#element.forward()
-  }
-
   /** `entryId` is one of `lastHistoryUpdate`. Unlike steps, it means the same entry whatever has happened since. */
   async goToHistoryEntry(entryId: number): Promise<void> {
     await this.#call(pageViewCommands.goToHistoryEntry, { entryId }, undefined)
@@ -203,11 +194,6 @@ export class VexlanWebViewController {
 
   canGoBack(): boolean {
     return (this.lastHistoryUpdate?.history.currentIndex ?? 0) > 0
-  }
-
-  canGoForward(): boolean {
-    const { currentIndex = 0, list = [] } = this.lastHistoryUpdate?.history ?? {}
-    return currentIndex < list.length - 1
   }
 
   /** Tells the page how much of it the window's own screens cover. */
