@@ -21,6 +21,10 @@ export class PageDocuments {
         const load = event as Event & { isTopLevel: boolean; url: string; code: number }
         if (load.isTopLevel) handle(load)
       })
+    // Not every page is requested before our eyes: a service worker gives some, and a link's new window may be quicker.
+    onTopLevel('loadstart', ({ url }) => {
+      this.#comingUrl ??= url
+    })
     onTopLevel('loadcommit', ({ url }) => {
       if (this.#comingUrl === undefined) this.pageUrl = url
       else this.#enterPage(url)

@@ -31,7 +31,7 @@ export class PageProtection {
   readonly #trackerRequests
   #isListening = false
   /** For the page that is there now. */
-  #isOn = isTrackerProtectionOn()
+  #isOn = false
   /** The request for the first page of a window that a page has opened can be on its way before it has an element. */
   #maySlipThrough: boolean
   #events: { readonly uri: string }[] = []
