@@ -300,6 +300,27 @@ test('a link to another program opens it when the person agrees, and a timer is 
   assert.equal(await browser.pasted(), 'missing:program')
 })
 
+test('the answer to a form is loaded anew only when the person wants to send the form again', async (t) => {
+  let sent = 0
+  const site = await startTestSite(t, {
+    '/': '<form action="/order" method="post"><button>order</button></form>',
+    '/order': (_, response) => {
+      response.writeHead(200, { 'content-type': 'text/html' }).end(`<title>${++sent}</title>`)
+    },
+  })
+  const browser = await openWindow(t)
+  const page = await browser.open(site.url('/'))
+  await page.click('button')
+  await browser.untilShown(site.url('/order'))
+  const reload = () => browser.window.evaluate(() => testTabs.tabInFront().navigation.reload())
+  await reload()
+  await browser.press('browser-send-again-cancel')
+  await reload()
+  assert.equal(sent, 1)
+  await browser.press('browser-send-again-accept')
+  await page.waitForFunction(() => document.title === '2')
+})
+
 test('a page that holds something is left only when the person wants to', async (t) => {
   const site = await startTestSite(t, {
     '/': '<input><script>onbeforeunload = (event) => event.preventDefault()</script>',

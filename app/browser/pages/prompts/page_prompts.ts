@@ -7,6 +7,7 @@ import { askToLeavePage } from './leave_page_prompt.tsx'
 import { PagePatience } from './page_patience.ts'
 import { PageQuestion } from './page_question.ts'
 import { decideGeolocation, decidePermissionRequest } from './permission_prompts.tsx'
+import { askToSendAgain, wouldSendAgain } from './send_again_prompt.tsx'
 import { askToSignIn } from './sign_in_prompt.tsx'
 
 /** Everything that a page asks of the person is shown over the tab in front. */
@@ -21,15 +22,25 @@ addTabPageService((tab) => {
   }
   let hung = new AbortController()
   const patience = new PagePatience()
+  let maySendAgain = false
   const questionOf = (page: VexlanWebViewController) =>
     new PageQuestion(tab, page, { lifetime: shownDocument.signal, patience })
   /** Not the page's wish, or one that the person has asked for. */
   const plainQuestionOf = (page: VexlanWebViewController, lifetime = shownDocument.signal) =>
     new PageQuestion(tab, page, { lifetime })
   return {
-    shouldOverrideUrlLoading: (_, action) => {
+    shouldOverrideUrlLoading: (page, action) => {
       patience.onNavigation(action)
-      return undefined
+      if (!wouldSendAgain(action)) return undefined
+      const isAgreed = maySendAgain
+      maySendAgain = false
+      if (isAgreed) return undefined
+      // The engine waits for an answer only as long as a program needs for one, so the page is loaded anew after it.
+      void askToSendAgain(plainQuestionOf(page)).then((isSending) => {
+        maySendAgain = isSending
+        if (isSending) void page.reload()
+      })
+      return 'CANCEL'
     },
     onLoadStart: endQuestions,
     onPageCommitVisible: endQuestions,
