@@ -139,6 +139,7 @@ test('cookies of other sites come and stay away as the person wants, for their s
     await page.run(({ view }, url) => void view.loadUrl({ url }), site.url('/'))
     const known = thirdPartyCookiesEnabled ? 'id=known' : ''
     await page.event('onTitleChanged', `read ${known}`.trim())
+    await page.event('onLoadStop', site.url('/'))
     await page.forgetEvents()
     await page.run(({ view }) => view.reloadFromOrigin())
     await page.event('onLoadStop')

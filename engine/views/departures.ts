@@ -17,9 +17,7 @@ export class ViewDepartures {
   begin(frameId: string): void {
     const answer = Promise.withResolvers<boolean>()
     this.#asked.set(frameId, answer)
-    // Without scripts a page can't hold anybody, and ours may not get to say so.
-    const limitMs = this.#view.settings.current.javaScriptEnabled === false ? 0 : answerLimitMs
-    setTimeout(() => answer.resolve(false), limitMs)
+    setTimeout(() => answer.resolve(false), answerLimitMs)
   }
 
   decide(frameId: string, isHeld: boolean): void {
