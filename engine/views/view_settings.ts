@@ -101,8 +101,8 @@ export class ViewSettings {
   /** Waits for nothing: while a navigation is being decided, the page answers no command. */
   change(settings: VexlanWebViewSettings): void {
     this.#current = settings
-    const { userAgent, preferredContentMode } = this.isPageComing ? this.#shown : settings
-    this.#show({ ...settings, userAgent, preferredContentMode })
+    const { userAgent, preferredContentMode, useWideViewPort } = this.isPageComing ? this.#shown : settings
+    this.#show({ ...settings, userAgent, preferredContentMode, useWideViewPort })
   }
 
   enterPage(): void {

@@ -21,7 +21,9 @@ test('a new view starts with what the person chose, and only what changed is app
   const compatible = resolvedWebViewSettings()
   assert.deepEqual([...changedEffects(after, compatible)], ['userAgent'])
   store.set(desktopLayoutProvider, true)
-  assert.deepEqual([...changedEffects(compatible, resolvedWebViewSettings())], ['metrics', 'userAgent'])
+  const desktop = resolvedWebViewSettings()
+  assert.deepEqual([...changedEffects(compatible, desktop)], ['metrics', 'userAgent'])
+  assert.equal(desktop.useWideViewPort, false, 'beside other things a page fits itself to its place')
 })
 
 test('frames hold web pages and what the page itself made', () => {

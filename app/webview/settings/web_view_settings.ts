@@ -6,7 +6,7 @@ import {
 import { type PreferenceKey, preferenceStore } from '../../settings/preferences/preference_store.ts'
 import { store } from '../../shell/store.ts'
 import { themeModeProvider } from '../../shell/theme_mode.ts'
-import { effectiveUserAgentMode, userAgentForMode } from '../user_agent/user_agent.ts'
+import { effectiveUserAgentMode, needsWideViewPort, userAgentForMode } from '../user_agent/user_agent.ts'
 
 const chosenByPerson = {
   allowsAirPlayForMediaPlayback: 'webviewAllowsAirplayForMediaPlayback',
@@ -62,5 +62,6 @@ export function resolvedWebViewSettings(): VexlanWebViewSettings {
     ...fixedChoices,
     userAgent: userAgentForMode(mode),
     preferredContentMode: mode === 'desktop' ? 'DESKTOP' : 'MOBILE',
+    useWideViewPort: needsWideViewPort(),
   })
 }

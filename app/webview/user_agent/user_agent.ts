@@ -23,6 +23,14 @@ export function userAgentForMode(mode: UserAgentMode): string {
   return buildUserAgent(navigator.userAgent, mode)
 }
 
+/**
+ * On a phone's screen a desktop site gets the width that it was made for, and is drawn smaller. Beside other things in
+ * a desktop window it fits itself to its place, as in every browser.
+ */
+export function needsWideViewPort(): boolean {
+  return !store.get(desktopLayoutProvider)
+}
+
 interface PageOfSite {
   readonly url: string
   /** The site's own setting; absent when it has none. */

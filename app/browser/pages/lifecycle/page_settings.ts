@@ -1,9 +1,14 @@
+import { changedEffects } from '../../../../protocol/web_view/web_view.ts'
 import { preferenceStore } from '../../../settings/preferences/preference_store.ts'
 import { store } from '../../../shell/store.ts'
 import { themeModeProvider } from '../../../shell/theme_mode.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { settingsChosenByPerson, webViewPreferences } from '../../../webview/settings/web_view_settings.ts'
-import { resolveUserAgent, userAgentForMode } from '../../../webview/user_agent/user_agent.ts'
+import {
+  needsWideViewPort,
+  resolveUserAgent,
+  userAgentForMode,
+} from '../../../webview/user_agent/user_agent.ts'
 import type { WebViewEvents } from '../../../webview/web_view_events.ts'
 import { browserSiteSettingsRepository, siteOriginOf } from '../../site_settings/site_settings.ts'
 import { allOpenTabs } from '../../tabs/open_tabs.ts'
@@ -41,10 +46,14 @@ async function askAsWanted(view: VexlanWebViewController, url: string): Promise<
   const loaded = await browserSiteSettingsRepository.load(origin)
   const desktopSite = loaded.outcome === 'success' ? loaded.value.desktop : undefined
   const { mode, contentMode: preferredContentMode } = resolveUserAgent({ url, desktopSite })
-  const userAgent = userAgentForMode(mode)
-  const settings = view.getSettings()
-  if (settings.userAgent === userAgent && settings.preferredContentMode === preferredContentMode) return
-  await view.setSettings({ ...settings, userAgent, preferredContentMode })
+  const before = view.getSettings()
+  const settings = {
+    ...before,
+    userAgent: userAgentForMode(mode),
+    preferredContentMode,
+    useWideViewPort: needsWideViewPort(),
+  }
+  if (changedEffects(before, settings).size > 0) await view.setSettings(settings)
 }
 
 /** Between half and twice the page's own size. */
