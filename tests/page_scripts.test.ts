@@ -207,7 +207,7 @@ test('our scripts are known to work in a page, also after a link that leads nowh
   await eventually(true, isConfirmed)
 })
 
-test('where a page may run no scripts, ours do all the same: a key for the window is heard once', async (t) => {
+test('where a page may run no scripts, ours do all the same: keys for the window are heard once', async (t) => {
   const site = await startTestSite(t, {
     '/file': (_, response) =>
       response
@@ -228,6 +228,8 @@ test('where a page may run no scripts, ours do all the same: a key for the windo
       ['down', 'up'],
       path,
     )
+    await web.keyboard.press('Escape')
+    assert.equal((await page.until('key')).length, 1)
   }
 })
 

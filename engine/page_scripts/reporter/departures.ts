@@ -1,4 +1,5 @@
 import { isPageAddress } from '../../../protocol/page_address.ts'
+import { isScriptless } from '../is_scriptless.ts'
 import { report } from '../world.ts'
 import { isPersonActing } from './gesture.ts'
 
@@ -7,8 +8,7 @@ import { isPersonActing } from './gesture.ts'
  * navigation until it is told.
  */
 export function reportLeaving(event: BeforeUnloadEvent): void {
-  // Without scripts of its own a page wants nothing, and no task of ours would run.
-  if (matchMedia('(scripting: none)').matches) return
+  if (isScriptless()) return
   report('leaving', null)
   void scheduler.postTask(
     () => {

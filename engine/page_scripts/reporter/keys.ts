@@ -1,11 +1,11 @@
+import { isScriptless } from '../is_scriptless.ts'
 import { report } from '../world.ts'
 import { reportWindowKey } from './window_keys.ts'
 
 export function reportKey(event: KeyboardEvent): void {
   if (!mayBeShortcut(event) || reportWindowKey(event)) return
   const { key, code, ctrlKey, altKey, shiftKey, metaKey, repeat } = event
-  // The page's own listeners run after this one.
-  setTimeout(() => {
+  const tell = () =>
     report('key', {
       key,
       code,
@@ -16,7 +16,9 @@ export function reportKey(event: KeyboardEvent): void {
       repeat,
       handled: event.defaultPrevented,
     })
-  })
+  // The page's own listeners run after this one.
+  if (isScriptless()) tell()
+  else setTimeout(tell)
 }
 
 /** What a person types stays in the page. AltGr types letters, and some systems report it as Ctrl+Alt. */
