@@ -305,7 +305,8 @@ test('the answer to a form is loaded anew only when the person wants to send the
   const site = await startTestSite(t, {
     '/': '<form action="/order" method="post"><button>order</button></form>',
     '/order': (_, response) => {
-      response.writeHead(200, { 'content-type': 'text/html' }).end(`<title>${++sent}</title>`)
+      response.writeHead(200, { 'content-type': 'text/html', 'cache-control': 'no-store' })
+      response.end(`<title>${++sent}</title>`)
     },
   })
   const browser = await openWindow(t)
@@ -319,6 +320,18 @@ test('the answer to a form is loaded anew only when the person wants to send the
   assert.equal(sent, 1)
   await browser.press('browser-send-again-accept')
   await page.waitForFunction(() => document.title === '2')
+
+  await browser.load(site.url('/'))
+  await browser.untilShown(site.url('/'))
+  await browser.window.evaluate(async () => {
+    testTabs.tabInFront().navigation.go(-1)
+    await testTabs.until(() => testTabs.tabInFront().state.error)
+    // Screens show the reason in its place.
+    testTabs.tabInFront().place(undefined)
+  })
+  await reload()
+  await browser.press('browser-send-again-accept')
+  await page.waitForFunction(() => document.title === '3')
 })
 
 test('a page that holds something is left only when the person wants to', async (t) => {
@@ -350,6 +363,7 @@ test('a menu on a link opens it behind the page or copies it', async (t) => {
     {},
     `normal [${site.url('/')}] ${site.url('/next')}`,
   )
+  await browser.browser.chromium.waitForTarget((target) => target.url() === site.url('/next'))
   await page.click('a', { button: 'right' })
   await browser.press('browser-link-context-copy')
   await browser.window.waitForFunction(() => !document.querySelector('[data-testid^="browser-link-context"]'))
