@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { rmSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { buildTestWindow } from './build_test_window.ts'
@@ -213,6 +214,37 @@ test('a host typed without a scheme is reached without encryption when it has no
   await shared.until(site.url('/'))
   assert.match(await shared.history(site.origin), /[^ ]+ \[\/\]$/)
   assert.doesNotMatch(await shared.history(site.origin), /https/)
+})
+
+test('who turns round in a tab that has slept gets the page that was there', async (t) => {
+  const waiting = new Map<string, () => void>()
+  const arrivalOf = (path: string) => new Promise<void>((resolve) => waiting.set(path, resolve))
+  const answerUnlessAwaited = (path: string) => (_: unknown, response: ServerResponse) => {
+    if (waiting.has(path)) waiting.get(path)?.()
+    else response.end(path)
+  }
+  const site = await startTestSite(t, {
+    '/before': answerUnlessAwaited('/before'),
+    '/here': 'here',
+    '/never': answerUnlessAwaited('/never'),
+  })
+  await shared.load(site.url('/before'))
+  await shared.run(() => testTabs.tabInFront().putToSleep())
+  await shared.load(site.url('/here'))
+  const start = await shared.history(site.origin)
+  const isAsked = arrivalOf('/before')
+  await shared.run(() => testTabs.tabInFront().navigation.go(-1))
+  await isAsked
+  await shared.run(() => testTabs.tabInFront().navigation.go(1))
+  await shared.until(site.url('/here'))
+
+  await shared.run(() => testTabs.tabInFront().putToSleep())
+  const isAskedToo = arrivalOf('/never')
+  await shared.run((url) => testTabs.tabInFront().navigation.load({ url }), site.url('/never'))
+  await isAskedToo
+  await shared.run(() => testTabs.tabInFront().navigation.go(-1))
+  await shared.until(site.url('/here'))
+  assert.equal(await shared.history(site.origin), start)
 })
 
 test('an address asked for while another page is just arriving is reached', async (t) => {

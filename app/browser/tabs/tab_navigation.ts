@@ -99,7 +99,7 @@ export class TabNavigation {
 
   go(steps: -1 | 1): void {
     // The page that is still there is one step back from the one that was asked for.
-    if (steps === -1 && this.#errand.requested) this.stop()
+    if (steps === -1 && this.#errand.requested) this.#stay()
     else if (steps === -1 && this.#isOffRecord) void this.#tab.page?.goBack()
     else this.goToEntry(this.#indexAfter(steps))
   }
@@ -111,7 +111,9 @@ export class TabNavigation {
     const { engineId } = entry
     const isOwnPage = resolveInternalPage(entry.url) !== 'webView'
     const isThere = engineId !== undefined && engineId === this.#shown?.entryId && !this.#isUnderWay
-    if (isOwnPage || isThere) {
+    if (this.#isSent && index === state.history.currentIndex) {
+      this.#stay()
+    } else if (isOwnPage || isThere) {
       this.#abandonErrand()
       this.#change(moveTo(state.history, index), [{ kind: 'position', index }])
       this.#tab.update({ ...atRest, error: isOwnPage ? undefined : this.#failure })
@@ -139,6 +141,15 @@ export class TabNavigation {
   stop(): void {
     this.#tab.page?.stopLoading()
     this.#settle()
+  }
+
+  /** Where the tab stands, and not where its page has been sent. */
+  #stay(): void {
+    const { history } = this.#tab.state
+    const isLacking = !this.#shown && resolveInternalPage(currentUrl(history)) === 'webView'
+    // A tab that has just woken has had no time for its page.
+    if (isLacking && history.currentIndex !== undefined) this.#reopen(history.currentIndex)
+    else this.stop()
   }
 
   /** A navigation was refused before it began. */
