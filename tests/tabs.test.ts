@@ -122,6 +122,14 @@ test('a load that gives no page leaves the tab where it was, and a failure goes 
   await loadNothing()
   await shared.until(site.url('/'))
   assert.equal(await shared.history(site.origin), start)
+  await shared.run((url) => {
+    const tab = testTabs.tabInFront()
+    tab.putToSleep()
+    tab.openPage()
+    tab.navigation.load({ url })
+  }, site.url('/empty'))
+  await shared.until(site.url('/'))
+  assert.equal(await shared.history(site.origin), start)
 
   const failure = () => shared.run(() => (testTabs.tabInFront().state.error as Error | undefined)?.message)
   await shared.load(site.url('/shaky'))

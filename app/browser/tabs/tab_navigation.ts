@@ -224,7 +224,8 @@ export class TabNavigation {
   #onLoadStop(url: string | undefined): void {
     if (this.#fallback) return
     this.#log('load_stop', url)
-    if (!this.#hasCommitted) this.#settle()
+    if (!this.#hasCommitted && this.#errand.requested) this.#stay()
+    else if (!this.#hasCommitted) this.#settle()
     if (this.#isCovered || this.#isSent) return
     this.#tab.update({ isLoading: false, progress: this.#failure ? 0 : 100, error: this.#failure })
   }
