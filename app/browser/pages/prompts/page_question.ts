@@ -33,7 +33,9 @@ export class PageQuestion {
   get isSeen(): boolean {
     const { tab } = this
     const isInFront = tab.page === this.#page && store.get(activeTabIdProvider) === tab.id
-    return !this.isOver && isInFront && this.#page.isShown && !this.#patience?.isEnded
+    // In place of a page that could not be shown, the person sees why.
+    const isShown = this.#page.isShown || tab.state.error !== undefined
+    return !this.isOver && isInFront && isShown && !this.#patience?.isEnded
   }
 
   get isOver(): boolean {
