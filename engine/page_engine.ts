@@ -1,5 +1,6 @@
 import type { CDPSession, Browser as Chromium, Connection, Page, Protocol } from 'puppeteer-core'
 import type { Channels } from '../host/channels.ts'
+import { newOpeningAddress, openingName } from '../protocol/opening_address.ts'
 import type { PageReports } from '../protocol/page_reports.ts'
 import {
   type PageMessage,
@@ -98,10 +99,9 @@ export class PageEngine {
     channels.serve(pageViewCommands.describeNewWindow, ({ viewId, newWindow }) =>
       this.#newWindows.describe(this.#view(viewId), newWindow),
     )
-    channels.serve(pageViewCommands.open, (view) => {
-      // The name ends in a domain that never exists, and no page can guess the rest.
-      const address = `https://view-${crypto.randomUUID()}.invalid/`
-      this.#announced.set(address, view)
+    channels.serve(pageViewCommands.open, ({ firstUrl, ...view }) => {
+      const address = newOpeningAddress(firstUrl)
+      this.#announced.set(openingName(address) as string, view)
       return address
     })
     channels.serve(pageViewCommands.openNewWindow, async ({ windowId, ...view }) => {
@@ -144,18 +144,8 @@ export class PageEngine {
 
   async #onDocumentRequest(paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     const { requestId, request, frameId } = paused
-    const announced = this.#announced.get(request.url)
-    if (announced) {
-      this.#announced.delete(request.url)
-      this.#newWindows.forgetTarget(frameId)
-      // Refused, the request leaves no trace in the view's history.
-      await this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-      const view = await this.#open(announced, frameId)
-      // It answers when the engine has a process for the page.
-      return void view.session
-        .send('Page.enable')
-        .then(() => view.tell(pageViewEvents.opened, {}), ignoreIfGone)
-    }
+    const name = openingName(request.url)
+    if (name) return this.#onOpeningRequest(paused, name)
     if (this.#newWindows.hold(paused)) return
     const view = this.#viewOfFrame(frameId)
     if (view) {
@@ -163,6 +153,22 @@ export class PageEngine {
       return this.#documentRequests.onPaused(view, paused)
     }
     await this.#engine.send('Fetch.continueRequest', { requestId })
+  }
+
+  async #onOpeningRequest(
+    { requestId, frameId }: Protocol.Fetch.RequestPausedEvent,
+    name: string,
+  ): Promise<void> {
+    this.#newWindows.forgetTarget(frameId)
+    // Refused, the request leaves no trace in the view's history.
+    await this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    const announced = this.#announced.get(name)
+    if (!announced) return
+    this.#announced.delete(name)
+    const view = await this.#open(announced, frameId)
+    // It answers when the engine has a process for the page.
+    await view.session.send('Page.enable')
+    view.tell(pageViewEvents.opened, {})
   }
 
   async #open({ viewId, settings, userScripts }: AnnouncedView, targetId: string): Promise<LiveView> {

@@ -4,6 +4,7 @@ import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import type { Browser, Page } from 'puppeteer-core'
+import { openingHost } from '../protocol/opening_address.ts'
 import { allowThirdPartyCookies } from './engine_preferences.ts'
 import { watchOverChromium } from './left_chromium.ts'
 import { PipeTransport } from './pipe_transport.ts'
@@ -93,7 +94,7 @@ function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: Ch
     ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
     ...(headless ? ['--headless=new', '--hide-scrollbars'] : []),
     ...(languages.length > 0 ? [`--accept-lang=${languages}`] : []),
-    `--host-resolver-rules=MAP vexlan.localhost 127.0.0.1:${assetPort}`,
+    `--host-resolver-rules=MAP vexlan.localhost 127.0.0.1:${assetPort},MAP ${openingHost}* ~NOTFOUND`,
     '--no-startup-window',
     '--no-first-run',
     '--no-default-browser-check',

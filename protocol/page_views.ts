@@ -92,10 +92,11 @@ const viewDetails = { viewId, settings: VexlanWebViewSettings, userScripts: list
 export const pageViewCommands = {
   /**
    * Announces a view. Its element must load the address answered, once: no page ever has it, so the engine knows
-   * the element's target by it. `opened` follows when everything is in place for the first request.
+   * the element's target by it. `opened` follows when everything is in place for the first request. `firstUrl` is
+   * what the view is opened for, if that is known.
    */
   open: method('open', {
-    takes: record('OpenView', viewDetails),
+    takes: record('OpenView', { ...viewDetails, firstUrl: optional(text) }),
     gives: text,
   }),
   /** The view gets a window that a page has opened. The element takes it after the answer, then `release` follows. */

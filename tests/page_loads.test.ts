@@ -173,3 +173,21 @@ test('only addresses of the kinds listed are loaded', async () => {
     refused.map(() => 'refused'),
   )
 })
+
+test('a view that is opened for a site shows it in the process that it has begun with', async (t) => {
+  const site = await startTestSite(t, { '/': 'news' })
+  const url = site.url('/').replace('127.0.0.1', 'news.localhost')
+  const engine = await window.browser.chromium.target().createCDPSession()
+  const pageProcesses = async () => {
+    const { processInfo } = await engine.send('SystemInfo.getProcessInfo')
+    return processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id)
+  }
+  const before = await pageProcesses()
+  const newOnes = async () => (await pageProcesses()).filter((id) => !before.includes(id))
+  const page = await window.open({ firstUrl: url })
+  await page.event('onWebViewCreated')
+  const begun = await newOnes()
+  assert.equal(begun.length, 1)
+  await page.load(url)
+  assert.deepEqual(await newOnes(), begun)
+})

@@ -1,3 +1,4 @@
+import { openingName } from '../../protocol/opening_address.ts'
 import type { WebResourceError } from '../../protocol/web_view/web_view.ts'
 import { isAbort, loadErrorType } from './load_error_type.ts'
 import type { PageElement } from './page_layer.ts'
@@ -47,7 +48,7 @@ export class PageLoads {
     const onTopLevel = <E extends LoadEvent>(name: string, handle: (event: E) => void) =>
       element.addEventListener(name, (event) => {
         const load = event as E
-        if (load.isTopLevel && !isOpeningAddress(load.url)) handle(load)
+        if (load.isTopLevel && !openingName(load.url)) handle(load)
       })
     onTopLevel('loadstart', ({ url }) => this.#onStart(url))
     onTopLevel<AbortEvent>('loadabort', (event) => this.#onAbort(event))
@@ -147,9 +148,4 @@ export class PageLoads {
 
 function isSameOrigin(url: string, other: string | undefined): boolean {
   return URL.parse(url)?.origin === URL.parse(other ?? '')?.origin
-}
-
-/** What every element loads first, for the engine to know it by. */
-function isOpeningAddress(url: string): boolean {
-  return url.startsWith('https://view-') && url.endsWith('.invalid/')
 }

@@ -23,6 +23,8 @@ export interface WebViewParams extends Partial<WebViewEvents> {
   /** A window that a page has opened, as `onCreateWindow` named it: the view shows that one. */
   readonly windowId?: number
   readonly initialUrlRequest?: URLRequest
+  /** What will be loaded right after the opening, when it is known: the page is there sooner then. */
+  readonly firstUrl?: string | undefined
   readonly initialSettings?: VexlanWebViewSettings
   readonly initialUserScripts?: readonly UserScript[]
 }
@@ -42,7 +44,14 @@ export class VexlanWebViewController {
 
   constructor(
     id: number,
-    { windowId, initialSettings, initialUrlRequest, initialUserScripts, ...callbacks }: WebViewParams,
+    {
+      windowId,
+      initialSettings,
+      initialUrlRequest,
+      initialUserScripts,
+      firstUrl = initialUrlRequest?.url,
+      ...callbacks
+    }: WebViewParams,
   ) {
     this.id = id
     this.#settings = settingsFor(callbacks, initialSettings)
@@ -59,7 +68,7 @@ export class VexlanWebViewController {
     const opening =
       windowId !== undefined && openedWindow
         ? this.#takeWindow(openedWindow, callHost(pageViewCommands.openNewWindow, { windowId, ...details }))
-        : this.#begin(callHost(pageViewCommands.open, details))
+        : this.#begin(callHost(pageViewCommands.open, { ...details, firstUrl }))
     opening.catch(this.ignoreIfClosed)
     if (initialUrlRequest) void this.loadUrl(initialUrlRequest)
   }

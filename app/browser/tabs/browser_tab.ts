@@ -12,6 +12,7 @@ import { openWebView, type VexlanWebViewController } from '../../webview/page_vi
 import { enterPrivateSession } from '../../webview/partitions.ts'
 import { resolvedWebViewSettings } from '../../webview/settings/web_view_settings.ts'
 import type { WebViewEvents } from '../../webview/web_view_events.ts'
+import { currentUrl } from './navigation_history.ts'
 import { joinEvents, pageServiceEvents, pluginEventListener } from './page_services.ts'
 import { isSameHistory } from './stored_history.ts'
 import { TabNavigation } from './tab_navigation.ts'
@@ -106,8 +107,8 @@ export class BrowserTabRuntime {
   }
 
   /** For whoever loads something at once; all others want `openPage`. */
-  ensurePage(): VexlanWebViewController {
-    return (this.#page ?? this.#createPage({})).view
+  ensurePage(firstUrl = currentUrl(this.state.history)): VexlanWebViewController {
+    return (this.#page ?? this.#createPage({ firstUrl })).view
   }
 
   /** Gives the page's process back. Whoever wants something of the page to last has saved it before. */
@@ -145,11 +146,12 @@ export class BrowserTabRuntime {
     this.#closePage()
   }
 
-  #createPage({ windowId }: { windowId?: number }): LivePage {
+  #createPage({ windowId, firstUrl }: { windowId?: number; firstUrl?: string | undefined }): LivePage {
     const events = joinEvents([this.navigation.events, pageScriptEvents, ...pageServiceEvents(this)])
     const view = openWebView({
       ...this.#followRefusals(events),
       ...(windowId !== undefined && { windowId }),
+      firstUrl,
       initialSettings: { ...resolvedWebViewSettings(), incognito: this.isPrivate },
       initialUserScripts: installedSnapshot().scripts,
     })

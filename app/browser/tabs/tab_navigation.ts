@@ -192,7 +192,7 @@ export class TabNavigation {
     // What was loading so far ends without a say.
     this.#hasCommitted = true
     this.#tab.update(loadBegins)
-    const loading = this.#tab.ensurePage().loadUrl({ url })
+    const loading = this.#tab.ensurePage(url).loadUrl({ url })
     loading.catch((error) => {
       logTabWarning(this.#tab, `load_refused tabId=${this.#tab.id}`, error)
       this.stop()

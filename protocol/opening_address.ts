@@ -1,0 +1,19 @@
+/** Begins the names of hosts that never exist: the engine looks none of them up. */
+export const openingHost = 'vexlan-view-'
+
+/**
+ * What the element of a view loads first, for the engine to know it by. No page can guess it. It belongs to the site
+ * that comes next, where that has a name: the process which the engine starts for the one then serves the other.
+ */
+export function newOpeningAddress(nextUrl: string | undefined): string {
+  const { protocol, hostname } = URL.parse(nextUrl ?? '') ?? {}
+  const isNamedSite = protocol?.startsWith('http') && hostname && !/^\[|^[\d.]+$/.test(hostname)
+  const name = `${openingHost}${crypto.randomUUID()}`
+  return isNamedSite ? `${protocol}//${name}.${hostname}/` : `https://${name}.invalid/`
+}
+
+/** The part that makes it unique; the engine may have changed the rest. */
+export function openingName(url: string): string | undefined {
+  const { hostname } = URL.parse(url) ?? {}
+  return hostname?.startsWith(openingHost) ? hostname.split('.')[0] : undefined
+}
