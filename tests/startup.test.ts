@@ -27,7 +27,10 @@ test('the first frame has the chosen language and theme', async (t) => {
   const first = await openTestBrowser(t, { profile })
   for (const look of await looksWhileLoading(first.window)) assert.match(look, /^system en .*Vexlan browser/)
   await (await element(first.window, 'language-zh'))?.click()
+  // The window is drawn anew in the other language.
+  await first.window.waitForSelector('html[lang=zh-CN]')
   await (await element(first.window, 'theme-dark'))?.click()
+  await first.window.waitForSelector('html[data-theme=dark]')
   await first.close()
 
   const second = await openTestBrowser(t, { profile })
