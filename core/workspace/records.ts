@@ -31,28 +31,38 @@ export function readWorkspace(stores: WorkspaceStores, since: number): Workspace
   }
 }
 
-/** All windows, with the tabs of the one in front. */
+/** All windows, with the tabs of the one in front. When no other has any, nothing more is to be read. */
 export function readFront(stores: WorkspaceStores): WorkspaceRecords {
   const windows = readWindows(stores)
   const frontId = currentWindowId(stores)
-  const front = frontId === undefined ? [] : tabsOf(stores, frontId)
+  const isEverything = windows.every(({ id, tabIds }) => id === String(frontId) || tabIds.length === 0)
   return {
-    revision: 0,
+    revision: isEverything ? stores.changes.latest : 0,
     windows,
-    tabs: front.map((row) => tabRecord(row, entriesOf(stores, row.id))),
+    tabs: frontId === undefined ? [] : readTabsOf(stores, frontId),
     currentWindowId: idText(frontId),
   }
 }
 
-/** One query for each table, however many tabs there are. */
+function readTabsOf(stores: WorkspaceStores, windowId: number): BrowserTab[] {
+  const sql = `SELECT navigation_entry.* FROM navigation_entry JOIN tab ON tab.id = tab_id
+    WHERE window_id = ? ORDER BY navigation_entry.id`
+  return tabRecords(tabsOf(stores, windowId), stores.of(windowId).all<EntryRow>(sql, windowId))
+}
+
 function readAllTabs(stores: WorkspaceStores): BrowserTab[] {
-  return stores.all.flatMap((db) => {
-    const entries = Map.groupBy(
+  return stores.all.flatMap((db) =>
+    tabRecords(
+      db.all<TabRow>('SELECT * FROM tab'),
       db.all<EntryRow>('SELECT * FROM navigation_entry ORDER BY id'),
-      (entry) => entry.tab_id,
-    )
-    return db.all<TabRow>('SELECT * FROM tab').map((row) => tabRecord(row, entries.get(row.id) ?? []))
-  })
+    ),
+  )
+}
+
+/** One query for each table, however many tabs there are. */
+function tabRecords(tabs: readonly TabRow[], entries: readonly EntryRow[]): BrowserTab[] {
+  const byTab = Map.groupBy(entries, (entry) => entry.tab_id)
+  return tabs.map((row) => tabRecord(row, byTab.get(row.id) ?? []))
 }
 
 /** In the order in which they were made, the private one last. */

@@ -356,6 +356,23 @@ test('read field by field through handles, a workspace is the same as read at on
   assert.deepEqual(await fields(getters.commitResultGetters, committed), { navigationIndex: 2 })
 })
 
+test('the window in front comes first, and everything else with the next answer', async () => {
+  const { call, newWindow, newTab } = await testWorkspace()
+  const read = async (since: number, frontOnly: boolean) => {
+    const { revision, tabs } = await call(recordCalls.getWorkspaceGraph, { workspace, since, frontOnly })
+    return { revision, tabs: tabs.map(({ id, navigationEntries: [entry] }) => `${id} ${entry?.url}`) }
+  }
+  const alone = `${await newTab(await newWindow(), { url: 'https://a.test/' })} https://a.test/`
+  const all = await read(0, true)
+  assert.deepEqual(all.tabs, [alone])
+  assert.deepEqual((await read(all.revision, false)).tabs, [])
+
+  const inFront = `${await newTab(await newWindow(), { url: 'https://b.test/' })} https://b.test/`
+  const front = await read(0, true)
+  assert.deepEqual(front.tabs, [inFront])
+  assert.deepEqual((await read(front.revision, false)).tabs, [alone, inFront])
+})
+
 test('whoever knows the workspace is told of the tabs that have changed since', async () => {
   const { call, core, newWindow, privateWindow, newTab, ...tabs } = await testWorkspace()
   const since = (revision: number) =>

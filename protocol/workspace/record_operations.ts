@@ -23,7 +23,7 @@ function withRecord<F extends Fields, G>(id: number, call: Operation<F>, gives: 
 
 /**
  * The window tells which answer it had last, or 0, and gets the tabs that have changed since. At the start the tabs of
- * the window in front are enough for a first frame; nothing can be asked on top of that answer.
+ * the window in front are enough for a first frame; the next answer brings what was left out.
  */
 export const getWorkspaceGraph = operation(1000, 'getWorkspaceGraph', {
   takes: { ...calls.getWorkspaceGraph.takes, since: int64, frontOnly: bool },
