@@ -1,4 +1,4 @@
-const momentMs = 200
+const momentMs = 400
 
 /**
  * Pressing a text field of the window takes the keyboard from the page that has it. In that moment the engine may
@@ -11,9 +11,18 @@ export function keepKeyboardInPressedFields(): void {
     field = target instanceof Element ? target.closest<HTMLElement>('input, textarea') : null
     pressedAt = performance.now()
   }
+  const takeBack = () => {
+    if (!field || document.activeElement === field) return
+    // To the document the field may never have lost the keyboard, and focusing it again would do nothing.
+    field.blur()
+    field.focus()
+  }
+  const watch = () => {
+    if (field && performance.now() - pressedAt < momentMs) requestAnimationFrame(takeBack)
+  }
   addEventListener('pointerdown', notePress, { capture: true, passive: true })
-  addEventListener('focusout', ({ target }) => {
-    if (target !== field || performance.now() - pressedAt > momentMs) return
-    requestAnimationFrame(() => field?.focus())
-  })
+  // Who types has the keyboard, and Enter or Tab may rightly hand it on.
+  addEventListener('keydown', () => (field = null), { capture: true, passive: true })
+  addEventListener('focusout', watch)
+  addEventListener('blur', watch)
 }
