@@ -202,6 +202,7 @@ export class PageEngine {
     if (name === 'leaving') return view.departures.begin(frame.frameId)
     // A page that nobody has touched holds nothing of theirs.
     if (name === 'held') return view.departures.decide(frame.frameId, value === true && view.frames.isTouched)
+    if (name === 'matches') return view.find.place(frame.frameId, value as PageReports['matches'])
     const answer = this.#pageMessageHandlers.get(name)
     if (answer) return answer(value, { ...frame, viewId: view.id })
     if (isAsked) return view.ask(pageViewQuestions.pageAsk, message)

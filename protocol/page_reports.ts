@@ -45,7 +45,20 @@ export interface PageReports {
     readonly hasGesture: boolean
     readonly downloadName: string | null
   }
+  /** Where find in page has something to mark in the frame, whenever it changes. */
+  readonly matches: MatchPlaces
 }
+
+/** In the pixels in which the frame is drawn. */
+export interface MatchPlaces {
+  readonly others: readonly MatchPiece[]
+  readonly active: readonly MatchPiece[]
+  /** The active match has just been asked for: what lies around the frame is to bring it into sight. */
+  readonly isAskedFor: boolean
+}
+
+/** A match that is broken over lines has several. */
+export type MatchPiece = readonly [left: number, top: number, width: number, height: number]
 
 /** In the frame's own pixels, and on the screen, where all frames share one origin. */
 interface Place {

@@ -163,6 +163,10 @@ export const pageViewCommands = {
   }),
 }
 
+/** In the window's pixels, from the top left corner of the page's element. */
+const MatchMark = record('MatchMark', { left: float64, top: float64, width: float64, height: float64 })
+export type MatchMark = ValueOf<typeof MatchMark>
+
 /** From the engine to the window. */
 export const pageViewEvents = {
   receivedHttpError: method('receivedHttpError', {
@@ -176,6 +180,10 @@ export const pageViewEvents = {
       numberOfMatches: int64,
       isDoneCounting: bool,
     }),
+  }),
+  /** What find in page has to mark now, in place of all that it had before. */
+  matchesPlaced: method('matchesPlaced', {
+    takes: record('MatchesPlaced', { viewId, others: list(MatchMark), active: list(MatchMark) }),
   }),
   pageMessage: method('pageMessage', {
     takes: record('PageMessageOfView', { viewId, message: PageMessage }),

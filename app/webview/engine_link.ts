@@ -45,6 +45,7 @@ follow(pageViewEvents.receivedHttpError, (page, { request, response }) =>
   page.tellHttpError(request, response),
 )
 follow(pageViewEvents.findResultReceived, (page, result) => page.tellFindResult(result))
+follow(pageViewEvents.matchesPlaced, (page, marks) => page.markMatches(marks))
 follow(pageViewEvents.pageMessage, (page, { message }) => void page.receiveMessage(message))
 
 answer(pageViewQuestions.pageAsk, (page, message) => page.receiveMessage(message))

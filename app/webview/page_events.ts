@@ -24,6 +24,7 @@ import type {
 import { callHost } from '../shell/host_channels.ts'
 import { AcceptedCertificates } from './accepted_certificates.ts'
 import { HangWatch } from './hang_watch.ts'
+import type { MatchMarks } from './match_marks.ts'
 import { type NewWindowEvent, offerNewWindow } from './new_windows.ts'
 import { type PageElement, pageLayer } from './page_layer.ts'
 import { PageLoads } from './page_loads.ts'
@@ -52,6 +53,7 @@ export class PageEvents {
   /** Each document gets it anew. */
   contentPadding = 0
   readonly #view: VexlanWebViewController
+  readonly #element: PageElement
   readonly #callbacks: Partial<WebViewEvents>
   readonly #messageHandlers = new Map<string, Set<HandlePageMessage>>()
   #earlyTitle: { readonly url: string; readonly title: string } | undefined
@@ -63,6 +65,7 @@ export class PageEvents {
 
   constructor(view: VexlanWebViewController, element: PageElement, callbacks: Partial<WebViewEvents>) {
     this.#view = view
+    this.#element = element
     this.#callbacks = callbacks
     this.loads = this.#followLoads(element)
     this.acceptedCertificates = new AcceptedCertificates(element, () =>
@@ -85,6 +88,7 @@ export class PageEvents {
     on<Event & { reason: string }>('exit', ({ reason }) => {
       // What was under way ends with the process, and the element does not say so.
       this.loads.end()
+      this.markMatches({ others: [], active: [] })
       const didCrash = reason !== 'killed' && reason !== 'normal' && !reason.startsWith('oom')
       callbacks.onRenderProcessGone?.(view, { didCrash })
     })
@@ -170,6 +174,10 @@ export class PageEvents {
 
   tellFindResult({ activeMatchOrdinal, numberOfMatches, isDoneCounting }: FindResult): void {
     this.#callbacks.onFindResultReceived?.(this.#view, activeMatchOrdinal, numberOfMatches, isDoneCounting)
+  }
+
+  markMatches(marks: MatchMarks): void {
+    pageLayer.markMatches(this.#element, marks)
   }
 
   tellHttpError(request: WebResourceRequest, response: WebResourceResponse): void {

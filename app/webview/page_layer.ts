@@ -1,4 +1,5 @@
 import { registerLayerBelow } from '../design/overlays/layers_below.ts'
+import { drawMatchMarks, type MatchMarks } from './match_marks.ts'
 import { keepKeyboardInPressedFields } from './pressed_fields.ts'
 
 /**
@@ -45,6 +46,8 @@ const underneath = '-2147483648'
 class PageLayer {
   #home: HTMLElement | undefined
   readonly #pictures = new Map<PageElement, Promise<unknown>>()
+  /** Each lies right over its page, wherever that goes. */
+  readonly #marks = new Map<PageElement, SVGSVGElement>()
 
   open(partition: string): PageElement {
     const element = document.createElement('controlledframe') as PageElement
@@ -69,6 +72,23 @@ class PageLayer {
     style.clipPath = place.clip ?? ''
     style.opacity = place.opacity === undefined ? '' : String(place.opacity)
     style.zIndex = String(place.order ?? 0)
+    this.#followPage(element)
+  }
+
+  /** Shows where the page has what somebody looks for, until it is told otherwise. */
+  markMatches(element: PageElement, marks: MatchMarks): void {
+    this.#marks.get(element)?.remove()
+    this.#marks.delete(element)
+    if (marks.others.length + marks.active.length === 0) return
+    const picture = drawMatchMarks(marks)
+    this.#marks.set(element, picture)
+    this.#followPage(element)
+    element.after(picture)
+  }
+
+  #followPage(element: PageElement): void {
+    const picture = this.#marks.get(element)
+    if (picture) picture.style.cssText = `${element.style.cssText};pointer-events:none`
   }
 
   /** None of a hidden page, or when it takes too long. */
@@ -89,11 +109,13 @@ class PageLayer {
     const picture = this.#pictures.get(element)
     if (picture) {
       style.zIndex = underneath
+      this.#followPage(element)
       await picture
       // It has got a new place meanwhile.
       if (style.zIndex !== underneath) return
     }
     style.display = 'none'
+    this.#followPage(element)
   }
 
   /**
@@ -107,6 +129,8 @@ class PageLayer {
   }
 
   close(element: PageElement): void {
+    this.#marks.get(element)?.remove()
+    this.#marks.delete(element)
     element.remove()
   }
 

@@ -1,55 +1,59 @@
+import type { MatchPlaces } from '../../protocol/page_reports.ts'
+import { bringIntoSight } from './find_in_page/bring_into_sight.ts'
 import { findMatches } from './find_in_page/find_matches.ts'
+import { MarkWatch } from './find_in_page/mark_watch.ts'
+import { MarkedText } from './find_in_page/marked.ts'
 import { world } from './world.ts'
 
-/** Put into a frame only when somebody looks for something in its page. */
-const names = { all: 'vexlan-find', active: 'vexlan-find-active' }
-const style = new CSSStyleSheet()
-style.replaceSync(`
-  ::highlight(${names.all}) { background-color: #ffe28a; color: #000 }
-  ::highlight(${names.active}) { background-color: #ff9632; color: #000 }
-`)
-
-let matches: StaticRange[] = []
+/**
+ * Put into a frame only when somebody looks for something in its page. A page may read whatever stands in its document:
+ * nothing of the search may, so the window draws the marks.
+ */
+const watch = new MarkWatch()
+let matches: readonly MarkedText[] = []
+let active: MarkedText | undefined
 
 world.answer('findAll', (searched) => {
-  clear()
-  matches = findMatches(searched as string)
-  if (matches.length === 0) return { count: 0, first: 0 }
-  // Styles end at the border of a component.
-  for (const root of new Set(matches.map(({ startContainer }) => startContainer.getRootNode())))
-    if (root instanceof Document || root instanceof ShadowRoot) root.adoptedStyleSheets.push(style)
-  CSS.highlights.set(names.all, new Highlight(...matches))
+  matches = findMatches(searched as string).map((match) => new MarkedText(match))
+  active = undefined
+  watch.begin(matches)
   // Reading goes on from where the person is.
-  const first = matches.findIndex((match) => rectangleOf(match).bottom >= 0)
+  const first = matches.findIndex((match) => match.locate().some(({ bottom }) => bottom >= 0))
   return { count: matches.length, first: Math.max(first, 0) }
 })
 
+/** Without a match of this frame, all its marks are alike. */
 world.answer('showMatch', (index) => {
-  const match = matches[index as number]
-  CSS.highlights.delete(names.active)
-  if (!match) return
-  const highlight = new Highlight(match)
-  highlight.priority = 1
-  CSS.highlights.set(names.active, highlight)
-  const element = match.startContainer.parentElement
-  element?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  const { top, bottom } = rectangleOf(match)
-  if (top < 0 || bottom > innerHeight) scrollBy({ top: (top + bottom - innerHeight) / 2 })
+  if (active) active.isActive = false
+  active = matches[index as number]
+  if (active) {
+    active.isActive = true
+    bringIntoSight(active)
+  }
+  watch.lookNow(active)
 })
 
-world.answer('clearMatches', clear)
+/** Of a frame in this one. */
+world.answer('placeFrameMatches', (value) => {
+  const { frameId, element, places } = value as FrameMatches
+  const frame = watch.placeFrame(frameId, element, places)
+  if (!frame || !places.isAskedFor) return
+  bringIntoSight(frame)
+  watch.lookNow(frame)
+})
 
-function clear(): void {
-  for (const name of Object.values(names)) CSS.highlights.delete(name)
-  for (const root of new Set(matches.map(({ startContainer }) => startContainer.getRootNode())))
-    if (root instanceof Document || root instanceof ShadowRoot)
-      root.adoptedStyleSheets = root.adoptedStyleSheets.filter((each) => each !== style)
-  matches = []
+interface FrameMatches {
+  readonly frameId: string
+  readonly element: HTMLElement
+  readonly places: MatchPlaces
 }
 
-function rectangleOf({ startContainer, startOffset, endContainer, endOffset }: StaticRange): DOMRect {
-  const range = new Range()
-  range.setStart(startContainer, startOffset)
-  range.setEnd(endContainer, endOffset)
-  return range.getBoundingClientRect()
+world.answer('clearMatches', clear)
+// A page that is left may come back as it was.
+addEventListener('pagehide', clear)
+
+function clear(): void {
+  matches = []
+  active = undefined
+  watch.end()
 }

@@ -1,4 +1,6 @@
-import { pageViewEvents } from '../../protocol/page_views.ts'
+import type { MatchPiece, MatchPlaces } from '../../protocol/page_reports.ts'
+import { type MatchMark, pageViewEvents } from '../../protocol/page_views.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 import { readPageScript } from './page_scripts.ts'
 
@@ -9,30 +11,40 @@ interface FoundInFrame {
   readonly first: number
 }
 
-/** Find in page. The engine has none for page views, so a script of ours looks in every frame. */
+const nothing: MatchPlaces = { others: [], active: [], isAskedFor: false }
+
+/**
+ * Find in page. The engine has none for page views, so a script of ours looks in every frame. It leaves nothing there
+ * by which a page could learn what is searched for: the window draws the marks.
+ */
 export class ViewFind {
   readonly #view: LiveView
   #found: readonly FoundInFrame[] = []
   /** Of all frames together. */
   #active = 0
   #lastSearch = 0
+  #searching: Promise<void> | undefined
+  /** Where the whole page has matches, in its main frame's pixels; nothing when nobody searches. */
+  #places: MatchPlaces | undefined
 
   constructor(view: LiveView) {
     this.#view = view
+    view.onEachSession((session) => {
+      session.on('Page.frameNavigated', ({ frame }) => this.#leaveDocument(frame.id))
+    })
   }
 
-  async all(text: string): Promise<void> {
-    const search = ++this.#lastSearch
-    const found = await Promise.all(this.#view.frames.ids().map((frameId) => this.#findIn(frameId, text)))
-    if (search !== this.#lastSearch) return
-    this.#found = found.filter(({ count }) => count > 0)
-    this.#active = this.#found[0]?.first ?? 0
-    await this.#showActive()
+  all(text: string): Promise<void> {
+    this.#places ??= nothing
+    this.#searching = this.#search(text, ++this.#lastSearch)
+    return this.#searching
   }
 
   async next(forward: boolean): Promise<void> {
+    const search = this.#lastSearch
+    await this.#searching
     const count = this.#count()
-    if (count === 0) return
+    if (count === 0 || search !== this.#lastSearch) return
     const before = this.#activeFrame()
     this.#active = (this.#active + (forward ? 1 : count - 1)) % count
     const now = this.#activeFrame()
@@ -41,10 +53,65 @@ export class ViewFind {
   }
 
   async clear(): Promise<void> {
+    if (!this.#places) return
+    this.#end()
+    await this.#forgetMatches()
+  }
+
+  /** Each frame tells of its own matches and of those in the frames that it holds. */
+  place(frameId: string, places: MatchPlaces): void {
+    // The last words of a search that has ended.
+    if (!this.#places) return
+    if (frameId === this.#view.targetId) {
+      this.#places = places
+      this.drawMarks()
+    } else {
+      const told = this.#view.worlds.tellAround(frameId, 'placeFrameMatches', { frameId, places })
+      told.catch(ignoreIfGone)
+    }
+  }
+
+  /** Also when the page is drawn at another scale. */
+  drawMarks(): void {
+    if (!this.#places) return
+    const { scale } = this.#view.settings
+    const toMark = (piece: MatchPiece): MatchMark => {
+      const [left, top, width, height] = piece.map((value) => value * scale) as unknown as MatchPiece
+      return { left, top, width, height }
+    }
+    const { others, active } = this.#places
+    this.#view.tell(pageViewEvents.matchesPlaced, { others: others.map(toMark), active: active.map(toMark) })
+  }
+
+  #end(): void {
     this.#lastSearch++
-    const found = this.#found
     this.#found = []
-    await Promise.all(found.map(({ frameId }) => this.#ask(frameId, 'clearMatches', null)))
+    if (!this.#places) return
+    this.#places = nothing
+    this.drawMarks()
+    this.#places = undefined
+  }
+
+  #leaveDocument(frameId: string): void {
+    if (frameId === this.#view.targetId) this.#end()
+    else if (this.#found.some((found) => found.frameId === frameId)) this.place(frameId, nothing)
+  }
+
+  async #search(text: string, search: number): Promise<void> {
+    const frameIds = this.#view.frames.ids()
+    const found = await Promise.all(frameIds.map((frameId) => this.#findIn(frameId, text)))
+    // Some frames may have begun only after the search was over.
+    if (!this.#places) return this.#forgetMatches()
+    if (search !== this.#lastSearch) return
+    this.#found = found.filter(({ count }) => count > 0)
+    this.#active = this.#found[0]?.first ?? 0
+    const active = this.#activeFrame()?.frameId
+    const others = frameIds.filter((frameId) => frameId !== active)
+    await Promise.all([this.#showActive(), ...others.map((frameId) => this.#ask(frameId, 'showMatch', null))])
+  }
+
+  async #forgetMatches(): Promise<void> {
+    await Promise.all(this.#view.frames.ids().map((frameId) => this.#ask(frameId, 'clearMatches', null)))
   }
 
   async #findIn(frameId: string, text: string): Promise<FoundInFrame> {
@@ -54,8 +121,10 @@ export class ViewFind {
   }
 
   async #showActive(): Promise<void> {
+    const search = this.#lastSearch
     const frame = this.#activeFrame()
     if (frame) await this.#ask(frame.frameId, 'showMatch', frame.index)
+    if (search !== this.#lastSearch) return
     this.#view.tell(pageViewEvents.findResultReceived, {
       activeMatchOrdinal: this.#active,
       numberOfMatches: this.#count(),

@@ -12,6 +12,8 @@ export interface LiveFrame {
   /** The process that shows it now. */
   session: CDPSession
   document: PageFrame
+  /** The frame that holds it. */
+  parentId?: string | undefined
   /** Why the navigation under way was begun; absent when the page didn't begin it. */
   reason?: Reason | undefined
   kind?: NavigationKind | undefined
@@ -44,7 +46,9 @@ export class ViewFrames {
         this.#frames.set(frameId, frame)
         return frame
       }
-      session.on('Page.frameAttached', ({ frameId }) => void frameOf(frameId))
+      session.on('Page.frameAttached', ({ frameId, parentFrameId }) => {
+        frameOf(frameId).parentId = parentFrameId
+      })
       session.on('Page.frameRequestedNavigation', ({ frameId, reason }) => {
         frameOf(frameId).reason = reason
       })
@@ -55,6 +59,7 @@ export class ViewFrames {
         const live = frameOf(frame.id)
         live.session = session
         live.document = toPageFrame(frame, view)
+        live.parentId ??= frame.parentId
         live.reason = undefined
         live.hasGesture = false
         if (frame.id === view.targetId) this.isTouched = false

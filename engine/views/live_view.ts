@@ -40,7 +40,7 @@ export class LiveView {
   readonly frames: ViewFrames
   readonly certificates: ViewCertificates
   readonly departures = new ViewDepartures(this)
-  readonly find = new ViewFind(this)
+  readonly find: ViewFind
   readonly history: ViewHistory
   readonly loads = new ViewLoads(this)
   readonly navigations: ViewNavigations
@@ -59,6 +59,7 @@ export class LiveView {
     this.#window = options.window
     this.#addSession(this.session)
     this.frames = new ViewFrames(this)
+    this.find = new ViewFind(this)
     this.settings = new ViewSettings(this, options.identity, options.settings)
     this.certificates = new ViewCertificates(this)
     this.history = new ViewHistory(this)

@@ -67,6 +67,23 @@ export class ViewWorlds {
     return this.#call(`return ${linkName}.answer(name, value)`, { name, value }, frameId)
   }
 
+  /** Tells a script of ours in the frame around this one; `element` is added, which shows this one there. */
+  async tellAround(frameId: string, name: string, value: object): Promise<void> {
+    const parentId = this.#view.frames.get(frameId)?.parentId
+    if (parentId === undefined) return
+    const { session, contextId: executionContextId } = await this.#worldOf(parentId)
+    const { backendNodeId } = await session.send('DOM.getFrameOwner', { frameId })
+    const { object } = await session.send('DOM.resolveNode', { backendNodeId, executionContextId })
+    const objectId = object.objectId as string
+    await session.send('Runtime.callFunctionOn', {
+      objectId,
+      functionDeclaration: `function (name, value) { return ${linkName}.answer(name, { ...value, element: this }) }`,
+      arguments: [{ value: name }, { value }],
+      awaitPromise: true,
+    })
+    await session.send('Runtime.releaseObject', { objectId })
+  }
+
   /** Runs a script in the frame's document unless it already has. */
   async installOnce(name: string, source: () => string, frameId = this.#view.targetId): Promise<void> {
     const mark = `vexlanInstalled_${name}`

@@ -98,6 +98,11 @@ export class ViewSettings {
     return this.#userAgentOf(this.#current).userAgent
   }
 
+  /** Of what the page takes for a pixel, in the window's pixels. */
+  get scale(): number {
+    return pageMetrics(this.#shown, this.#size)?.scale ?? 1
+  }
+
   /** Waits for nothing: while a navigation is being decided, the page answers no command. */
   change(settings: VexlanWebViewSettings): void {
     this.#current = settings
@@ -143,6 +148,7 @@ export class ViewSettings {
     for (const effect of effects) {
       switches[effect]?.(session, this.#shown, this.#size).catch(ignoreIfGone)
     }
+    if (effects.has('metrics')) this.#view.find.drawMarks()
     if (effects.has('userAgent'))
       session.send('Emulation.setUserAgentOverride', this.#userAgentOf(this.#shown)).catch(ignoreIfGone)
   }

@@ -1,0 +1,38 @@
+import { type Box, boxAround, viewportBox } from './box.ts'
+import { drawnParentOf } from './drawn_parent.ts'
+import type { Marked } from './marked.ts'
+import { Sight } from './sight.ts'
+
+/** Scrolls all that the active match lies in, at once, and only where it isn't in sight. */
+export function bringIntoSight(marked: Marked): void {
+  const root = document.scrollingElement ?? document.documentElement
+  for (
+    let holder: Element | null = marked.element;
+    holder && holder !== root;
+    holder = drawnParentOf(holder)
+  ) {
+    if (holder.scrollHeight > holder.clientHeight || holder.scrollWidth > holder.clientWidth)
+      scroll(holder, activePlace(marked), holder.getBoundingClientRect())
+    // The rest of the page would only scroll away under it.
+    if (getComputedStyle(holder).position === 'fixed') return
+  }
+  const place = activePlace(marked)
+  scroll(root, place, viewportBox(), place && new Sight().isCovered(place, marked.element))
+}
+
+function activePlace(marked: Marked): Box | undefined {
+  const { active } = marked.marksAt(marked.locate())
+  return active.length > 0 ? boxAround(active) : undefined
+}
+
+function scroll(scroller: Element, place: Box | undefined, window: Box, isCovered = false): void {
+  if (!place) return
+  const left = distance(place.left, place.right, window.left, window.right)
+  const top = distance(place.top, place.bottom, window.top, window.bottom, isCovered)
+  if (left !== 0 || top !== 0) scroller.scrollBy({ left, top, behavior: 'instant' })
+}
+
+/** To the middle, so that what is written around it can be read too. */
+function distance(start: number, end: number, from: number, to: number, isCovered = false): number {
+  return start >= from && end <= to && !isCovered ? 0 : (start + end - from - to) / 2
+}

@@ -1,0 +1,96 @@
+import type { MatchPiece, MatchPlaces } from '../../../protocol/page_reports.ts'
+import { type Box, boxAround } from './box.ts'
+
+/** Something in the frame that has marks: a match, or the element of another frame with matches of its own. */
+export interface Marked {
+  /** What holds it. */
+  readonly element: Element
+  /** Boxes that stay the same as long as it rests. */
+  locate(): readonly Box[]
+  /** What to mark, when it has been located there. */
+  marksAt(boxes: readonly Box[]): { readonly others: readonly Box[]; readonly active: readonly Box[] }
+}
+
+export class MarkedText implements Marked {
+  readonly element: Element
+  isActive = false
+  readonly #match: StaticRange
+  readonly #text: string
+
+  constructor(match: StaticRange) {
+    const { parentElement, parentNode } = match.startContainer
+    this.element = parentElement ?? (parentNode as ShadowRoot).host
+    this.#match = match
+    this.#text = String(liveRange(match))
+  }
+
+  locate(): readonly Box[] {
+    const range = liveRange(this.#match)
+    // The page may have put other words there.
+    return range && String(range) === this.#text ? joinInLines(range.getClientRects()) : []
+  }
+
+  marksAt(boxes: readonly Box[]) {
+    return this.isActive ? { others: [], active: boxes } : { others: boxes, active: [] }
+  }
+}
+
+/** A word that is partly bold is still one word. */
+function joinInLines(pieces: Iterable<Box>): readonly Box[] {
+  const joined: Box[] = []
+  for (const piece of pieces) {
+    const last = joined.at(-1)
+    const isBeside = last && piece.left <= last.right + 1 && piece.right >= last.left - 1
+    if (isBeside && piece.top < last.bottom && piece.bottom > last.top)
+      joined[joined.length - 1] = boxAround([last, piece])
+    else joined.push(piece)
+  }
+  return joined
+}
+
+/** One for all: the engine keeps every range up to date with the document until it is collected. */
+const range = new Range()
+
+function liveRange({ startContainer, startOffset, endContainer, endOffset }: StaticRange): Range | undefined {
+  if (startOffset > (startContainer as Text).length || endOffset > (endContainer as Text).length)
+    return undefined
+  range.setStart(startContainer, startOffset)
+  range.setEnd(endContainer, endOffset)
+  return range
+}
+
+export class MarkedFrame implements Marked {
+  readonly element: HTMLElement
+  readonly #places: MatchPlaces
+
+  constructor(element: HTMLElement, places: MatchPlaces) {
+    this.element = element
+    this.#places = places
+  }
+
+  locate(): readonly Box[] {
+    return [...this.element.getClientRects()]
+  }
+
+  marksAt([frame]: readonly Box[]) {
+    if (!frame) return { others: [], active: [] }
+    const { offsetWidth, offsetHeight, clientLeft, clientTop } = this.element
+    const { paddingLeft, paddingTop } = getComputedStyle(this.element)
+    const scaleX = scaleOf(frame.right - frame.left, offsetWidth)
+    const scaleY = scaleOf(frame.bottom - frame.top, offsetHeight)
+    const left = frame.left + (clientLeft + Number.parseFloat(paddingLeft)) * scaleX
+    const top = frame.top + (clientTop + Number.parseFloat(paddingTop)) * scaleY
+    const toBox = ([x, y, width, height]: MatchPiece): Box => ({
+      left: left + x * scaleX,
+      top: top + y * scaleY,
+      right: left + (x + width) * scaleX,
+      bottom: top + (y + height) * scaleY,
+    })
+    return { others: this.#places.others.map(toBox), active: this.#places.active.map(toBox) }
+  }
+}
+
+/** The size that the page has laid out is only known in whole pixels. */
+function scaleOf(drawn: number, laidOut: number): number {
+  return Math.abs(drawn - laidOut) < 1 ? 1 : drawn / laidOut
+}
