@@ -115,7 +115,8 @@ function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: Ch
     '--disable-hang-monitor',
     // The protocol's pipe makes every page believe that no person is here, and many sites then let nobody in.
     '--disable-blink-features=AutomationControlled',
-    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,ControlledFrameWebRequestSecurityInfo',
+    // The network needs no process of its own, which every start would wait for.
+    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,ControlledFrameWebRequestSecurityInfo,NetworkServiceInProcess2',
     // The process held ready for the next page is never used: views live in partitions of their own.
     // The last two keep a frame's target the same while the protocol holds it.
     '--disable-features=NetworkTimeServiceQuerying,Translate,MediaRouter,OptimizationHints,AcceptCHFrame,SpareRendererForSitePerProcess,ProcessPerSiteUpToMainFrameThreshold,IsolateSandboxedIframes',

@@ -6,6 +6,10 @@ interface Answer {
   readonly error?: { readonly message: string }
 }
 
+interface Command {
+  readonly sessionId?: string
+}
+
 /** The library that drives the protocol counts its own questions from 1. */
 const firstOwnQuestion = 2_000_000_000
 
@@ -36,14 +40,23 @@ export class PipeTransport implements ConnectionTransport {
     // It may have gone before anybody listened for its end.
     if (this.#hasEnded) setImmediate(() => this.#end())
     else this.#out.write(`${message}\0`)
+    if (message.includes('"Runtime.enable"')) this.#keepErrorsCheap(JSON.parse(message) as Command)
   }
 
-  /** Asks for something before the library that drives the protocol is there. */
-  ask(method: string, params: object): Promise<void> {
+  /**
+   * Whoever follows what a page runs is told where each error was made, also one that is never thrown. For the first
+   * one the engine reads the whole program again, which would hold up the window's start by 50 ms.
+   */
+  #keepErrorsCheap({ sessionId }: Command): void {
+    this.ask('Runtime.setMaxCallStackSizeToCapture', { size: 0 }, sessionId).catch(() => {})
+  }
+
+  /** Asks for something without the library that drives the protocol. */
+  ask(method: string, params: object, sessionId?: string): Promise<void> {
     const id = this.#nextQuestion++
     const question = Promise.withResolvers<void>()
     this.#questions.set(id, question)
-    this.send(JSON.stringify({ id, method, params }))
+    this.send(JSON.stringify({ id, method, params, sessionId }))
     return question.promise
   }
 
