@@ -193,6 +193,24 @@ test('another place in the same page is reached without a load, and one step bac
   assert.equal(await shared.history(site.origin), `${start.replace(/[[\]]/g, '')} [/#there]`)
 })
 
+test('a step back from a page that has only just come leads to the one before it', async (t) => {
+  const site = await startTestSite(t, { '/before': 'before', '/here': 'here', '/next': 'next' })
+  await shared.load(site.url('/before'))
+  await shared.load(site.url('/here'))
+  await shared.run((url) => {
+    const { id, navigation } = testTabs.tabInFront()
+    // The window hears of the page before it can know the engine's new list.
+    const arrived = new Promise((resolve) => {
+      for (const page of document.querySelectorAll('controlledframe'))
+        page.addEventListener('loadcommit', resolve)
+    })
+    navigation.load({ url })
+    return arrived.then(() => testTabs.goBackInTab(id))
+  }, site.url('/next'))
+  await shared.until(site.url('/here'))
+  assert.match(await shared.history(site.origin), / \/before \[\/here\] \/next$/)
+})
+
 test('no page holds people by leading them forward again', async (t) => {
   const site = await startTestSite(t, {
     '/': '<a id="moves" href="/moves">m</a><a id="holds" href="/holds">h</a>',

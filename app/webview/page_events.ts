@@ -49,6 +49,8 @@ export class PageEvents {
   readonly opened = Promise.withResolvers<void>()
   title: string | undefined
   lastHistoryUpdate: VisitedHistoryUpdate | undefined
+  /** Ends when `lastHistoryUpdate` has what the page shows; none when it has. */
+  historyReading: Promise<void> | undefined
   passedEntryIds: readonly number[] = []
   /** Each document gets it anew. */
   contentPadding = 0
@@ -247,7 +249,14 @@ export class PageEvents {
     const callbacks = this.#callbacks
     const isDecided = (url: string) =>
       !!view.getSettings().useShouldOverrideUrlLoading && /^https?:/.test(url)
-    const tellHistory = () => void this.#tellHistory().catch(view.ignoreIfClosed)
+    const tellHistory = () => {
+      const reading = this.#tellHistory()
+        .catch(view.ignoreIfClosed)
+        .finally(() => {
+          if (this.historyReading === reading) this.historyReading = undefined
+        })
+      this.historyReading = reading
+    }
     return new PageLoads(element, isDecided, {
       started: (url) => callbacks.onLoadStart?.(view, url),
       committed: (url, what) => {

@@ -91,6 +91,11 @@ export class VexlanWebViewController {
     return this.#events.lastHistoryUpdate
   }
 
+  /** While the list lacks what the page shows, which has just come: ends when it has been told. */
+  get historyReading(): Promise<void> | undefined {
+    return this.#events.historyReading
+  }
+
   /** Whether the entry's page leads forward again by itself, so that nobody wants to go back to it. */
   isPassedEntry(entryId: number | undefined): boolean {
     return this.#events.passedEntryIds.some((id) => id === entryId)

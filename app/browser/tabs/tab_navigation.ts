@@ -91,6 +91,11 @@ export class TabNavigation {
     else this.#errand = { reopened: { index, url, hasCommitted: false } }
   }
 
+  /** A page that has just come is no step of the history yet: whoever goes back waits until it is one. */
+  get catchingUp(): Promise<void> | undefined {
+    return this.#isCovered ? undefined : this.#tab.page?.historyReading
+  }
+
   canGo(steps: -1 | 1): boolean {
     if (steps === -1 && this.#errand.requested) return true
     if (steps === -1 && this.#isOffRecord) return this.#tab.page?.canGoBack() ?? false
@@ -100,8 +105,15 @@ export class TabNavigation {
   go(steps: -1 | 1): void {
     // The page that is still there is one step back from the one that was asked for.
     if (steps === -1 && this.#errand.requested) this.#stay()
+    else if (this.catchingUp) void this.#goAfter(this.catchingUp, steps)
     else if (steps === -1 && this.#isOffRecord) void this.#tab.page?.goBack()
     else this.goToEntry(this.#indexAfter(steps))
+  }
+
+  async #goAfter(catchingUp: Promise<void>, steps: -1 | 1): Promise<void> {
+    await catchingUp
+    // Who has asked for something else meanwhile wants that.
+    if (!this.#errand.requested && !this.#isCovered) this.go(steps)
   }
 
   goToEntry(index: number): void {
@@ -130,6 +142,7 @@ export class TabNavigation {
   }
 
   async reload({ fromOrigin = false } = {}): Promise<void> {
+    await this.catchingUp
     const { page, state } = this.#tab
     if (pageOf(state) !== 'webView') return
     if (!page) this.#tab.openPage()

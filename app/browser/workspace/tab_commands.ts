@@ -101,6 +101,7 @@ export function canGoBackInTab(tabId: string): boolean {
 export async function goBackInTab(tabId: string): Promise<CommandResult<void>> {
   const tab = findTab(tabId)
   if (!tab) return skipped
+  await tab.navigation.catchingUp
   const { openerTabId } = tab.state
   if (tab.navigation.canGo(-1) || openerTabId === undefined) tab.navigation.go(-1)
   else if (findTab(openerTabId)) return closeTab(tabId)

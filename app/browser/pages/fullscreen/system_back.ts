@@ -71,7 +71,8 @@ onSystemBack('pageFullscreen', () => {
 
 onSystemBack('tabHistory', (cause) => {
   const tab = findTab(store.get(activeTabIdProvider) ?? '')
-  const canGoBack = tab && (tab.navigation.canGo(-1) || tab.state.openerTabId !== undefined)
+  const canGoBack =
+    tab && (tab.navigation.catchingUp || tab.navigation.canGo(-1) || tab.state.openerTabId !== undefined)
   if (cause === 'escape' || !canGoBack) return false
   void goBackInTab(tab.id)
   return true
