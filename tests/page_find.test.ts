@@ -220,12 +220,18 @@ test('marks go where their page goes, and when it scrolls without scripts too', 
       })
       return { page: styles[0], marks: styles[1] }
     })
+  const resize = (height: number) =>
+    page.run(({ view }, given) => view.place({ left: 0, top: 0, width: 900, height: given }), height)
+  await resize(200)
+  await waitForMarks(1)
+  await resize(700)
+  await waitForMarks(2)
   await page.run(({ view }) =>
     view.place({
       left: 90,
       top: 40,
-      width: innerWidth,
-      height: innerHeight,
+      width: 900,
+      height: 700,
       transform: 'scale(0.5)',
       clip: 'inset(10px round 8px)',
       opacity: 0.9,
@@ -236,7 +242,7 @@ test('marks go where their page goes, and when it scrolls without scripts too', 
   assert.deepEqual(moved.marks, moved.page)
   await page.run(({ view }) => view.place(undefined))
   assert.equal((await readStyles()).marks?.display, 'none')
-  await page.run(({ view }) => view.place({ left: 0, top: 0, width: innerWidth, height: innerHeight }))
+  await resize(700)
   await page.run(({ view }) => view.evaluateJavascript('scrollBy(0, 100)'))
   await waitForMarks(1)
   await page.run(({ view }) => view.evaluateJavascript('scrollBy(0, -100)'))

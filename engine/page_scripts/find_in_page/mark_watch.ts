@@ -46,8 +46,9 @@ export class MarkWatch {
       addEventListener(type, this.#onMove, options)
       visualViewport?.addEventListener(type, this.#onMove, options)
     }
-    // Where no timer of ours runs, the end of scrolling is all there is to go by.
-    if (isScriptless()) addEventListener('scrollend', () => this.lookNow(), options)
+    // Where no timer of ours runs, nothing else would bring the marks back.
+    if (isScriptless())
+      for (const type of ['scrollend', 'resize']) addEventListener(type, () => this.lookNow(), options)
   }
 
   end(): void {
