@@ -109,9 +109,11 @@ test('what a private page has had saved goes with the last private page, and wha
   const web = await page.web(site.url('/'))
   await web.click('#file')
   const [{ sourceFilePath = '' }] = (await page.event('onDownloadStartRequest')) as [DownloadStartRequest]
-  await web.click('#endless')
+  // A page answers nothing while it waits for another one, so the click may end only with the page.
+  const clicked = web.click('#endless')
   await isBegun.promise
   await page.run(({ view }) => view.close())
+  await clicked
   await isGivenUp.promise
   assert.equal(readFileSync(sourceFilePath, 'utf8'), 'between us')
   await other.run(({ view }) => view.close())
