@@ -11,7 +11,7 @@ import { findChromium } from '../host/chromium.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import type { TestPrompts } from './page_prompts_window.tsx'
 import type { TestTabs } from './tabs_window.ts'
-import { element, newProfile, patienceMs } from './test_browser.ts'
+import { drawn, element, newProfile, patienceMs } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { startUntrustedSite } from './untrusted_site.ts'
 
@@ -90,6 +90,7 @@ class PromptsWindow {
   /** Presses a button once it can be pressed. */
   async press(key: string): Promise<void> {
     const button = await this.window.waitForSelector(`[data-testid="${key}"]:not([aria-disabled], [inert] *)`)
+    await drawn(this.window)
     await button?.click()
   }
 }

@@ -45,6 +45,17 @@ export async function openTestBrowser(test: TestContext, options: TestOptions = 
   return browser
 }
 
+/**
+ * Resolves when everything in the window has been drawn. Until then a click goes to what a person still sees in its
+ * place, such as the live page below a question.
+ */
+export async function drawn(window: Page): Promise<void> {
+  const session = await window.createCDPSession()
+  // The engine draws anew for every picture.
+  await session.send('Page.captureScreenshot', { format: 'jpeg', quality: 0, optimizeForSpeed: true })
+  await session.detach()
+}
+
 /** Elements carry their key as `data-testid`. */
 export function element(page: Page, key: string): Promise<ElementHandle<Element> | null> {
   return page.waitForSelector(`[data-testid="${key}"]`)
