@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
@@ -215,6 +216,33 @@ test('a page behind others stands still, then its tab sleeps and comes back wher
 
   await shared.showTab(read)
   const page = await shared.page(site.url('/read'))
+  await eventually(() => whatIsThere(page), [1500, ''])
+})
+
+test('a page that was busy when it was left sleeps too and comes back where it was', async (t) => {
+  const held = Promise.withResolvers<ServerResponse>()
+  const site = await startTestSite(t, {
+    '/busy': form,
+    '/hold': (_, response) => held.resolve(response),
+    '/front': 'front',
+  })
+  const busy = await shared.openTab(site.url('/busy'))
+  const isFree = (await shared.page(site.url('/busy'))).evaluate(() => {
+    scrollTo(0, 1500)
+    const request = new XMLHttpRequest()
+    request.open('GET', '/hold', false)
+    request.send()
+  })
+  const answer = await held.promise
+  // Pages of one site would wait for each other.
+  await shared.openTab(site.url('/front').replace('127.0.0.1', 'localhost'))
+  await shared.untilPhases({ [busy]: 'frozen' })
+  answer.end()
+  await isFree
+  await shared.pass(60)
+  await shared.untilPhases({ [busy]: 'sleeping' })
+  await shared.showTab(busy)
+  const page = await shared.page(site.url('/busy'))
   await eventually(() => whatIsThere(page), [1500, ''])
 })
 

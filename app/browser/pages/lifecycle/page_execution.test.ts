@@ -95,6 +95,15 @@ test('what could not be brought back, and the tab in front of its window, are fr
   assert.equal(await active.after(0), 'sleeping')
 })
 
+test('a page that was too busy to say where it stands when it was frozen sleeps all the same', async () => {
+  const page = new TestPage()
+  page.canComeBack = false
+  page.change({ isShown: false })
+  assert.equal(await page.after(30), 'frozen')
+  page.canComeBack = true
+  assert.equal(await page.after(870), 'sleeping')
+})
+
 test('a page that is wanted again while it is being frozen runs', async () => {
   const page = new TestPage()
   page.change({ isShown: false, layout: 'phone' })

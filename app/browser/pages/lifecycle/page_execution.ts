@@ -120,13 +120,15 @@ export class PageExecution {
       return false
     }
     if (!this.#isStopped && !(await this.#stop(since, reasonFor(freezeMs)))) return false
-    if (!this.#situation?.maySleep || !this.#canComeBack || hasPendingFormEdits(this.#view)) return false
+    if (!this.#situation?.maySleep || hasPendingFormEdits(this.#view)) return false
     if (!pressure && this.#isEarly(since + sleepMs)) return false
     if (!pressure && partners.length > 0) {
       this.#reviewAt(this.#clock.nowMs() + checkIntervalMs)
       return false
     }
-    if (this.#isNeededSince(since)) return false
+    // It may have been too busy to answer when it was stopped.
+    if (!this.#canComeBack) this.#canComeBack = await this.#state.store()
+    if (!this.#canComeBack || this.#isNeededSince(since)) return false
     this.#record('evicted', reasonFor(sleepMs))
     this.#tab.putToSleep()
     return true
