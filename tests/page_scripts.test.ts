@@ -229,7 +229,9 @@ test('where a page may run no scripts, ours do all the same: keys for the window
       path,
     )
     await web.keyboard.press('Escape')
-    assert.equal((await page.until('key')).length, 1)
+    const heard = await page.until('key')
+    // These come when the page has been drawn, whatever else happens.
+    assert.equal(heard.filter(([name]) => name !== 'edgeColors').length, 1)
   }
 })
 
