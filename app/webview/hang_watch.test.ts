@@ -33,3 +33,30 @@ test('a page is told to hang after three missed checks, and to respond again; hi
   pass(10)
   assert.deepEqual(told, [false, true])
 })
+
+test('who wants to leave a page that hangs is told after two seconds, and once', async (t) => {
+  t.mock.timers.enable({ apis: ['setInterval', 'setTimeout'] })
+  const told: boolean[] = []
+  let answer = Promise.withResolvers<void>()
+  const watch = new HangWatch({
+    ping: () => answer.promise,
+    isExcused: () => false,
+    tell: (isResponding) => told.push(isResponding),
+  })
+  watch.follow(true)
+  const leaving = watch.hurry()
+  answer.resolve()
+  await leaving
+  t.mock.timers.tick(2000)
+  assert.deepEqual(told, [])
+
+  answer = Promise.withResolvers()
+  const leavingAgain = watch.hurry()
+  t.mock.timers.tick(2000)
+  await leavingAgain
+  t.mock.timers.tick(30_000)
+  assert.deepEqual(told, [false])
+  answer.resolve()
+  await new Promise(setImmediate)
+  assert.deepEqual(told, [false, true])
+})

@@ -1,6 +1,8 @@
 const checkIntervalMs = 5000
 /** How many checks in a row a page may miss. Counted, not measured: a computer that has slept is no hung page. */
 const missesAllowed = 2
+/** For a page that somebody wants to leave. */
+const patienceMs = 2000
 
 interface WatchedPage {
   /** Resolves as soon as the page's own thread gets to it. */
@@ -14,8 +16,10 @@ interface WatchedPage {
 export class HangWatch {
   readonly #page: WatchedPage
   #timer: ReturnType<typeof setInterval> | undefined
-  #isWaiting = false
+  /** Under way until the page answers. */
+  #check: Promise<void> | undefined
   #misses = 0
+  #isHanging = false
 
   constructor(page: WatchedPage) {
     this.#page = page
@@ -24,24 +28,42 @@ export class HangWatch {
   /** Nobody minds a hidden page that hangs. */
   follow(isShown: boolean): void {
     clearInterval(this.#timer)
-    this.#timer = isShown ? setInterval(() => this.#check(), checkIntervalMs) : undefined
+    this.#timer = isShown ? setInterval(() => this.#look(), checkIntervalMs) : undefined
     if (!isShown) this.#misses = 0
   }
 
-  #check(): void {
-    if (this.#page.isExcused()) {
-      this.#misses = 0
-      return
-    }
-    if (!this.#isWaiting) return void this.#ping()
-    if (this.#misses++ === missesAllowed) this.#page.tell(false)
+  /**
+   * To be called before a page is left or loaded anew: one that hangs can't even say whether it may, and the person
+   * should not wait long to learn why nothing happens. Resolves when the page has answered or is taken to hang.
+   */
+  async hurry(): Promise<void> {
+    if (this.#page.isExcused()) return
+    const late = Symbol()
+    const inTime = new Promise((resolve) => setTimeout(resolve, patienceMs, late))
+    if ((await Promise.race([this.#ask(), inTime])) === late) this.#tellHanging()
   }
 
-  async #ping(): Promise<void> {
-    this.#isWaiting = true
-    await this.#page.ping().catch(() => {})
-    this.#isWaiting = false
-    if (this.#misses > missesAllowed) this.#page.tell(true)
-    this.#misses = 0
+  #look(): void {
+    if (this.#page.isExcused()) this.#misses = 0
+    else if (!this.#check) void this.#ask()
+    else if (this.#misses++ === missesAllowed) this.#tellHanging()
+  }
+
+  #ask(): Promise<void> {
+    this.#check ??= this.#page
+      .ping()
+      .catch(() => {})
+      .then(() => {
+        this.#check = undefined
+        this.#misses = 0
+        if (this.#isHanging) this.#page.tell(true)
+        this.#isHanging = false
+      })
+    return this.#check
+  }
+
+  #tellHanging(): void {
+    if (!this.#isHanging) this.#page.tell(false)
+    this.#isHanging = true
   }
 }

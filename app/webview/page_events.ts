@@ -63,6 +63,8 @@ export class PageEvents {
   mayCapture = false
   #isFullscreen = false
   #openDialogs = 0
+  /** Its process has gone, and nothing has come in its place yet. */
+  #isLost = false
   #lastNavigation = 0
 
   constructor(view: VexlanWebViewController, element: PageElement, callbacks: Partial<WebViewEvents>) {
@@ -90,13 +92,15 @@ export class PageEvents {
     on<Event & { reason: string }>('exit', ({ reason }) => {
       // What was under way ends with the process, and the element does not say so.
       this.loads.end()
+      this.#isLost = true
       this.markMatches({ others: [], active: [] })
       const didCrash = reason !== 'killed' && reason !== 'normal' && !reason.startsWith('oom')
       callbacks.onRenderProcessGone?.(view, { didCrash })
     })
     this.hangWatch = new HangWatch({
       ping: () => view.evaluateJavascript('0'),
-      isExcused: () => this.#openDialogs > 0 || this.loads.isNavigating || this.loads.url === undefined,
+      isExcused: () =>
+        this.#isLost || this.#openDialogs > 0 || this.loads.isNavigating || this.loads.url === undefined,
       tell: (isResponding) => {
         const callback = isResponding ? 'onRenderProcessResponsive' : 'onRenderProcessUnresponsive'
         callbacks[callback]?.(view, this.loads.url)
@@ -260,6 +264,7 @@ export class PageEvents {
     return new PageLoads(element, isDecided, {
       started: (url) => callbacks.onLoadStart?.(view, url),
       committed: (url, what) => {
+        this.#isLost = false
         if (what !== 'stepWithinPage') {
           this.title = undefined
           this.mayCapture = false

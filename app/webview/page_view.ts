@@ -172,11 +172,13 @@ export class VexlanWebViewController {
   /** Resolves when the load has been handed to the engine, not when the page is there. */
   async loadUrl(request: URLRequest): Promise<void> {
     await this.protection.ready
+    void this.#events.hangWatch.hurry()
     await this.#call(pageViewCommands.load, { request }, undefined)
   }
 
   // Not the protocol's Page.reload: sent to a page view, it reloads our whole window.
   async reload(): Promise<void> {
+    await this.#events.hangWatch.hurry()
     this.#element.reload()
   }
 
@@ -203,6 +205,7 @@ export class VexlanWebViewController {
 
   /** `entryId` is one of `lastHistoryUpdate`. Unlike steps, it means the same entry whatever has happened since. */
   async goToHistoryEntry(entryId: number): Promise<void> {
+    void this.#events.hangWatch.hurry()
     await this.#call(pageViewCommands.goToHistoryEntry, { entryId }, undefined)
   }
 
