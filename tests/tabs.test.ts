@@ -163,6 +163,26 @@ test('a page that was stopped before it was there comes when it is loaded anew',
   await shared.until(site.url('/'))
 })
 
+test('a reload asks again for a first page that is slow to come', async (t) => {
+  const isAsked = Promise.withResolvers<void>()
+  let answers = false
+  const site = await startTestSite(t, {
+    '/slow': (_, response) => {
+      isAsked.resolve()
+      if (answers) response.end('there')
+    },
+  })
+  await shared.run((url) => {
+    const tab = testTabs.tabInFront()
+    tab.putToSleep()
+    tab.navigation.load({ url })
+  }, site.url('/slow'))
+  await isAsked.promise
+  answers = true
+  await shared.run(() => testTabs.tabInFront().navigation.reload())
+  await shared.until(site.url('/slow'))
+})
+
 test('another place in the same page is reached without a load, and one step back gives up a request', async (t) => {
   const site = await startTestSite(t, {
     '/': `<title>Here</title><button onclick="location = window.URL.createObjectURL(new Blob(['made up']))">b</button>`,

@@ -147,6 +147,7 @@ export class TabNavigation {
     if (pageOf(state) !== 'webView') return
     if (!page) this.#tab.openPage()
     // Its first document has never come: the engine would reload nothing.
+    else if (!this.#shown && this.#errand.requested) this.load(this.#errand.requested)
     else if (!this.#shown && state.history.currentIndex !== undefined) this.openCurrentEntry()
     else await (fromOrigin ? page.reloadFromOrigin() : page.reload())
   }
