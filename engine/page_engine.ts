@@ -201,7 +201,10 @@ export class PageEngine {
     }
     if (name === 'leaving') return view.departures.begin(frame.frameId)
     // A page that nobody has touched holds nothing of theirs.
-    if (name === 'held') return view.departures.decide(frame.frameId, value === true && view.frames.isTouched)
+    if (name === 'held') {
+      const wish = view.frames.isTouched ? (value as PageReports['held']) : 'free'
+      return view.departures.decide(frame.frameId, wish)
+    }
     if (name === 'matches') return view.find.place(frame.frameId, value as PageReports['matches'])
     const answer = this.#pageMessageHandlers.get(name)
     if (answer) return answer(value, { ...frame, viewId: view.id })

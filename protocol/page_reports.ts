@@ -23,8 +23,11 @@ export interface PageReports {
   readonly stateChanged: null
   /** The frame is about to be left and its page is being asked; `held` follows. */
   readonly leaving: null
-  /** Whether the page wants the person to agree before the frame is left. */
-  readonly held: boolean
+  /**
+   * Whether the page wants the person to agree before the frame is left. One that is `asking` them by itself says
+   * `free` or `refused` afterwards.
+   */
+  readonly held: 'free' | 'held' | 'asking' | 'refused'
   /** A link to another program. The engine would show an error page, so the navigation has been cancelled. */
   readonly externalLink: { readonly url: string; readonly userInitiated: boolean }
   /** A menu is wanted on a link; the engine's own stays away. */
@@ -48,6 +51,9 @@ export interface PageReports {
   /** Where find in page has something to mark in the frame, whenever it changes. */
   readonly matches: MatchPlaces
 }
+
+/** What the window enters into the dialog by which our script asks whether the page may be left. */
+export type LeavingAnswer = 'leave' | 'stay'
 
 /** In the pixels in which the frame is drawn. */
 export interface MatchPlaces {

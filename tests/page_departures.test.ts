@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { openPageWindow } from './test_pages.ts'
+import { openPageWindow, type TestPage } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
 
 const window = await openPageWindow()
@@ -28,6 +28,92 @@ test('a page with something unsaved is left only when the person agrees, whichev
   })
   await web.click('a')
   await page.event('onTitleChanged', 'Next')
+})
+
+/** Gives every page by itself but one, so no request tells of them. */
+const worker = `
+  const form = \`<title>Form</title><input><a id="link" href="/linked"></a><a id="passed" href="/passed"></a>
+    <form method="post" action="/sent"><button>Send</button></form>
+    <script>onbeforeunload = () => document.querySelector('input').value ? 'unsaved' : undefined</script>\`
+  addEventListener('install', () => skipWaiting())
+  addEventListener('activate', (event) => event.waitUntil(clients.claim()))
+  addEventListener('fetch', (event) => {
+    const { mode, method, url } = event.request
+    const { pathname } = new URL(url)
+    if (mode !== 'navigate' || pathname === '/passed') return
+    const page = pathname === '/form' ? form : '<title>' + method + ' ' + pathname + '</title>'
+    event.respondWith(new Response(page, { headers: { 'content-type': 'text/html' } }))
+  })`
+const press = (page: TestPage, selector: string) =>
+  page.run(
+    ({ view }, pressed) => void view.evaluateJavascript(`document.querySelector('${pressed}').click()`),
+    selector,
+  )
+const departures: Record<string, { leave(page: TestPage, origin: string): unknown; leadsTo: string }> = {
+  'a link': { leave: (page) => press(page, '#link'), leadsTo: 'GET /linked' },
+  'a link whose page the server gives': { leave: (page) => press(page, '#passed'), leadsTo: 'Server' },
+  'a form': { leave: (page) => press(page, 'button'), leadsTo: 'POST /sent' },
+  'a typed address': {
+    leave: (page, origin) => page.run(({ view }, url) => void view.loadUrl({ url }), `${origin}/typed`),
+    leadsTo: 'GET /typed',
+  },
+  'a typed address whose page the server gives': {
+    leave: (page, origin) => page.run(({ view }, url) => void view.loadUrl({ url }), `${origin}/passed`),
+    leadsTo: 'Server',
+  },
+  'a reload': { leave: (page) => page.run(({ view }) => void view.reload()), leadsTo: 'Form' },
+  'a step back': { leave: (page) => page.run(({ view }) => void view.goBack()), leadsTo: 'GET /before' },
+}
+
+test('a page with something unsaved is also kept when a service worker has the next one', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<script>navigator.serviceWorker.oncontrollerchange = () => { document.title = 'Ready' }
+      navigator.serviceWorker.register('/worker.js')</script>`,
+    '/passed': '<title>Server</title>',
+    '/worker.js': (_, response) => {
+      response.writeHead(200, { 'content-type': 'text/javascript' })
+      response.end(worker)
+    },
+  })
+  const page = await window.open()
+  await page.load(site.url('/'))
+  await page.event('onTitleChanged', 'Ready')
+  for (const [name, { leave, leadsTo }] of Object.entries(departures)) {
+    await t.test(name, async () => {
+      await page.load(site.url('/before'))
+      await page.load(site.url('/form'))
+      const web = await page.web(site.url('/form'))
+      await page.run(({ view }) => view.focus())
+      await web.click('input')
+      await web.keyboard.type('text')
+      const readForm = () =>
+        page.run(({ view }) =>
+          view.evaluateJavascript(`document.title + ': ' + document.querySelector('input')?.value`),
+        )
+      assert.equal(await readForm(), 'Form: text')
+
+      await page.forgetEvents()
+      await page.run(({ answers }) => {
+        answers.onJsBeforeUnload = (view) => {
+          view.stopLoading()
+          return { action: 'CANCEL' }
+        }
+      })
+      await leave(page, site.origin)
+      assert.deepEqual(await page.event('onJsBeforeUnload'), [{ url: site.url('/form') }])
+      assert.equal(await readForm(), 'Form: text')
+
+      await page.run(({ answers }) => {
+        answers.onJsBeforeUnload = () => ({ action: 'CONFIRM' })
+      })
+      await leave(page, site.origin)
+      await page.event('onTitleChanged', leadsTo)
+      const count = await page.run(
+        ({ recorded }) => recorded.filter(([event]) => event === 'onJsBeforeUnload').length,
+      )
+      assert.equal(count, 1)
+    })
+  }
 })
 
 test('when a page loses its process, all of its site say so and reload, and other sites never notice', async (t) => {

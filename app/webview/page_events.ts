@@ -28,7 +28,13 @@ import type { MatchMarks } from './match_marks.ts'
 import { type NewWindowEvent, offerNewWindow } from './new_windows.ts'
 import { type PageElement, pageLayer } from './page_layer.ts'
 import { PageLoads } from './page_loads.ts'
-import { answerDialog, answerPermission, type DialogEvent, type PermissionEvent } from './page_prompts.ts'
+import {
+  answerDialog,
+  answerPermission,
+  type DialogEvent,
+  leavingQuestion,
+  type PermissionEvent,
+} from './page_prompts.ts'
 import type { VexlanWebViewController } from './page_view.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
@@ -63,6 +69,8 @@ export class PageEvents {
   mayCapture = false
   #isFullscreen = false
   #openDialogs = 0
+  /** It may give the next page, and then no request tells of it. */
+  hasServiceWorker = false
   /** Its process has gone, and nothing has come in its place yet. */
   #isLost = false
   #lastNavigation = 0
@@ -93,9 +101,14 @@ export class PageEvents {
       // What was under way ends with the process, and the element does not say so.
       this.loads.end()
       this.#isLost = true
+      this.hasServiceWorker = false
       this.markMatches({ others: [], active: [] })
       const didCrash = reason !== 'killed' && reason !== 'normal' && !reason.startsWith('oom')
       callbacks.onRenderProcessGone?.(view, { didCrash })
+    })
+    this.onPageMessage('leavingQuestion', () => {
+      this.hasServiceWorker = true
+      return leavingQuestion
     })
     this.hangWatch = new HangWatch({
       ping: () => view.evaluateJavascript('0'),
@@ -268,6 +281,7 @@ export class PageEvents {
         if (what !== 'stepWithinPage') {
           this.title = undefined
           this.mayCapture = false
+          this.hasServiceWorker = false
         }
         if (this.#earlyTitle?.url === url) this.#tellTitle(url, this.#earlyTitle.title)
         if (what !== 'stepWithinPage' && this.contentPadding > 0) pageLayer.pad(element, this.contentPadding)

@@ -1,3 +1,4 @@
+import type { LeavingAnswer } from '../../protocol/page_reports.ts'
 import { pageViewCommands } from '../../protocol/page_views.ts'
 import type { PermissionResourceType, VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
 import { callHost } from '../shell/host_channels.ts'
@@ -21,6 +22,9 @@ export interface PermissionEvent extends Event {
   readonly request: { allow(): void; deny(): void }
 }
 
+/** A dialog with this text is our own script's, which asks whether the page may be left. No page can guess it. */
+export const leavingQuestion: string = crypto.randomUUID()
+
 /** The page stands still until it is answered. What nobody can see is dismissed at once. */
 export async function answerDialog(
   view: VexlanWebViewController,
@@ -28,6 +32,12 @@ export async function answerDialog(
   event: DialogEvent,
 ): Promise<void> {
   event.preventDefault()
+  if (event.messageText === leavingQuestion) {
+    const answer = await events.onJsBeforeUnload?.(view, { url: view.getUrl() ?? '' })
+    const text: LeavingAnswer = answer?.action === 'CONFIRM' ? 'leave' : 'stay'
+    event.dialog.ok(text)
+    return
+  }
   const entered = view.isShown ? await askPerson(view, events, event) : undefined
   if (entered === undefined) event.dialog.cancel()
   else event.dialog.ok(entered)

@@ -173,13 +173,13 @@ export class VexlanWebViewController {
   async loadUrl(request: URLRequest): Promise<void> {
     await this.protection.ready
     void this.#events.hangWatch.hurry()
-    await this.#call(pageViewCommands.load, { request }, undefined)
+    if (await this.#mayLeave()) await this.#call(pageViewCommands.load, { request }, undefined)
   }
 
   // Not the protocol's Page.reload: sent to a page view, it reloads our whole window.
   async reload(): Promise<void> {
     await this.#events.hangWatch.hurry()
-    this.#element.reload()
+    if (await this.#mayLeave()) this.#element.reload()
   }
 
   /** Asks every server anew, whatever the cache holds. */
@@ -199,14 +199,19 @@ export class VexlanWebViewController {
     this.#element.stop()
   }
 
-  goBack(): Promise<boolean> {
-    return this.#element.back()
+  async goBack(): Promise<boolean> {
+    return (await this.#mayLeave()) && this.#element.back()
   }
 
   /** `entryId` is one of `lastHistoryUpdate`. Unlike steps, it means the same entry whatever has happened since. */
   async goToHistoryEntry(entryId: number): Promise<void> {
     void this.#events.hangWatch.hurry()
-    await this.#call(pageViewCommands.goToHistoryEntry, { entryId }, undefined)
+    if (await this.#mayLeave()) await this.#call(pageViewCommands.goToHistoryEntry, { entryId }, undefined)
+  }
+
+  /** Of any other page, the engine asks when it is about to leave. */
+  async #mayLeave(): Promise<boolean> {
+    return !this.#events.hasServiceWorker || this.#call(pageViewCommands.askToLeave, {}, false)
   }
 
   canGoBack(): boolean {

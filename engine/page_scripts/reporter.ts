@@ -1,5 +1,10 @@
 import { listenToPerson } from './listen.ts'
-import { reportLeaving, stopExternalLinks } from './reporter/departures.ts'
+import {
+  lookForServiceWorker,
+  noteDestination,
+  reportLeaving,
+  stopExternalLinks,
+} from './reporter/departures.ts'
 import { followHead, reportFullscreen, reportNavigation } from './reporter/document_state.ts'
 import { reportFormText } from './reporter/form_text.ts'
 import { noteGesture } from './reporter/gesture.ts'
@@ -34,10 +39,12 @@ listenToPerson({
   beforeunload: reportLeaving,
 })
 listenToPerson({ click: noteGesture, keydown: noteGesture, pointerup: noteGesture, touchend: noteGesture })
+listenToPerson({ click: lookForServiceWorker, keydown: lookForServiceWorker })
 listenToPerson({ keydown: reportKey }, { capture: true })
 listenToPerson({ contextmenu: reportLinkMenu }, {})
 navigation.addEventListener('navigate', stopExternalLinks)
 navigation.addEventListener('navigate', reportNavigation)
+navigation.addEventListener('navigate', noteDestination)
 document.addEventListener('fullscreenchange', reportFullscreen)
 followHead()
 

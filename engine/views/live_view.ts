@@ -39,7 +39,7 @@ export class LiveView {
   readonly session: CDPSession
   readonly frames: ViewFrames
   readonly certificates: ViewCertificates
-  readonly departures = new ViewDepartures(this)
+  readonly departures: ViewDepartures
   readonly find: ViewFind
   readonly history: ViewHistory
   readonly loads = new ViewLoads(this)
@@ -59,6 +59,7 @@ export class LiveView {
     this.#window = options.window
     this.#addSession(this.session)
     this.frames = new ViewFrames(this)
+    this.departures = new ViewDepartures(this)
     this.find = new ViewFind(this)
     this.settings = new ViewSettings(this, options.identity, options.settings)
     this.certificates = new ViewCertificates(this)
