@@ -121,6 +121,8 @@ test('a harmful site is not asked for anything, the person learns why and can go
   await page.event('onTitleChanged', 'Quiet')
 
   await page.run(({ view }) => view.setSettings({ ...view.getSettings(), safeBrowsingEnabled: false }))
+  // The page that said why has ended loading under the same address.
+  await page.forgetEvents()
   await page.load('http://harmful.test/page')
   assert.ok(asked.includes('http://harmful.test/page'))
 })
