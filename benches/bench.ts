@@ -33,7 +33,7 @@ export async function inBrowser(
   await browser.window.waitForSelector('[data-startup="ready"]')
   const figures = await measure(browser)
   await browser.close()
-  for (const left of [folder, profile]) rmSync(left, { recursive: true })
+  for (const left of [folder, profile]) removeFolder(left)
   return figures
 }
 
@@ -57,4 +57,9 @@ export async function memoryKept({ window }: Browser, work: string): Promise<num
     await window.evaluate(work)
     return (await used()) - before
   })
+}
+
+/** Chromium may still write a last word into it. */
+export function removeFolder(folder: string): void {
+  rmSync(folder, { recursive: true, maxRetries: 20 })
 }

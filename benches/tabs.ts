@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -13,7 +13,7 @@ import { intent } from '../protocol/host_channels.ts'
 import { Handle } from '../protocol/wire/wire.ts'
 import { focusTab, tabHandle, windowHandle } from '../protocol/workspace/operations.ts'
 import * as calls from '../protocol/workspace/record_operations.ts'
-import { type Bench, inBrowser, repeat } from './bench.ts'
+import { type Bench, inBrowser, removeFolder, repeat } from './bench.ts'
 import { memoryOf } from './process_memory.ts'
 import { connectWhenOpen, freePort, project, startTime } from './start.ts'
 
@@ -44,7 +44,7 @@ async function startsWithStoredTabs(): Promise<number[]> {
   await storeTabs(profile, 500, site.url('stored'))
   const times = await repeat(5, () => startTime(profile))
   site.close()
-  rmSync(profile, { recursive: true })
+  removeFolder(profile)
   return times
 }
 
@@ -118,7 +118,7 @@ async function memoryOfTabs(): Promise<number> {
   running.kill()
   await ended
   site.close()
-  rmSync(profile, { recursive: true })
+  removeFolder(profile)
   return bytes
 }
 
