@@ -171,6 +171,7 @@ test('a page reads the clipboard only when the person allows it', async (t) => {
   const page = await browser.open(site.url('/'))
   await browser.untilShown(site.url('/'))
   await browser.window.evaluate(() => testTabs.tabInFront().page?.focus())
+  await page.waitForFunction(() => document.hasFocus())
   await page.evaluate(() => navigator.clipboard.writeText('copied'))
   for (const [answer, title] of [
     ['deny', 'refused'],

@@ -229,9 +229,11 @@ test('where a page may run no scripts, ours do all the same: keys for the window
       path,
     )
     await web.keyboard.press('Escape')
-    const heard = await page.until('key')
-    // These come when the page has been drawn, whatever else happens.
-    assert.equal(heard.filter(([name]) => name !== 'edgeColors').length, 1)
+    const heard = (await page.until('key')).map(([name]) => name)
+    assert.deepEqual(
+      heard.filter((name) => /key/i.test(name)),
+      ['key'],
+    )
   }
 })
 
