@@ -52,6 +52,13 @@ export interface PageReports {
   readonly matches: MatchPlaces
 }
 
+/** Where the browser is about to bring a page; no address is the page itself, loaded anew. */
+export interface Destination {
+  readonly url?: string | undefined
+  /** Of the history, and not a load. */
+  readonly isStep: boolean
+}
+
 /** What the window enters into the dialog by which our script asks whether the page may be left. */
 export type LeavingAnswer = 'leave' | 'stay'
 

@@ -127,7 +127,10 @@ export const pageViewCommands = {
   terminate: method('terminate', { takes: ofView }),
   load: method('load', { takes: record('Load', { viewId, request: URLRequest }) }),
   /** Whether the view may leave its page, for a navigation that follows. */
-  askToLeave: method('askToLeave', { takes: ofView, gives: bool }),
+  askToLeave: method('askToLeave', {
+    takes: record('Departure', { viewId, url: optional(text), isStep: bool }),
+    gives: bool,
+  }),
   getCertificate: method('getCertificate', { takes: ofView, gives: optional(SslCertificate) }),
   setSettings: method('setSettings', {
     takes: record('Settings', { viewId, settings: VexlanWebViewSettings }),

@@ -116,6 +116,37 @@ test('a page with something unsaved is also kept when a service worker has the n
   }
 })
 
+test('another place in a page with a service worker is reached without a question', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<script>navigator.serviceWorker.oncontrollerchange = () => { document.title = 'Ready' }
+      navigator.serviceWorker.register('/worker.js')</script>`,
+    '/worker.js': (_, response) => {
+      response.writeHead(200, { 'content-type': 'text/javascript' })
+      response.end(worker)
+    },
+  })
+  const page = await window.open()
+  await page.load(site.url('/'))
+  await page.event('onTitleChanged', 'Ready')
+  await page.load(site.url('/form'))
+  const web = await page.web(site.url('/form'))
+  await page.run(({ view }) => view.focus())
+  await web.click('input')
+  await web.keyboard.type('text')
+  await web.evaluate(() => history.pushState(null, '', '/step'))
+  await page.event('onUpdateVisitedHistory', site.url('/step'))
+  await page.forgetEvents()
+  await page.run(({ view }) => void view.goBack())
+  await page.event('onUpdateVisitedHistory', site.url('/form'))
+  await page.run(({ view }, url) => void view.loadUrl({ url }), site.url('/form#part'))
+  await page.event('onUpdateVisitedHistory', site.url('/form#part'))
+  const questions = await page.run(({ recorded }) =>
+    recorded.filter(([event]) => event === 'onJsBeforeUnload'),
+  )
+  assert.deepEqual(questions, [])
+  assert.equal(await web.evaluate(() => document.querySelector('input')?.value), 'text')
+})
+
 test('when a page loses its process, all of its site say so and reload, and other sites never notice', async (t) => {
   const site = await startTestSite(t, { '/a': '<title>A</title>', '/b': '<title>B</title>' })
   const otherSite = await startTestSite(t, { '/': '<title>Other</title>' })

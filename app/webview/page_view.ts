@@ -1,3 +1,4 @@
+import type { Destination } from '../../protocol/page_reports.ts'
 import { type CallAsyncJavaScriptResult, pageViewCommands } from '../../protocol/page_views.ts'
 import {
   type EdgeInsets,
@@ -173,13 +174,14 @@ export class VexlanWebViewController {
   async loadUrl(request: URLRequest): Promise<void> {
     await this.protection.ready
     void this.#events.hangWatch.hurry()
-    if (await this.#mayLeave()) await this.#call(pageViewCommands.load, { request }, undefined)
+    if (await this.#mayLeave({ url: request.url, isStep: false }))
+      await this.#call(pageViewCommands.load, { request }, undefined)
   }
 
   // Not the protocol's Page.reload: sent to a page view, it reloads our whole window.
   async reload(): Promise<void> {
     await this.#events.hangWatch.hurry()
-    if (await this.#mayLeave()) this.#element.reload()
+    if (await this.#mayLeave({ isStep: false })) this.#element.reload()
   }
 
   /** Asks every server anew, whatever the cache holds. */
@@ -200,18 +202,22 @@ export class VexlanWebViewController {
   }
 
   async goBack(): Promise<boolean> {
-    return (await this.#mayLeave()) && this.#element.back()
+    const { currentIndex = 0, list } = this.lastHistoryUpdate?.history ?? {}
+    const url = list?.[currentIndex - 1]?.url
+    return (await this.#mayLeave({ url, isStep: true })) && this.#element.back()
   }
 
   /** `entryId` is one of `lastHistoryUpdate`. Unlike steps, it means the same entry whatever has happened since. */
   async goToHistoryEntry(entryId: number): Promise<void> {
     void this.#events.hangWatch.hurry()
-    if (await this.#mayLeave()) await this.#call(pageViewCommands.goToHistoryEntry, { entryId }, undefined)
+    const url = this.lastHistoryUpdate?.history.list?.find((entry) => entry.entryId === entryId)?.url
+    if (await this.#mayLeave({ url, isStep: true }))
+      await this.#call(pageViewCommands.goToHistoryEntry, { entryId }, undefined)
   }
 
   /** Of any other page, the engine asks when it is about to leave. */
-  async #mayLeave(): Promise<boolean> {
-    return !this.#events.hasServiceWorker || this.#call(pageViewCommands.askToLeave, {}, false)
+  async #mayLeave(destination: Destination): Promise<boolean> {
+    return !this.#events.hasServiceWorker || this.#call(pageViewCommands.askToLeave, destination, false)
   }
 
   canGoBack(): boolean {

@@ -1,9 +1,11 @@
-import type { PageReports } from '../../protocol/page_reports.ts'
+import type { Destination, PageReports } from '../../protocol/page_reports.ts'
 import { pageViewQuestions } from '../../protocol/page_views.ts'
 import type { LiveView } from './live_view.ts'
 
 /** How long a page may take to say whether it wants to be kept. One that hangs keeps nobody. */
 const answerLimitMs = 1000
+/** A navigation that has not begun by then never will, and the next one asks anew. */
+const agreementMs = 10_000
 
 type Wish = PageReports['held']
 
@@ -58,20 +60,34 @@ export class ViewDepartures {
    * For what the browser is about to begin. Where a service worker gives the next page, there is no request that could
    * wait for the answer.
    */
-  async askAhead(): Promise<boolean> {
+  async askAhead(destination: Destination): Promise<boolean> {
     // What was agreed to may have failed before the page heard of it.
     if (this.#agreement === 'toNext') return true
-    if (!this.#view.frames.isTouched || !(await this.#wouldHold())) return true
+    if (!this.#view.frames.isTouched || !(await this.#wouldHold(destination))) return true
     const isAgreed = await this.#askPerson()
-    this.#agreement = isAgreed ? 'toNext' : undefined
+    if (isAgreed) this.#noteAgreement()
     return isAgreed
   }
 
-  async #wouldHold(): Promise<boolean> {
+  #noteAgreement(): void {
+    this.#agreement = 'toNext'
+    setTimeout(() => {
+      if (this.#agreement === 'toNext') this.#agreement = undefined
+    }, agreementMs)
+  }
+
+  #wouldHold(destination: Destination): Promise<boolean> {
+    const late = new Promise<boolean>((resolve) => setTimeout(resolve, answerLimitMs, false))
+    return Promise.race([this.#askFrames(destination), late])
+  }
+
+  async #askFrames(destination: Destination): Promise<boolean> {
     const { frames, worlds } = this.#view
-    const answers = frames.ids().map((frameId) => worlds.ask('wouldHold', null, frameId).catch(() => false))
-    const late = new Promise<boolean[]>((resolve) => setTimeout(resolve, answerLimitMs, []))
-    return (await Promise.race([Promise.all(answers), late])).includes(true)
+    const ask = (name: string, value: unknown, frameId?: string) =>
+      worlds.ask(name, value, frameId).catch(() => false)
+    if (await ask('isWithinPage', destination)) return false
+    const answers = await Promise.all(frames.ids().map((frameId) => ask('wouldHold', null, frameId)))
+    return answers.includes(true)
   }
 
   async #askPerson(): Promise<boolean> {

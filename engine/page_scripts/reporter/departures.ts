@@ -1,5 +1,5 @@
 import { isPageAddress } from '../../../protocol/page_address.ts'
-import type { LeavingAnswer } from '../../../protocol/page_reports.ts'
+import type { Destination, LeavingAnswer } from '../../../protocol/page_reports.ts'
 import { isScriptless } from '../is_scriptless.ts'
 import { report, world } from '../world.ts'
 import { isPersonActing } from './gesture.ts'
@@ -43,6 +43,14 @@ function askToLeave(question: string): void {
 function isHeld(event: BeforeUnloadEvent): boolean {
   return event.defaultPrevented || event.returnValue !== ''
 }
+
+/** Whoever goes to another place in the page doesn't leave it. */
+world.answer('isWithinPage', (value) => {
+  const { url = '', isStep } = value as Destination
+  if (isStep) return navigation.entries().some((entry) => entry.sameDocument && entry.url === url)
+  const [address, fragment] = (URL.parse(url)?.href ?? '').split('#')
+  return fragment !== undefined && address === location.href.split('#')[0]
+})
 
 /** The browser wants to know before it begins a navigation: it can't be stopped from here. */
 world.answer('wouldHold', () => {
