@@ -1,4 +1,5 @@
 import './design/tokens.css'
+import './features.ts'
 import { startBrowserApp } from './shell/start_browser_app.tsx'
 import { logStartupFatal } from './telemetry/app_logger.ts'
 

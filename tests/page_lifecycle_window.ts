@@ -4,8 +4,8 @@ import { pageStateClient } from '../app/browser/pages/lifecycle/page_state_clien
 import { loadTabPicture } from '../app/browser/pages/lifecycle/tab_picture.ts'
 import { changeSiteSettings } from '../app/browser/site_settings/site_settings.ts'
 import { findTab } from '../app/browser/tabs/open_tabs.ts'
+import { showThemeMode } from '../app/platform/theme_mode.ts'
 import { savePreference } from '../app/settings/preferences/preference_store.ts'
-import { showThemeMode } from '../app/shell/theme_mode.ts'
 import { BrowserSiteSettingsChange } from '../protocol/preferences.ts'
 import { TestClock } from './test_clock.ts'
 

@@ -4,8 +4,8 @@ import { startWorkspace } from '../app/browser/workspace/start_workspace.ts'
 import * as workspace from '../app/browser/workspace/workspace.ts'
 import { nativeCoreService } from '../app/core_bridge/runtime/native_core_service.ts'
 import { tabServiceClient } from '../app/core_bridge/workspace/tab_service_client.ts'
+import { store } from '../app/platform/store.ts'
 import { incomingUrls } from '../app/shell/incoming_urls.ts'
-import { store } from '../app/shell/store.ts'
 
 /** The program of a window that has the workspace and no screens: the tab in front fills it. */
 const wholeWindow = { left: 0, top: 0, width: innerWidth, height: innerHeight }

@@ -1,5 +1,5 @@
 import { atom, useAtomValue } from 'jotai'
-import { store } from '../shell/store.ts'
+import { store } from '../platform/store.ts'
 import { type AppLocale, findDeviceLocale } from './locale.ts'
 import { type Texts, zh } from './zh.ts'
 

@@ -5,7 +5,7 @@ import '../../tests/test_window.ts'
 const { isInitialSetupCompleted, persistOnboardingCompletion, readInitialSetupRecord } = await import(
   './completion_record.ts'
 )
-const { callHost } = await import('../shell/host_channels.ts')
+const { callHost } = await import('../platform/host_channels.ts')
 const { supportFiles } = await import('../../protocol/host_channels.ts')
 
 const setup = (record: object) => JSON.stringify({ initial_setup: record })

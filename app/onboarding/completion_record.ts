@@ -1,5 +1,5 @@
 import { supportFiles } from '../../protocol/host_channels.ts'
-import { callHost } from '../shell/host_channels.ts'
+import { callHost } from '../platform/host_channels.ts'
 
 /** That a flow of the first run was completed, and what was agreed to. */
 export interface OnboardingCompletionRecord {

@@ -1,10 +1,10 @@
 import { useAtomValue } from 'jotai'
 import { SegmentedTabStrip } from '../design/controls/SegmentedTabStrip.tsx'
 import { pair, useTexts } from '../l10n/l10n.ts'
+import { themeModeProvider, themeModes } from '../platform/theme_mode.ts'
 import { appLanguagePreferences, appLanguageProvider, setAppLanguage } from './app_language.ts'
 import styles from './ReadyPage.module.css'
 import { setAppThemeMode } from './theme_choice.ts'
-import { themeModeProvider, themeModes } from './theme_mode.ts'
 
 /** Stands where the start page will be. */
 export function ReadyPage() {

@@ -3,8 +3,8 @@ import { test } from 'node:test'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { glassModalStack } from '../design/overlays/overlay_stack.ts'
 import { setAppLocale } from '../l10n/l10n.ts'
+import { StateError } from '../platform/state_error.ts'
 import { presentActionError, showOperationFailedModal } from './action_errors.ts'
-import { StateError } from './state_error.ts'
 
 /** The texts of the top dialog, in the order in which they are read. */
 function shownTexts(): string[] {

@@ -1,10 +1,10 @@
 import { atom } from 'jotai'
 import { supportFiles } from '../../protocol/host_channels.ts'
 import { setAppLocale, useDeviceLocale } from '../l10n/l10n.ts'
+import { callHost } from '../platform/host_channels.ts'
+import { startRecord } from '../platform/start_record.ts'
+import { store } from '../platform/store.ts'
 import { logError } from '../telemetry/app_logger.ts'
-import { callHost } from './host_channels.ts'
-import { startRecord } from './start_record.ts'
-import { store } from './store.ts'
 
 export const appLanguagePreferences = ['system', 'zh', 'en'] as const
 export type AppLanguagePreference = (typeof appLanguagePreferences)[number]

@@ -4,13 +4,13 @@ import { OperationError } from '../../protocol/wire/wire.ts'
 import { startWorkspace } from '../browser/workspace/start_workspace.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { pair } from '../l10n/l10n.ts'
+import { startRecord } from '../platform/start_record.ts'
+import { store } from '../platform/store.ts'
+import { parseThemeMode, type ThemeMode } from '../platform/theme_mode.ts'
 import { warmStartupPreferences } from '../settings/preferences/startup_preferences.ts'
 import { readThemeModePreference } from '../settings/preferences/theme_mode_preference.ts'
 import { logError, logWarning } from '../telemetry/app_logger.ts'
 import { logErrorText } from '../telemetry/log_error_text.ts'
-import { startRecord } from './start_record.ts'
-import { store } from './store.ts'
-import { parseThemeMode, type ThemeMode } from './theme_mode.ts'
 
 export interface StartupStorageStatus {
   readonly storageReady: boolean

@@ -1,6 +1,6 @@
 import { applyGlassStyle } from '../design/surface/glass_style.ts'
+import { startRecord } from '../platform/start_record.ts'
 import { loadPreferenceValue, preferenceStore } from '../settings/preferences/preference_store.ts'
-import { startRecord } from './start_record.ts'
 
 const keys = ['glassStyle', 'glassQuality', 'glassTransparency'] as const
 

@@ -4,7 +4,7 @@ import { intent } from '../../protocol/host_channels.ts'
 import { testWindow } from '../../tests/test_window.ts'
 
 const { incomingUrls } = await import('./incoming_urls.ts')
-const { isSupportedLinkUrl } = await import('./link_checks.ts')
+const { isSupportedLinkUrl } = await import('../platform/link_checks.ts')
 
 const opened: string[] = []
 const open = (url: string) => opened.push(url) > 0

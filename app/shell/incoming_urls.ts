@@ -1,8 +1,8 @@
 import { intent } from '../../protocol/host_channels.ts'
+import { callHost, serveHost } from '../platform/host_channels.ts'
+import { isSupportedLinkUrl, isWebScheme } from '../platform/link_checks.ts'
 import { logWarning } from '../telemetry/app_logger.ts'
 import { redactUrlForLog } from '../telemetry/redact.ts'
-import { callHost, serveHost } from './host_channels.ts'
-import { isSupportedLinkUrl, isWebScheme } from './link_checks.ts'
 
 /** Links under this path lead back into the browser from its maker's site; there is nothing to open for them. */
 const makersHost = 'vexlan.example'

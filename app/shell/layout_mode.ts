@@ -1,6 +1,6 @@
+import { store } from '../platform/store.ts'
 import { preferenceStore } from '../settings/preferences/preference_store.ts'
 import { desktopLayoutProvider } from '../webview/user_agent/user_agent.ts'
-import { store } from './store.ts'
 
 /** From this width on there is room for the desktop layout. */
 const wide = matchMedia('(min-width: 840px)')

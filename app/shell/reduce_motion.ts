@@ -1,5 +1,5 @@
 import { atom } from 'jotai'
-import { store } from './store.ts'
+import { store } from '../platform/store.ts'
 
 const chosen = atom(false)
 

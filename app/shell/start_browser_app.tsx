@@ -2,6 +2,10 @@ import { createRoot } from 'react-dom/client'
 import { startPageLifecycle } from '../browser/pages/lifecycle/page_lifecycle.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { readHapticsPreferencesFrom } from '../design/haptics.ts'
+import { appLifecycleProvider, followAppLifecycle } from '../platform/app_lifecycle.ts'
+import { startRecord } from '../platform/start_record.ts'
+import { store } from '../platform/store.ts'
+import { parseThemeMode, showThemeMode } from '../platform/theme_mode.ts'
 import { preferenceStore } from '../settings/preferences/preference_store.ts'
 import {
   flushLog,
@@ -11,16 +15,12 @@ import {
   reportRenderError,
 } from '../telemetry/app_logger.ts'
 import { appLanguageProvider, applyAppLanguage } from './app_language.ts'
-import { appLifecycleProvider, followAppLifecycle } from './app_lifecycle.ts'
 import { BrowserApp } from './BrowserApp.tsx'
 import { appBootstrapProvider, loadAppBootstrap } from './bootstrap.ts'
 import { followGlassStyle } from './glass_choice.ts'
 import { incomingUrls } from './incoming_urls.ts'
 import { followLayoutMode, showLayoutMode } from './layout_mode.ts'
 import { setReduceMotionFlag } from './reduce_motion.ts'
-import { startRecord } from './start_record.ts'
-import { store } from './store.ts'
-import { parseThemeMode, showThemeMode } from './theme_mode.ts'
 
 /** Everything from the first line of the window's program to its first frame, and what follows right after. */
 export async function startBrowserApp(): Promise<void> {

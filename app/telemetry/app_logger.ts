@@ -1,5 +1,5 @@
 import { appLog, nativeDiagnostics } from '../../protocol/host_channels.ts'
-import { callHost, serveHost } from '../shell/host_channels.ts'
+import { callHost, serveHost } from '../platform/host_channels.ts'
 import { AppLog, type LogDetails } from './app_log.ts'
 import type { AppLogLevel } from './app_log_record.ts'
 import { logErrorText } from './log_error_text.ts'

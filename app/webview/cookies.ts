@@ -1,5 +1,5 @@
 import { type Cookie, type CookieSameSitePolicy, viewCookies } from '../../protocol/web_view/web_view.ts'
-import { callHost } from '../shell/host_channels.ts'
+import { callHost } from '../platform/host_channels.ts'
 
 interface CookiePlace {
   /** Whose cookies: those of a private tab are its session's own. */

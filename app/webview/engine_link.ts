@@ -1,6 +1,6 @@
 import { type PageQuestion, pageViewEvents, pageViewQuestions } from '../../protocol/page_views.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
-import { callHost, serveHost } from '../shell/host_channels.ts'
+import { callHost, serveHost } from '../platform/host_channels.ts'
 import type { PageEvents } from './page_events.ts'
 
 /** What the engine tells and asks, brought to the page that it names. */

@@ -1,7 +1,7 @@
 import { isPageAddress } from '../../protocol/page_address.ts'
 import { type NewWindow, type NewWindowDetails, pageViewCommands } from '../../protocol/page_views.ts'
 import type { CreateWindowAction } from '../../protocol/web_view/web_view.ts'
-import { callHost } from '../shell/host_channels.ts'
+import { callHost } from '../platform/host_channels.ts'
 import type { PageElement } from './page_layer.ts'
 import type { VexlanWebViewController } from './page_view.ts'
 import type { WebViewEvents } from './web_view_events.ts'

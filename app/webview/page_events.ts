@@ -21,7 +21,7 @@ import type {
   WebResourceRequest,
   WebResourceResponse,
 } from '../../protocol/web_view/web_view.ts'
-import { callHost } from '../shell/host_channels.ts'
+import { callHost } from '../platform/host_channels.ts'
 import { AcceptedCertificates } from './accepted_certificates.ts'
 import { HangWatch } from './hang_watch.ts'
 import type { MatchMarks } from './match_marks.ts'

@@ -1,7 +1,7 @@
 import type { LeavingAnswer } from '../../protocol/page_reports.ts'
 import { pageViewCommands } from '../../protocol/page_views.ts'
 import type { PermissionResourceType, VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
-import { callHost } from '../shell/host_channels.ts'
+import { callHost } from '../platform/host_channels.ts'
 import type { VexlanWebViewController } from './page_view.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 

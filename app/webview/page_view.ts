@@ -10,7 +10,7 @@ import {
   webViewSettings,
 } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
-import { callHost } from '../shell/host_channels.ts'
+import { callHost } from '../platform/host_channels.ts'
 import { logError } from '../telemetry/app_logger.ts'
 import { linkPage, unlinkPage } from './engine_link.ts'
 import { type OpenedWindow, takeOpenedWindow } from './new_windows.ts'

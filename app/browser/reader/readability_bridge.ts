@@ -1,5 +1,5 @@
 import { pair } from '../../l10n/l10n.ts'
-import { StateError } from '../../shell/state_error.ts'
+import { StateError } from '../../platform/state_error.ts'
 import { userScriptControllerState } from '../../userscripts/runtime/controller_state.ts'
 import { installedSnapshot } from '../../userscripts/runtime/injection_snapshot.ts'
 import { JsonFields } from '../../userscripts/runtime/json_fields.ts'

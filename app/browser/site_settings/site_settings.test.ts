@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { BrowserSiteSettingsChange } from '../../../protocol/preferences.ts'
 import type { PermissionResourceType } from '../../../protocol/web_view/web_view.ts'
 import '../../../tests/test_window.ts'
-import { store } from '../../shell/store.ts'
+import { store } from '../../platform/store.ts'
 import { permissionDecision } from './permission_decisions.ts'
 import {
   browserSiteSettingsProvider,

@@ -7,9 +7,9 @@ import {
 } from '../../../protocol/preferences.ts'
 import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
 import { type OperationResult, runRepositoryAction } from '../../core_bridge/runtime/repository_support.ts'
+import { isWebScheme } from '../../platform/link_checks.ts'
+import { store } from '../../platform/store.ts'
 import { runPreferencesOperation } from '../../settings/preferences/preferences_operation.ts'
-import { isWebScheme } from '../../shell/link_checks.ts'
-import { store } from '../../shell/store.ts'
 
 /** What a site's settings are kept under; none for pages that are no web site. */
 export function siteOriginOf(url: string): string | undefined {

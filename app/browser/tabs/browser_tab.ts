@@ -1,6 +1,6 @@
 import { type Atom, atom } from 'jotai'
 import type { BrowserTab } from '../../../protocol/workspace/tabs.ts'
-import { store } from '../../shell/store.ts'
+import { store } from '../../platform/store.ts'
 import {
   configureUserScriptRuntime,
   detachUserScriptRuntime,

@@ -1,5 +1,5 @@
 import type { WebHistory, WebHistoryItem } from '../../../protocol/web_view/web_view.ts'
-import { isSupportedLinkUrl } from '../../shell/link_checks.ts'
+import { isSupportedLinkUrl } from '../../platform/link_checks.ts'
 import { resolveInternalPage } from './internal_pages.ts'
 import { append, changeEntry, currentEntry, moveTo, type TabNavigationHistory } from './navigation_history.ts'
 import { cleanNavigationText, isSameNavigationTarget } from './navigation_targets.ts'

@@ -1,4 +1,4 @@
-import { internalPages } from '../../shell/link_checks.ts'
+import { internalPages } from '../../platform/link_checks.ts'
 
 export const homeUrl = 'vexlan://home'
 

@@ -1,4 +1,4 @@
-import { isWebScheme } from '../../shell/link_checks.ts'
+import { isWebScheme } from '../../platform/link_checks.ts'
 
 export function nonEmptyUrlText(url: string | undefined): string | undefined {
   return url?.trim() || undefined

@@ -1,6 +1,6 @@
 import type { Atom } from 'jotai'
 import { pair } from '../../l10n/l10n.ts'
-import { StateError } from '../../shell/state_error.ts'
+import { StateError } from '../../platform/state_error.ts'
 import type { BrowserTabRuntime } from './browser_tab.ts'
 import type { BrowserTabState } from './tab_state.ts'
 

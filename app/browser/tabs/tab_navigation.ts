@@ -4,7 +4,7 @@ import type {
   WebResourceError,
   WebResourceRequest,
 } from '../../../protocol/web_view/web_view.ts'
-import { isWebScheme } from '../../shell/link_checks.ts'
+import { isWebScheme } from '../../platform/link_checks.ts'
 import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import type { WebViewEvents } from '../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from './browser_tab.ts'

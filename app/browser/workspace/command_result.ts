@@ -1,5 +1,5 @@
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
-import { StateError } from '../../shell/state_error.ts'
+import { StateError } from '../../platform/state_error.ts'
 
 /** A command for a tab or window that has gone meanwhile does nothing and says so. */
 export type CommandResult<T> = OperationResult<T> | { readonly outcome: 'skipped' }

@@ -6,7 +6,7 @@ import {
   type WorkspaceGraphSnapshot,
   workspaceGraphClient,
 } from '../../core_bridge/workspace/workspace_graph_client.ts'
-import { StateError } from '../../shell/state_error.ts'
+import { StateError } from '../../platform/state_error.ts'
 import { homeUrl } from '../tabs/internal_pages.ts'
 import { currentUrl, historyOf } from '../tabs/navigation_history.ts'
 

@@ -1,7 +1,7 @@
 import { CircleAlert } from 'lucide-react'
 import type { CreateWindowAction } from '../../../protocol/web_view/web_view.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
-import { isSupportedLinkUrl } from '../../shell/link_checks.ts'
+import { isSupportedLinkUrl } from '../../platform/link_checks.ts'
 import type { WindowDisposition } from '../../webview/new_windows.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { resolveInternalPage } from '../tabs/internal_pages.ts'

@@ -1,6 +1,6 @@
 import { pair } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
 import { showOperationFailedModal } from '../../shell/action_errors.ts'
-import { store } from '../../shell/store.ts'
 import { homeUrl } from '../tabs/internal_pages.ts'
 import type { CommandResult } from './command_result.ts'
 import { newTabFailureText } from './new_tab_failure.ts'

@@ -1,5 +1,5 @@
+import { store } from '../../platform/store.ts'
 import { incomingUrls } from '../../shell/incoming_urls.ts'
-import { store } from '../../shell/store.ts'
 // What pages ask and offer, from the first page on.
 import '../pages/external_programs/external_programs.ts'
 import '../pages/fullscreen/page_fullscreen.ts'

@@ -1,6 +1,6 @@
 import { BrowserWindowSettings } from '../../../protocol/workspace/windows.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
-import { isSupportedLinkUrl } from '../../shell/link_checks.ts'
+import { isSupportedLinkUrl } from '../../platform/link_checks.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
 import { currentWindow, windowById, windowOfTab } from './workspace_graph.ts'

@@ -4,7 +4,7 @@ import type { OperationResult } from '../../core_bridge/runtime/repository_suppo
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
 import { windowServiceClient } from '../../core_bridge/workspace/window_service_client.ts'
 import type { WorkspaceGraphSnapshot } from '../../core_bridge/workspace/workspace_graph_client.ts'
-import { store } from '../../shell/store.ts'
+import { store } from '../../platform/store.ts'
 import { ensureInjectionSnapshot } from '../../userscripts/runtime/refresh_scripts.ts'
 import { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { addOpenTab, allOpenTabs, findTab } from '../tabs/open_tabs.ts'

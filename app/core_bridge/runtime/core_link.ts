@@ -13,7 +13,7 @@ import {
   type StreamOperation,
   type Type,
 } from '../../../protocol/wire/wire.ts'
-import { nextPort, openLink, tell } from '../../shell/window_link.ts'
+import { nextPort, openLink, tell } from '../../platform/window_link.ts'
 
 /** The core's thread ended in the middle of a call. The next call starts it again. */
 export class CoreEndedError extends Error {

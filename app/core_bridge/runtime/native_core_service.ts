@@ -6,12 +6,12 @@ import {
   setInstallationId,
 } from '../../../protocol/runtime.ts'
 import { Handle } from '../../../protocol/wire/wire.ts'
-import { callHost, MissingHandlerError, PlatformError } from '../../shell/host_channels.ts'
-import { startRecord } from '../../shell/start_record.ts'
+import { callHost, MissingHandlerError, PlatformError } from '../../platform/host_channels.ts'
+import { requireNonBlank, StateError } from '../../platform/misuse.ts'
+import { startRecord } from '../../platform/start_record.ts'
 import { logError, logInfo, logStartupFatal } from '../../telemetry/app_logger.ts'
 import { CoreFaults } from './core_faults.ts'
 import { callCore, onCoreEnded } from './core_link.ts'
-import { requireNonBlank, StateError } from './misuse.ts'
 import { bridgeLogScope, runGuarded } from './operation_runner.ts'
 import { PendingOperationTracker } from './pending_operations.ts'
 

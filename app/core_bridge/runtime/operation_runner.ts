@@ -1,9 +1,9 @@
 import { AuthError } from '../../../protocol/errors.ts'
 import { DisposedHandleError, PanicError } from '../../../protocol/wire/wire.ts'
+import { ArgumentError, StateError } from '../../platform/misuse.ts'
 import { logError } from '../../telemetry/app_logger.ts'
 import { declaredErrorOf } from './core_errors.ts'
 import type { CoreFaults } from './core_faults.ts'
-import { ArgumentError, StateError } from './misuse.ts'
 
 /** The scope under which everything about the bridge to the core is logged. */
 export const bridgeLogScope = 'BasaltBridgeService'

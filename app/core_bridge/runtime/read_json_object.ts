@@ -1,5 +1,5 @@
 import { pair } from '../../l10n/l10n.ts'
-import { FormatError } from '../../shell/format_error.ts'
+import { FormatError } from '../../platform/format_error.ts'
 
 /** For the calls of the core that answer a record as JSON text. */
 export function readJsonObject(text: string): Readonly<Record<string, unknown>> {

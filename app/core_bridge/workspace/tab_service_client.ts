@@ -1,6 +1,6 @@
 import * as calls from '../../../protocol/workspace/operations.ts'
 import * as recordCalls from '../../../protocol/workspace/record_operations.ts'
-import { ArgumentError, requireNonBlank } from '../runtime/misuse.ts'
+import { ArgumentError, requireNonBlank } from '../../platform/misuse.ts'
 import { runWorkspaceAction, trimToNone } from './workspace_action.ts'
 
 const greatestIndex = 0xffffffff

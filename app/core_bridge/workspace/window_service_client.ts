@@ -1,7 +1,7 @@
 import { Handle } from '../../../protocol/wire/wire.ts'
 import * as calls from '../../../protocol/workspace/operations.ts'
 import * as recordCalls from '../../../protocol/workspace/record_operations.ts'
-import { requireNonBlank } from '../runtime/misuse.ts'
+import { requireNonBlank } from '../../platform/misuse.ts'
 import { runWorkspaceAction, trimToNone } from './workspace_action.ts'
 
 const workspace = Handle.standing('BrowserWorkspace')

@@ -1,6 +1,6 @@
 import { atom } from 'jotai'
 import { setAppLocale } from '../../l10n/l10n.ts'
-import { store } from '../../shell/store.ts'
+import { store } from '../../platform/store.ts'
 import { applyGlassStyle, type GlassQuality, type GlassStyle } from '../surface/glass_style.ts'
 
 /** The switches of the gallery with their choices, the first being the default; each is a query parameter too. */

@@ -1,7 +1,7 @@
 import '../tokens.css'
 import { Provider } from 'jotai'
 import { createRoot } from 'react-dom/client'
-import { store } from '../../shell/store.ts'
+import { store } from '../../platform/store.ts'
 import { BrowserToastHost } from '../overlays/BrowserToastHost.tsx'
 import { GlassModalHost } from '../overlays/GlassModalHost.tsx'
 import { Gallery } from './Gallery.tsx'

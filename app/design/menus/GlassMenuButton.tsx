@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { store } from '../../shell/store.ts'
+import { store } from '../../platform/store.ts'
 import { CircleIconButton } from '../buttons/CircleIconButton.tsx'
 import { useBackHandler } from '../overlays/glass_modal_scope.ts'
 import { type MenuAnchors, placeButtonMenu } from './menu_placement.ts'

@@ -1,7 +1,7 @@
 import type { Atom } from 'jotai'
 import { flushSync } from 'react-dom'
-import { gestureBlockers } from '../../browser/scene/gesture_blockers.ts'
 import { AnimatedValue } from '../motion/motion.ts'
+import { gestureBlockers } from '../overlays/gesture_blockers.ts'
 import { type GlassModalContent, glassModalStack, openOverlay } from '../overlays/overlay_stack.ts'
 import { GlassMenuLayer } from './GlassMenuLayer.tsx'
 import type { Box, PlaceMenu } from './menu_placement.ts'

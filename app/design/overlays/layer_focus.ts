@@ -1,5 +1,5 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
-import { store } from '../../shell/store.ts'
+import { store } from '../../platform/store.ts'
 import type { GlassModalStack } from './overlay_stack.ts'
 
 /** Where the focus was in each layer when another one covered it. */

@@ -1,6 +1,6 @@
 import { atom } from 'jotai'
 import type { ReactNode } from 'react'
-import { store } from '../../shell/store.ts'
+import { store } from '../../platform/store.ts'
 
 /**
  * Everything that lies over a screen is an entry of one stack: dialogs, sheets, pages, menus. Any code opens one, with

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { store } from '../../shell/store.ts'
+import { store } from '../../platform/store.ts'
 import { followSoftKeyboard, onSoftKeyboardClosed, softKeyboardHeightProvider } from './soft_keyboard.ts'
 
 test('only a keyboard that goes away again ends the typing', () => {

@@ -1,5 +1,5 @@
 import { atom } from 'jotai'
-import { store } from '../../shell/store.ts'
+import { store } from '../../platform/store.ts'
 import type { ToastMessageProps } from './ToastMessage.tsx'
 
 type ToastOptions = Omit<ToastMessageProps, 'icon' | 'message' | 'onDismissed'>

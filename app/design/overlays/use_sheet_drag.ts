@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
-import { gestureBlockers } from '../../browser/scene/gesture_blockers.ts'
 import type { AnimatedValue } from '../motion/motion.ts'
 import { type Drag, followDrag } from '../press/follow_drag.ts'
+import { gestureBlockers } from './gesture_blockers.ts'
 import { draggedPosition, staysOpen } from './sheet_shape.ts'
 
 interface SheetDrag {

@@ -1,5 +1,5 @@
 import type { StoredPreference } from '../../../protocol/preferences.ts'
-import { readSupportTextFile, writeSupportTextFile } from '../../shell/support_files.ts'
+import { readSupportTextFile, writeSupportTextFile } from '../../platform/support_files.ts'
 import type { PreferenceFormat } from './preference_formats.ts'
 import { runPreferencesOperation } from './preferences_operation.ts'
 

@@ -1,4 +1,4 @@
-import { ArgumentError, requireNonBlank } from '../../core_bridge/runtime/misuse.ts'
+import { ArgumentError, requireNonBlank } from '../../platform/misuse.ts'
 
 /** How a value is stored. What is absent or can't be understood reads as the default. */
 export interface PreferenceFormat<T, S> {

@@ -1,5 +1,5 @@
 import { acceptedPreferenceTexts, storedPreferences } from '../../../protocol/preferences.ts'
-import { parseThemeMode, type ThemeMode } from '../../shell/theme_mode.ts'
+import { parseThemeMode, type ThemeMode } from '../../platform/theme_mode.ts'
 import { checkArgumentOneOf } from './preference_formats.ts'
 import { runPreferencesOperation } from './preferences_operation.ts'
 

@@ -1,6 +1,6 @@
-import { serveTranslationHttp } from '../../browser/translation/http_bridge.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { logWarning } from '../../telemetry/app_logger.ts'
+import { serveTranslationHttp } from '../../webview/translation/http_bridge.ts'
 import { type UserScriptDiagnosticEvent, userScriptControllerState } from './controller_state.ts'
 import { followFormEdits, forgetFormEdits } from './form_edits.ts'
 import { installedSnapshot } from './injection_snapshot.ts'

@@ -1,5 +1,5 @@
 import { atom } from 'jotai'
-import { store } from '../../shell/store.ts'
+import { store } from '../../platform/store.ts'
 import { JsonFields } from './json_fields.ts'
 import type { ScriptedPage } from './scripted_page.ts'
 import { type BrowserUserScriptRunAt, parseRunAt } from './user_script_records.ts'

@@ -1,5 +1,5 @@
 import { type PageHttpRequest, type PageHttpResponse, pageHttp } from '../../../protocol/page_http.ts'
-import { callHost } from '../../shell/host_channels.ts'
+import { callHost } from '../../platform/host_channels.ts'
 
 /** An exchange that was ended from outside. */
 export class WebViewPluginHttpError extends Error {

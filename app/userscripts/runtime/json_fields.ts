@@ -1,4 +1,4 @@
-import { FormatError } from '../../shell/format_error.ts'
+import { FormatError } from '../../platform/format_error.ts'
 
 /** Reads the members of one JSON object. A missing or mistyped one fails the whole answer. */
 export class JsonFields {

@@ -1,4 +1,4 @@
-import { store } from '../../shell/store.ts'
+import { store } from '../../platform/store.ts'
 import { logError } from '../../telemetry/app_logger.ts'
 import { loadUserScriptExecutionBundle, type UserScriptInjectionBundle } from './execution_bundle.ts'
 import { browserUserScriptInjectionSnapshotProvider, installUserScriptBundle } from './injection_snapshot.ts'

@@ -1,6 +1,6 @@
 import { appLocaleProvider, pair } from '../../l10n/l10n.ts'
-import { StateError } from '../../shell/state_error.ts'
-import { store } from '../../shell/store.ts'
+import { StateError } from '../../platform/state_error.ts'
+import { store } from '../../platform/store.ts'
 import { JsonFields, jsonText } from './json_fields.ts'
 
 export type BrowserUserScriptRunAt = 'documentStart' | 'documentEnd'

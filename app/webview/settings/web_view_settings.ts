@@ -3,9 +3,9 @@ import {
   type WebViewSettingName,
   webViewSettings,
 } from '../../../protocol/web_view/web_view.ts'
+import { store } from '../../platform/store.ts'
+import { themeModeProvider } from '../../platform/theme_mode.ts'
 import { type PreferenceKey, preferenceStore } from '../../settings/preferences/preference_store.ts'
-import { store } from '../../shell/store.ts'
-import { themeModeProvider } from '../../shell/theme_mode.ts'
 import { effectiveUserAgentMode, needsWideViewPort, userAgentForMode } from '../user_agent/user_agent.ts'
 
 const chosenByPerson = {

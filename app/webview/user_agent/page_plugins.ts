@@ -1,5 +1,5 @@
-import { isWebScheme } from '../../shell/link_checks.ts'
-import { store } from '../../shell/store.ts'
+import { isWebScheme } from '../../platform/link_checks.ts'
+import { store } from '../../platform/store.ts'
 import { browserUserScriptInjectionSnapshotProvider } from '../../userscripts/runtime/injection_snapshot.ts'
 import type { PagePluginScript } from '../../userscripts/runtime/user_script_records.ts'
 

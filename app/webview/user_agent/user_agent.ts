@@ -1,7 +1,7 @@
 import { atom } from 'jotai'
 import type { PreferredContentMode } from '../../../protocol/web_view/web_view.ts'
+import { store } from '../../platform/store.ts'
 import { preferenceStore } from '../../settings/preferences/preference_store.ts'
-import { store } from '../../shell/store.ts'
 import { buildUserAgent, type UserAgentMode } from './build_user_agent.ts'
 import { pagePluginRequestsDesktopUserAgent } from './page_plugins.ts'
 

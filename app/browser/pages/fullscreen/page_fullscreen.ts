@@ -1,5 +1,5 @@
 import { glassModalStackProvider } from '../../../design/overlays/overlay_stack.ts'
-import { store } from '../../../shell/store.ts'
+import { store } from '../../../platform/store.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
 

@@ -1,5 +1,5 @@
 import { systemUi } from '../../../../protocol/host_channels.ts'
-import { callHost } from '../../../shell/host_channels.ts'
+import { callHost } from '../../../platform/host_channels.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
 
 const holders = new Set<object>()

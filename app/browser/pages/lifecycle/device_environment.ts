@@ -1,4 +1,4 @@
-import { startRecord } from '../../../shell/start_record.ts'
+import { startRecord } from '../../../platform/start_record.ts'
 
 interface UserAgentData {
   readonly platform: string

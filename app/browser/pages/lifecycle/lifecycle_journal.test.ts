@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import '../../../../tests/test_window.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 
-const { store } = await import('../../../shell/store.ts')
+const { store } = await import('../../../platform/store.ts')
 const { initialTabState } = await import('../../tabs/tab_state.ts')
 const { lifecycleConsoleProvider, lifecycleJournal, recordPageEvent } = await import('./lifecycle_journal.ts')
 

@@ -1,5 +1,5 @@
 import { atom } from 'jotai'
-import { store } from '../../../shell/store.ts'
+import { store } from '../../../platform/store.ts'
 import type { AppLogRecord } from '../../../telemetry/app_log_record.ts'
 import { LogRingBuffer } from '../../../telemetry/log_ring_buffer.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'

@@ -5,10 +5,10 @@
  */
 import { type Atom, atom } from 'jotai'
 import { memoryPressure } from '../../../../protocol/host_channels.ts'
+import { appLifecycleProvider } from '../../../platform/app_lifecycle.ts'
+import { serveHost } from '../../../platform/host_channels.ts'
+import { store } from '../../../platform/store.ts'
 import { preferenceStore } from '../../../settings/preferences/preference_store.ts'
-import { appLifecycleProvider } from '../../../shell/app_lifecycle.ts'
-import { serveHost } from '../../../shell/host_channels.ts'
-import { store } from '../../../shell/store.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
 import { within } from '../../../userscripts/runtime/time_limit.ts'
 import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'

@@ -1,7 +1,7 @@
 import { changedEffects } from '../../../../protocol/web_view/web_view.ts'
+import { store } from '../../../platform/store.ts'
+import { themeModeProvider } from '../../../platform/theme_mode.ts'
 import { preferenceStore } from '../../../settings/preferences/preference_store.ts'
-import { store } from '../../../shell/store.ts'
-import { themeModeProvider } from '../../../shell/theme_mode.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { settingsChosenByPerson, webViewPreferences } from '../../../webview/settings/web_view_settings.ts'
 import {

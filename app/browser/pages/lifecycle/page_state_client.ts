@@ -4,8 +4,8 @@ import {
   tabHandle,
 } from '../../../../protocol/workspace/operations.ts'
 import type { BrowserWebViewStateSnapshot } from '../../../../protocol/workspace/tabs.ts'
-import { requireNonBlank } from '../../../core_bridge/runtime/misuse.ts'
 import { runWorkspaceAction } from '../../../core_bridge/workspace/workspace_action.ts'
+import { requireNonBlank } from '../../../platform/misuse.ts'
 
 const tabOf = (tabId: string) => tabHandle(requireNonBlank(tabId, 'tabId'))
 

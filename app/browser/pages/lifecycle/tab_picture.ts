@@ -1,7 +1,7 @@
 import { getThumbnail } from '../../../../protocol/workspace/operations.ts'
 import { persistThumbnail } from '../../../../protocol/workspace/record_operations.ts'
-import { requireNonBlank } from '../../../core_bridge/runtime/misuse.ts'
 import { runWorkspaceAction } from '../../../core_bridge/workspace/workspace_action.ts'
+import { requireNonBlank } from '../../../platform/misuse.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { type BrowserTabState, effectiveUrl } from '../../tabs/tab_state.ts'

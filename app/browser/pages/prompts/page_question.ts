@@ -4,7 +4,7 @@ import {
   type OverlayRequest,
   showGlassModal,
 } from '../../../design/overlays/overlay_stack.ts'
-import { store } from '../../../shell/store.ts'
+import { store } from '../../../platform/store.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'

@@ -1,5 +1,5 @@
 import type { ServerTrustChallenge } from '../../../../protocol/web_view/web_view.ts'
-import { readSupportTextFile, writeSupportTextFile } from '../../../shell/support_files.ts'
+import { readSupportTextFile, writeSupportTextFile } from '../../../platform/support_files.ts'
 
 /** A certificate that the engine refuses and the person has accepted, for one host. */
 interface TrustedCertificate {

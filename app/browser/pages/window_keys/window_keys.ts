@@ -1,7 +1,7 @@
 import type { KeyReport, PointerReport } from '../../../../protocol/page_reports.ts'
 import { type WindowCommand, windowCommandOf } from '../../../../protocol/window_keys.ts'
 import { dispatchBack } from '../../../design/overlays/back_dispatcher.ts'
-import { store } from '../../../shell/store.ts'
+import { store } from '../../../platform/store.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import {

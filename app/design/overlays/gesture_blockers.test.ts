@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { store } from '../../shell/store.ts'
+import { store } from '../../platform/store.ts'
 import { GestureBlockerRegistry } from './gesture_blockers.ts'
 
 test('the strongest blocked layer counts, and listeners hear only changes', () => {

@@ -1,8 +1,8 @@
 import type { Getter } from 'jotai'
 import { selectAtom } from 'jotai/utils'
-import { browserTabProvider, findTab } from '../../browser/tabs/open_tabs.ts'
-import { type BrowserTabState, shownUrl } from '../../browser/tabs/tab_state.ts'
-import type { ContentBlockingStats } from './page_protection.ts'
+import type { ContentBlockingStats } from '../../webview/protection/page_protection.ts'
+import { browserTabProvider, findTab } from './open_tabs.ts'
+import { type BrowserTabState, shownUrl } from './tab_state.ts'
 
 /** What a person is told of the trackers of a page. */
 export interface TrackingProtectionReport {

@@ -1,7 +1,7 @@
 import { atom } from 'jotai'
 import type { PageFrame } from '../../../protocol/page_world.ts'
+import { store } from '../../platform/store.ts'
 import { isObject } from '../../settings/preferences/preference_formats.ts'
-import { store } from '../../shell/store.ts'
 import { logError } from '../../telemetry/app_logger.ts'
 import { WebViewPluginHttpClient } from '../../userscripts/runtime/http_client.ts'
 import type { ScriptedPage } from '../../userscripts/runtime/scripted_page.ts'

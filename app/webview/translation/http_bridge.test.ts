@@ -4,7 +4,7 @@ import type { PageHttpResponse } from '../../../protocol/page_http.ts'
 import { testWindow } from '../../../tests/test_window.ts'
 
 const { servePageHttp } = await import('../../../host/page_http.ts')
-const { store } = await import('../../shell/store.ts')
+const { store } = await import('../../platform/store.ts')
 const { WebViewPluginHttpClient } = await import('../../userscripts/runtime/http_client.ts')
 const { cancelTranslationHttpRequest, handleTranslationHttpRequest, translationHostsProvider } = await import(
   './http_bridge.ts'

@@ -1,5 +1,5 @@
 import { atom } from 'jotai'
-import { store } from '../../shell/store.ts'
+import { store } from '../../platform/store.ts'
 
 /** From the strongest to the weakest: what lies over the workspace, a page that comes or goes, its own content. */
 const layers = ['overlay', 'pageRoute', 'content'] as const
