@@ -1,0 +1,81 @@
+import type { Rect } from '../../design/controls/chip_rects.ts'
+
+export interface Size {
+  readonly width: number
+  readonly height: number
+}
+
+const gap = 24
+/** Room for the buttons above the first row and the bar below the last one. */
+const roomAbove = 86
+const roomBelow = 116
+/** Below a card's picture, for its title. */
+export const titleHeight = 28
+const tallestPicture = 1.55
+
+/**
+ * Where the cards of one window's grid stand, from the top of what can be scrolled. Flights need it also for cards that
+ * are not in the document, so the grid itself takes its places from here.
+ */
+export class GridGeometry {
+  readonly #viewport: Size
+  readonly #columns: number
+  readonly #card: Size
+
+  constructor(viewport: Size) {
+    const { width, height } = viewport
+    this.#viewport = viewport
+    this.#columns = width > height ? 4 : width / height >= 0.7 ? 3 : 2
+    const cardWidth = Math.max((width - (this.#columns + 1) * gap) / this.#columns, 0)
+    this.#card = {
+      width: cardWidth,
+      height: cardWidth * Math.min(height / Math.max(width, 1), tallestPicture) + titleHeight,
+    }
+  }
+
+  cardAt(index: number): Rect {
+    const { width, height } = this.#card
+    const row = Math.floor(index / this.#columns)
+    return {
+      left: (index % this.#columns) * (width + gap) + gap,
+      top: row * (height + gap) + roomAbove,
+      width,
+      height,
+    }
+  }
+
+  pictureAt(index: number): Rect {
+    const card = this.cardAt(index)
+    return { ...card, height: Math.max(card.height - titleHeight, 0) }
+  }
+
+  heightOf(count: number): number {
+    const rows = Math.ceil(count / this.#columns)
+    return rows === 0 ? roomAbove + roomBelow : roomAbove + rows * (this.#card.height + gap) - gap + roomBelow
+  }
+
+  lastOffset(count: number): number {
+    return Math.max(this.heightOf(count) - this.#viewport.height, 0)
+  }
+
+  /** How far to scroll so that the card is seen whole; as far as now, if it is. */
+  offsetShowing(index: number, count: number, offset: number): number {
+    const { top, height } = this.cardAt(index)
+    const highest = top - roomAbove
+    const lowest = top + height - (this.#viewport.height - roomBelow)
+    const wanted = highest < offset ? highest : Math.max(offset, lowest)
+    return Math.min(Math.max(wanted, 0), this.lastOffset(count))
+  }
+
+  /** The cards that are in sight or within the margin above and below, as first and last index. */
+  cardsNear(offset: number, count: number, margin = this.#viewport.height * 0.15): readonly [number, number] {
+    if (count === 0) return [0, -1]
+    const rowHeight = this.#card.height + gap
+    const top = Math.max(offset - margin, 0)
+    const bottom = offset + this.#viewport.height + margin
+    const firstRow = Math.max(Math.ceil((top - roomAbove - this.#card.height) / rowHeight), 0)
+    const lastRow = Math.max(Math.floor((bottom - roomAbove) / rowHeight), 0)
+    const last = Math.min((lastRow + 1) * this.#columns, count) - 1
+    return [Math.min(firstRow * this.#columns, last), last]
+  }
+}
