@@ -18,6 +18,7 @@
 export { type Animated, AnimatedValue } from './animated_value.ts'
 export * from './curves.ts'
 export { onEachFrame } from './frame_loop.ts'
+export { PhysicalSpring } from './physical_spring.ts'
 export { playAnimation } from './play_animation.ts'
 export { PointerVelocity } from './pointer_velocity.ts'
 export { reducesMotion, useReducedMotion } from './reduced_motion.ts'
