@@ -29,6 +29,7 @@ const eventNames: Record<keyof WebViewEvents, true> = {
   onLoadStop: true,
   onPageCommitVisible: true,
   onProgressChanged: true,
+  onNavigationRequest: true,
   onNavigationResponse: true,
   onReceivedError: true,
   onReceivedHttpAuthRequest: true,

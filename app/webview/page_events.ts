@@ -149,6 +149,7 @@ export class PageEvents {
 
   async decideNavigation(action: NavigationAction): Promise<NavigationActionPolicy> {
     const number = action.isForMainFrame ? ++this.#lastNavigation : 0
+    this.#callbacks.onNavigationRequest?.(this.#view, action)
     const policy = (await this.#callbacks.shouldOverrideUrlLoading?.(this.#view, action)) ?? 'ALLOW'
     const { url = '' } = action.request
     if (action.isForMainFrame && policy !== 'CANCEL' && this.#view.protection.hasSlippedThrough(url)) {

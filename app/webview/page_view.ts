@@ -333,7 +333,9 @@ function settingsFor(
   return {
     ...settings,
     // Whoever gives a callback wants it called, unless the settings say otherwise.
-    useShouldOverrideUrlLoading: settings.useShouldOverrideUrlLoading ?? !!callbacks.shouldOverrideUrlLoading,
+    useShouldOverrideUrlLoading:
+      settings.useShouldOverrideUrlLoading ??
+      !!(callbacks.shouldOverrideUrlLoading ?? callbacks.onNavigationRequest),
     useOnNavigationResponse: settings.useOnNavigationResponse ?? !!callbacks.onNavigationResponse,
     useOnDownloadStart: settings.useOnDownloadStart ?? !!callbacks.onDownloadStartRequest,
   }

@@ -31,9 +31,11 @@ import type { VexlanWebViewController } from './page_view.ts'
 
 type Answer<T> = T | undefined | Promise<T | undefined>
 
-/** What a page does and asks. Each callback is given the view that raised it. */
-export interface WebViewEvents {
+/** What happens to a page. Each callback is given the view that raised it. */
+export interface WebViewNews {
   onWebViewCreated(view: VexlanWebViewController): void
+  /** Somebody wants to go elsewhere. `shouldOverrideUrlLoading` decides about it. */
+  onNavigationRequest(view: VexlanWebViewController, action: NavigationAction): void
   onLoadStart(view: VexlanWebViewController, url?: string): void
   onPageCommitVisible(view: VexlanWebViewController, url?: string): void
   onLoadStop(view: VexlanWebViewController, url?: string): void
@@ -45,6 +47,43 @@ export interface WebViewEvents {
     request: WebResourceRequest,
     response: WebResourceResponse,
   ): void
+  /** A part of the page covers the whole screen, or no longer does. */
+  onEnterFullscreen(view: VexlanWebViewController): void
+  onExitFullscreen(view: VexlanWebViewController): void
+  /** The page's process has ended, and with it every page that it showed. */
+  onRenderProcessGone(view: VexlanWebViewController, detail: RenderProcessGoneDetail): void
+  onRenderProcessUnresponsive(view: VexlanWebViewController, url?: string): void
+  onRenderProcessResponsive(view: VexlanWebViewController, url?: string): void
+  onConsoleMessage(view: VexlanWebViewController, message: ConsoleMessage): void
+  /** Where the page is scrolled to. */
+  onScrollChanged(view: VexlanWebViewController, x: number, y: number): void
+  /** The person pushes on where the page ends. */
+  onOverScrolled(
+    view: VexlanWebViewController,
+    x: number,
+    y: number,
+    clampedX: boolean,
+    clampedY: boolean,
+  ): void
+  /** A menu is wanted on a link. */
+  onCreateContextMenu(view: VexlanWebViewController, result: VexlanWebViewHitTestResult): void
+  /** The page closes its own window. */
+  onCloseWindow(view: VexlanWebViewController): void
+  /** What `findAll` and `findNext` of the view have found; the active match counts from zero. */
+  onFindResultReceived(
+    view: VexlanWebViewController,
+    activeMatchOrdinal: number,
+    numberOfMatches: number,
+    isDoneCounting: boolean,
+  ): void
+  onFaviconChanged(view: VexlanWebViewController, icon: FaviconChangedRequest): void
+  onTitleChanged(view: VexlanWebViewController, title?: string): void
+  /** `lastHistoryUpdate` of the view already holds the new list. */
+  onUpdateVisitedHistory(view: VexlanWebViewController, url?: string, isReload?: boolean): void
+}
+
+/** What a page, or the engine for it, wants to know. Where nobody answers, it takes the safe course. */
+export interface WebViewQuestions {
   /** Nothing is shown or sent until the answer. Without one the navigation goes on. */
   shouldOverrideUrlLoading(
     view: VexlanWebViewController,
@@ -86,42 +125,11 @@ export interface WebViewEvents {
   ): Answer<ServerTrustAuthResponse>
   /** The page wants a name and a password. Without an answer the server shows what it has for strangers. */
   onReceivedHttpAuthRequest(view: VexlanWebViewController, request: HttpAuthRequest): Answer<HttpAuthResponse>
-  /** A part of the page covers the whole screen, or no longer does. */
-  onEnterFullscreen(view: VexlanWebViewController): void
-  onExitFullscreen(view: VexlanWebViewController): void
   /** The page holds something that would be lost. Without an answer it stays, and the navigation ends. */
   onJsBeforeUnload(
     view: VexlanWebViewController,
     request: { readonly url: string },
   ): Answer<JsConfirmResponse>
-  /** The page's process has ended, and with it every page that it showed. */
-  onRenderProcessGone(view: VexlanWebViewController, detail: RenderProcessGoneDetail): void
-  onRenderProcessUnresponsive(view: VexlanWebViewController, url?: string): void
-  onRenderProcessResponsive(view: VexlanWebViewController, url?: string): void
-  onConsoleMessage(view: VexlanWebViewController, message: ConsoleMessage): void
-  /** Where the page is scrolled to. */
-  onScrollChanged(view: VexlanWebViewController, x: number, y: number): void
-  /** The person pushes on where the page ends. */
-  onOverScrolled(
-    view: VexlanWebViewController,
-    x: number,
-    y: number,
-    clampedX: boolean,
-    clampedY: boolean,
-  ): void
-  /** A menu is wanted on a link. */
-  onCreateContextMenu(view: VexlanWebViewController, result: VexlanWebViewHitTestResult): void
-  /** The page closes its own window. */
-  onCloseWindow(view: VexlanWebViewController): void
-  /** What `findAll` and `findNext` of the view have found; the active match counts from zero. */
-  onFindResultReceived(
-    view: VexlanWebViewController,
-    activeMatchOrdinal: number,
-    numberOfMatches: number,
-    isDoneCounting: boolean,
-  ): void
-  onFaviconChanged(view: VexlanWebViewController, icon: FaviconChangedRequest): void
-  onTitleChanged(view: VexlanWebViewController, title?: string): void
-  /** `lastHistoryUpdate` of the view already holds the new list. */
-  onUpdateVisitedHistory(view: VexlanWebViewController, url?: string, isReload?: boolean): void
 }
+
+export interface WebViewEvents extends WebViewNews, WebViewQuestions {}

@@ -12,8 +12,9 @@ import { openWebView, type VexlanWebViewController } from '../../webview/page_vi
 import { enterPrivateSession } from '../../webview/partitions.ts'
 import { resolvedWebViewSettings } from '../../webview/settings/web_view_settings.ts'
 import type { WebViewEvents } from '../../webview/web_view_events.ts'
+import { joinEvents } from './join_events.ts'
 import { currentUrl } from './navigation_history.ts'
-import { joinEvents, pageServiceEvents, pluginEventListener } from './page_services.ts'
+import { pageServiceEvents, pluginEventListener } from './page_services.ts'
 import { isSameHistory } from './stored_history.ts'
 import { TabNavigation } from './tab_navigation.ts'
 import { type BrowserTabState, initialTabState, pageOf, recordOf } from './tab_state.ts'
@@ -32,7 +33,7 @@ interface LivePage {
  * - `page` is the live page, or none while the tab sleeps. `openPage` gives it one that shows where the tab stands,
  *   `putToSleep` takes it away again. The tab, its place and its history stay.
  * - `navigation` takes the tab elsewhere, with or without a live page.
- * - Features follow and answer pages through `addTabPageService`.
+ * - Features follow pages through `addTabPageService` and answer them through `tabPageAnswers`.
  * - Work for the tab stops with `lifetime`, work for its page with `pageLifetime`.
  */
 export class BrowserTabRuntime {

@@ -1,13 +1,11 @@
+import { FeatureDoor } from '../../platform/feature_door.ts'
 import type { UserScriptDiagnosticEvent } from '../../userscripts/runtime/controller_state.ts'
 import { type PluginEventHandler, WebViewJsBridgeRegistry } from '../../userscripts/runtime/plugin_events.ts'
-import type { WebViewEvents } from '../../webview/web_view_events.ts'
+import type { WebViewEvents, WebViewNews } from '../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from './browser_tab.ts'
 
-/**
- * What a feature adds to the live pages of tabs: it is asked for its callbacks before each page is created. Several
- * may follow one event; a question of the page goes to the first that answers it.
- */
-export type TabPageService = (tab: BrowserTabRuntime) => Partial<WebViewEvents>
+/** What a feature does when something happens to the live pages of tabs. It is asked anew before each page. */
+export type TabPageService = (tab: BrowserTabRuntime) => Partial<WebViewNews>
 
 const services: TabPageService[] = []
 
@@ -15,8 +13,39 @@ export function addTabPageService(service: TabPageService): void {
   services.push(service)
 }
 
+/**
+ * Features that answer the questions of tabs' pages, in the order in which they are asked. The first answer counts;
+ * whoever answers nothing leaves the question to the next. They hear the news of the page as well.
+ */
+export const tabPageAnswers = new FeatureDoor<
+  | 'userscripts'
+  | 'extensionStore'
+  | 'pdfDocuments'
+  | 'externalPrograms'
+  | 'downloads'
+  | 'pageWindows'
+  | 'prompts'
+  | 'siteSettings'
+  | 'restoredDocuments',
+  (tab: BrowserTabRuntime) => Partial<WebViewEvents>
+>([
+  // An address or a file that is something else than a page.
+  'userscripts',
+  'extensionStore',
+  'pdfDocuments',
+  'externalPrograms',
+  'downloads',
+  'pageWindows',
+  // The person.
+  'prompts',
+  // What only has to be in place before a page comes.
+  'siteSettings',
+  'restoredDocuments',
+])
+
 export function pageServiceEvents(tab: BrowserTabRuntime): Partial<WebViewEvents>[] {
-  return services.map((service) => service(tab))
+  const answers = tabPageAnswers.entries().map(([, service]) => service)
+  return [...services, ...answers].map((service) => service(tab))
 }
 
 const pluginHandlers: PluginEventHandler<BrowserTabRuntime>[] = []
@@ -29,30 +58,4 @@ export function addTabPluginHandler(handler: PluginEventHandler<BrowserTabRuntim
 export function pluginEventListener(tab: BrowserTabRuntime): (event: UserScriptDiagnosticEvent) => void {
   const registry = new WebViewJsBridgeRegistry(pluginHandlers)
   return (event) => registry.dispatch(event, tab)
-}
-
-type Callback = (...details: unknown[]) => unknown
-
-export function joinEvents(parts: readonly Partial<WebViewEvents>[]): Partial<WebViewEvents> {
-  const callbacks = Map.groupBy(
-    parts.flatMap((part) => Object.entries(part) as [string, Callback][]),
-    ([name]) => name,
-  )
-  const joined = [...callbacks].map(([name, named]) => [
-    name,
-    (...details: unknown[]) =>
-      firstAnswer(
-        named.map(([, callback]) => callback),
-        details,
-      ),
-  ])
-  return Object.fromEntries(joined)
-}
-
-/** Asks the next one only when the one before has nothing to say. */
-function firstAnswer([callback, ...others]: readonly Callback[], details: unknown[]): unknown {
-  if (!callback) return undefined
-  const answer = callback(...details)
-  if (answer instanceof Promise) return answer.then((value) => value ?? firstAnswer(others, details))
-  return answer ?? firstAnswer(others, details)
 }

@@ -6,12 +6,12 @@ import type { WindowDisposition } from '../../webview/new_windows.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { resolveInternalPage } from '../tabs/internal_pages.ts'
 import { findTab } from '../tabs/open_tabs.ts'
-import { addTabPageService } from '../tabs/page_services.ts'
+import { tabPageAnswers } from '../tabs/page_services.ts'
 import { newTabFailureText } from './new_tab_failure.ts'
 import { activateTab, closeTab, createTab } from './tab_commands.ts'
 
 /** Windows that pages open and close are tabs. */
-addTabPageService((tab) => ({
+tabPageAnswers.add('pageWindows', (tab) => ({
   onCreateWindow: (_, action, disposition) => openWindowOfPage(tab, action, disposition),
   onCloseWindow: () => void closeTab(tab.id),
 }))

@@ -9,7 +9,7 @@ import { callHost } from '../../../platform/host_channels.ts'
 import { store } from '../../../platform/store.ts'
 import { AppLogger } from '../../../telemetry/app_logger.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
-import { addTabPageService, addTabPluginHandler } from '../../tabs/page_services.ts'
+import { addTabPluginHandler, tabPageAnswers } from '../../tabs/page_services.ts'
 import { shownUrl } from '../../tabs/tab_state.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import { leavePageFullscreen } from '../fullscreen/page_fullscreen.ts'
@@ -41,7 +41,7 @@ function isWindowSeen(): boolean {
 
 const gate = new ExternalProgramGate(isInFront)
 
-addTabPageService((tab) => {
+tabPageAnswers.add('externalPrograms', (tab) => {
   const forgetDocument = () => {
     gate.forgetPage(pageOf(tab))
     pages.delete(tab)

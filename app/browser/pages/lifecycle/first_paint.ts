@@ -1,4 +1,4 @@
-import type { WebViewEvents } from '../../../webview/web_view_events.ts'
+import type { WebViewNews } from '../../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import type { Clock } from './clock.ts'
 
@@ -12,7 +12,7 @@ const painted = `await new Promise((resolve) => {
 })`
 
 /** Says when a woken tab's page has something to see. Until then its picture can stand in its place. */
-export function followFirstPaint(tab: BrowserTabRuntime, clock: Clock): Partial<WebViewEvents> {
+export function followFirstPaint(tab: BrowserTabRuntime, clock: Clock): Partial<WebViewNews> {
   const show = () => tab.update({ isPainted: true })
   return {
     onWebViewCreated(view) {

@@ -1,5 +1,5 @@
 import { flushLog } from '../../../telemetry/app_logger.ts'
-import type { WebViewEvents } from '../../../webview/web_view_events.ts'
+import type { WebViewNews } from '../../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { PageLoadFailure } from '../../tabs/load_failure.ts'
 import { shownUrl } from '../../tabs/tab_state.ts'
@@ -13,7 +13,7 @@ const cameBackAtMs = new WeakMap<BrowserTabRuntime, number>()
  * A page's process has ended. After a crash the tab says so and waits for a reload, since the page might crash again;
  * what the system has ended for its memory comes back as soon as somebody looks at it.
  */
-export function followLostPages(tab: BrowserTabRuntime): Partial<WebViewEvents> {
+export function followLostPages(tab: BrowserTabRuntime): Partial<WebViewNews> {
   return {
     onRenderProcessGone(view, { didCrash }) {
       recordPageEvent(tab, 'terminated', `原生进程退出 didCrash=${didCrash}`)

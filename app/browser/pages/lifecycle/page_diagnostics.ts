@@ -1,7 +1,7 @@
 import type { AppLogLevel } from '../../../telemetry/app_log_record.ts'
 import { AppLogger, flushLog } from '../../../telemetry/app_logger.ts'
 import { redactUrlForLog } from '../../../telemetry/redact.ts'
-import type { WebViewEvents } from '../../../webview/web_view_events.ts'
+import type { WebViewNews } from '../../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { readDeviceEnvironment } from './device_environment.ts'
 
@@ -12,7 +12,7 @@ let pageCount = 0
 const consoleLimit = 100
 
 /** Lets the loads of one page be followed through the log. Private pages are never mentioned there. */
-export function pageDiagnostics(tab: BrowserTabRuntime): Partial<WebViewEvents> {
+export function pageDiagnostics(tab: BrowserTabRuntime): Partial<WebViewNews> {
   if (tab.isPrivate) return {}
   const instanceId = `tab-webview-${tab.id}-${++pageCount}`
   let environment: Readonly<Record<string, unknown>> = {}
@@ -66,10 +66,8 @@ export function pageDiagnostics(tab: BrowserTabRuntime): Partial<WebViewEvents> 
     onLoadStop: (_, url) => logAt(url, 'load_stop'),
     onUpdateVisitedHistory: (_, url, isReload) => logAt(url, 'history_updated', { isReload }),
     onProgressChanged: (_, progress) => log('progress', 'info', { progress }),
-    shouldOverrideUrlLoading(_, { request }) {
-      log('navigation_request', 'info', { requestUrl: redactUrlForLog(request.url ?? '') })
-      return undefined
-    },
+    onNavigationRequest: (_, { request }) =>
+      log('navigation_request', 'info', { requestUrl: redactUrlForLog(request.url ?? '') }),
     onReceivedError: (_, { url, isForMainFrame = false }, { type, description }) =>
       log('received_error', isForMainFrame ? 'error' : 'warning', {
         requestUrl: redactUrlForLog(url),

@@ -13,7 +13,7 @@ import { logWarning } from '../../../telemetry/app_logger.ts'
 import { within } from '../../../userscripts/runtime/time_limit.ts'
 import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
-import { addTabPageService } from '../../tabs/page_services.ts'
+import { addTabPageService, tabPageAnswers } from '../../tabs/page_services.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import { type Clock, systemClock } from './clock.ts'
 import { followFirstPaint } from './first_paint.ts'
@@ -52,12 +52,12 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
   const pages = new Map<BrowserTabRuntime, PageExecution>()
   serveHost(memoryPressure.onMemoryPressure, makeRoomIn(pages))
   followWebViewPreferences()
-  addTabPageService(() => siteUserAgents)
   addTabPageService(pageDiagnostics)
   addTabPageService(followLostPages)
   addTabPageService(followPulls)
   addTabPageService((tab) => followFirstPaint(tab, clock))
-  addTabPageService((tab) => {
+  tabPageAnswers.add('siteSettings', () => siteUserAgents)
+  tabPageAnswers.add('restoredDocuments', (tab) => {
     let state: KeptPageState | undefined
     let restored: Promise<void> | undefined
     return {
@@ -77,9 +77,9 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
         })
         followSituation(tab, execution)
       },
-      async shouldOverrideUrlLoading(_, action) {
-        state?.onNavigation(action)
-        if (action.isForMainFrame) await restored
+      onNavigationRequest: (_, action) => state?.onNavigation(action),
+      async shouldOverrideUrlLoading(_, { isForMainFrame }) {
+        if (isForMainFrame) await restored
         return undefined
       },
       onPageCommitVisible: () => state?.onNewDocument(),

@@ -1,7 +1,7 @@
 import type { PointerReport } from '../../../../protocol/page_reports.ts'
 import { preferenceStore } from '../../../settings/preferences/preference_store.ts'
 import type { PagePlace } from '../../../webview/page_layer.ts'
-import type { WebViewEvents } from '../../../webview/web_view_events.ts'
+import type { WebViewNews } from '../../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import styles from './pull_to_refresh.module.css'
 
@@ -9,7 +9,7 @@ import styles from './pull_to_refresh.module.css'
 const reloadDistance = 96
 
 /** A page that is pulled down beyond its top is loaded anew, when the person has switched that on. */
-export function followPulls(tab: BrowserTabRuntime): Partial<WebViewEvents> {
+export function followPulls(tab: BrowserTabRuntime): Partial<WebViewNews> {
   let fingerY: number | undefined
   let pulledFromY: number | undefined
   let ring: HTMLElement | undefined

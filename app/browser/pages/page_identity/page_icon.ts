@@ -1,4 +1,4 @@
-import type { WebViewEvents } from '../../../webview/web_view_events.ts'
+import type { WebViewNews } from '../../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import { type FetchedAsset, fetchPageAsset, readFetchedIcon } from './page_identity.ts'
@@ -9,7 +9,7 @@ const sizePx = 64
 const maxPixels = 4096 * 4096
 
 /** The tab carries the icon of its page. A page tells of a new one whenever it changes it. */
-function followPageIcon(tab: BrowserTabRuntime): Partial<WebViewEvents> {
+function followPageIcon(tab: BrowserTabRuntime): Partial<WebViewNews> {
   let wantedUrl: string | undefined
   /** Of the document that is there. */
   let shown: Uint8Array | undefined

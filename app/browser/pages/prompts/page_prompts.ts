@@ -1,5 +1,5 @@
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
-import { addTabPageService } from '../../tabs/page_services.ts'
+import { tabPageAnswers } from '../../tabs/page_services.ts'
 import { decideServerTrust } from './certificate_prompt.tsx'
 import { askToEndPage } from './hung_page_prompt.tsx'
 import { showAlert, showConfirm, showPrompt } from './javascript_dialogs.tsx'
@@ -11,7 +11,7 @@ import { askToSendAgain, wouldSendAgain } from './send_again_prompt.tsx'
 import { askToSignIn } from './sign_in_prompt.tsx'
 
 /** Everything that a page asks of the person is shown over the tab in front. */
-addTabPageService((tab) => {
+tabPageAnswers.add('prompts', (tab) => {
   let shownDocument = new AbortController()
   /** Frames that want the same one are answered together. */
   let signIns = new Map<string, ReturnType<typeof askToSignIn>>()
@@ -29,8 +29,8 @@ addTabPageService((tab) => {
   const plainQuestionOf = (page: VexlanWebViewController, lifetime = shownDocument.signal) =>
     new PageQuestion(tab, page, { lifetime })
   return {
+    onNavigationRequest: (_, action) => patience.onNavigation(action),
     shouldOverrideUrlLoading: (page, action) => {
-      patience.onNavigation(action)
       if (!wouldSendAgain(action)) return undefined
       const isAgreed = maySendAgain
       maySendAgain = false
