@@ -57,7 +57,12 @@ export const testWindow = {
 after(() => testWindow.core.close())
 
 Object.assign(global, {
-  document: { getElementById: () => ({ textContent: JSON.stringify(startRecord) }) },
+  document: {
+    getElementById: () => ({ textContent: JSON.stringify(startRecord) }),
+    // Libraries for screens wait for it.
+    readyState: 'loading',
+    addEventListener() {},
+  },
   [bindings.toCore]: (base64: string) => testWindow.core.receive(Uint8Array.fromBase64(base64)),
   [bindings.toHost]: (base64: string) => channels.receive(base64),
   reportError(error: unknown) {

@@ -79,3 +79,9 @@ export class GridGeometry {
     return [Math.min(firstRow * this.#columns, last), last]
   }
 }
+
+/** How a page or its picture lies on a card: it covers it, and what is too much is missing below and at both sides. */
+export function fitOnCard(content: Size, card: Size): { readonly scale: number; readonly left: number } {
+  const scale = Math.max(card.width / Math.max(content.width, 1), card.height / Math.max(content.height, 1))
+  return { scale, left: (card.width - content.width * scale) / 2 }
+}

@@ -2,37 +2,114 @@
  * Where the tabs' cards stand in the overview: pages fly from there and back. It answers also while the overview is not
  * shown, and for cards that are not in the document because nobody would see them.
  */
+import { atom } from 'jotai'
 import type { Rect } from '../../design/controls/chip_rects.ts'
 import { store } from '../../platform/store.ts'
-import { workspaceGraphProvider } from '../workspace/workspace.ts'
+import { browserWindowProvider, workspaceGraphProvider } from '../workspace/workspace.ts'
 import { windowOfTab } from '../workspace/workspace_graph.ts'
+import { closingTabsProvider, isLeftOut } from './closing_tabs.ts'
 import { GridGeometry } from './grid_geometry.ts'
+import { windowPager } from './overview_windows.ts'
+import { foundTabIdsProvider, isTabSearch, tabQueryProvider } from './tab_search.ts'
+
+export { fitOnCard } from './grid_geometry.ts'
 
 /** The shape of a card's picture. */
 export const cardFrame = { radius: 15, shadowBlur: 16, shadowOffset: 8, shadowOpacity: 0.08 } as const
 
-/** How far each window's grid is scrolled. */
-const offsets = new Map<string, number>()
 const listeners = new Set<() => void>()
 
-/** Where the picture of the tab's card stands in the window now, in pixels. None for a tab that has closed. */
-export function placeOfCard(tabId: string): Rect | undefined {
-  const window = windowOfTab(store.get(workspaceGraphProvider), tabId)
-  if (!window) return undefined
-  const picture = currentGeometry().pictureAt(window.tabIds.indexOf(tabId))
-  return { ...picture, top: picture.top - (offsets.get(window.id) ?? 0) }
+/** The grid of one window as it is shown: it owns how far it is scrolled, also while it is not in the document. */
+export class CardGrid {
+  readonly windowId: string
+  /** In the order of their cards. */
+  readonly tabIdsProvider
+  /** Results of a search have a place of their own, so that afterwards everything stands where it was. */
+  readonly #offsets = { all: 0, found: 0 }
+  #scroller: HTMLElement | undefined
+
+  constructor(windowId: string) {
+    this.windowId = windowId
+    this.tabIdsProvider = atom((get) => {
+      const closing = get(closingTabsProvider)
+      const tabIds = get(foundTabIdsProvider(windowId))
+      return closing.size > 0 ? tabIds.filter((id) => !isLeftOut(closing, id)) : tabIds
+    })
+  }
+
+  get tabIds(): readonly string[] {
+    return store.get(this.tabIdsProvider)
+  }
+
+  get offset(): number {
+    return this.#offsets[this.#list]
+  }
+
+  /** The element that scrolls, while there is one; it begins where the grid was. */
+  attach(scroller: HTMLElement): () => void {
+    this.#scroller = scroller
+    scroller.scrollTop = this.offset
+    return () => {
+      if (this.#scroller === scroller) this.#scroller = undefined
+    }
+  }
+
+  onScrolled(): void {
+    if (!this.#scroller) return
+    this.#offsets[this.#list] = this.#scroller.scrollTop
+    tellCardsMoved()
+  }
+
+  scrollTo(offset: number): void {
+    this.#offsets[this.#list] = offset
+    if (this.#scroller) this.#scroller.scrollTop = offset
+    tellCardsMoved()
+  }
+
+  get #list(): 'all' | 'found' {
+    return isTabSearch(store.get(tabQueryProvider(this.windowId))) ? 'found' : 'all'
+  }
 }
 
-/** Scrolls the tab's card into view, without movement: `placeOfCard` answers its new place at once. */
-export function revealCard(tabId: string): void {
+const grids = new Map<string, CardGrid>()
+
+export function gridOf(windowId: string): CardGrid {
+  const grid = grids.get(windowId) ?? new CardGrid(windowId)
+  grids.set(windowId, grid)
+  return grid
+}
+
+function gridOfTab(tabId: string): CardGrid | undefined {
   const window = windowOfTab(store.get(workspaceGraphProvider), tabId)
-  if (!window) return
-  const { id, tabIds } = window
-  const offset = offsets.get(id) ?? 0
-  const wanted = currentGeometry().offsetShowing(tabIds.indexOf(tabId), tabIds.length, offset)
-  if (wanted === offset) return
-  offsets.set(id, wanted)
-  tellCardsMoved()
+  return window && gridOf(window.id)
+}
+
+/**
+ * Where the picture of the tab's card stands in the window now, in pixels, however far outside. None for a tab that has
+ * no card, because it has closed or somebody searches for others.
+ */
+export function placeOfCard(tabId: string): Rect | undefined {
+  const grid = gridOfTab(tabId)
+  const index = grid?.tabIds.indexOf(tabId) ?? -1
+  if (!grid || index < 0) return undefined
+  const { left, top, ...size } = currentGeometry().pictureAt(index)
+  const slot = windowPager.state.windowIds.indexOf(grid.windowId)
+  return {
+    left: left + (slot - windowPager.position.value) * innerWidth,
+    top: top - grid.offset,
+    ...size,
+  }
+}
+
+/** Brings the tab's card into view, without movement: `placeOfCard` answers its new place at once. */
+export function revealCard(tabId: string): void {
+  const grid = gridOfTab(tabId)
+  if (!grid) return
+  if (windowPager.state.phase === 'idle') windowPager.showWindow(grid.windowId)
+  const { tabIds, offset } = grid
+  const index = tabIds.indexOf(tabId)
+  const wanted = index < 0 ? offset : currentGeometry().offsetShowing(index, tabIds.length, offset)
+  if (Math.abs(wanted - offset) >= 0.5) grid.scrollTo(wanted)
 }
 
 /** Calls back whenever cards may stand elsewhere: a grid scrolls, the window has another size, cards come and go. */
@@ -46,6 +123,15 @@ function tellCardsMoved(): void {
 }
 
 /** The overview fills the window. */
-function currentGeometry(): GridGeometry {
+export function currentGeometry(): GridGeometry {
   return new GridGeometry({ width: innerWidth, height: innerHeight })
 }
+
+globalThis.addEventListener?.('resize', tellCardsMoved)
+windowPager.position.subscribe(tellCardsMoved)
+store.sub(closingTabsProvider, tellCardsMoved)
+store.sub(workspaceGraphProvider, () => {
+  // What a closed window has left behind.
+  for (const windowId of grids.keys()) if (!store.get(browserWindowProvider(windowId))) grids.delete(windowId)
+  tellCardsMoved()
+})

@@ -1,0 +1,60 @@
+import { type Atom, atom, type PrimitiveAtom } from 'jotai'
+import { store } from '../../platform/store.ts'
+import { currentEntry } from '../tabs/navigation_history.ts'
+import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
+import { type BrowserTabState, shownUrl } from '../tabs/tab_state.ts'
+import { browserWindowProvider } from '../workspace/workspace.ts'
+
+/** What somebody looks for in a window's tabs; none while nobody searches. */
+const queries = new Map<string, PrimitiveAtom<string | undefined>>()
+
+function queryOf(windowId: string): PrimitiveAtom<string | undefined> {
+  const query = queries.get(windowId) ?? atom<string | undefined>(undefined)
+  queries.set(windowId, query)
+  return query
+}
+
+export function tabQueryProvider(windowId: string): Atom<string | undefined> {
+  return queryOf(windowId)
+}
+
+export function openTabSearch(windowId: string): void {
+  if (store.get(queryOf(windowId)) === undefined) store.set(queryOf(windowId), '')
+}
+
+export function searchTabs(windowId: string, text: string): void {
+  if (store.get(queryOf(windowId)) !== undefined) store.set(queryOf(windowId), text)
+}
+
+export function closeTabSearch(windowId: string): void {
+  store.set(queryOf(windowId), undefined)
+}
+
+export function isTabSearch(query: string | undefined): boolean {
+  return !!query?.trim()
+}
+
+const found = new Map<string, Atom<readonly string[]>>()
+
+/** The window's tabs, or only those whose title or address has what somebody looks for. */
+export function foundTabIdsProvider(windowId: string): Atom<readonly string[]> {
+  const known = found.get(windowId)
+  if (known) return known
+  let latest: readonly string[] = []
+  const provider = atom((get) => {
+    const tabIds = get(browserWindowProvider(windowId))?.tabIds ?? []
+    const query = get(queryOf(windowId))?.trim().toLowerCase()
+    if (!query) return tabIds
+    const matching = tabIds.filter((id) => findTab(id) && matches(get(browserTabProvider(id)), query))
+    // Every change in a tab comes here, and hardly any of them changes what is found.
+    if (matching.join() !== latest.join()) latest = matching
+    return latest
+  })
+  found.set(windowId, provider)
+  return provider
+}
+
+function matches(tab: BrowserTabState, query: string): boolean {
+  const title = currentEntry(tab.history)?.title ?? ''
+  return title.toLowerCase().includes(query) || shownUrl(tab).toLowerCase().includes(query)
+}
