@@ -38,7 +38,7 @@ function flush(): void {
 }
 
 const { start, ...options } = workerData as Omit<CoreOptions, 'send'> & { start: StartOptions }
-const core = new Core({ ...options, send })
+const core = new Core({ ...options, send, searchOrigin: process.env.VEXLAN_SEARCH_ORIGIN })
 port.on('message', (message: string | null) => {
   if (message !== null) return core.receive(Uint8Array.fromBase64(message))
   core.close()

@@ -44,7 +44,7 @@ export function readPreference(db: ReadableDb, name: string): unknown {
   return row ? JSON.parse(row.value) : presetPreferences[name]
 }
 
-function writePreference(db: WritableDb, name: string, value: unknown): void {
+export function writePreference(db: WritableDb, name: string, value: unknown): void {
   db.run('INSERT OR REPLACE INTO preference (name, value) VALUES (?, ?)', name, JSON.stringify(value))
 }
 

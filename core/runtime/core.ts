@@ -1,7 +1,9 @@
 import { ToCoreMessage } from '../../protocol/transport.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
+import { answerOmnibox } from '../omnibox/omnibox.ts'
 import { answerPreferences } from '../preferences/preferences.ts'
 import { answerUserscripts } from '../userscripts/userscripts.ts'
+import { WorkspaceStores } from '../workspace/stores.ts'
 import { answerWorkspace } from '../workspace/workspace.ts'
 import { Answers, type Reply } from './answers.ts'
 import type { Database } from './database.ts'
@@ -15,6 +17,8 @@ export interface CoreOptions {
   readonly appVersion: string
   readonly buildNumber: string
   readonly send: (reply: Reply) => void
+  /** One server in the place of all search engines, each under a path of its name. */
+  readonly searchOrigin?: string | undefined
 }
 
 /** The core library: one database, and the operations that the families answer on it. */
@@ -23,16 +27,19 @@ export class Core {
   readonly objects = new HeldObjects()
   readonly faults = new FaultList()
   readonly answers: Answers
+  readonly workspace: WorkspaceStores
   /** Set while the runtime is initialised. */
   open: { readonly dbPath: string; readonly userUuid: string; readonly database: Database } | undefined
 
   constructor(options: CoreOptions) {
     this.options = options
     this.answers = new Answers(this.faults, options.send)
+    this.workspace = new WorkspaceStores(this.db)
     answerRuntime(this)
     answerPreferences(this)
     answerUserscripts(this)
     answerWorkspace(this)
+    answerOmnibox(this)
   }
 
   get answer(): Answers['answer'] {

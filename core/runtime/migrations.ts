@@ -1,5 +1,6 @@
 import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
 import { historyTables } from '../history/tables.ts'
+import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables } from '../preferences/tables.ts'
 import { workspaceTables } from '../workspace/tables.ts'
 import { fail } from './answers.ts'
@@ -16,7 +17,13 @@ const installationTable = `
  * The schema's steps in order; a step's number is its place in this list. Released steps are never changed or
  * removed, only followed by new ones.
  */
-const migrations: readonly string[] = [installationTable, preferenceTables, historyTables, workspaceTables]
+const migrations: readonly string[] = [
+  installationTable,
+  preferenceTables,
+  historyTables,
+  workspaceTables,
+  omniboxTables,
+]
 
 export const latestSchemaVersion = migrations.length
 

@@ -11,14 +11,18 @@ import {
   encodeArguments,
   type ResultOf,
 } from '../../protocol/wire/wire.ts'
-import { Core } from './core.ts'
+import { Core, type CoreOptions } from './core.ts'
 
 export const testUser = '00000000-0000-0000-0000-000000000001'
 
 /** A core on a database of its own, called in bytes as the window calls it. */
-export function testCore(folder = mkdtempSync(join(tmpdir(), 'core-'))) {
+export function testCore(
+  folder = mkdtempSync(join(tmpdir(), 'core-')),
+  options: Pick<CoreOptions, 'searchOrigin'> = {},
+) {
   const waiting = new Map<number, (message: Uint8Array) => void>()
   const core = new Core({
+    ...options,
     supportFolder: folder,
     appVersion: '1.2.3',
     buildNumber: '4',

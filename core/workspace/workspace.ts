@@ -18,7 +18,6 @@ import { changeEntryTitle, changeEntryUrl, commitNavigation, moveToEntry } from 
 import { clearPageState, readPageState, storePageState } from './page_states.ts'
 import { readFront, readTab, readWindow, readWindows, readWorkspace } from './records.ts'
 import { handleOf, MissingRowError, rowId, rowOf, tabRow, windowRow } from './rows.ts'
-import { WorkspaceStores } from './stores.ts'
 import { closeAllTabs, closeTab, createTab, moveTabs } from './tabs.ts'
 import {
   readThumbnail,
@@ -36,7 +35,7 @@ export type WorkspaceAnswer = <O extends AnyOperation>(
 
 /** Windows, tabs and what belongs to them. Every operation is one transaction. */
 export function answerWorkspace(core: Core): void {
-  const stores = new WorkspaceStores(core.db)
+  const stores = core.workspace
 
   const answer: WorkspaceAnswer = (operation, handle) =>
     core.answer(operation, (args) => {

@@ -1,0 +1,46 @@
+import { completeAddress } from '../../protocol/address_completion.ts'
+import type { SuggestionQuery } from './suggestion_source.ts'
+
+/** How what was typed fits a page. Each is worth more than any habit. */
+const fits = { beginsAddress: 600, beginsWords: 400, isInside: 200 }
+const greatestHabit = 199
+
+export function strengthOf(fit: keyof typeof fits, habit: number): number {
+  return fits[fit] + Math.round((greatestHabit * habit) / (habit + 3))
+}
+
+interface Page {
+  readonly title: string
+  readonly url: string
+  /** Visits, each counting less the longer ago the last one was. */
+  readonly habit: number
+}
+
+/** None for a page that lacks one of the words. */
+export function matchStrength({ text, words }: SuggestionQuery, page: Page): number | undefined {
+  if (completeAddress(text, page.url) !== undefined) return strengthOf('beginsAddress', page.habit)
+  const searched = `${page.title} ${readable(page.url)}`.toLowerCase()
+  const places = words.map((word) => searched.indexOf(word))
+  if (places.includes(-1)) return undefined
+  const areBeginnings = words.every((word) => beginsWord(searched, word))
+  return strengthOf(areBeginnings ? 'beginsWords' : 'isInside', page.habit)
+}
+
+function beginsWord(text: string, word: string): boolean {
+  for (let place = text.indexOf(word); place >= 0; place = text.indexOf(word, place + 1)) {
+    if (place === 0 || !isLetter.test(text.charAt(place - 1))) return true
+  }
+  return false
+}
+
+/** Chinese puts nothing between its words. */
+const isLetter = /[[\p{L}\p{N}]--\p{Script=Han}]/v
+
+/** The address with its letters in place of their codes. */
+function readable(url: string): string {
+  try {
+    return decodeURI(url)
+  } catch {
+    return url
+  }
+}
