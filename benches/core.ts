@@ -4,6 +4,12 @@ import { type Bench, inBrowser, memoryKept, repeat } from './bench.ts'
 export const coreBenches: Bench[] = [
   { name: 'small core call, 95th percentile', unit: 'ms', aim: 'under 2', run: () => inBrowser(callTimes) },
   {
+    name: 'core answer of 8 MB',
+    unit: 'ms',
+    aim: 'under 300',
+    run: () => inBrowser(largeAnswerTimes),
+  },
+  {
     name: 'left behind by 10,000 core calls',
     unit: 'calls',
     aim: '0',
@@ -27,6 +33,11 @@ async function callTimes(browser: Browser): Promise<number[]> {
     const times = await inWindow<number[]>(browser, 'callTimes(400)')
     return times.sort((a, b) => a - b)[Math.floor(times.length * 0.95)] as number
   })
+}
+
+async function largeAnswerTimes(browser: Browser): Promise<number[]> {
+  const tabId = await inWindow<string>(browser, 'storePicture(8_000_000)')
+  return repeat(5, async () => (await inWindow<{ ms: number }>(browser, `readPicture('${tabId}')`)).ms)
 }
 
 async function callsLeftBehind(browser: Browser): Promise<number[]> {

@@ -1,6 +1,7 @@
 import { parentPort, workerData } from 'node:worker_threads'
-import { FromCore, FromCoreMessage, ToCore } from '../protocol/transport.ts'
-import { ByteWriter, encodeArguments, Handle } from '../protocol/wire/wire.ts'
+import { newPrivatePath, type PrivateContent } from '../protocol/private_content.ts'
+import { FromCore, FromCoreMessage, ToCore, tellWindow } from '../protocol/transport.ts'
+import { encodeArguments, Handle } from '../protocol/wire/wire.ts'
 import { getWorkspaceGraph } from '../protocol/workspace/record_operations.ts'
 import { startupLook } from './preferences/preferences.ts'
 import type { Reply } from './runtime/answers.ts'
@@ -28,17 +29,20 @@ function send(reply: Reply): void {
 }
 
 function flush(): void {
-  const out = new ByteWriter()
-  FromCoreMessage.write(
-    out,
-    replies.map((reply) => FromCore.of.reply(reply)),
-  )
+  const messages = replies.map((reply) => FromCore.of.reply(reply))
   replies = []
-  port.postMessage(out.finish().toBase64())
+  port.postMessage(tellWindow(FromCoreMessage, messages, FromCore.of.elsewhere, offer))
 }
 
-const { start, ...options } = workerData as Omit<CoreOptions, 'send'> & { start: StartOptions }
-const core = new Core({ ...options, send, searchOrigin: process.env.VEXLAN_SEARCH_ORIGIN })
+/** The host hears of it before the window can. */
+function offer(content: PrivateContent): string {
+  const path = newPrivatePath()
+  port.postMessage({ offered: content, path })
+  return path
+}
+
+const { start, ...options } = workerData as Omit<CoreOptions, 'send' | 'offer'> & { start: StartOptions }
+const core = new Core({ ...options, send, offer, searchOrigin: process.env.VEXLAN_SEARCH_ORIGIN })
 port.on('message', (message: string | null) => {
   if (message !== null) return core.receive(Uint8Array.fromBase64(message))
   core.close()

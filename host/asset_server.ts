@@ -2,6 +2,8 @@ import { readFile, stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { Server as NetServer } from 'node:net'
 import { extname, join, normalize } from 'node:path'
+import { isPrivatePath } from '../protocol/private_content.ts'
+import type { PrivateContents } from './private_contents.ts'
 
 const contentTypes: Record<string, string> = {
   '.css': 'text/css',
@@ -21,11 +23,13 @@ type Answer = (response: ServerResponse) => void | Promise<void>
 export class AssetServer {
   readonly #answers = new Map<string, Answer>()
   readonly #folder: string
+  readonly #contents: PrivateContents
   readonly #server: Server
 
   /** Takes over the port that was opened for it. */
-  constructor(folder: string, port: NetServer) {
+  constructor(folder: string, port: NetServer, contents: PrivateContents) {
     this.#folder = folder
+    this.#contents = contents
     this.#server = createServer((request, response) => void this.#serve(request, response)).listen(port)
   }
 
@@ -41,11 +45,13 @@ export class AssetServer {
 
   async #serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     response.on('error', () => {})
-    const path = new URL(request.url ?? '/', 'http://vexlan.localhost').pathname
     try {
       if (request.method !== 'GET' || !isFromWindow(request)) return refuse(response)
+      const url = new URL(request.url ?? '/', 'http://vexlan.localhost')
+      const path = url.pathname
       const answer = this.#answers.get(path)
       if (answer) await answer(response)
+      else if (isPrivatePath(path)) await this.#contents.send(url, response)
       else await this.#sendFile(path, response)
     } catch {
       refuse(response)

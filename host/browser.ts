@@ -8,6 +8,7 @@ import type { CoreThread } from './core_thread.ts'
 import { IncomingUrls } from './incoming_urls.ts'
 import { outliveLeftChromium } from './left_chromium.ts'
 import type { Options } from './options.ts'
+import type { PrivateContents } from './private_contents.ts'
 import { openProfile, type Profile } from './profile.ts'
 import { claimProfile } from './single_instance.ts'
 import { StartError } from './start_error.ts'
@@ -22,6 +23,7 @@ export interface Browser {
   readonly window: Page
   readonly core: CoreThread
   readonly channels: Channels
+  readonly contents: PrivateContents
   /** Where the window's files are served on this machine. */
   readonly assetPort: number
   /** Puts a failure that nobody expected into the log. */

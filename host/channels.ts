@@ -1,5 +1,6 @@
-import { FromHost, FromHostMessage, ToHostMessage } from '../protocol/transport.ts'
-import { ByteReader, ByteWriter, type ChannelMethod, type ValueOf } from '../protocol/wire/wire.ts'
+import type { PrivateContent } from '../protocol/private_content.ts'
+import { FromHost, FromHostMessage, ToHostMessage, tellWindow } from '../protocol/transport.ts'
+import { ByteReader, type ChannelMethod, encode, type ValueOf } from '../protocol/wire/wire.ts'
 
 type Message = ValueOf<typeof FromHost>
 type Handler = (argument: unknown) => unknown
@@ -18,10 +19,12 @@ export class PlatformError extends Error {
 export class Channels {
   readonly #handlers = new Map<string, { method: ChannelMethod; handle: Handler }>()
   readonly #send: (base64: string) => void
+  readonly #offer: (content: PrivateContent) => string
   #messages: Message[] = []
 
-  constructor(send: (base64: string) => void) {
+  constructor(send: (base64: string) => void, offer: (content: PrivateContent) => string) {
     this.#send = send
+    this.#offer = offer
   }
 
   /** Answers one method for the window. */
@@ -31,9 +34,8 @@ export class Channels {
 
   /** Calls a method that the window serves. Nothing comes back. */
   call<T>(method: ChannelMethod<T, void>, argument: T): void {
-    const out = new ByteWriter()
-    method.takes.write(out, argument)
-    this.#queue(FromHost.of.call({ channel: method.channel, method: method.name, argument: out.finish() }))
+    const { channel, name, takes } = method
+    this.#queue(FromHost.of.call({ channel, method: name, argument: encode(takes, argument) }))
   }
 
   receive(base64: string): void {
@@ -49,9 +51,7 @@ export class Channels {
     if (!known) return this.#queue(FromHost.of.missingHandler({ port }))
     try {
       const value = await known.handle(known.method.takes.read(new ByteReader(argument)))
-      const out = new ByteWriter()
-      known.method.gives.write(out, value)
-      this.#queue(FromHost.of.answer({ port, value: out.finish() }))
+      this.#queue(FromHost.of.answer({ port, value: encode(known.method.gives, value) }))
     } catch (error) {
       const { code = 'error', message } = error as { code?: unknown; message: string }
       this.#queue(FromHost.of.failure({ port, code: String(code), message: String(message) }))
@@ -63,10 +63,9 @@ export class Channels {
   }
 
   #flush(): void {
-    const out = new ByteWriter()
-    FromHostMessage.write(out, this.#messages)
+    const messages = this.#messages
     this.#messages = []
-    this.#send(out.finish().toBase64())
+    this.#send(tellWindow(FromHostMessage, messages, FromHost.of.elsewhere, this.#offer))
   }
 }
 

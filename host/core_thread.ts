@@ -1,8 +1,9 @@
 import { once } from 'node:events'
 import { getCompileCacheDir } from 'node:module'
 import { Worker } from 'node:worker_threads'
+import type { PrivateContent } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage } from '../protocol/transport.ts'
-import { ByteWriter } from '../protocol/wire/wire.ts'
+import { encode } from '../protocol/wire/wire.ts'
 
 export interface CoreThreadOptions {
   readonly supportFolder: string
@@ -17,24 +18,28 @@ export interface CoreStart {
   readonly reduceMotion?: boolean
 }
 
+type FromThread =
+  string | { readonly started: CoreStart } | { readonly offered: PrivateContent; readonly path: string }
+
+interface CoreThreadEvents {
+  /** What the core says to the window. */
+  onMessage(base64: string): void
+  onOffered(path: string, content: PrivateContent): void
+  onDied(reason: string): void
+}
+
 /** Runs the core on a thread of its own and passes messages through as they are. */
 export class CoreThread {
   readonly #options: CoreThreadOptions
-  readonly #send: (base64: string) => void
-  readonly #onDied: (reason: string) => void
+  readonly #events: CoreThreadEvents
   #worker: Worker | undefined
   #isClosing = false
   readonly started: Promise<CoreStart>
   #reportStart: (start: CoreStart) => void = () => {}
 
-  constructor(
-    options: CoreThreadOptions,
-    send: (base64: string) => void,
-    onDied: (reason: string) => void = () => {},
-  ) {
+  constructor(options: CoreThreadOptions, events: CoreThreadEvents) {
     this.#options = options
-    this.#send = send
-    this.#onDied = onDied
+    this.#events = events
     this.started = new Promise((resolve) => {
       this.#reportStart = resolve
     })
@@ -71,8 +76,9 @@ export class CoreThread {
       env: compiled ? { ...process.env, NODE_COMPILE_CACHE: compiled } : process.env,
     })
     let reason = 'the core has stopped'
-    worker.on('message', (message: string | { started: CoreStart }) => {
-      if (typeof message === 'string') this.#send(message)
+    worker.on('message', (message: FromThread) => {
+      if (typeof message === 'string') this.#events.onMessage(message)
+      else if ('offered' in message) this.#events.onOffered(message.path, message.offered)
       else this.#reportStart(message.started)
     })
     worker.on('error', (error) => {
@@ -82,16 +88,10 @@ export class CoreThread {
       this.#worker = undefined
       this.#reportStart({})
       if (this.#isClosing) return
-      this.#sendEnded(reason)
-      this.#onDied(reason)
+      this.#events.onMessage(encode(FromCoreMessage, [FromCore.of.ended({ reason })]).toBase64())
+      this.#events.onDied(reason)
     })
     this.#worker = worker
     return worker
-  }
-
-  #sendEnded(reason: string): void {
-    const out = new ByteWriter()
-    FromCoreMessage.write(out, [FromCore.of.ended({ reason })])
-    this.#send(out.finish().toBase64())
   }
 }

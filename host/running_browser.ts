@@ -18,6 +18,7 @@ import { reviveLostWindow } from './lost_window.ts'
 import { watchMemoryPressure } from './memory_pressure.ts'
 import type { Options } from './options.ts'
 import { servePageHttp } from './page_http.ts'
+import { PrivateContents } from './private_contents.ts'
 import type { Profile } from './profile.ts'
 import { StartError } from './start_error.ts'
 import { SupportFiles, serveSupportFiles } from './support_files.ts'
@@ -50,7 +51,11 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   // Core and channels exist before the window, so what they send first waits for its link.
   const link = Promise.withResolvers<WindowLink>()
   link.promise.catch(() => {})
-  const channels = new Channels((message) => void link.promise.then((open) => open.send('host', message)))
+  const contents = new PrivateContents()
+  const channels = new Channels(
+    (message) => void link.promise.then((open) => open.send('host', message)),
+    (content) => contents.offer(content),
+  )
   channels.serve(intent.takeInitialUrl, () =>
     incoming.take((url) => channels.call(intent.onUrlReceived, url)),
   )
@@ -72,20 +77,24 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       supportFolder: profile.support,
       start: { dbPath: join(profile.support, 'vexlan.sqlite'), userUuid: localUser },
     },
-    (message) => void link.promise.then((open) => open.send('core', message)),
-    (reason) =>
-      logInWindow({
-        level: 'error',
-        source: 'basalt',
-        scope: 'BasaltRuntime',
-        message: 'core_ended',
-        error: reason,
-      }),
+    {
+      onMessage: (message) => void link.promise.then((open) => open.send('core', message)),
+      onOffered: (path, content) => contents.offerAt(path, content),
+      onDied: (reason) =>
+        logInWindow({
+          level: 'error',
+          source: 'basalt',
+          scope: 'BasaltRuntime',
+          message: 'core_ended',
+          error: reason,
+        }),
+    },
   )
 
-  const assets = new AssetServer(folder, port)
+  const assets = new AssetServer(folder, port, contents)
   const document = firstDocument({ ...identity, supportFolder: profile.support, folder, files, core })
   assets.answer('/index.html', async (response) => {
+    contents.forgetAll()
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
     response.end(await document())
   })
@@ -150,6 +159,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       window,
       core,
       channels,
+      contents,
       assetPort: (port.address() as AddressInfo).port,
       report: (error) =>
         logInWindow({

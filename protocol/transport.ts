@@ -1,4 +1,5 @@
-import { bytes, int32, int64, list, text, uint64, union } from './wire/wire.ts'
+import type { PrivateContent } from './private_content.ts'
+import { bytes, encode, int32, int64, list, type Type, text, uint64, union } from './wire/wire.ts'
 
 /**
  * What travels between the window, its host and the core's thread. All that is sent in one turn shares one
@@ -27,6 +28,7 @@ export const FromCore = union('FromCore', {
   reply: { port: int64, message: bytes },
   /** The core's thread has ended: every call in flight has failed. */
   ended: { reason: text },
+  elsewhere: { path: text },
 })
 export const FromCoreMessage = list(FromCore)
 
@@ -41,5 +43,24 @@ export const FromHost = union('FromHost', {
   failure: { port: int64, code: text, message: text },
   missingHandler: { port: int64 },
   call: { channel: text, method: text, argument: bytes },
+  elsewhere: { path: text },
 })
 export const FromHostMessage = list(FromHost)
+
+/** In bytes. The engine takes longer messages in so slowly that the window had better fetch them. */
+const longestTold = 100_000
+
+/**
+ * What the window is told: the messages, or `elsewhere` with the path at which they are offered as private bytes.
+ * Whoever sends or receives messages needn't know which way they went.
+ */
+export function tellWindow<T>(
+  type: Type<readonly T[]>,
+  messages: readonly T[],
+  elsewhere: (at: { path: string }) => T,
+  offer: (content: PrivateContent) => string,
+): string {
+  const message = encode(type, messages)
+  const isLong = message.length > longestTold
+  return (isLong ? encode(type, [elsewhere({ path: offer(message) })]) : message).toBase64()
+}

@@ -3,9 +3,12 @@ import { nativeCoreService } from '../app/core_bridge/runtime/native_core_servic
 import { describeErrorForUser } from '../app/shell/error_messages.ts'
 import { storedPreferences } from '../protocol/preferences.ts'
 import { Handle } from '../protocol/wire/wire.ts'
+import { getThumbnail, windowHandle } from '../protocol/workspace/operations.ts'
+import { createTab, createWindow, persistThumbnail } from '../protocol/workspace/record_operations.ts'
 
 /** The program of a window that talks to the core and nothing else. */
 const preferences = Handle.standing('BrowserPreferences')
+const workspace = Handle.standing('BrowserWorkspace')
 const readThemeMode = () =>
   nativeCoreService.runOperation('test.read', () =>
     callCore(storedPreferences.themeMode.get, { preferences }),
@@ -35,6 +38,36 @@ const testCore = {
     }
     await Promise.all(Array.from({ length: 20 }, runOne))
     return ends.filter((end) => end !== 'answered')
+  },
+
+  /** Stores a picture of so many bytes, for a large answer. */
+  async storePicture(length: number): Promise<string> {
+    const window = windowHandle((await callCore(createWindow, { workspace })).id)
+    const { id: tabId } = await callCore(createTab, { window })
+    const image = Uint8Array.from({ length }, (_, index) => index)
+    await callCore(persistThumbnail, { tabId, image, persistAllowed: true })
+    return tabId
+  },
+
+  /** The time it takes to read the picture, and whether it is whole. */
+  async readPicture(tabId: string): Promise<{ ms: number; length?: number; isWhole?: boolean }> {
+    const began = performance.now()
+    const image = await callCore(getThumbnail, { tabId })
+    const ms = performance.now() - began
+    return { ms, length: image?.length, isWhole: image?.every((byte, index) => byte === index % 256) }
+  },
+
+  /** The order in which answers come when the first one is large. */
+  async answerOrder(tabId: string): Promise<string[]> {
+    const order: string[] = []
+    const large = callCore(getThumbnail, { tabId }).then(() => order.push('large'))
+    const later: Promise<unknown>[] = []
+    while (order.length === 0) {
+      later.push(callCore(storedPreferences.themeMode.get, { preferences }).then(() => order.push('small')))
+      await new Promise((resolve) => setTimeout(resolve))
+    }
+    await Promise.all([large, ...later])
+    return order
   },
 
   callOnce: () => readThemeMode().then(() => 'answered', describeErrorForUser),

@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict'
+import { join } from 'node:path'
 import { test } from 'node:test'
+import { windowFolder } from '../host/browser.ts'
 import { windowOrigin } from '../host/chromium.ts'
 import { bindings } from '../protocol/transport.ts'
 import { openTestBrowser } from './test_browser.ts'
@@ -12,14 +14,15 @@ test('a web page reaches neither the host nor the core, whichever door it tries'
   const page = await target.asPage()
   await page.waitForFunction(() => document.title === 'stranger')
 
+  const privatePath = browser.contents.offer({ file: join(windowFolder, 'icon.png') })
   const doors = await page.evaluate(
-    async (names, ownOrigin, port) => {
+    async (names, ownOrigin, port, secret) => {
       const attempt = async (work: () => Promise<string>) => work().catch(() => 'closed')
       const files = [`http://127.0.0.1:${port}`, `http://vexlan.localhost:${port}`, 'http://vexlan.localhost']
       const found: Record<string, string> = {}
       for (const name of names) found[name] = name in globalThis ? 'open' : 'closed'
       for (const origin of files) {
-        for (const path of ['/index.html', '/main.js', '/icon.png']) {
+        for (const path of ['/index.html', '/main.js', '/icon.png', secret]) {
           const url = origin + path
           found[`fetch ${url}`] = await attempt(async () => ((await fetch(url)).ok ? 'open' : 'closed'))
           found[`image ${url}`] = await attempt(
@@ -63,6 +66,7 @@ test('a web page reaches neither the host nor the core, whichever door it tries'
     Object.values(bindings),
     windowOrigin,
     browser.assetPort,
+    privatePath,
   )
   assert.deepEqual(
     Object.entries(doors).filter(([, state]) => state !== 'closed'),

@@ -8,7 +8,7 @@ import { serveDeviceIdentity } from '../host/device_identity.ts'
 import { SupportFiles, serveSupportFiles } from '../host/support_files.ts'
 import type { StartRecord } from '../protocol/start_record.ts'
 import { bindings, FromCore, FromCoreMessage } from '../protocol/transport.ts'
-import { ByteWriter } from '../protocol/wire/wire.ts'
+import { encode } from '../protocol/wire/wire.ts'
 
 /**
  * The ground on which the window's services stand, in this process: a real core and the host's real files, on a
@@ -23,16 +23,23 @@ const global = globalThis as unknown as Record<string, unknown> & {
 }
 
 function sendFromCore(message: ReturnType<(typeof FromCore.of)[keyof typeof FromCore.of]>): void {
-  const out = new ByteWriter()
-  FromCoreMessage.write(out, [message])
-  testWindow.receive(out.finish().toBase64())
+  testWindow.receive(encode(FromCoreMessage, [message]).toBase64())
+}
+
+function offer(): never {
+  throw new Error('there is no server here: what needs one is tested in the real browser')
 }
 
 function startCore(): Core {
-  return new Core({ ...identity, supportFolder, send: (reply) => sendFromCore(FromCore.of.reply(reply)) })
+  return new Core({
+    ...identity,
+    supportFolder,
+    send: (reply) => sendFromCore(FromCore.of.reply(reply)),
+    offer,
+  })
 }
 
-const channels = new Channels((base64) => global[bindings.receive]?.('host', base64))
+const channels = new Channels((base64) => global[bindings.receive]?.('host', base64), offer)
 const files = new SupportFiles(supportFolder)
 serveSupportFiles(channels, files)
 serveDeviceIdentity(channels, files)

@@ -1,5 +1,5 @@
 import { FromHostMessage, ToHost, ToHostMessage } from '../../protocol/transport.ts'
-import { ByteReader, ByteWriter, type ChannelMethod } from '../../protocol/wire/wire.ts'
+import { ByteReader, type ChannelMethod, encode } from '../../protocol/wire/wire.ts'
 import { nextPort, openLink } from './window_link.ts'
 
 /** The host answered with an error. */
@@ -30,18 +30,25 @@ interface Waiting {
 const waiting = new Map<number, Waiting>()
 const handlers = new Map<string, { method: ChannelMethod; handle: (argument: unknown) => void }>()
 
-const send = openLink('host', ToHostMessage, FromHostMessage, (message) => {
-  if (message.tag === 'call') {
-    const known = handlers.get(`${message.channel} ${message.method}`)
-    known?.handle(known.method.takes.read(new ByteReader(message.argument)))
-    return
-  }
-  const call = waiting.get(message.port)
-  if (!call) return
-  waiting.delete(message.port)
-  if (message.tag === 'answer') call.resolve(call.method.gives.read(new ByteReader(message.value)))
-  else if (message.tag === 'failure') call.reject(new PlatformError(message.code, message.message))
-  else call.reject(new MissingHandlerError(`${call.method.channel} ${call.method.name}`))
+const send = openLink('host', ToHostMessage, FromHostMessage, {
+  receive(message) {
+    if (message.tag === 'call') {
+      const known = handlers.get(`${message.channel} ${message.method}`)
+      known?.handle(known.method.takes.read(new ByteReader(message.argument)))
+      return
+    }
+    const call = waiting.get(message.port)
+    if (!call) return
+    waiting.delete(message.port)
+    if (message.tag === 'answer') call.resolve(call.method.gives.read(new ByteReader(message.value)))
+    else if (message.tag === 'failure') call.reject(new PlatformError(message.code, message.message))
+    else call.reject(new MissingHandlerError(`${call.method.channel} ${call.method.name}`))
+  },
+  lost(reason) {
+    const interrupted = [...waiting.values()]
+    waiting.clear()
+    for (const call of interrupted) call.reject(new PlatformError('lost', reason))
+  },
 })
 
 /** Calls a method of the host. The layer itself never retries and sets no time limit. */
@@ -49,12 +56,17 @@ export function callHost<G>(method: ChannelMethod<void, G>): Promise<G>
 export function callHost<T, G>(method: ChannelMethod<T, G>, argument: T): Promise<G>
 export function callHost<T, G>(method: ChannelMethod<T, G>, argument?: T): Promise<G> {
   const port = nextPort()
-  const out = new ByteWriter()
-  method.takes.write(out, argument as T)
   const answer = new Promise((resolve, reject) => {
     waiting.set(port, { method: method as ChannelMethod, resolve, reject })
   })
-  send(ToHost.of.call({ port, channel: method.channel, method: method.name, argument: out.finish() }))
+  send(
+    ToHost.of.call({
+      port,
+      channel: method.channel,
+      method: method.name,
+      argument: encode(method.takes, argument as T),
+    }),
+  )
   return answer as Promise<G>
 }
 

@@ -1,5 +1,5 @@
 import { bindings } from '../../protocol/transport.ts'
-import { ByteReader, ByteWriter, type Type } from '../../protocol/wire/wire.ts'
+import { ByteReader, encode, type Type } from '../../protocol/wire/wire.ts'
 
 type Sender = 'core' | 'host'
 const flushes: (() => void)[] = []
@@ -23,31 +23,69 @@ export function tell(listener: () => void): void {
   }
 }
 
+interface Receiver<In> {
+  receive(message: Exclude<In, Elsewhere>): void
+  /** Messages that could not be fetched: nobody knows for whom they were. */
+  lost(reason: string): void
+}
+
+interface Elsewhere {
+  readonly tag: 'elsewhere'
+  readonly path: string
+}
+
 /** One side's messages: all that is said in one turn travels together. */
-export function openLink<Out, In>(
+export function openLink<Out, In extends { readonly tag: string }>(
   sender: Sender,
   outgoing: Type<readonly Out[]>,
   incoming: Type<readonly In[]>,
-  receive: (message: In) => void,
+  { receive, lost }: Receiver<In>,
 ): (message: Out) => void {
   const binding = sender === 'core' ? bindings.toCore : bindings.toHost
-  receivers[sender] = (bytes) => {
-    for (const message of incoming.read(new ByteReader(bytes))) tell(() => receive(message))
+  const take = (bytes: Uint8Array) => {
+    for (const message of incoming.read(new ByteReader(bytes))) {
+      if (isElsewhere(message)) fetchInTurn(message.path)
+      else tell(() => receive(message as Exclude<In, Elsewhere>))
+    }
   }
+  /** What was said after a message that is still being fetched: nothing overtakes it. */
+  let waiting: Uint8Array[] | undefined
+  const fetchInTurn = async (path: string) => {
+    const later: Uint8Array[] = []
+    waiting = later
+    const fetched = await fetchBytes(path).catch((error: Error) => error)
+    waiting = undefined
+    tell(() => (fetched instanceof Error ? lost(fetched.message) : take(fetched)))
+    for (const bytes of later) tell(() => hear(bytes))
+  }
+  const hear = (bytes: Uint8Array) => {
+    if (waiting) waiting.push(bytes)
+    else take(bytes)
+  }
+  receivers[sender] = hear
   let queue: Out[] = []
   const flush = () => {
     const post = (globalThis as unknown as Record<string, ((base64: string) => void) | undefined>)[binding]
     if (!post || queue.length === 0) return
-    const out = new ByteWriter()
     const messages = queue
     queue = []
-    outgoing.write(out, messages)
-    post(out.finish().toBase64())
+    post(encode(outgoing, messages).toBase64())
   }
   flushes.push(flush)
   return (message) => {
     if (queue.push(message) === 1) queueMicrotask(flush)
   }
+}
+
+function isElsewhere(message: { readonly tag: string }): message is Elsewhere {
+  return message.tag === 'elsewhere'
+}
+
+async function fetchBytes(path: string): Promise<Uint8Array> {
+  const answer = await fetch(path)
+  if (!answer.ok) throw new Error(`the window's files answered ${answer.status}`)
+  // Half as long as the answer's own `bytes()`.
+  return (await answer.blob()).bytes()
 }
 
 /** Numbers of calls in flight. They start anew with every document, so an old answer never meets a new call. */

@@ -1,3 +1,4 @@
+import type { PrivateContent } from '../../protocol/private_content.ts'
 import { ToCoreMessage } from '../../protocol/transport.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
 import { answerOmnibox } from '../omnibox/omnibox.ts'
@@ -17,6 +18,8 @@ export interface CoreOptions {
   readonly appVersion: string
   readonly buildNumber: string
   readonly send: (reply: Reply) => void
+  /** Answers the path at which the window can read bytes or a file, without a call. */
+  readonly offer: (content: PrivateContent) => string
   /** One server in the place of all search engines, each under a path of its name. */
   readonly searchOrigin?: string | undefined
 }

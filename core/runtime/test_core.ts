@@ -6,8 +6,8 @@ import { ToCore, ToCoreMessage } from '../../protocol/transport.ts'
 import {
   type AnyOperation,
   type ArgumentsOf,
-  ByteWriter,
   decodeReply,
+  encode,
   encodeArguments,
   type ResultOf,
 } from '../../protocol/wire/wire.ts'
@@ -27,21 +27,17 @@ export function testCore(
     appVersion: '1.2.3',
     buildNumber: '4',
     send: ({ port, message }) => waiting.get(port)?.(message),
+    offer: () => '/private/here',
   })
   let ports = 0
 
   async function call<O extends AnyOperation>(operation: O, args?: ArgumentsOf<O>): Promise<ResultOf<O>> {
     const port = ++ports
     const reply = new Promise<Uint8Array>((resolve) => waiting.set(port, resolve))
-    const message = new ByteWriter()
-    ToCoreMessage.write(message, [
-      ToCore.of.call({
-        port,
-        operationId: operation.id,
-        arguments: encodeArguments(operation, args ?? ({} as ArgumentsOf<O>)),
-      }),
-    ])
-    core.receive(message.finish())
+    const sent = encodeArguments(operation, args ?? ({} as ArgumentsOf<O>))
+    core.receive(
+      encode(ToCoreMessage, [ToCore.of.call({ port, operationId: operation.id, arguments: sent })]),
+    )
     return decodeReply<ResultOf<O>>(await reply, operation)
   }
 

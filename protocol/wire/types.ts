@@ -1,4 +1,4 @@
-import type { ByteReader, ByteWriter } from './bytes.ts'
+import { type ByteReader, ByteWriter } from './bytes.ts'
 
 /**
  * One declared type: how its values travel, compare and print. Everything that crosses between the window,
@@ -15,6 +15,12 @@ export interface Type<T> {
 }
 
 export type ValueOf<D> = D extends Type<infer T> ? T : never
+
+export function encode<T>(type: Type<T>, value: T): Uint8Array<ArrayBuffer> {
+  const out = new ByteWriter()
+  type.write(out, value)
+  return out.finish()
+}
 
 function scalar<T>(
   name: string,

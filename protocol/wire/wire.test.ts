@@ -6,13 +6,13 @@ import { BrowserSiteSettingsChange } from '../preferences.ts'
 import { initializeRuntime } from '../runtime.ts'
 import {
   ByteReader,
-  ByteWriter,
   bool,
   bytes,
   dateTime,
   decodeReply,
   EndOfStream,
   encodeArguments,
+  encode as encodeBytes,
   enumeration,
   errorReply,
   Handle,
@@ -32,11 +32,7 @@ import {
   uuid,
 } from './wire.ts'
 
-function encode<T>(type: Type<T>, value: T): string {
-  const out = new ByteWriter()
-  type.write(out, value)
-  return out.finish().toHex()
-}
+const encode = <T>(type: Type<T>, value: T): string => encodeBytes(type, value).toHex()
 
 const decode = <T>(type: Type<T>, hex: string): T => type.read(new ByteReader(Uint8Array.fromHex(hex)))
 

@@ -37,18 +37,22 @@ interface Waiting {
 const waiting = new Map<number, Waiting>()
 const endedListeners = new Set<(error: CoreEndedError) => void>()
 
-const send = openLink('core', ToCoreMessage, FromCoreMessage, (message) => {
-  if (message.tag === 'reply') {
-    waiting.get(message.port)?.receive(message.message)
-    return
-  }
-  const error = new CoreEndedError(message.reason)
+const send = openLink('core', ToCoreMessage, FromCoreMessage, {
+  receive(message) {
+    if (message.tag === 'reply') waiting.get(message.port)?.receive(message.message)
+    else failAll(message.reason)
+  },
+  lost: failAll,
+})
+send(ToCore.of.windowOpened())
+
+function failAll(reason: string): void {
+  const error = new CoreEndedError(reason)
   const interrupted = [...waiting.values()]
   waiting.clear()
   for (const call of interrupted) tell(() => call.fail(error))
   for (const listener of endedListeners) listener(error)
-})
-send(ToCore.of.windowOpened())
+}
 
 /** A handle that nobody disposed gives its object back when it is forgotten. */
 const forgotten = new FinalizationRegistry<bigint>((pointer) => send(ToCore.of.releaseHandle({ pointer })))
