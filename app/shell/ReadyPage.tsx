@@ -1,4 +1,5 @@
 import { useAtomValue } from 'jotai'
+import { ownPages } from '../browser/tabs/OwnPage.tsx'
 import { SegmentedTabStrip } from '../design/controls/SegmentedTabStrip.tsx'
 import { pair, useTexts } from '../l10n/l10n.ts'
 import { themeModeProvider, themeModes } from '../platform/theme_mode.ts'
@@ -7,6 +8,8 @@ import styles from './ReadyPage.module.css'
 import { setAppThemeMode } from './theme_choice.ts'
 
 /** Stands where the start page will be. */
+ownPages.add('home', ReadyPage)
+
 export function ReadyPage() {
   const texts = useTexts()
   const languageNames = { system: pair('跟随系统', 'System'), zh: '简体中文', en: 'English' }

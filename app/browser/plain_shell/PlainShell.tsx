@@ -7,8 +7,8 @@ import { GlassMenuButton } from '../../design/menus/GlassMenuButton.tsx'
 import type { MenuEntry, MenuSection } from '../../design/menus/menu_entry.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
-import { ReadyPage } from '../../shell/ReadyPage.tsx'
 import { followSystemBack } from '../pages/fullscreen/system_back.ts'
+import { OwnPage } from '../tabs/OwnPage.tsx'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { addressText, displayText, pageOf } from '../tabs/tab_state.ts'
 import {
@@ -135,7 +135,7 @@ function Tab({ tabId }: { tabId: string }) {
         {state.isLoading && <progress className={styles.progress} max={100} value={state.progress} />}
       </div>
       <div className={styles.page}>
-        {!isWebPage && <ReadyPage />}
+        {!isWebPage && <OwnPage tabId={tabId} />}
         {isWebPage && !state.error && <PagePlaceholder tabId={tabId} />}
         {isWebPage && !!state.error && (
           <p role="alert" className={styles.notice}>
