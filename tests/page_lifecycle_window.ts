@@ -17,7 +17,7 @@ const testLifecycle = {
   savePreference,
   showThemeMode,
   wantDesktopSite: (origin: string) =>
-    changeSiteSettings(origin, BrowserSiteSettingsChange.of.desktop({ enabled: true })),
+    changeSiteSettings({ origin, isPrivate: false }, BrowserSiteSettingsChange.of.desktop({ enabled: true })),
   /** In the middle of what stands for the tab's page. */
   async colorOfPicture(tabId: string): Promise<string> {
     const tab = findTab(tabId)

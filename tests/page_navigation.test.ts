@@ -94,7 +94,7 @@ test('a failed load tells its kind, and a server that refuses keeps its own page
   })
   const page = await window.open()
   const failures = [
-    [site.url('/broken'), 'IO', 'ERR_EMPTY_RESPONSE'],
+    [site.url('/broken'), 'NETWORK_CONNECTION_LOST', 'ERR_EMPTY_RESPONSE'],
     [site.url('/endless'), 'TOO_MANY_REDIRECTS', 'ERR_TOO_MANY_REDIRECTS'],
     ['http://nowhere.invalid/', 'HOST_LOOKUP', 'ERR_NAME_NOT_RESOLVED'],
     ['http://127.0.0.1:9/', 'CANNOT_CONNECT_TO_HOST', 'ERR_UNSAFE_PORT'],

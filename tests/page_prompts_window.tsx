@@ -14,7 +14,10 @@ followSystemBack()
 const testPrompts = {
   back: () => dispatchBack(),
   blockLocation: (origin: string) =>
-    changeSiteSettings(origin, BrowserSiteSettingsChange.of.location({ permission: 'block' })),
+    changeSiteSettings(
+      { origin, isPrivate: false },
+      BrowserSiteSettingsChange.of.location({ permission: 'block' }),
+    ),
 }
 export type TestPrompts = typeof testPrompts
 Object.assign(globalThis, { testPrompts })

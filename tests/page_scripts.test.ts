@@ -192,6 +192,23 @@ test('a hostile page calls every name, plants elements and replaces built-ins, a
   }
 })
 
+test("a page's manifest is loaded only for whoever asks for it", async (t) => {
+  let requests = 0
+  const site = await startTestSite(t, {
+    '/': '<link rel="manifest" href="/manifest">',
+    '/manifest': (_, response) => {
+      requests++
+      response.end('{"icons":[{"src":"big.png"}]}')
+    },
+  })
+  const page = await ScriptedPage.open()
+  await page.load(site.url('/'))
+  await page.until('pageIdentitySnapshot')
+  assert.equal(requests, 0)
+  await page.command('browser_page_identity', 'getSnapshot')
+  assert.equal(requests, 1)
+})
+
 test('our scripts are known to work in a page, also after a link that leads nowhere', async (t) => {
   const site = await startTestSite(t, {
     '/': '<a href="/nothing">on</a>',

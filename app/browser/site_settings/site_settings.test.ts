@@ -4,6 +4,7 @@ import { BrowserSiteSettingsChange } from '../../../protocol/preferences.ts'
 import type { PermissionResourceType } from '../../../protocol/web_view/web_view.ts'
 import '../../../tests/test_window.ts'
 import { store } from '../../platform/store.ts'
+import { enterPrivateSession } from '../../webview/partitions.ts'
 import { permissionDecision } from './permission_decisions.ts'
 import {
   browserSiteSettingsProvider,
@@ -11,6 +12,7 @@ import {
   changeSiteSettings,
   defaultSiteSettings,
   desktopSiteChange,
+  type SeenSite,
   siteOriginOf,
 } from './site_settings.ts'
 
@@ -29,19 +31,37 @@ test('settings belong to an origin, and only web sites have them', () => {
 
 test('a change shows at once, also when an older answer is still under way', async () => {
   const origin = 'https://a.test'
-  const shown = () => store.get(browserSiteSettingsProvider(origin))
-  const older = browserSiteSettingsRepository.load(origin)
-  await changeSiteSettings(origin, change.camera({ permission: 'block' }))
+  const site = { origin, isPrivate: false }
+  const shown = () => store.get(browserSiteSettingsProvider(site))
+  const older = browserSiteSettingsRepository.load(site)
+  await changeSiteSettings(site, change.camera({ permission: 'block' }))
   assert.equal((await older).outcome, 'success')
   assert.equal((await shown()).camera, 'block')
 
-  await changeSiteSettings(origin, desktopSiteChange(true, false))
+  await changeSiteSettings(site, desktopSiteChange(true, false))
   assert.deepEqual(
     { ...(await shown()) },
     { origin, desktop: true, camera: 'block', microphone: 'ask', location: 'ask' },
   )
-  await changeSiteSettings(origin, desktopSiteChange(true, true))
+  await changeSiteSettings(site, desktopSiteChange(true, true))
   assert.equal((await shown()).desktop, undefined, 'what the page is anyway is no choice of its own')
+})
+
+test('what is decided in a private tab counts in private tabs alone, until the last of them closes', async () => {
+  const origin = 'https://b.test'
+  const [common, secret] = [false, true].map((isPrivate) => ({ origin, isPrivate })) as [SeenSite, SeenSite]
+  const shown = async (site: SeenSite) => {
+    const { camera, location } = await store.get(browserSiteSettingsProvider(site))
+    return { camera, location }
+  }
+  const session = enterPrivateSession()
+  await changeSiteSettings(common, change.camera({ permission: 'block' }))
+  await shown(secret)
+  await changeSiteSettings(secret, change.location({ permission: 'allow' }))
+  assert.deepEqual(await shown(secret), { camera: 'block', location: 'allow' })
+  assert.deepEqual(await shown(common), { camera: 'block', location: 'ask' })
+  session.leave()
+  assert.deepEqual(await shown(secret), { camera: 'block', location: 'ask' })
 })
 
 test("a site's settings answer a request as a whole, or leave it to the person", () => {

@@ -10,6 +10,13 @@ import { type OperationResult, runRepositoryAction } from '../../core_bridge/run
 import { isWebScheme } from '../../platform/link_checks.ts'
 import { store } from '../../platform/store.ts'
 import { runPreferencesOperation } from '../../settings/preferences/preferences_operation.ts'
+import { onPrivateSessionEnd } from '../../webview/partitions.ts'
+
+/** A site as the person sees it from a tab. What is decided in a private one is never stored. */
+export interface SeenSite {
+  readonly origin: string
+  readonly isPrivate: boolean
+}
 
 /** What a site's settings are kept under; none for pages that are no web site. */
 export function siteOriginOf(url: string): string | undefined {
@@ -28,21 +35,38 @@ const changeCounts = new Map<string, number>()
 // The core starts anew after its data were cleared.
 nativeCoreService.onStarted(() => loaded.clear())
 
+/** What was decided in private tabs, over what is stored. */
+const privateDecisions = new Map<string, Partial<BrowserSiteSettings>>()
+
+async function loadStored(origin: string): Promise<OperationResult<BrowserSiteSettings>> {
+  const known = loaded.get(origin)
+  if (known) return { outcome: 'success', value: known }
+  const changeCount = changeCounts.get(origin)
+  const result = await runRepositoryAction('browserSiteSettings.load', () =>
+    runPreferencesOperation(getBrowserSiteSettings, { origin }),
+  )
+  if (result.outcome === 'success' && changeCounts.get(origin) === changeCount) {
+    loaded.set(origin, result.value)
+  }
+  return result
+}
+
 export const browserSiteSettingsRepository = {
-  async load(origin: string): Promise<OperationResult<BrowserSiteSettings>> {
-    const known = loaded.get(origin)
-    if (known) return { outcome: 'success', value: known }
-    const changeCount = changeCounts.get(origin)
-    const result = await runRepositoryAction('browserSiteSettings.load', () =>
-      runPreferencesOperation(getBrowserSiteSettings, { origin }),
-    )
-    if (result.outcome === 'success' && changeCounts.get(origin) === changeCount) {
-      loaded.set(origin, result.value)
-    }
-    return result
+  async load({ origin, isPrivate }: SeenSite): Promise<OperationResult<BrowserSiteSettings>> {
+    const stored = await loadStored(origin)
+    if (!isPrivate || stored.outcome !== 'success') return stored
+    return { outcome: 'success', value: { ...stored.value, ...privateDecisions.get(origin) } }
   },
 
-  async update(origin: string, change: BrowserSiteSettingsChange): Promise<OperationResult<void>> {
+  async update(
+    { origin, isPrivate }: SeenSite,
+    change: BrowserSiteSettingsChange,
+  ): Promise<OperationResult<void>> {
+    if (isPrivate) {
+      const decision = { [change.tag]: change.tag === 'desktop' ? change.enabled : change.permission }
+      privateDecisions.set(origin, { ...privateDecisions.get(origin), ...decision })
+      return { outcome: 'success', value: undefined }
+    }
     loaded.delete(origin)
     changeCounts.set(origin, (changeCounts.get(origin) ?? 0) + 1)
     return runRepositoryAction('browserSiteSettings.update', () =>
@@ -52,29 +76,33 @@ export const browserSiteSettingsRepository = {
 }
 
 const providers = new Map<string, ReturnType<typeof createProvider>>()
+const privateProviders: typeof providers = new Map()
+onPrivateSessionEnd(() => {
+  privateDecisions.clear()
+  privateProviders.clear()
+})
 
 /** A site's settings for screens. A failed load is an error of the provider. */
-export function browserSiteSettingsProvider(origin: string): ReturnType<typeof createProvider> {
-  const provider = providers.get(origin) ?? createProvider(origin)
-  providers.set(origin, provider)
-  return provider
+export function browserSiteSettingsProvider(site: SeenSite): ReturnType<typeof createProvider> {
+  const known = site.isPrivate ? privateProviders : providers
+  return known.getOrInsertComputed(site.origin, () => createProvider(site))
 }
 
-function createProvider(origin: string) {
+function createProvider(site: SeenSite) {
   return atomWithRefresh(async () => {
-    const result = await browserSiteSettingsRepository.load(origin)
+    const result = await browserSiteSettingsRepository.load(site)
     if (result.outcome === 'failure') throw result.error
-    return result.outcome === 'success' ? result.value : defaultSiteSettings(origin)
+    return result.outcome === 'success' ? result.value : defaultSiteSettings(site.origin)
   })
 }
 
 /** Changes a site's settings and tells the screens that show them. */
 export async function changeSiteSettings(
-  origin: string,
+  site: SeenSite,
   change: BrowserSiteSettingsChange,
 ): Promise<OperationResult<void>> {
-  const result = await browserSiteSettingsRepository.update(origin, change)
-  if (result.outcome === 'success') store.set(browserSiteSettingsProvider(origin))
+  const result = await browserSiteSettingsRepository.update(site, change)
+  if (result.outcome === 'success') store.set(browserSiteSettingsProvider(site))
   return result
 }
 

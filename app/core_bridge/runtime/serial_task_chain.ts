@@ -29,7 +29,13 @@ export function serialTaskChainOf(owner: object): SerialTaskChain {
 }
 
 /** A hidden window draws no frames: waiting for one would hold the chain up until somebody looks again. */
-function frameDrawn(): Promise<void> {
-  if (document.hidden) return Promise.resolve()
-  return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+async function frameDrawn(): Promise<void> {
+  if (document.hidden) return
+  const end = new AbortController()
+  await new Promise<void>((resolve) => {
+    requestAnimationFrame(() => setTimeout(resolve))
+    // It is hidden now.
+    document.addEventListener('visibilitychange', () => resolve(), { signal: end.signal })
+  })
+  end.abort()
 }

@@ -43,7 +43,8 @@ export const siteUserAgents: Partial<WebViewEvents> = {
 async function askAsWanted(view: VexlanWebViewController, url: string): Promise<void> {
   const origin = siteOriginOf(url)
   if (origin === undefined) return
-  const loaded = await browserSiteSettingsRepository.load(origin)
+  const isPrivate = view.getSettings().incognito === true
+  const loaded = await browserSiteSettingsRepository.load({ origin, isPrivate })
   const desktopSite = loaded.outcome === 'success' ? loaded.value.desktop : undefined
   const { mode, contentMode: preferredContentMode } = resolveUserAgent({ url, desktopSite })
   const before = view.getSettings()

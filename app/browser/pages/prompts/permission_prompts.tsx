@@ -20,7 +20,7 @@ import type { PageQuestion } from './page_question.ts'
 async function loadSettings(question: PageQuestion, url: string): Promise<BrowserSiteSettings | undefined> {
   const origin = siteOriginOf(url)
   if (origin === undefined) return undefined
-  const result = await browserSiteSettingsRepository.load(origin)
+  const result = await browserSiteSettingsRepository.load({ origin, isPrivate: question.tab.isPrivate })
   if (result.outcome === 'success') return result.value
   if (result.outcome === 'authHandled') return defaultSiteSettings(origin)
   if (!question.tab.isPrivate) {

@@ -1,6 +1,6 @@
 import { installedHost } from '../../plugin_host/installed_host.ts'
 import { world } from '../../world.ts'
-import { takeSnapshot } from './snapshot.ts'
+import { describePage, takeSnapshot } from './snapshot.ts'
 
 const id = 'browser_page_identity'
 const host = installedHost()
@@ -14,6 +14,5 @@ host?.register({
   },
 })
 
-requestIdleCallback(async () => host?.emit(id, 'pageIdentitySnapshot', await takeSnapshot()), {
-  timeout: 1000,
-})
+// Without what costs a request: whoever wants that too asks for a snapshot.
+requestIdleCallback(() => host?.emit(id, 'pageIdentitySnapshot', describePage()), { timeout: 1000 })

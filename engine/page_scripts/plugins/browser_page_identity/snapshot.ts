@@ -19,8 +19,13 @@ export interface PageIdentity {
   readonly icons: readonly Icon[]
 }
 
-/** What the page says about itself. */
+/** Everything that the page says about itself, its manifest included. */
 export async function takeSnapshot(): Promise<PageIdentity> {
+  const page = describePage()
+  return { ...page, icons: [...page.icons, ...(await manifestIcons())] }
+}
+
+export function describePage(): PageIdentity {
   return {
     isTopLevel: window.top === window,
     url: location.href,
@@ -44,7 +49,7 @@ export async function takeSnapshot(): Promise<PageIdentity> {
       imageUrl: addressOf(meta('twitter:image') ?? meta('twitter:image:src')),
     },
     themeColors: themeColors(),
-    icons: [...linkedIcons(), ...(await manifestIcons())],
+    icons: linkedIcons(),
   }
 }
 
