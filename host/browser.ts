@@ -6,10 +6,10 @@ import type { Channels } from './channels.ts'
 import { startChromium } from './chromium.ts'
 import type { CoreThread } from './core_thread.ts'
 import { IncomingUrls } from './incoming_urls.ts'
-import { outliveLeftChromium } from './left_chromium.ts'
+import { outliveLeftChromium, refuseOpenElsewhere } from './left_chromium.ts'
 import type { Options } from './options.ts'
 import type { PrivateContents } from './private_contents.ts'
-import { openProfile, type Profile } from './profile.ts'
+import { checkStorage, explainStorageError, openProfile, type Profile } from './profile.ts'
 import { claimProfile } from './single_instance.ts'
 import { StartError } from './start_error.ts'
 
@@ -44,9 +44,12 @@ export async function openBrowser(
 ): Promise<Browser | undefined> {
   const profile = openProfile(options.profile)
   const incoming = new IncomingUrls(options.urls)
-  const claim = await claimProfile(profile.folder, options.urls, (urls) => incoming.add(urls))
-  if (!claim) return undefined
+  let claim: Server | undefined
   try {
+    refuseOpenElsewhere(profile.engine)
+    claim = await claimProfile(profile.folder, options.urls, (urls) => incoming.add(urls))
+    if (!claim) return undefined
+    checkStorage(profile)
     const port = await openPort(0)
     const assetPort = (port.address() as AddressInfo).port
     const { headless, debugPort } = options
@@ -58,8 +61,8 @@ export async function openBrowser(
     const { runBrowser } = await import('./running_browser.ts')
     return await runBrowser({ options, profile, folder, claim, incoming, port, engine })
   } catch (error) {
-    claim.close()
-    throw error
+    claim?.close()
+    throw explainStorageError(error, profile)
   }
 }
 

@@ -61,7 +61,7 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Else Ctrl+C in the terminal would end it before it has put its profile in order.
     detached: process.platform !== 'win32',
-    env: { ...process.env, PATH: `${silencedTools}${delimiter}${process.env.PATH}` },
+    env: { ...withUnicode(process.env), PATH: `${silencedTools}${delimiter}${process.env.PATH}` },
   })
   let lastWords = ''
   running.stderr?.setEncoding('utf8').on('data', (text: string) => {
@@ -84,6 +84,14 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
     lastWords: () => lastWords.trim(),
     kill: () => running.kill('SIGKILL'),
   }
+}
+
+/** Where file names are no Unicode, Chromium waits for ever for a profile whose path has other letters than English. */
+function withUnicode(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const { LC_ALL, LC_CTYPE, LANG } = env
+  if (process.platform !== 'linux' || /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '')) return env
+  const { LC_ALL: _, ...others } = env
+  return { ...others, ...(LC_ALL && { LANG: LC_ALL, LC_MESSAGES: LC_ALL }), LC_CTYPE: 'C.UTF-8' }
 }
 
 function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: ChromiumOptions): string[] {
@@ -139,6 +147,7 @@ export async function openWindow(transport: PipeTransport): Promise<void> {
 export async function findWindow(chromium: Browser): Promise<Page> {
   const target = await chromium.waitForTarget(
     (candidate) => candidate.url().startsWith(windowOrigin) && candidate.type() !== 'tab',
+    { timeout: 0 },
   )
   const window = await target.asPage()
   // For a moment the target shows an empty page, which knows nothing of the engine.

@@ -2,8 +2,9 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type StartRecord, startRecordId } from '../protocol/start_record.ts'
 import { titleBarColours, titleBarMedia } from '../protocol/title_bar.ts'
-import type { CoreStart, CoreThread } from './core_thread.ts'
+import type { CoreThread } from './core_thread.ts'
 import type { SupportFiles } from './support_files.ts'
+import { inTime } from './time_limit.ts'
 
 /** How long the first frame may wait for the core to say which theme it is. */
 const patienceMs = 500
@@ -27,19 +28,11 @@ export function firstDocument(options: FirstDocumentOptions): () => Promise<stri
       files.read('app_locale_preference.txt'),
       files.read('onboarding_completion.json'),
       files.read('glassStyle.txt'),
-      inTime(core.started),
+      inTime(patienceMs, core.started),
     ])
     const record = { ...identity, files: { language, onboarding, glassStyle }, ...look }
     return page(record, JSON.parse(parts) as string[])
   }
-}
-
-async function inTime(started: Promise<CoreStart>): Promise<CoreStart> {
-  const late = Promise.withResolvers<CoreStart>()
-  const timer = setTimeout(() => late.resolve({}), patienceMs)
-  const start = await Promise.race([started, late.promise])
-  clearTimeout(timer)
-  return start
 }
 
 /** All parts of the program are asked for together, not one after the other. */

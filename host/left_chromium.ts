@@ -1,6 +1,8 @@
 import { spawn, spawnSync } from 'node:child_process'
-import { readFileSync, readlinkSync } from 'node:fs'
+import { readFileSync, readlinkSync, rmSync, statfsSync } from 'node:fs'
+import { hostname } from 'node:os'
 import { join } from 'node:path'
+import { StartError } from './start_error.ts'
 
 /** How long a Chromium whose host has gone may take to put its profile in order. */
 const patienceSeconds = 4
@@ -18,26 +20,55 @@ export function watchOverChromium(processId: number): () => void {
 }
 
 /**
- * A new Chromium that meets one whose host has just gone would hand itself over to it and end, and the old one would
- * stay. To be called by whoever has claimed the profile.
+ * Chromium marks the profile that it uses with a link to "machine-process"; Windows does it another way. A new one
+ * that meets an old mark refuses to start when the machine has got another name since, and ends whatever Chromium has
+ * got the number since. Whoever has claimed the profile knows better: it waits for a Chromium whose host has just gone,
+ * and takes the mark away.
  */
 export async function outliveLeftChromium(profileFolder: string): Promise<void> {
-  const processId = readHolder(profileFolder)
+  const { processId } = readHolder(profileFolder)
   const isLeft = () => processId !== undefined && commandOf(processId).includes(profileFolder)
   const end = Date.now() + patienceSeconds * 1000
   while (isLeft()) {
     if (Date.now() > end) process.kill(processId as number, 'SIGKILL')
     await new Promise((resolve) => setTimeout(resolve, 50))
   }
+  rmSync(join(profileFolder, lockName), { force: true })
 }
 
-/** Chromium marks the profile that it uses with a link to "machine-process"; Windows does it another way. */
-function readHolder(profileFolder: string): number | undefined {
-  try {
-    return Number(readlinkSync(join(profileFolder, 'SingletonLock')).split('-').at(-1))
-  } catch {
-    return undefined
+/** To be called before the profile is claimed, which only keeps browsers of one machine apart. */
+export function refuseOpenElsewhere(profileFolder: string, isShared = isOnSharedDisk): void {
+  const { machine } = readHolder(profileFolder)
+  if (machine === undefined || machine === hostname()) return
+  if (!isShared(profileFolder)) {
+    console.log(`The lock of ${machine} no longer counts: the profile lies on this machine's own disk.`)
+    return
   }
+  const lock = join(profileFolder, lockName)
+  throw new StartError(
+    `The profile is open on another machine, ${machine}. If no browser runs there any more, delete ${lock}`,
+  )
+}
+
+const lockName = 'SingletonLock'
+
+function readHolder(profileFolder: string): { readonly machine?: string; readonly processId?: number } {
+  try {
+    const [, machine, processId] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profileFolder, lockName))) ?? []
+    return machine === undefined ? {} : { machine, processId: Number(processId) }
+  } catch {
+    return {}
+  }
+}
+
+/** NFS, SMB in its three forms, AFS, Coda, Ceph, 9P, VirtualBox, and FUSE, which may be any of them. */
+const sharedDisks = [
+  0x6969, 0x517b, 0xff534d42, 0xfe534d42, 0x5346414f, 0x73757245, 0x00c36400, 0x01021997, 0x786f4256,
+  0x65735546,
+]
+
+function isOnSharedDisk(folder: string): boolean {
+  return process.platform === 'linux' && sharedDisks.includes(statfsSync(folder).type)
 }
 
 /** Empty when there is no such process. */

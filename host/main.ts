@@ -24,14 +24,23 @@ export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
     process.on('message', (message) => message === 'reload' && void browser.window.reload())
     process.on('disconnect', () => void browser.close())
     if (options.screenshot !== undefined) {
-      await writeFile(options.screenshot, await takePicture(browser.window))
+      const picture = await takePicture(browser.window)
       await browser.close()
+      await writePicture(options.screenshot, picture)
     }
     await browser.closed
     process.exit(0)
   } catch (error) {
     console.error(error instanceof StartError ? error.message : error)
     process.exit(1)
+  }
+}
+
+async function writePicture(path: string, picture: Uint8Array): Promise<void> {
+  try {
+    await writeFile(path, picture)
+  } catch (error) {
+    throw new StartError(`The picture can't be written: ${(error as Error).message}`)
   }
 }
 

@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, statSync } from 'node:fs'
+import { accessSync, constants, mkdirSync, rmSync, statfsSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { StartError } from './start_error.ts'
@@ -37,9 +37,38 @@ export function openProfile(folder = defaultFolder()): Profile {
     for (const path of Object.values(profile)) mkdirSync(path, { recursive: true, mode: 0o700 })
     for (const name of namesOfPrivatePages) standInTheWay(join(profile.engine, 'Default', name))
   } catch (error) {
-    throw new StartError(`The profile can't be stored: ${(error as Error).message}`)
+    throw explainStorageError(error, profile)
   }
   return profile
+}
+
+/** What the engine writes before the first window of a new profile. Without it, it waits for ever. */
+const neededBytes = 5_000_000
+
+/** Finds out now what Chromium would only hang or end on. */
+export function checkStorage(profile: Profile): void {
+  for (const path of Object.values(profile))
+    accessSync(path, constants.R_OK | constants.W_OK | constants.X_OK)
+  const { blocks, bfree, bavail, bsize } = statfsSync(profile.engine)
+  const freeBytes = (process.getuid?.() === 0 ? bfree : bavail) * bsize
+  // Some disks don't know.
+  if (blocks > 0 && freeBytes < neededBytes) throw new StartError(fullDisk(profile))
+}
+
+/** Says why a profile can't be stored. Errors of other kinds stay as they are. */
+export function explainStorageError(error: unknown, profile: Profile): unknown {
+  const { code, syscall, message } = error as NodeJS.ErrnoException
+  if (code === undefined || syscall === undefined) return error
+  if (code === 'ENOSPC' || code === 'EDQUOT') return new StartError(fullDisk(profile))
+  const reasons: Record<string, string> = {
+    EROFS: 'it is read-only',
+    EACCES: 'you may not write there',
+  }
+  return new StartError(`The profile ${profile.folder} can't be used: ${reasons[code] ?? message}.`)
+}
+
+function fullDisk({ folder }: Profile): string {
+  return `The disk is full: there is no room for the profile ${folder}.`
 }
 
 function defaultFolder(): string {

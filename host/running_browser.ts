@@ -12,7 +12,7 @@ import { CoreThread } from './core_thread.ts'
 import { serveDeviceIdentity } from './device_identity.ts'
 import { serveExternalPrograms } from './external_programs.ts'
 import { firstDocument } from './first_document.ts'
-import type { IncomingUrls } from './incoming_urls.ts'
+import { bringToFront, type IncomingUrls } from './incoming_urls.ts'
 import { LogFiles, serveLogFiles } from './log_files.ts'
 import { reviveLostWindow } from './lost_window.ts'
 import { watchMemoryPressure } from './memory_pressure.ts'
@@ -29,6 +29,9 @@ const projectFolder = fileURLToPath(new URL('..', import.meta.url))
 
 /** The local user; an account is something else. */
 const localUser = '00000000-0000-0000-0000-000000000001'
+
+/** Far longer than a start takes on a busy machine. */
+const startWithinMs = 60_000
 
 interface StartedBrowser {
   readonly options: Options
@@ -123,6 +126,13 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     return closing
   }
 
+  let isLate = false
+  const tooLate = setTimeout(() => {
+    isLate = true
+    engine.kill()
+  }, startWithinMs)
+  const killed = engine.ended.then(() => Promise.reject(new Error('Chromium has ended')))
+  killed.catch(() => {})
   try {
     const [{ default: puppeteer }, { PageEngine }, { readPageScripts }] = await Promise.all([
       import('puppeteer-core'),
@@ -132,10 +142,10 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     chromium = await puppeteer.connect({ transport: engine.transport, defaultViewport: null })
     chromium.on('disconnected', close)
     await opening
-    const window = await findWindow(chromium)
+    const window = await Promise.race([findWindow(chromium), killed])
     window.on('close', close)
     reviveLostWindow(window, close)
-    incoming.onStartedAgain = () => void window.bringToFront().catch(() => {})
+    incoming.showWindow = () => bringToFront(window)
     serveSystemUi(channels, window)
     const [opened] = await Promise.all([
       WindowLink.open(window, {
@@ -176,7 +186,10 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     link.reject(error)
     const hasChromiumEnded = engine.transport.hasEnded
     await close()
-    if (hasChromiumEnded) throw new StartError(`Chromium has ended during the start. ${engine.lastWords()}`)
-    throw error
+    if (!hasChromiumEnded) throw error
+    const happened = isLate ? 'has opened no window within a minute' : 'has ended during the start'
+    throw new StartError(`Chromium ${happened}. ${engine.lastWords()}`)
+  } finally {
+    clearTimeout(tooLate)
   }
 }

@@ -1,12 +1,23 @@
 import { once } from 'node:events'
-import { rmSync } from 'node:fs'
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { StartError } from './start_error.ts'
+import { inTime } from './time_limit.ts'
 
-/** Answers false when the browser is about to end. */
-type TakeUrls = (urls: string[]) => boolean
+/** `ending`: ask again, the profile will be free. `silent`: its window does not answer. */
+export type HandOverAnswer = 'taken' | 'ending' | 'silent'
+
+type TakeUrls = (urls: string[]) => Promise<HandOverAnswer>
+
+/** Longer than a browser may take to find out that its window does not answer. */
+const answerWithinMs = 3500
+/** A browser that can't end by itself is ended within that time. */
+const endWithinMs = 20_000
+
+/** Where the number of the process stands that has the profile: a person can't guess which one to end. */
+const processFile = 'running.pid'
 
 /**
  * One browser a profile. Answers the server of this one, which reports the addresses that later starts hand over,
@@ -18,19 +29,24 @@ export async function claimProfile(
   takeUrls: TakeUrls,
 ): Promise<Server | undefined> {
   const path = await socketPath(folder)
-  for (let attempt = 0; attempt < 5; attempt++) {
+  const patience = Date.now() + endWithinMs
+  while (Date.now() < patience) {
     const server = await listen(path, takeUrls)
-    if (server) return server
-    let answer = await handOver(path, urls)
-    while (answer === 'ending') {
-      await new Promise((resolve) => setTimeout(resolve, 50))
-      answer = await handOver(path, urls)
+    if (server) {
+      writeFileSync(join(folder, processFile), String(process.pid), { mode: 0o600 })
+      return server
     }
+    const answer = await handOver(path, urls)
     if (answer === 'taken') return undefined
-    // Nobody answers: the browser that left this socket was killed.
-    if (process.platform !== 'win32') rmSync(path, { force: true })
+    if (answer === 'silent') break
+    // Nobody listens: the browser that left this socket was killed.
+    if (answer === undefined && process.platform !== 'win32') rmSync(path, { force: true })
+    else await new Promise((resolve) => setTimeout(resolve, 50))
   }
-  throw new StartError(`The profile ${folder} is in use by a browser that does not answer.`)
+  const processId = readFileSync(join(folder, processFile), 'utf8')
+  throw new StartError(
+    `The profile ${folder} is open in a browser that does not answer. End its process ${processId} and start again.`,
+  )
 }
 
 async function socketPath(folder: string): Promise<string> {
@@ -47,18 +63,18 @@ async function listen(path: string, takeUrls: TakeUrls): Promise<Server | undefi
     let text = ''
     socket.setEncoding('utf8')
     socket.on('error', () => {})
-    socket.on('data', (part) => {
+    socket.on('data', async (part) => {
       text += part
-      if (!text.endsWith('\n')) return
-      socket.end(takeUrls(readUrls(text)) ? 'taken' : 'ending')
+      if (text.endsWith('\n')) socket.end(await takeUrls(readUrls(text)))
     })
   })
   server.listen(path)
   try {
     await once(server, 'listening')
     return server
-  } catch {
-    return undefined
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') return undefined
+    throw error
   }
 }
 
@@ -71,16 +87,18 @@ function readUrls(text: string): string[] {
   }
 }
 
-/** None when nobody answers. */
-async function handOver(path: string, urls: readonly string[]): Promise<string | undefined> {
+/** None when nobody listens there. */
+async function handOver(path: string, urls: readonly string[]): Promise<HandOverAnswer | undefined> {
   const socket = connect(path).setEncoding('utf8')
   try {
     await once(socket, 'connect')
     socket.write(`${JSON.stringify(urls)}\n`)
-    const [answer] = await once(socket, 'data')
-    return answer
-  } catch {
-    return undefined
+    // A browser that ends meanwhile closes it without a word.
+    const answer = await inTime(answerWithinMs, socket.toArray())
+    return answer ? answer[0] : 'silent'
+  } catch (error) {
+    // So many starts have waited for an answer that no more may wait.
+    return (error as NodeJS.ErrnoException).code === 'EAGAIN' ? 'silent' : undefined
   } finally {
     socket.destroy()
   }

@@ -21,7 +21,7 @@ process.once('exit', () => {
 
 /** A fresh profile folder; pass it to a second browser to see what the first one left. It goes when the tests end. */
 export function newProfile(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'vexlan-test-'))
+  const folder = mkdtempSync(join(tmpdir(), 'vexlan-测试-'))
   profiles.push(folder)
   return folder
 }

@@ -1,0 +1,67 @@
+import assert from 'node:assert/strict'
+import { spawn, spawnSync } from 'node:child_process'
+import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { test } from 'node:test'
+import { refuseOpenElsewhere } from '../host/left_chromium.ts'
+import { newProfile } from './test_browser.ts'
+
+/** What a person reads who starts the browser. */
+async function start(profile: string, { by = [], args = [] }: { by?: string[]; args?: string[] } = {}) {
+  const command = [...by, process.execPath, 'host/main.ts', '--headless', '--profile', profile, ...args]
+  const started = spawn(command[0] as string, command.slice(1), { stdio: ['ignore', 'pipe', 'pipe'] })
+  const [said, complained] = await Promise.all([text(started.stdout), text(started.stderr)])
+  return (said + complained).trim()
+}
+
+/** A disk of its own in the place of the profile, for this one start. */
+const onDisk = (profile: string, options: string) => [
+  'unshare',
+  '-rm',
+  'sh',
+  '-c',
+  `mount -t tmpfs -o ${options} tmpfs "$0" && exec "$@"`,
+  profile,
+]
+const canMount = spawnSync('unshare', ['-rm', 'true']).status === 0
+
+test('a full disk and one that is read-only say so', { skip: !canMount }, async () => {
+  const profile = newProfile()
+  assert.deepEqual(
+    [
+      await start(profile, { by: onDisk(profile, 'size=64k') }),
+      await start(profile, { by: onDisk(profile, 'ro') }),
+    ],
+    [
+      `The disk is full: there is no room for the profile ${profile}.`,
+      `The profile ${profile} can't be used: it is read-only.`,
+    ],
+  )
+})
+
+test('a browser that does not answer is named, and keeps its profile', async (t) => {
+  const profile = newProfile()
+  const silent = createServer(() => {}).listen(join(profile, 'running.sock'))
+  t.after(() => silent.close())
+  writeFileSync(join(profile, 'running.pid'), '4711')
+  const expected = `The profile ${profile} is open in a browser that does not answer. End its process 4711 and start again.`
+  assert.equal(await start(profile), expected)
+  assert.ok(existsSync(join(profile, 'running.sock')))
+})
+
+test('the lock of a machine with another name counts on a shared disk alone', async () => {
+  const profile = newProfile()
+  const engine = join(profile, 'engine')
+  mkdirSync(engine)
+  symlinkSync('elsewhere-1', join(engine, 'SingletonLock'))
+  assert.throws(() => refuseOpenElsewhere(engine, () => true), /open on another machine, elsewhere\./)
+  const lines = (await start(profile, { args: ['--screenshot', join(profile, 'missing', 'x.png')] })).split(
+    '\n',
+  )
+  assert.match(lines[0] ?? '', /^The lock of elsewhere no longer counts/)
+  // It has started, and what can't be done then is one sentence too.
+  assert.match(lines[1] ?? '', /^The picture can't be written: ENOENT/)
+  assert.equal(lines.length, 2)
+})
