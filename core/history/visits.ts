@@ -2,22 +2,41 @@ import type { WritableDb } from '../runtime/database.ts'
 
 type VisitId = number | null
 
-/**
- * One navigation is one visit. When its page turns out to lie elsewhere (a redirect, a replaced address), the
- * visit moves along; `earlier` is the one that the navigation already has.
- */
-export function recordVisit(
-  db: WritableDb,
-  { url, atMs, earlier = null }: { url: string; atMs: number; earlier?: VisitId },
-): VisitId {
-  if (!/^https?:/i.test(url)) return earlier
-  if (earlier === null) {
-    return db.run('INSERT INTO visit (url, visited_at_ms) VALUES (?, ?)', url, atMs).lastInsertRowid
-  }
-  db.run("UPDATE visit SET url = ?, title = '', visited_at_ms = ? WHERE id = ?", url, atMs, earlier)
-  return earlier
+/** A page that has come. */
+interface ComingPage {
+  readonly url: string
+  readonly title: string | null
+  /** The window's number for the navigation that has led there. */
+  readonly navigation: number
+  /** The visit that its entry in a tab's history has so far. */
+  readonly known: VisitId
 }
 
-export function titleVisit(db: WritableDb, visit: VisitId, title: string): void {
-  if (visit !== null) db.run('UPDATE visit SET title = ? WHERE id = ?', title, visit)
+/** The browsing history: one visit for each page that a navigation has led to. */
+export class Visits {
+  /** By visit. What a core before this one has recorded belongs to no navigation any more. */
+  readonly #navigations = new Map<VisitId, number>()
+
+  /** Answers the visit that the page's entry has from now on. */
+  record(db: WritableDb, { url, title, navigation, known }: ComingPage): VisitId {
+    if (!/^https?:/i.test(url)) return known
+    const visit = db.get<{ url: string }>('SELECT url FROM visit WHERE id = ?', known)
+    // The way back, a reload or a tab that wakes brings a page again.
+    if (visit?.url === url) return known
+    const values = [url, title ?? '', Date.now()] as const
+    // A redirect, or another address for the same page: the visit moves along.
+    if (visit && this.#navigations.get(known) === navigation) {
+      db.run('UPDATE visit SET url = ?, title = ?, visited_at_ms = ? WHERE id = ?', ...values, known)
+      return known
+    }
+    const sql = 'INSERT INTO visit (url, title, visited_at_ms) VALUES (?, ?, ?)'
+    const { lastInsertRowid: id } = db.run(sql, ...values)
+    this.#navigations.set(id, navigation)
+    return id
+  }
+
+  /** An entry may show another page by now than the one that was visited. */
+  retitle(db: WritableDb, visit: VisitId, { url, title }: { url: string; title: string }): void {
+    db.run('UPDATE visit SET title = ? WHERE id = ? AND url = ?', title, visit, url)
+  }
 }

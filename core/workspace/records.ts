@@ -1,4 +1,4 @@
-import type { BrowserTab, BrowserTabNavigationEntry } from '../../protocol/workspace/tabs.ts'
+import type { BrowserTab, BrowserTabNavigationEntry, TabHistoryPlace } from '../../protocol/workspace/tabs.ts'
 import {
   type BrowserWindow,
   BrowserWindowType,
@@ -87,6 +87,13 @@ export function readWindow(stores: WorkspaceStores, id: number): BrowserWindow {
 
 export function readTab(stores: WorkspaceStores, id: number): BrowserTab {
   return tabRecord(tabRow(stores, id), entriesOf(stores, id))
+}
+
+export function readHistoryPlace(stores: WorkspaceStores, id: number): TabHistoryPlace {
+  const { history_index } = tabRow(stores, id)
+  const sql = 'SELECT count(*) AS entryCount FROM navigation_entry WHERE tab_id = ?'
+  const { entryCount = 0 } = stores.of(id).get<{ entryCount: number }>(sql, id) ?? {}
+  return { entryCount, currentIndex: history_index ?? undefined }
 }
 
 function tabRecord(row: TabRow, entries: readonly EntryRow[]): BrowserTab {

@@ -7,7 +7,7 @@ import { Handle, OperationError } from '../../protocol/wire/wire.ts'
 import * as getters from '../../protocol/workspace/getters.ts'
 import * as calls from '../../protocol/workspace/operations.ts'
 import * as recordCalls from '../../protocol/workspace/record_operations.ts'
-import type { BrowserTab } from '../../protocol/workspace/tabs.ts'
+import type { BrowserTab, TabHistoryPlace } from '../../protocol/workspace/tabs.ts'
 import { testCore } from '../runtime/test_core.ts'
 
 const workspace = Handle.standing('BrowserWorkspace')
@@ -39,12 +39,15 @@ async function testWorkspace(folder?: string) {
     },
     focusTab: (id: string) => call(calls.focusTab, { tab: calls.tabHandle(id) }),
     closeTab: (id: string) => call(calls.closeTab, { tab: calls.tabHandle(id) }),
+    tab: (tabId: string) => call(recordCalls.loadBrowserTab, { tabId }),
     commit: (id: string, url: string) =>
       call(recordCalls.commitTabNavigation, { tab: calls.tabHandle(id), url }),
     retitle: (id: string, navigationIndex: number, title: string) =>
       call(recordCalls.updateTabNavigationTitle, { tab: calls.tabHandle(id), navigationIndex, title }),
     readdress: (id: string, navigationIndex: number, url: string) =>
       call(recordCalls.updateTabNavigationUrl, { tab: calls.tabHandle(id), navigationIndex, url }),
+    visit: (id: string, navigationIndex: number, navigation: number) =>
+      call(recordCalls.visitTabEntry, { tab: calls.tabHandle(id), navigationIndex, navigation }),
     goTo: (id: string, navigationIndex: number) =>
       call(recordCalls.persistTabHistoryPosition, { tab: calls.tabHandle(id), navigationIndex }),
     visits: () =>
@@ -231,34 +234,81 @@ test('behind a closed window comes the ordinary one that was last in front', asy
   assert.deepEqual(await layout(), { tabs: [], front: -1 })
 })
 
-test('every change of a history answers all of its entries with the index that fits them', async () => {
-  const { commit, goTo, newTab, newWindow, readdress, retitle } = await testWorkspace()
-  const tab = await newTab(await newWindow(), { url: 'a:' })
-  await commit(tab, 'b:')
-  assert.equal(historyOf(await commit(tab, 'c:')), 'a: b: [c:]')
-  assert.equal(historyOf(await goTo(tab, 0)), '[a:] b: c:')
-  assert.equal(historyOf(await readdress(tab, 2, 'c:#end')), '[a:] b: c:#end')
-  assert.equal((await retitle(tab, 1, 'B')).navigationEntries[1]?.title, 'B')
-  assert.equal((await readdress(tab, 1, 'b2:')).navigationEntries[1]?.title, undefined)
-  assert.equal(historyOf(await commit(tab, 'd:')), 'a: [d:]')
-  for (const change of [goTo(tab, 2), retitle(tab, -1, 'x'), readdress(tab, 5, 'x:')]) {
+test('a tab keeps where it has been and where in that it stands, and each change answers in short', async () => {
+  const { commit, goTo, newTab, newWindow, readdress, retitle, tab } = await testWorkspace()
+  const id = await newTab(await newWindow(), { url: 'a:' })
+  const after = async (change: Promise<TabHistoryPlace>) => {
+    const { entryCount, currentIndex } = await change
+    const record = await tab(id)
+    assert.deepEqual(
+      [entryCount, currentIndex],
+      [record.navigationEntries.length, record.currentHistoryIndex],
+    )
+    return record
+  }
+  await commit(id, 'b:')
+  assert.equal(historyOf(await after(commit(id, 'c:'))), 'a: b: [c:]')
+  assert.equal(historyOf(await after(goTo(id, 0))), '[a:] b: c:')
+  assert.equal(historyOf(await after(readdress(id, 2, 'c:#end'))), '[a:] b: c:#end')
+  assert.equal((await after(retitle(id, 1, 'B'))).navigationEntries[1]?.title, 'B')
+  assert.equal((await after(readdress(id, 1, 'b2:'))).navigationEntries[1]?.title, undefined)
+  assert.equal(historyOf(await after(commit(id, 'd:'))), 'a: [d:]')
+  for (const change of [goTo(id, 2), retitle(id, -1, 'x'), readdress(id, 5, 'x:')]) {
     assert.equal(await failureTag(change), 'notFound')
   }
 })
 
-test('each navigation to the web is one visit, under the address and title that its page ended up with', async () => {
-  const { closeTab, commit, goTo, newTab, newWindow, readdress, retitle, visits } = await testWorkspace()
-  const tab = await newTab(await newWindow(), { url: 'vexlan://home' })
-  await commit(tab, 'http://a.test/')
-  await readdress(tab, 1, 'https://a.test/welcome')
-  await retitle(tab, 1, 'A')
-  await commit(tab, 'https://b.test/')
-  await goTo(tab, 1)
-  await retitle(tab, 2, 'B')
-  await readdress(tab, 0, 'https://c.test/')
-  await readdress(tab, 2, 'vexlan://pdf-viewer')
-  await closeTab(tab)
-  assert.deepEqual(await visits(), ['A https://a.test/welcome', 'B https://b.test/', ' https://c.test/'])
+test('a page that comes is one visit, under the address and title that its navigation ended up with', async () => {
+  const { commit, core, folder, goTo, newTab, newWindow, readdress, retitle, visit, visits } =
+    await testWorkspace()
+  const tab = await newTab(await newWindow(), { url: 'http://a.test/' })
+  await commit(tab, 'https://never.came/')
+  await goTo(tab, 0)
+  assert.deepEqual(await visits(), [])
+
+  // It leads on at once, and replaces its own address later.
+  await visit(tab, 0, 1)
+  for (const url of ['https://a.test/', 'https://a.test/welcome']) {
+    await readdress(tab, 0, url)
+    await visit(tab, 0, 1)
+  }
+  await retitle(tab, 0, 'A')
+  assert.deepEqual(await visits(), ['A https://a.test/welcome'])
+
+  // Another page in its place is another visit; the same one again is none.
+  await readdress(tab, 0, 'https://b.test/')
+  await retitle(tab, 0, 'Not there yet')
+  await visit(tab, 0, 2)
+  await visit(tab, 0, 3)
+  await retitle(tab, 0, 'B')
+  const both = ['A https://a.test/welcome', 'B https://b.test/']
+  assert.deepEqual(await visits(), both)
+
+  // After a restart the site leads elsewhere.
+  core.close()
+  const next = await testWorkspace(folder)
+  await next.visit(tab, 0, 3)
+  await next.readdress(tab, 0, 'https://b.test/new')
+  await next.visit(tab, 0, 3)
+  assert.deepEqual(await next.visits(), [...both, ' https://b.test/new'])
+
+  next.core.db().run('DELETE FROM visit')
+  await next.retitle(tab, 0, 'Still open')
+  assert.deepEqual(await next.visits(), [])
+  await next.visit(tab, 0, 4)
+  await next.readdress(tab, 0, 'vexlan://pdf-viewer')
+  await next.visit(tab, 0, 4)
+  assert.deepEqual(await next.visits(), ['Still open https://b.test/new'])
+})
+
+test('the oldest entries of a long history go, and the others keep their order', async () => {
+  const { call, commit, newTab, newWindow, tab } = await testWorkspace()
+  const id = await newTab(await newWindow(), { url: 'a:' })
+  for (const url of ['b:', 'c:', 'd:', 'e:']) await commit(id, url)
+  const place = await call(recordCalls.forgetOldestTabEntries, { tab: calls.tabHandle(id), count: 2 })
+  assert.deepEqual(place, { entryCount: 3, currentIndex: 2 })
+  assert.equal(historyOf(await tab(id)), 'c: d: [e:]')
+  assert.deepEqual(await commit(id, 'f:'), { entryCount: 4, currentIndex: 3 })
 })
 
 test('what has gone meanwhile is named, and an id that was never one is refused', async () => {

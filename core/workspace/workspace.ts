@@ -11,12 +11,20 @@ import {
 } from '../../protocol/wire/wire.ts'
 import * as calls from '../../protocol/workspace/operations.ts'
 import * as recordCalls from '../../protocol/workspace/record_operations.ts'
+import { Visits } from '../history/visits.ts'
 import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
 import { answerGetters } from './getters.ts'
-import { changeEntryTitle, changeEntryUrl, commitNavigation, moveToEntry } from './navigation.ts'
+import {
+  changeEntryTitle,
+  changeEntryUrl,
+  commitNavigation,
+  forgetOldestEntries,
+  moveToEntry,
+  visitEntry,
+} from './navigation.ts'
 import { clearPageState, readPageState, storePageState } from './page_states.ts'
-import { readFront, readTab, readWindow, readWindows, readWorkspace } from './records.ts'
+import { readFront, readHistoryPlace, readTab, readWindow, readWindows, readWorkspace } from './records.ts'
 import { handleOf, MissingRowError, rowId, rowOf, tabRow, windowRow } from './rows.ts'
 import { closeAllTabs, closeTab, createTab, moveTabs } from './tabs.ts'
 import {
@@ -36,6 +44,7 @@ export type WorkspaceAnswer = <O extends AnyOperation>(
 /** Windows, tabs and what belongs to them. Every operation is one transaction. */
 export function answerWorkspace(core: Core): void {
   const stores = core.workspace
+  const visits = new Visits()
 
   const answer: WorkspaceAnswer = (operation, handle) =>
     core.answer(operation, (args) => {
@@ -60,7 +69,7 @@ export function answerWorkspace(core: Core): void {
     answer(withRecord, (args) => recordOf(handle(args), args))
   }
   const windowRecord = (window: Handle) => readWindow(stores, rowOf(window))
-  const tabRecord = (_: unknown, { tab }: { tab: Handle }) => readTab(stores, rowOf(tab))
+  const placeOf = (_: unknown, { tab }: { tab: Handle }) => readHistoryPlace(stores, rowOf(tab))
   const tabRecordById = (id: string) => readTab(stores, rowId(id))
 
   core.answer(calls.createBrowserWorkspace, () => Handle.standing('BrowserWorkspace'))
@@ -141,26 +150,36 @@ export function answerWorkspace(core: Core): void {
     calls.commitTabNavigation,
     recordCalls.commitTabNavigation,
     ({ tab, url }) => handleOf('BrowserNavigationCommitResult', commitNavigation(stores, rowOf(tab), url)),
-    tabRecord,
+    placeOf,
   )
   answerBoth(
     calls.updateTabNavigationTitle,
     recordCalls.updateTabNavigationTitle,
-    ({ tab, title, navigationIndex }) => changeEntryTitle(stores, rowOf(tab), navigationIndex, title),
-    tabRecord,
+    ({ tab, title, navigationIndex: index }) =>
+      changeEntryTitle(stores, visits, rowOf(tab), { index, title }),
+    placeOf,
   )
   answerBoth(
     calls.updateTabNavigationUrl,
     recordCalls.updateTabNavigationUrl,
     ({ tab, url, navigationIndex }) => changeEntryUrl(stores, rowOf(tab), navigationIndex, url),
-    tabRecord,
+    placeOf,
   )
   answerBoth(
     calls.persistTabHistoryPosition,
     recordCalls.persistTabHistoryPosition,
     ({ tab, navigationIndex }) => moveToEntry(stores, rowOf(tab), navigationIndex),
-    tabRecord,
+    placeOf,
   )
+  answer(recordCalls.visitTabEntry, (visited) => {
+    const { tab, navigationIndex: index, navigation } = visited
+    visitEntry(stores, visits, rowOf(tab), { index, navigation })
+    return placeOf(undefined, visited)
+  })
+  answer(recordCalls.forgetOldestTabEntries, (forgotten) => {
+    forgetOldestEntries(stores, rowOf(forgotten.tab), forgotten.count)
+    return placeOf(undefined, forgotten)
+  })
 
   const metaOf = (_: unknown, { tabId }: { tabId: string }) => thumbnailMeta(tabRow(stores, rowId(tabId)))
   answerBoth(

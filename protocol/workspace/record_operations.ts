@@ -10,7 +10,7 @@ import {
   type Type,
 } from '../wire/wire.ts'
 import * as calls from './operations.ts'
-import { BrowserTab, PersistentThumbnailMeta } from './tabs.ts'
+import { BrowserTab, PersistentThumbnailMeta, TabHistoryPlace } from './tabs.ts'
 import { BrowserWindow, WorkspaceRecords } from './windows.ts'
 
 /**
@@ -39,11 +39,22 @@ export const loadBrowserTab = withRecord(1005, calls.loadBrowserTab, BrowserTab)
 export const createTab = withRecord(1006, calls.createTab, BrowserTab)
 export const adoptTab = withRecord(1007, calls.adoptTab, BrowserTab)
 
-/** After a change of its history a tab's entries and its current index come together, so they fit each other. */
-export const commitTabNavigation = withRecord(1008, calls.commitTabNavigation, BrowserTab)
-export const updateTabNavigationTitle = withRecord(1009, calls.updateTabNavigationTitle, BrowserTab)
-export const updateTabNavigationUrl = withRecord(1010, calls.updateTabNavigationUrl, BrowserTab)
-export const persistTabHistoryPosition = withRecord(1011, calls.persistTabHistoryPosition, BrowserTab)
+/** The window has made the same change: it only wants to know whether it still has the same history as the core. */
+export const commitTabNavigation = withRecord(1008, calls.commitTabNavigation, TabHistoryPlace)
+export const updateTabNavigationTitle = withRecord(1009, calls.updateTabNavigationTitle, TabHistoryPlace)
+export const updateTabNavigationUrl = withRecord(1010, calls.updateTabNavigationUrl, TabHistoryPlace)
+export const persistTabHistoryPosition = withRecord(1011, calls.persistTabHistoryPosition, TabHistoryPlace)
+/** The page of an entry has come. Whatever address it has within one navigation, it is one visit. */
+export const visitTabEntry = operation(1014, 'visitTabEntry', {
+  takes: { ...calls.persistTabHistoryPosition.takes, navigation: int64 },
+  gives: TabHistoryPlace,
+  fails: BrowserError,
+})
+export const forgetOldestTabEntries = operation(1015, 'forgetOldestTabEntries', {
+  takes: { ...calls.closeTab.takes, count: int64 },
+  gives: TabHistoryPlace,
+  fails: BrowserError,
+})
 
 const thumbnailMeta = optional(PersistentThumbnailMeta)
 export const persistThumbnail = withRecord(1012, calls.persistThumbnail, thumbnailMeta)

@@ -19,6 +19,13 @@ export const BrowserTabNavigationEntry = printedRecord('BrowserTabNavigationEntr
 })
 export type BrowserTabNavigationEntry = ValueOf<typeof BrowserTabNavigationEntry>
 
+/** What a change has made of a tab's history, for whoever knows the rest. */
+export const TabHistoryPlace = printedRecord('TabHistoryPlace', {
+  entryCount: int64,
+  currentIndex: optional(int64),
+})
+export type TabHistoryPlace = ValueOf<typeof TabHistoryPlace>
+
 export const PersistentThumbnailMeta = printedRecord('PersistentThumbnailMeta', {
   updatedAtMs: int64,
   persistAllowed: bool,

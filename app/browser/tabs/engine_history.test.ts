@@ -41,7 +41,7 @@ function followed(start: string[], steps: readonly Step[], current = start.lengt
     } else {
       const [text, index, details] = step
       const now = list(text, index)
-      history = followEngine(history, { before, now, ...details }).history
+      history = followEngine(history, { before, now, navigation: 1, ...details }).history
       before = now
     }
     return history.entries

@@ -10,6 +10,9 @@ export type HistoryChange =
   | { readonly kind: 'address'; readonly index: number; readonly url: string }
   | { readonly kind: 'title'; readonly index: number; readonly title: string }
   | { readonly kind: 'position'; readonly index: number }
+  /** The page of the entry has come. */
+  | { readonly kind: 'visit'; readonly index: number; readonly navigation: number }
+  | { readonly kind: 'forgetOldest'; readonly count: number }
 
 /** An entry that the engine did not have, so that its address was loaded anew. */
 export interface ReopenedEntry {
@@ -23,6 +26,10 @@ export interface EngineReport {
   /** The list before this one; none from a new page. */
   readonly before?: WebHistory | undefined
   readonly now: WebHistory
+  /** Every navigation has a number of its own. */
+  readonly navigation: number
+  /** What the current entry shows has come since the last report, or never will. */
+  readonly arrival?: 'page' | 'failure' | undefined
   readonly reopened?: ReopenedEntry | undefined
   /** One of our own pages covers the live one, whose doings are no steps of the person then. */
   readonly isCovered?: boolean
@@ -85,6 +92,7 @@ class Follower implements FollowedHistory {
     const hasMoved = this.#shown.entryId !== this.#shownBefore?.entryId || this.#hasAppended
     const index = this.#indexOf(this.#shown)
     if (index !== undefined && hasMoved) this.#moveTo(index)
+    if (index !== undefined && this.#report.arrival === 'page') this.#visit(index, this.#shown)
   }
 
   /** The entry of the covered page follows it, so that the way back leads to what it shows by then. */
@@ -120,6 +128,7 @@ class Follower implements FollowedHistory {
     this.changes.push({ kind: 'append', url })
     this.#hasAppended = true
     const added = this.history.entries.length - 1
+    this.#visit(added, item)
     this.#describe(added, item)
     return added
   }
@@ -156,16 +165,26 @@ class Follower implements FollowedHistory {
     this.#describe(index, item)
   }
 
-  #describe(index: number, { url = '', title }: WebHistoryItem): void {
+  #describe(index: number, item: WebHistoryItem): void {
+    const { url = '', title } = item
     if (!isSupportedLinkUrl(url)) return
     if (this.history.entries[index]?.url !== url) {
       this.history = changeEntry(this.history, index, { url, title: undefined, visitedAtMs: Date.now() })
       this.changes.push({ kind: 'address', index, url })
+      this.#visit(index, item)
     }
     const text = cleanNavigationText(title, url)
     if (text === undefined || text === this.history.entries[index]?.title) return
     this.history = changeEntry(this.history, index, { title: text })
     this.changes.push({ kind: 'title', index, title: text })
+  }
+
+  /** A load that fails leaves an entry behind, but no page that anybody has seen. */
+  #visit(index: number, item: WebHistoryItem): void {
+    const { arrival, navigation } = this.#report
+    const isTold = this.changes.some((change) => change.kind === 'visit' && change.index === index)
+    if (isTold || (item === this.#shown && arrival === 'failure')) return
+    this.changes.push({ kind: 'visit', index, navigation })
   }
 
   #behindOwnPages(index: number): number {

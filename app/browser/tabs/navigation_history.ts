@@ -38,6 +38,17 @@ export function moveTo({ entries }: TabNavigationHistory, index: number): TabNav
   return { entries, currentIndex: index }
 }
 
+/** More steps back than anybody takes; the engine itself keeps fifty. */
+export const longestTabHistory = 100
+
+export function withoutOldest(
+  { entries, currentIndex = 0 }: TabNavigationHistory,
+  count: number,
+): TabNavigationHistory {
+  const kept = entries.slice(count).map((entry, index) => ({ ...entry, index }))
+  return { entries: kept, currentIndex: Math.max(currentIndex - count, 0) }
+}
+
 export function changeEntry(
   { entries, currentIndex }: TabNavigationHistory,
   index: number,

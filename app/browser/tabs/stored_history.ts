@@ -1,7 +1,7 @@
 import { atom } from 'jotai'
 import { CircleAlert } from 'lucide-react'
 import { BrowserError } from '../../../protocol/errors.ts'
-import type { BrowserTab } from '../../../protocol/workspace/tabs.ts'
+import type { BrowserTab, TabHistoryPlace } from '../../../protocol/workspace/tabs.ts'
 import { declaredErrorOf } from '../../core_bridge/runtime/core_errors.ts'
 import { CoreEndedError } from '../../core_bridge/runtime/core_link.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
@@ -56,7 +56,7 @@ export class StoredHistory {
     this.#waiting--
     store.set(storedNavigationsProvider, (count) => count + 1)
     // Only with all changes written can the two be compared.
-    if (result.outcome === 'success' && this.#waiting === 0) this.#compare(result.value)
+    if (result.outcome === 'success' && this.#waiting === 0) await this.#compare(result.value)
   }
 
   /** The page itself is well, so it stays to be seen. */
@@ -66,9 +66,13 @@ export class StoredHistory {
     this.#isFailureSaid = true
   }
 
-  #compare(record: BrowserTab): void {
+  async #compare({ entryCount, currentIndex }: TabHistoryPlace): Promise<void> {
+    const shown = this.#tab.state.history
+    if (entryCount === shown.entries.length && currentIndex === shown.currentIndex) return
+    const known = await tabServiceClient.getTab(this.#tab.id)
+    if (known.outcome !== 'success' || this.#waiting > 0) return
     const { history } = this.#tab.state
-    const stored = historyOf(record)
+    const stored = historyOf(known.value)
     // After a change that could not be stored, the core may name another page than the one that is seen.
     if (isSameHistory(history, stored) || currentUrl(history) !== currentUrl(stored)) return
     logTabWarning(this.#tab, `navigation_history_taken_over tabId=${this.#tab.id}`)
@@ -77,12 +81,20 @@ export class StoredHistory {
 }
 
 /** Whether a core that has ended had stored the change before matters only for an entry, which would be there twice. */
-async function storeInterrupted(tabId: string, change: HistoryChange): Promise<OperationResult<BrowserTab>> {
+async function storeInterrupted(
+  tabId: string,
+  change: HistoryChange,
+): Promise<OperationResult<TabHistoryPlace>> {
   if (change.kind === 'append') {
     const known = await tabServiceClient.getTab(tabId)
-    if (known.outcome === 'success' && currentUrl(historyOf(known.value)) === change.url) return known
+    if (known.outcome === 'success' && currentUrl(historyOf(known.value)) === change.url)
+      return { ...known, value: placeOf(known.value) }
   }
   return storeChange(tabId, change)
+}
+
+function placeOf({ navigationEntries, currentHistoryIndex: currentIndex }: BrowserTab): TabHistoryPlace {
+  return { entryCount: navigationEntries.length, currentIndex }
 }
 
 /** The tab has closed while its change was on the way. */
@@ -91,7 +103,7 @@ function hasGone(error: unknown): boolean {
   return BrowserError.is(declared) && declared.tag === 'notFound' && declared.entity === 'BrowserTab'
 }
 
-function storeChange(tabId: string, change: HistoryChange): Promise<OperationResult<BrowserTab>> {
+function storeChange(tabId: string, change: HistoryChange): Promise<OperationResult<TabHistoryPlace>> {
   switch (change.kind) {
     case 'append':
       return tabServiceClient.commitNavigation(tabId, change.url)
@@ -101,6 +113,10 @@ function storeChange(tabId: string, change: HistoryChange): Promise<OperationRes
       return tabServiceClient.updateNavigationTitle(tabId, change.index, change.title)
     case 'position':
       return tabServiceClient.persistHistoryPosition(tabId, change.index)
+    case 'visit':
+      return tabServiceClient.visitEntry(tabId, change.index, change.navigation)
+    case 'forgetOldest':
+      return tabServiceClient.forgetOldestEntries(tabId, change.count)
   }
 }
 

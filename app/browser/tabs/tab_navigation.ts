@@ -11,8 +11,16 @@ import type { BrowserTabRuntime } from './browser_tab.ts'
 import { followEngine, type HistoryChange, type ReopenedEntry } from './engine_history.ts'
 import { resolveInternalPage } from './internal_pages.ts'
 import { insecureFallback, PageLoadFailure } from './load_failure.ts'
-import { append, changeEntry, currentUrl, moveTo } from './navigation_history.ts'
+import {
+  append,
+  changeEntry,
+  currentUrl,
+  longestTabHistory,
+  moveTo,
+  withoutOldest,
+} from './navigation_history.ts'
 import { cleanNavigationText, isSameNavigationTarget } from './navigation_targets.ts'
+import { PageArrivals } from './page_arrivals.ts'
 import { StoredHistory } from './stored_history.ts'
 import { logTabStep, logTabWarning, siteForLog } from './tab_log.ts'
 import { type BrowserTabState, pageOf, shownUrl } from './tab_state.ts'
@@ -39,6 +47,7 @@ interface Errand {
 export class TabNavigation {
   readonly stored: StoredHistory
   readonly #tab: BrowserTabRuntime
+  readonly #arrivals = new PageArrivals()
   /** The engine's list as it was told last; none of a page that has shown nothing yet. */
   #list: WebHistory | undefined
   #errand: Errand = {}
@@ -186,7 +195,10 @@ export class TabNavigation {
   get events(): Partial<WebViewEvents> {
     return {
       onLoadStart: (_, url = '') => this.#onLoadStart(url),
-      onPageCommitVisible: () => this.#onCommit(),
+      onPageCommitVisible: () => {
+        this.#arrivals.onPage()
+        this.#onCommit()
+      },
       onProgressChanged: (_, progress) => {
         if (this.#tab.state.isLoading) this.#tab.update({ progress })
       },
@@ -221,6 +233,7 @@ export class TabNavigation {
   }
 
   #onLoadStart(url: string): void {
+    this.#arrivals.onLoadStart()
     if (this.#isCovered || isBlank(url)) return
     this.#hasCommitted = false
     this.#log('load_start', url)
@@ -236,6 +249,7 @@ export class TabNavigation {
   }
 
   #onLoadStop(url: string | undefined): void {
+    this.#arrivals.onLoadStop()
     if (this.#fallback) return
     this.#log('load_stop', url)
     if (!this.#hasCommitted && this.#errand.requested) this.#stay()
@@ -246,6 +260,7 @@ export class TabNavigation {
 
   #onLoadFailure(request: WebResourceRequest, error: WebResourceError): void {
     if (!request.isForMainFrame) return
+    this.#arrivals.onFailure()
     this.#log(`load_failed type=${error.type}`, request.url)
     const { requested } = this.#errand
     const url = requested && insecureFallback(requested, request, error)
@@ -287,9 +302,11 @@ export class TabNavigation {
 
   #follow(now: WebHistory): void {
     const { reopened, requested } = this.#errand
-    const report = { before: this.#list, now, reopened, isCovered: this.#isCovered }
+    const { navigation, latest: arrival } = this.#arrivals
+    const report = { before: this.#list, now, navigation, arrival, reopened, isCovered: this.#isCovered }
     const { history, changes, hasReopened } = followEngine(this.#tab.state.history, report)
     this.#list = now
+    if (arrival === 'page') this.#arrivals.latest = undefined
     this.#errand = { requested, reopened: hasReopened ? undefined : reopened }
     this.#change(history, changes)
   }
@@ -330,8 +347,20 @@ export class TabNavigation {
   }
 
   #change(history: BrowserTabState['history'], changes: readonly HistoryChange[]): void {
-    this.#tab.update({ history })
-    this.stored.write(changes)
+    const count = history.entries.length - longestTabHistory
+    if (count <= 0) {
+      this.#tab.update({ history })
+      this.stored.write(changes)
+      return
+    }
+    this.#tab.update({ history: withoutOldest(history, count) })
+    this.stored.write([...changes, { kind: 'forgetOldest', count }])
+    const { reopened, step } = this.#errand
+    this.#errand = {
+      ...this.#errand,
+      reopened: reopened && { ...reopened, index: reopened.index - count },
+      step: step === undefined ? undefined : step - count,
+    }
   }
 
   /** One of our own pages is shown in place of the live one. */

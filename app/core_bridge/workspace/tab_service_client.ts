@@ -7,7 +7,7 @@ const greatestIndex = 0xffffffff
 
 const tabOf = (tabId: string) => calls.tabHandle(requireNonBlank(tabId, 'tabId'))
 
-/** The tabs as the core keeps them. What changes a tab answers its record as it is afterwards. */
+/** The tabs as the core keeps them. */
 export const tabServiceClient = {
   createTab: (
     windowId: string,
@@ -31,7 +31,6 @@ export const tabServiceClient = {
       tabId: requireNonBlank(tabId, 'tabId'),
     })),
 
-  /** The new entry is the one at the record's `currentHistoryIndex`. */
   commitNavigation: (tabId: string, url: string) =>
     runWorkspaceAction('tab.commitNavigation', recordCalls.commitTabNavigation, () => ({
       tab: tabOf(tabId),
@@ -56,6 +55,19 @@ export const tabServiceClient = {
     runWorkspaceAction('tab.persistHistoryPosition', recordCalls.persistTabHistoryPosition, () => ({
       tab: tabOf(tabId),
       navigationIndex,
+    })),
+
+  visitEntry: (tabId: string, navigationIndex: number, navigation: number) =>
+    runWorkspaceAction('tab.visitEntry', recordCalls.visitTabEntry, () => ({
+      tab: tabOf(tabId),
+      navigationIndex,
+      navigation,
+    })),
+
+  forgetOldestEntries: (tabId: string, count: number) =>
+    runWorkspaceAction('tab.forgetOldestEntries', recordCalls.forgetOldestTabEntries, () => ({
+      tab: tabOf(tabId),
+      count,
     })),
 
   moveTab: (tabId: string, targetWindowId: string) =>
