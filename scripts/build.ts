@@ -28,7 +28,7 @@ function firstParts({ outputs }: Metafile): string[] {
 /** Only the window and what runs in pages are bundled; host and core run from their sources. */
 const options: BuildOptions = {
   absWorkingDir: project,
-  entryPoints: { main: 'app/main.tsx' },
+  entryPoints: { main: 'app/main.tsx', picture_worker: 'app/browser/overview/pictures/picture_worker.ts' },
   outdir: folder,
   bundle: true,
   splitting: true,

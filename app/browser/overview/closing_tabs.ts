@@ -76,6 +76,11 @@ export function registerCard(tabId: string, card: LeavingCard): () => void {
   }
 }
 
+/** None for a card that is not in the document: there is nothing to wait for. */
+export function leaveCard(tabId: string): Promise<unknown> | undefined {
+  return cards.get(tabId)?.leave()
+}
+
 /** For commands that close many tabs at once: `leave` lets all their cards go first. What stays comes back. */
 export async function closeWithCards<T>(
   command: (leave: (tabIds: readonly string[]) => Promise<void>) => Promise<CommandResult<T>>,

@@ -19,14 +19,16 @@ const tallestPicture = 1.55
  */
 export class GridGeometry {
   readonly #viewport: Size
-  readonly #columns: number
+  readonly columns: number
   readonly #card: Size
+  /** The same place is the same object, so that a card renders only when it gets another one. */
+  readonly #places = new Map<number, Rect>()
 
   constructor(viewport: Size) {
     const { width, height } = viewport
     this.#viewport = viewport
-    this.#columns = width > height ? 4 : width / height >= 0.7 ? 3 : 2
-    const cardWidth = Math.max((width - (this.#columns + 1) * gap) / this.#columns, 0)
+    this.columns = width > height ? 4 : width / height >= 0.7 ? 3 : 2
+    const cardWidth = Math.max((width - (this.columns + 1) * gap) / this.columns, 0)
     this.#card = {
       width: cardWidth,
       height: cardWidth * Math.min(height / Math.max(width, 1), tallestPicture) + titleHeight,
@@ -34,14 +36,14 @@ export class GridGeometry {
   }
 
   cardAt(index: number): Rect {
+    const known = this.#places.get(index)
+    if (known) return known
     const { width, height } = this.#card
-    const row = Math.floor(index / this.#columns)
-    return {
-      left: (index % this.#columns) * (width + gap) + gap,
-      top: row * (height + gap) + roomAbove,
-      width,
-      height,
-    }
+    const row = Math.floor(index / this.columns)
+    const left = (index % this.columns) * (width + gap) + gap
+    const place = { left, top: row * (height + gap) + roomAbove, width, height }
+    this.#places.set(index, place)
+    return place
   }
 
   pictureAt(index: number): Rect {
@@ -50,7 +52,7 @@ export class GridGeometry {
   }
 
   heightOf(count: number): number {
-    const rows = Math.ceil(count / this.#columns)
+    const rows = Math.ceil(count / this.columns)
     return rows === 0 ? roomAbove + roomBelow : roomAbove + rows * (this.#card.height + gap) - gap + roomBelow
   }
 
@@ -75,8 +77,8 @@ export class GridGeometry {
     const bottom = offset + this.#viewport.height + margin
     const firstRow = Math.max(Math.ceil((top - roomAbove - this.#card.height) / rowHeight), 0)
     const lastRow = Math.max(Math.floor((bottom - roomAbove) / rowHeight), 0)
-    const last = Math.min((lastRow + 1) * this.#columns, count) - 1
-    return [Math.min(firstRow * this.#columns, last), last]
+    const last = Math.min((lastRow + 1) * this.columns, count) - 1
+    return [Math.min(firstRow * this.columns, last), last]
   }
 }
 

@@ -4,6 +4,7 @@
  */
 import { atom } from 'jotai'
 import type { Rect } from '../../design/controls/chip_rects.ts'
+import { AnimatedValue } from '../../design/motion/motion.ts'
 import { store } from '../../platform/store.ts'
 import { browserWindowProvider, workspaceGraphProvider } from '../workspace/workspace.ts'
 import { windowOfTab } from '../workspace/workspace_graph.ts'
@@ -27,9 +28,16 @@ export class CardGrid {
   /** Results of a search have a place of their own, so that afterwards everything stands where it was. */
   readonly #offsets = { all: 0, found: 0 }
   #scroller: HTMLElement | undefined
+  /** Where our own movements take it. */
+  readonly #scrolling = new AnimatedValue(0)
 
   constructor(windowId: string) {
     this.windowId = windowId
+    this.#scrolling.subscribe((offset) => {
+      this.#offsets[this.#list] = offset
+      if (this.#scroller) this.#scroller.scrollTop = offset
+      tellCardsMoved()
+    })
     this.tabIdsProvider = atom((get) => {
       const closing = get(closingTabsProvider)
       const tabIds = get(foundTabIdsProvider(windowId))
@@ -61,9 +69,15 @@ export class CardGrid {
   }
 
   scrollTo(offset: number): void {
-    this.#offsets[this.#list] = offset
-    if (this.#scroller) this.#scroller.scrollTop = offset
-    tellCardsMoved()
+    this.#scrolling.set(offset)
+  }
+
+  /** Scrolls until the card is seen whole. */
+  revealAt(index: number): void {
+    const wanted = currentGeometry().offsetShowing(index, this.tabIds.length, this.offset)
+    if (Math.abs(wanted - this.offset) < 0.5) return
+    this.#scrolling.set(this.offset)
+    void this.#scrolling.animateTo(wanted, { durationMs: 220 })
   }
 
   get #list(): 'all' | 'found' {

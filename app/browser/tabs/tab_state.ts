@@ -8,6 +8,13 @@ import { currentEntry, historyOf, type TabNavigationHistory } from './navigation
  */
 export type BrowserTabExecutionPhase = 'active' | 'hidden' | 'frozen' | 'protected' | 'sleeping' | 'crashed'
 
+export interface TabPicture {
+  /** Another one for every picture. */
+  readonly id: string
+  /** A PNG, until the core has it. */
+  readonly file?: Uint8Array<ArrayBuffer>
+}
+
 /** What screens see of a tab. Its owner replaces it on every change. */
 export interface BrowserTabState {
   /** As the core last told it; where the tab has been stands in `history`. */
@@ -29,15 +36,17 @@ export interface BrowserTabState {
   /** Raised with every new icon and every new page. */
   readonly faviconRevision: number
   readonly favicon?: Uint8Array | undefined
-  /** What the page looked like when it was last seen, as a PNG. */
-  readonly picture?: Uint8Array | undefined
+  /** What the page looked like when it was last seen. */
+  readonly picture?: TabPicture | undefined
   /** Whether the live page has something to see yet. */
   readonly isPainted: boolean
 }
 
 export function initialTabState(tab: BrowserTab, windowId: string): BrowserTabState {
+  const stored = tab.persistentThumbnailMeta
   return {
     ...recordOf(tab),
+    ...(stored?.persistAllowed && { picture: { id: `stored ${stored.updatedAtMs}` } }),
     windowId,
     isLoading: false,
     progress: 0,

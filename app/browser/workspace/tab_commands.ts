@@ -2,6 +2,7 @@ import { BrowserWindowSettings } from '../../../protocol/workspace/windows.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
 import { isSupportedLinkUrl } from '../../platform/link_checks.ts'
 import { findTab } from '../tabs/open_tabs.ts'
+import { shownUrl } from '../tabs/tab_state.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
 import { currentWindow, windowById, windowOfTab } from './workspace_graph.ts'
 import { latestSelection, restoreWorkspace, select, shownWorkspace } from './workspace_state.ts'
@@ -70,6 +71,37 @@ export async function closeTabs(tabIds: readonly string[]): Promise<CommandResul
     if (closed.outcome === 'failure') return closed
   }
   return { outcome: 'success', value: undefined }
+}
+
+/**
+ * All tabs of the window but this one. `prepare` may take its time, to show them going; a tab that has moved to another
+ * window meanwhile closes none.
+ */
+export async function closeOtherTabs(
+  tabId: string,
+  prepare: (tabIds: readonly string[]) => Promise<void> = async () => {},
+): Promise<CommandResult<void>> {
+  const window = windowOfTab(shownWorkspace(), tabId)
+  if (!window) return skipped
+  const others = window.tabIds.filter((id) => id !== tabId)
+  if (others.length > 0) await prepare(others)
+  const isSame = windowOfTab(shownWorkspace(), tabId)?.id === window.id
+  return isSame
+    ? closeTabs(others.filter((id) => windowOfTab(shownWorkspace(), id)?.id === window.id))
+    : skipped
+}
+
+/** Beside the tab and behind it, with the page that it shows. Answers the new tab's id. */
+export async function duplicateTab(tabId: string): Promise<CommandResult<string>> {
+  const tab = findTab(tabId)
+  const window = windowOfTab(shownWorkspace(), tabId)
+  if (!tab || !window) return skipped
+  return createTab({
+    windowId: window.id,
+    url: shownUrl(tab.state),
+    index: window.tabIds.indexOf(tabId) + 1,
+    pinned: tab.state.pinned,
+  })
 }
 
 /** Within one browsing context. Without a window each tab stays in its own, without an index they go to the end. */

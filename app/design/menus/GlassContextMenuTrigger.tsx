@@ -7,8 +7,8 @@ import { openOnHold } from './open_on_hold.ts'
 import { type GlassContextMenuHandle, showGlassContextMenu } from './show_glass_context_menu.ts'
 
 interface GlassContextMenuTriggerProps extends ComponentProps<'div'> {
-  /** Without any there is no menu. */
-  readonly entries: readonly MenuEntry[]
+  /** Without any there is no menu. A function is asked when the menu opens. */
+  readonly entries: readonly MenuEntry[] | (() => readonly MenuEntry[])
 }
 
 const longPressMs = 500
@@ -27,9 +27,10 @@ export function GlassContextMenuTrigger({ entries, ref, ...rest }: GlassContextM
   })
 
   const open = (pressX: number, anchor = box.current?.getBoundingClientRect()) => {
-    if (!anchor) return
+    const offered = typeof entries === 'function' ? entries() : entries
+    if (!anchor || offered.length === 0) return
     playPreferenceHaptic()
-    const opened = showGlassContextMenu({ anchor, pressX, entries })
+    const opened = showGlassContextMenu({ anchor, pressX, entries: offered })
     setMenu(opened)
     void opened.result.then(() => setMenu((latest) => (latest === opened ? undefined : latest)))
     return opened

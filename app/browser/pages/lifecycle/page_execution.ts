@@ -3,10 +3,10 @@ import { hasPendingFormEdits } from '../../../userscripts/runtime/form_edits.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { allOpenTabs } from '../../tabs/open_tabs.ts'
+import { takeTabPicture } from '../pictures/tab_picture.ts'
 import type { Clock } from './clock.ts'
 import type { KeptPageState } from './kept_page_state.ts'
 import { recordPageEvent } from './lifecycle_journal.ts'
-import { takeTabPicture } from './tab_picture.ts'
 
 /** How long a page stays behind others until it is frozen, and until its process is given back. */
 const delays = {

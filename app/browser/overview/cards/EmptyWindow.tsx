@@ -1,0 +1,26 @@
+import { Hand, Sparkles } from 'lucide-react'
+import { useTexts } from '../../../l10n/l10n.ts'
+import type { WorkspaceWindow } from '../../workspace/workspace.ts'
+import styles from './TabGrid.module.css'
+
+/** Says what a window without tabs is for, where that is not plain to see. */
+export function EmptyWindow({ type }: Pick<WorkspaceWindow, 'type'>) {
+  const texts = useTexts().browser.tabOverview
+  if (type === 'private') {
+    return (
+      <div className={styles.empty} data-testid="browser-tab-private-empty-state">
+        <Hand aria-hidden size={64} strokeWidth={1.4} />
+        <h2>{texts.incognito}</h2>
+        <p>{texts.privateEmptyDescription}</p>
+      </div>
+    )
+  }
+  if (type !== 'agent') return undefined
+  return (
+    <div className={styles.empty} data-testid="browser-agent-workspace-empty-state">
+      <Sparkles aria-hidden size={60} strokeWidth={1.4} />
+      <h2>{texts.agentWorkspaceEmptyTitle}</h2>
+      <p>{texts.agentWorkspaceEmptyDescription}</p>
+    </div>
+  )
+}

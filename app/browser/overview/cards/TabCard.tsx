@@ -1,0 +1,149 @@
+import { useAtomValue } from 'jotai'
+import { X } from 'lucide-react'
+import { type CSSProperties, memo, useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { Rect } from '../../../design/controls/chip_rects.ts'
+import { GlassContextMenuTrigger } from '../../../design/menus/GlassContextMenuTrigger.tsx'
+import { useMotionStyle } from '../../../design/motion/motion.ts'
+import { ShadowCard } from '../../../design/pieces/cards.tsx'
+import { followDrag } from '../../../design/press/follow_drag.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
+import { openTab, pagesOnCardsProvider, releasePageOnCard } from '../../scene/scene.ts'
+import { browserTabProvider } from '../../tabs/open_tabs.ts'
+import { closingTabsProvider, markDismissed, registerCard } from '../closing_tabs.ts'
+import { closeCard, closeThrownCard } from '../overview_commands.ts'
+import { TabPicture } from '../pictures/TabPicture.tsx'
+import { CardMotion } from './card_motion.ts'
+import { forgetNewTab, isNewTab } from './new_tabs.ts'
+import styles from './TabCard.module.css'
+import { TabTitle, tabTitle } from './TabTitle.tsx'
+import { tabMenuEntries } from './tab_menu.ts'
+
+interface TabCardProps {
+  readonly tabId: string
+  readonly place: Rect
+  /** Where it stood before the others moved. */
+  readonly from: Rect | undefined
+  readonly isActive: boolean
+  /** The one that the Tab key leads to. */
+  readonly isFocusable: boolean
+  readonly onFocused: (tabId: string) => void
+}
+
+/** One tab in the overview: a press opens it, a swipe to the side closes it. */
+export const TabCard = memo(function TabCard({
+  tabId,
+  place,
+  from,
+  isActive,
+  isFocusable,
+  onFocused,
+}: TabCardProps) {
+  const texts = useTexts().browser.tabOverview
+  const state = useAtomValue(browserTabProvider(tabId))
+  const isCovered = useAtomValue(pagesOnCardsProvider).has(tabId)
+  const isClosing = useAtomValue(closingTabsProvider).has(tabId)
+  const box = useRef<HTMLLIElement>(null)
+  const card = useRef<HTMLDivElement>(null)
+  const isPressLost = useRef(false)
+
+  const close = () => void closeCard(tabId)
+  const [motion] = useState(
+    () =>
+      new CardMotion(
+        {
+          measure: () => {
+            const { left = 24, width = 1 } = box.current?.getBoundingClientRect() ?? {}
+            return { left, width: Math.max(width, 1), windowWidth: innerWidth }
+          },
+          canClose: () => true,
+          onThrown: () => markDismissed(tabId),
+          onGone: () => void closeThrownCard(tabId),
+          onMoving: (isMoving) => box.current?.toggleAttribute('data-raised', isMoving),
+        },
+        { isNew: isNewTab(tabId) },
+      ),
+  )
+  const style = useMotionStyle(
+    [motion.offset, motion.lift, motion.exit, motion.entrance],
+    (offset, lift, exit, entrance) => ({
+      translate: `${offset}px`,
+      scale: (1 + 0.065 * lift) * (1 - 0.18 * exit) * (0.82 + 0.18 * entrance),
+      opacity: (1 - exit) * entrance,
+    }),
+  )
+  useEffect(() => {
+    motion.arrive()
+    forgetNewTab(tabId)
+    return () => motion.stop()
+  }, [tabId, motion])
+  useEffect(() => registerCard(tabId, motion), [tabId, motion])
+
+  const drag = useEffectEvent(() => ({
+    canStart: () => motion.canMove && !isClosing,
+    start() {
+      // The page would stay behind.
+      releasePageOnCard(tabId)
+      motion.startDrag()
+    },
+    moveBy: (pixels: number) => motion.dragBy(pixels),
+    end: (pixelsPerSecond: number) => motion.release(pixelsPerSecond),
+    cancel: () => motion.cancel(),
+  }))
+  useEffect(() => followDrag(card.current as HTMLElement, 'x', () => drag()), [])
+
+  const position = {
+    width: place.width,
+    height: place.height,
+    '--place': `${place.left}px ${place.top}px`,
+    ...(from && { '--from': `${from.left}px ${from.top}px` }),
+  } as CSSProperties
+  return (
+    <li ref={box} className={styles.place} style={position} data-testid={`browser-tab-positioned-${tabId}`}>
+      <GlassContextMenuTrigger
+        ref={card}
+        className={styles.card}
+        entries={() => tabMenuEntries(tabId, { close })}
+        inert={isClosing}
+        data-covered={isCovered || undefined}
+        data-testid={`browser-tab-card-${tabId}`}
+        onPointerDownCapture={() => {
+          isPressLost.current = false
+        }}
+        onPointerCancel={() => {
+          // A menu has taken it, or the grid scrolls.
+          isPressLost.current = true
+        }}
+      >
+        <div ref={style} className={styles.moving} data-testid={`browser-tab-card-transform-${tabId}`}>
+          <button
+            type="button"
+            className={styles.open}
+            aria-current={isActive}
+            aria-label={tabTitle(state)}
+            tabIndex={isFocusable ? 0 : -1}
+            onFocus={() => onFocused(tabId)}
+            onClick={() => {
+              if (!isPressLost.current) void openTab(tabId)
+            }}
+          >
+            <ShadowCard className={styles.picture ?? ''}>
+              <TabPicture tabId={tabId} width={place.width} height={place.height - 28} />
+            </ShadowCard>
+            <TabTitle state={state} />
+          </button>
+          <button
+            type="button"
+            className={styles.close}
+            aria-label={texts.closeTab}
+            tabIndex={-1}
+            onClick={close}
+          >
+            <span>
+              <X aria-hidden size={15} strokeWidth={2.6} />
+            </span>
+          </button>
+        </div>
+      </GlassContextMenuTrigger>
+    </li>
+  )
+})

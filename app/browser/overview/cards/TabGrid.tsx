@@ -1,0 +1,97 @@
+import { useAtomValue } from 'jotai'
+import { type KeyboardEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { WorkspaceWindow } from '../../workspace/workspace.ts'
+import { GridGeometry, type Size } from '../grid_geometry.ts'
+import { gridOf } from '../overview_cards.ts'
+import { closeCard } from '../overview_commands.ts'
+import { isTabSearch, tabQueryProvider } from '../tab_search.ts'
+import { EmptyWindow } from './EmptyWindow.tsx'
+import { keyTarget } from './key_target.ts'
+import { TabCard } from './TabCard.tsx'
+import styles from './TabGrid.module.css'
+import { useMoves } from './use_moves.ts'
+
+interface TabGridProps {
+  readonly window: WorkspaceWindow
+  readonly size: Size
+  /** The pager rests on it. */
+  readonly isSettled: boolean
+}
+
+/** All tabs of one window. Only those near what is seen are in the document. */
+export function TabGrid({ window, size, isSettled }: TabGridProps) {
+  const { id: windowId, activeTabId } = window
+  const grid = gridOf(windowId)
+  const tabIds = useAtomValue(grid.tabIdsProvider)
+  const isSearch = isTabSearch(useAtomValue(tabQueryProvider(windowId)))
+  const geometry = useMemo(() => new GridGeometry(size), [size])
+  const { moves, cameFrom } = useMoves(tabIds, geometry)
+  const scroller = useRef<HTMLDivElement>(null)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a search scrolls in an element of its own
+  useLayoutEffect(() => grid.attach(scroller.current as HTMLElement), [grid, isSearch])
+
+  const [first, last] = geometry.cardsNear(grid.offset, tabIds.length)
+  const [, showMore] = useState('')
+  const followScroll = () => {
+    grid.onScrolled()
+    showMore(geometry.cardsNear(grid.offset, tabIds.length).join())
+  }
+
+  const [chosenId, setChosenId] = useState<string>()
+  const focusedId = [chosenId, activeTabId].find((id) => id && tabIds.includes(id)) ?? tabIds[0]
+  const isMovingFocus = useRef(false)
+  useLayoutEffect(() => {
+    if (!isMovingFocus.current) return
+    isMovingFocus.current = false
+    const card = scroller.current?.querySelector<HTMLElement>('li button[tabindex="0"]')
+    card?.focus({ preventScroll: true })
+  })
+  const focusCard = (index: number) => {
+    isMovingFocus.current = true
+    setChosenId(tabIds[index])
+    grid.revealAt(index)
+  }
+  const followKey = (event: KeyboardEvent) => {
+    const from = tabIds.indexOf(focusedId ?? '')
+    const to = keyTarget(event.key, { from, count: tabIds.length, columns: geometry.columns })
+    const closes = (event.key === 'Delete' || event.key === 'Backspace') && focusedId !== undefined
+    if (to === undefined && !closes) return
+    event.preventDefault()
+    if (to !== undefined) return focusCard(to)
+    if (tabIds.length > 1) focusCard(from + 1 < tabIds.length ? from + 1 : from - 1)
+    if (focusedId) void closeCard(focusedId)
+  }
+
+  const shown = tabIds.filter((id, index) => (index >= first && index <= last) || id === focusedId)
+  return (
+    <div
+      key={`${isSearch}`}
+      ref={scroller}
+      className={styles.grid}
+      data-testid={`browser-tab-grid-scroll-${windowId}-${isSearch ? 'search' : 'overview'}`}
+      onScroll={followScroll}
+    >
+      {tabIds.length === 0 && !isSearch && <EmptyWindow type={window.type} />}
+      <ul
+        className={styles.cards}
+        style={{ height: geometry.heightOf(tabIds.length) }}
+        data-moves={moves || undefined}
+        data-testid={isSettled ? 'browser-tab-grid' : `browser-tab-grid-${windowId}`}
+        onKeyDown={followKey}
+      >
+        {shown.map((id) => (
+          <TabCard
+            key={id}
+            tabId={id}
+            place={geometry.cardAt(tabIds.indexOf(id))}
+            from={cameFrom(id)}
+            isActive={id === activeTabId}
+            isFocusable={id === focusedId}
+            onFocused={setChosenId}
+          />
+        ))}
+      </ul>
+    </div>
+  )
+}

@@ -1,0 +1,17 @@
+import { pair } from '../../../l10n/l10n.ts'
+import { TabIcon } from '../../tabs/TabIcon.tsx'
+import { type BrowserTabState, displayText } from '../../tabs/tab_state.ts'
+import styles from './TabCard.module.css'
+
+export function tabTitle(state: BrowserTabState): string {
+  return displayText(state) || pair('起始页', 'Start Page')
+}
+
+export function TabTitle({ state }: { readonly state: BrowserTabState }) {
+  return (
+    <div className={styles.title}>
+      <TabIcon state={state} />
+      <span>{tabTitle(state)}</span>
+    </div>
+  )
+}

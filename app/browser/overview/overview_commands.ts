@@ -1,0 +1,52 @@
+/** What a person asks for in the overview. What does not work is said in a dialog. */
+import { pair } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+import { presentActionError } from '../../shell/action_errors.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import { shownUrl } from '../tabs/tab_state.ts'
+import {
+  browserWindowProvider,
+  type CommandResult,
+  closeAllTabs,
+  closeOtherTabs,
+} from '../workspace/workspace.ts'
+import { closeTabFromOverview, closeWithCards, leaveCard } from './closing_tabs.ts'
+
+/** Answers whether it was done. */
+export async function sayFailure(command: Promise<CommandResult<unknown>>): Promise<boolean> {
+  const result = await command
+  if (result.outcome === 'failure')
+    void presentActionError(result.error, pair('操作失败', 'Operation Failed'))
+  return result.outcome === 'success'
+}
+
+/** The card leaves first, wherever it is. */
+export function closeCard(tabId: string): Promise<boolean> {
+  return sayFailure(closeTabFromOverview(tabId, leaveCard(tabId)))
+}
+
+/** A finger has thrown the card out of the window. */
+export function closeThrownCard(tabId: string): Promise<boolean> {
+  return sayFailure(closeTabFromOverview(tabId))
+}
+
+export function closeOthersFromScreen(tabId: string): Promise<boolean> {
+  return sayFailure(closeWithCards((leave) => closeOtherTabs(tabId, leave)))
+}
+
+export function closeAllFromScreen(windowId: string): Promise<boolean> {
+  return sayFailure(closeWithCards((leave) => closeAllTabs(windowId, leave)))
+}
+
+/** One link on each line, in the order of the tabs. */
+export async function copyLinks(tabIds: readonly string[]): Promise<void> {
+  const links = tabIds.flatMap((tabId) => {
+    const tab = findTab(tabId)
+    return tab ? [shownUrl(tab.state)] : []
+  })
+  await navigator.clipboard.writeText(links.join('\n'))
+}
+
+export function copyAllLinks(windowId: string): Promise<void> {
+  return copyLinks(store.get(browserWindowProvider(windowId))?.tabIds ?? [])
+}

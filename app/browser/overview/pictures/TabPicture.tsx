@@ -1,0 +1,56 @@
+import { useAtomValue } from 'jotai'
+import { useEffect, useRef } from 'react'
+import { OwnPage } from '../../tabs/OwnPage.tsx'
+import { browserTabProvider } from '../../tabs/open_tabs.ts'
+import { TabIcon } from '../../tabs/TabIcon.tsx'
+import { type BrowserTabState, pageOf } from '../../tabs/tab_state.ts'
+import { fitOnCard } from '../grid_geometry.ts'
+import { cardPictures } from './card_pictures.ts'
+import styles from './TabPicture.module.css'
+
+interface TabPictureProps {
+  readonly tabId: string
+  readonly width: number
+  readonly height: number
+}
+
+/** What a tab looked like when it was last seen. One of our own pages is there itself, small and inert. */
+export function TabPicture({ tabId, ...size }: TabPictureProps) {
+  const state = useAtomValue(browserTabProvider(tabId))
+  if (pageOf(state) !== 'webView') return <SmallOwnPage tabId={tabId} {...size} />
+  return <PagePicture state={state} {...size} />
+}
+
+function SmallOwnPage({ tabId, width, height }: TabPictureProps) {
+  const page = { width: innerWidth, height: innerHeight }
+  const { scale, left } = fitOnCard(page, { width, height })
+  return (
+    <div className={styles.ownPage} style={{ ...page, translate: `${left}px`, scale }} inert aria-hidden>
+      <OwnPage tabId={tabId} />
+    </div>
+  )
+}
+
+function PagePicture({
+  state,
+  width,
+  height,
+}: Omit<TabPictureProps, 'tabId'> & { readonly state: BrowserTabState }) {
+  const frame = useRef<HTMLDivElement>(null)
+  const { id } = state.tab
+  const pictureId = state.picture?.id
+  useEffect(() => {
+    if (pictureId === undefined || !frame.current) return
+    return cardPictures.show(frame.current, { tabId: id, pictureId, width, height })
+  }, [id, pictureId, width, height])
+  return (
+    <>
+      {pictureId === undefined && (
+        <div className={styles.missing}>
+          <TabIcon state={state} size={40} />
+        </div>
+      )}
+      <div ref={frame} className={styles.frame} />
+    </>
+  )
+}

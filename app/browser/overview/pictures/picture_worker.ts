@@ -1,0 +1,42 @@
+/**
+ * Makes the small pictures of cards out of whole ones, away from the window's own thread: reading one takes longer than a
+ * frame lasts.
+ */
+export interface PictureOrder {
+  readonly number: number
+  readonly file: Blob
+  /** In the screen's own pixels. */
+  readonly width: number
+  readonly height: number
+}
+
+/** Without a picture when the file is none. */
+export interface FinishedPicture {
+  readonly number: number
+  readonly picture?: ImageBitmap
+}
+
+interface WorkerScope {
+  onmessage: ((event: MessageEvent<PictureOrder>) => void) | null
+  postMessage(message: FinishedPicture, transferred: Transferable[]): void
+}
+const scope = globalThis as unknown as WorkerScope
+
+scope.onmessage = async ({ data: { number, ...order } }) => {
+  const picture = await draw(order).catch(() => undefined)
+  if (picture) scope.postMessage({ number, picture }, [picture])
+  else scope.postMessage({ number }, [])
+}
+
+/** Covers the card from the top, as the live page does on its way there. */
+async function draw({ file, width, height }: Omit<PictureOrder, 'number'>): Promise<ImageBitmap> {
+  const page = await createImageBitmap(file)
+  const canvas = new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d', { alpha: false })
+  if (!context) throw new Error('there is no canvas to draw on')
+  const scale = Math.max(width / page.width, height / page.height)
+  context.imageSmoothingQuality = 'medium'
+  context.drawImage(page, (width - page.width * scale) / 2, 0, page.width * scale, page.height * scale)
+  page.close()
+  return canvas.transferToImageBitmap()
+}
