@@ -74,6 +74,25 @@ test('pages open windows as tabs beside them, and none without a click', async (
   await shared.until(site.url('/'))
 })
 
+test('a tab or window opened behind the others loads there', async (t) => {
+  const site = await startTestSite(t, { '/tab': 'tab', '/one': 'one', '/two': 'two' })
+  const opened = await shared.run(async (urls) => {
+    const [tabUrl, ...windowUrls] = urls
+    const { windowId } = testTabs.tabInFront().state
+    const tab = await testTabs.openTab({ windowId, url: tabUrl, focus: false })
+    const window = await testTabs.openWindow({ urls: windowUrls, focus: false })
+    return [tab, window].map((result) => (result.outcome === 'success' ? result.value : ''))
+  }, ['/tab', '/one', '/two'].map(site.url))
+  for (const path of ['/tab', '/one', '/two']) {
+    const page = await shared.browser.chromium.waitForTarget((target) => target.url() === site.url(path))
+    assert.ok(page)
+  }
+  await shared.run(async ([tabId = '', windowId = '']) => {
+    await testTabs.closeTab(tabId)
+    await testTabs.closeWindow(windowId)
+  }, opened)
+})
+
 test('a tab carries the icon of its page', async (t) => {
   const icon =
     '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path fill="#0080ff" d="M0 0h1v1H0z"/></svg>'

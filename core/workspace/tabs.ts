@@ -58,6 +58,7 @@ export function moveTabs(
   tabIds: readonly number[],
   { windowId, index }: { windowId?: number | undefined; index?: number | undefined },
 ): void {
+  if (windowId !== undefined) windowRow(stores, windowId)
   const tabs = tabIds.map((id) => tabRow(stores, id))
   for (const [target, arriving] of Map.groupBy(tabs, (tab) => windowId ?? tab.window_id)) {
     // A private tab would leave its traces in the database, and an ordinary one would lose its own.

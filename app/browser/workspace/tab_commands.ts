@@ -5,7 +5,7 @@ import { findTab } from '../tabs/open_tabs.ts'
 import { shownUrl } from '../tabs/tab_state.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
 import { currentWindow, windowById, windowOfTab } from './workspace_graph.ts'
-import { latestSelection, restoreWorkspace, select, shownWorkspace } from './workspace_state.ts'
+import { latestSelection, restoreWorkspace, select, shownWorkspace, wakeTab } from './workspace_state.ts'
 
 export interface NewTab {
   readonly windowId: string
@@ -18,14 +18,16 @@ export interface NewTab {
   readonly pinned?: boolean | undefined
 }
 
-/** Answers the new tab's id. */
+/** Answers the new tab's id. Its page loads at once: who opens one for later wants it to be there by then. */
 export async function openTab({ windowId, url, focus, openerTabId, index, pinned = false }: NewTab) {
   const created = await createTab({ windowId, url, openerTabId, index, pinned })
-  if (focus && created.outcome === 'success') await activateTab(created.value)
+  if (created.outcome !== 'success') return created
+  if (focus) await activateTab(created.value)
+  else wakeTab(created.value)
   return created
 }
 
-/** Behind the others; its page opens when somebody wants it. */
+/** Behind the others and still without a page. */
 export async function createTab({
   windowId,
   url,

@@ -6,7 +6,7 @@ import { isSupportedLinkUrl } from '../../platform/link_checks.ts'
 import { homeUrl } from '../tabs/internal_pages.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
 import { type WorkspaceWindow, windowById, windowOfTab } from './workspace_graph.ts'
-import { restoreWorkspace, select, shownWorkspace } from './workspace_state.ts'
+import { restoreWorkspace, select, shownWorkspace, wakeTab } from './workspace_state.ts'
 
 export interface NewWindow {
   readonly name?: string | undefined
@@ -32,23 +32,29 @@ export async function openWindow({
   await restoreWorkspace()
   if (filled.outcome !== 'success') return filled
   if (focus) await focusWindow(window.id)
+  for (const tabId of filled.value) wakeTab(tabId)
   return { outcome: 'success', value: window.id }
 }
 
+/** Answers the ids of its new tabs. */
 async function fillWindow(
   window: WorkspaceWindow,
   urls: readonly string[],
   moveTabId: string | undefined,
-): Promise<OperationResult<unknown>> {
+): Promise<OperationResult<readonly string[]>> {
+  const created: string[] = []
   for (const url of urls) {
     const tab = await tabServiceClient.createTab(window.id, { url })
     if (tab.outcome !== 'success') return tab
+    created.push(tab.value.id)
   }
-  if (moveTabId === undefined) return { outcome: 'success', value: undefined }
+  if (moveTabId === undefined) return { outcome: 'success', value: created }
   const source = windowOfTab(shownWorkspace(), moveTabId)
-  return source && BrowserWindowSettings.equal(source.settings, window.settings)
-    ? tabServiceClient.moveTabs([moveTabId], { targetWindowId: window.id })
-    : refused('workspace.createUnselectedWindow', 'The tab cannot move to this browsing context')
+  if (!source || !BrowserWindowSettings.equal(source.settings, window.settings)) {
+    return refused('workspace.createUnselectedWindow', 'The tab cannot move to this browsing context')
+  }
+  const moved = await tabServiceClient.moveTabs([moveTabId], { targetWindowId: window.id })
+  return moved.outcome === 'success' ? { ...moved, value: created } : moved
 }
 
 export async function focusWindow(windowId: string): Promise<CommandResult<void>> {

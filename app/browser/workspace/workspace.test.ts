@@ -2,8 +2,10 @@ import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
 import { setImmediate } from 'node:timers/promises'
 import { testWindow } from '../../../tests/test_window.ts'
+import { declaredErrorOf } from '../../core_bridge/runtime/core_errors.ts'
 import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
+import { windowServiceClient } from '../../core_bridge/workspace/window_service_client.ts'
 import { browserToastProvider } from '../../design/overlays/toasts.ts'
 import { store } from '../../platform/store.ts'
 import { findTab } from '../tabs/open_tabs.ts'
@@ -51,6 +53,8 @@ async function failed(command: Promise<CommandResult<unknown>>): Promise<string>
   assert.ok(result.outcome === 'failure', JSON.stringify(result))
   return `${result.operation}: ${(result.error as Error).message}`
 }
+
+const errorTag = (error: unknown) => (declaredErrorOf(error) as { tag?: string } | undefined)?.tag
 
 const open = (page: string, details: Partial<NewTab> = {}) =>
   succeeded(openTab({ windowId: windowId(0), url: `vexlan://${page}`, focus: false, ...details }))
@@ -154,6 +158,47 @@ test('a selection made while the workspace is read stays', async () => {
   await activateTab(tab)
   await restoring
   assert.deepEqual(summary(), ['normal* home [history]', 'private'])
+})
+
+test('what is selected while tabs move or open stays in front, wherever it is by then', async () => {
+  const other = await succeeded(openWindow({ urls: ['vexlan://home'], focus: false }))
+  const move = (tabId: string) => moveTabs([tabId], { windowId: other })
+  const orders: ((tabId: string) => Promise<unknown>)[] = [
+    (tabId) => Promise.all([move(tabId), activateTab(tabId)]),
+    (tabId) => Promise.all([activateTab(tabId), move(tabId)]),
+    async (tabId) => {
+      const moving = move(tabId)
+      for (let turn = 0; turn < 3; turn++) await setImmediate()
+      await Promise.all([activateTab(tabId), moving])
+    },
+  ]
+  for (const meet of orders) {
+    const tabId = await open('history')
+    await meet(tabId)
+    for (const _ of ['at once', 'later']) {
+      assert.match(summary()[1] ?? '', /^normal\* .*\[history\]$/)
+      await restoreWorkspace()
+    }
+    await succeeded(closeTab(tabId))
+    await succeeded(focusWindow(windowId(0)))
+  }
+
+  const empty = await succeeded(openWindow({ urls: ['vexlan://home'], focus: false }))
+  await succeeded(closeAllTabs(empty))
+  await Promise.all([open('version', { windowId: empty }), focusWindow(empty)])
+  for (const _ of ['at once', 'later']) {
+    assert.deepEqual(summary()[2], 'normal* [version]')
+    await restoreWorkspace()
+  }
+})
+
+test('a tab does not move to a window that has just closed', async () => {
+  const target = await succeeded(openWindow({ focus: false }))
+  const tabId = await open('history')
+  await succeeded(windowServiceClient.closeWindow(target))
+  const moved = await moveTabs([tabId], { windowId: target })
+  assert.equal(moved.outcome === 'failure' && errorTag(moved.error), 'notFound')
+  assert.deepEqual(summary(), ['normal* [home] history', 'private'])
 })
 
 test('a step that is stored while the workspace is read stays', async () => {

@@ -36,7 +36,10 @@ export function withSelection(
   return { windows: graph.windows.map(select), currentWindowId: windowId }
 }
 
-/** What the person has selected while `loaded` was being read stays selected, where it still exists. */
+/**
+ * What the person has selected while `loaded` was being read stays selected, where it still exists: a tab also in the
+ * window to which it has moved, and an empty window also with a tab that was opened in it.
+ */
 export function keepSelection(loaded: WorkspaceGraph, shown: WorkspaceGraph): WorkspaceGraph {
   const windows = loaded.windows.map((window) => {
     const known = windowById(shown, window.id)
@@ -44,10 +47,10 @@ export function keepSelection(loaded: WorkspaceGraph, shown: WorkspaceGraph): Wo
       ? { ...window, activeTabId: known.activeTabId }
       : window
   })
-  const inFront = currentWindow(shown)
-  const isThere =
-    inFront && windows.some((window) => window.id === inFront.id && accepts(window, inFront.activeTabId))
-  return { ...loaded, windows, currentWindowId: isThere ? inFront.id : loaded.currentWindowId }
+  const kept: WorkspaceGraph = { ...loaded, windows }
+  const { id, activeTabId } = currentWindow(shown) ?? {}
+  const window = activeTabId === undefined ? windowById(kept, id) : windowOfTab(kept, activeTabId)
+  return window ? withSelection(kept, window.id, activeTabId ?? window.activeTabId) : kept
 }
 
 function accepts({ tabIds }: WorkspaceWindow, activeTabId: string | undefined): boolean {

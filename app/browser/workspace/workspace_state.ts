@@ -181,9 +181,13 @@ export async function select(windowId: string, tabId: string | undefined): Promi
 
 const done = { outcome: 'success', value: undefined } as const
 
-/** The tab in front has a live page; the others get theirs when they are wanted. */
+/** The tab in front has a live page; those of an earlier start get theirs when they are wanted. */
 function wakeActiveTab(): void {
-  const tab = findTab(store.get(activeTabIdProvider) ?? '')
+  wakeTab(store.get(activeTabIdProvider))
+}
+
+export function wakeTab(tabId = ''): void {
+  const tab = findTab(tabId)
   // A page that has crashed may do so again: it waits for a reload.
   if (tab && tab.state.executionPhase !== 'crashed' && pageOf(tab.state) === 'webView') tab.openPage()
 }

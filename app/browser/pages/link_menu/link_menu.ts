@@ -6,7 +6,6 @@ import { currentTranslations } from '../../../l10n/l10n.ts'
 import { isWebScheme } from '../../../platform/link_checks.ts'
 import { showOperationFailedModal } from '../../../shell/action_errors.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
-import { findTab } from '../../tabs/open_tabs.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import { openTab } from '../../workspace/workspace.ts'
 
@@ -45,8 +44,6 @@ export function linkMenuEntries(tab: BrowserTabRuntime, url: string): readonly M
   const enabled = isWebScheme(URL.parse(url)?.protocol.slice(0, -1) ?? '')
   const open = (focus: boolean) => async () => {
     const opened = await openTab({ windowId: tab.state.windowId, url, focus, openerTabId: tab.id })
-    // Whoever opens a page for later wants it to be there by then.
-    if (opened.outcome === 'success') findTab(opened.value)?.openPage()
     if (opened.outcome !== 'failure') return
     await showOperationFailedModal({ message: texts.createTabFailedMessage, error: opened.error })
   }
