@@ -1,19 +1,18 @@
-import { useAtomValue } from 'jotai'
 import { useSyncExternalStore } from 'react'
 import { WorkspaceGlowBackdrop } from '../../design/surface/glow_backdrops.tsx'
-import { activeWindowProvider } from '../workspace/workspace.ts'
-import { TabGrid } from './cards/TabGrid.tsx'
+import { OverviewChrome } from './chrome/OverviewChrome.tsx'
 import type { Size } from './grid_geometry.ts'
 import styles from './Overview.module.css'
+import { WindowPagerView } from './window_pager/WindowPagerView.tsx'
 
 /** All tabs of all windows as cards. It fills the window. */
 export function Overview() {
   const size = useWindowSize()
-  const window = useAtomValue(activeWindowProvider)
   return (
     <div className={styles.overview} data-testid="workspace-overview">
       <WorkspaceGlowBackdrop />
-      {window && <TabGrid window={window} size={size} isSettled />}
+      <WindowPagerView size={size} />
+      <OverviewChrome size={size} />
     </div>
   )
 }

@@ -82,8 +82,10 @@ export class GridGeometry {
   }
 }
 
-/** How a page or its picture lies on a card: it covers it, and what is too much is missing below and at both sides. */
-export function fitOnCard(content: Size, card: Size): { readonly scale: number; readonly left: number } {
-  const scale = Math.max(card.width / Math.max(content.width, 1), card.height / Math.max(content.height, 1))
-  return { scale, left: (card.width - content.width * scale) / 2 }
+/**
+ * How much smaller a page or its picture is on a card: it fills its width from the top. What is too much is missing below;
+ * where a wide window leaves room there, the page's lower edge goes on.
+ */
+export function scaleOnCard(content: Size, card: Size): number {
+  return card.width / Math.max(content.width, 1)
 }

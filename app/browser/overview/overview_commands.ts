@@ -2,6 +2,7 @@
 import { pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
+import { openTab } from '../scene/scene.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { shownUrl } from '../tabs/tab_state.ts'
 import {
@@ -9,8 +10,11 @@ import {
   type CommandResult,
   closeAllTabs,
   closeOtherTabs,
+  createTabGroup,
 } from '../workspace/workspace.ts'
 import { closeTabFromOverview, closeWithCards, leaveCard } from './closing_tabs.ts'
+import { windowPager } from './overview_windows.ts'
+import { settledWindowId } from './window_pager/window_pager.ts'
 
 /** Answers whether it was done. */
 export async function sayFailure(command: Promise<CommandResult<unknown>>): Promise<boolean> {
@@ -47,6 +51,14 @@ export async function copyLinks(tabIds: readonly string[]): Promise<void> {
   await navigator.clipboard.writeText(links.join('\n'))
 }
 
-export function copyAllLinks(windowId: string): Promise<void> {
-  return copyLinks(store.get(browserWindowProvider(windowId))?.tabIds ?? [])
+/** Back to the tab that was last in front in the window in view. */
+export function openWindowInView(): void {
+  const window = store.get(browserWindowProvider(settledWindowId(windowPager.state) ?? ''))
+  const tabId = window?.tabIds.find((id) => id === window.activeTabId) ?? window?.tabIds[0]
+  if (tabId !== undefined) void openTab(tabId)
+}
+
+/** The name stays for another try when there is no window for it. */
+export function createTabGroupFromOverview(name: string): Promise<void> {
+  return windowPager.makeWindow(() => createTabGroup(name, { focus: true, isEmpty: true }))
 }

@@ -5,7 +5,7 @@ import { homeUrl } from '../tabs/internal_pages.ts'
 import type { CommandResult } from './command_result.ts'
 import { newTabFailureText } from './new_tab_failure.ts'
 import { openTab } from './tab_commands.ts'
-import { closeAllTabs, openWindow } from './window_commands.ts'
+import { closeAllTabs, type NewWindow, openWindow } from './window_commands.ts'
 import { activeWindowProvider } from './workspace_state.ts'
 
 /** Commands as the person gives them on a screen: what does not work is said in a dialog. */
@@ -28,11 +28,11 @@ export async function openNewTabFromScreen(url: string): Promise<void> {
 /** Answers the new window's id, or none when there is none. */
 export async function createTabGroup(
   name: string,
-  { focus }: { focus: boolean },
+  options: Pick<NewWindow, 'focus' | 'isEmpty'>,
 ): Promise<string | undefined> {
   if (name.trim() === '') return undefined
   const message = pair('无法新建标签页组，请稍后重试。', 'Could not create the tab group. Please try again.')
-  return sayFailure(openWindow({ name, focus }), message)
+  return sayFailure(openWindow({ name: name.trim(), ...options }), message)
 }
 
 export async function closeAllTabsOfWindow(windowId: string): Promise<void> {

@@ -40,7 +40,7 @@ export function GlassContextMenuTrigger({ entries, ref, ...rest }: GlassContextM
     // The keyboard means the whole element, a mouse the place where it is.
     open(clientX, pointerType === 'mouse' ? new DOMRect(clientX, clientY) : undefined)
   })
-  const hasMenu = entries.length > 0
+  const hasMenu = typeof entries === 'function' || entries.length > 0
   useEffect(() => {
     if (!hasMenu || !box.current) return
     return openOnHold(box.current, { holdMs: longPressMs, open: openByPress, openByClick })

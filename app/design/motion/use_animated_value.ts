@@ -12,7 +12,10 @@ export function useAnimatedValue(
 }
 
 /** Renders anew only when the answer changes, not on every frame: `useWhile(opening, (open) => open > 0)`. */
-export function useWhile(source: Animated, holds: (value: number) => boolean): boolean {
-  const read = () => holds(source.value)
+export function useWhile<Answer extends boolean | number | string>(
+  source: Animated,
+  ask: (value: number) => Answer,
+): Answer {
+  const read = () => ask(source.value)
   return useSyncExternalStore((listener) => source.subscribe(listener), read, read)
 }

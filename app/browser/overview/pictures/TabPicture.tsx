@@ -4,7 +4,7 @@ import { OwnPage } from '../../tabs/OwnPage.tsx'
 import { browserTabProvider } from '../../tabs/open_tabs.ts'
 import { TabIcon } from '../../tabs/TabIcon.tsx'
 import { type BrowserTabState, pageOf } from '../../tabs/tab_state.ts'
-import { fitOnCard } from '../grid_geometry.ts'
+import { scaleOnCard } from '../grid_geometry.ts'
 import { cardPictures } from './card_pictures.ts'
 import styles from './TabPicture.module.css'
 
@@ -23,9 +23,9 @@ export function TabPicture({ tabId, ...size }: TabPictureProps) {
 
 function SmallOwnPage({ tabId, width, height }: TabPictureProps) {
   const page = { width: innerWidth, height: innerHeight }
-  const { scale, left } = fitOnCard(page, { width, height })
+  const scale = scaleOnCard(page, { width, height })
   return (
-    <div className={styles.ownPage} style={{ ...page, translate: `${left}px`, scale }} inert aria-hidden>
+    <div className={styles.ownPage} style={{ ...page, scale }} inert aria-hidden>
       <OwnPage tabId={tabId} />
     </div>
   )

@@ -28,15 +28,20 @@ scope.onmessage = async ({ data: { number, ...order } }) => {
   else scope.postMessage({ number }, [])
 }
 
-/** Covers the card from the top, as the live page does on its way there. */
+/** As wide as the card, from the top. */
 async function draw({ file, width, height }: Omit<PictureOrder, 'number'>): Promise<ImageBitmap> {
   const page = await createImageBitmap(file)
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d', { alpha: false })
   if (!context) throw new Error('there is no canvas to draw on')
-  const scale = Math.max(width / page.width, height / page.height)
   context.imageSmoothingQuality = 'medium'
-  context.drawImage(page, (width - page.width * scale) / 2, 0, page.width * scale, page.height * scale)
+  const drawnHeight = Math.round((page.height * width) / page.width)
+  context.drawImage(page, 0, 0, width, drawnHeight)
+  if (drawnHeight < height) {
+    const [red, green, blue] = context.getImageData(0, drawnHeight - 1, 1, 1).data
+    context.fillStyle = `rgb(${red} ${green} ${blue})`
+    context.fillRect(0, drawnHeight, width, height - drawnHeight)
+  }
   page.close()
   return canvas.transferToImageBitmap()
 }

@@ -1,0 +1,58 @@
+import { useAtomValue } from 'jotai'
+import { Ellipsis, Link, Trash2 } from 'lucide-react'
+import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
+import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
+import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
+import { FeatureDoor } from '../../../platform/feature_door.ts'
+import { browserWindowProvider, type WorkspaceWindow } from '../../workspace/workspace.ts'
+import { closingTabsProvider } from '../closing_tabs.ts'
+import { closeAllFromScreen, copyLinks } from '../overview_commands.ts'
+
+/** What can be done with all tabs of a window, in this order. A feature adds its own. */
+export const windowActions = new FeatureDoor<
+  'copyLinks' | 'bookmarkTabs',
+  (window: WorkspaceWindow) => MenuEntry
+>(['copyLinks', 'bookmarkTabs'])
+
+windowActions.add('copyLinks', ({ tabIds }) => ({
+  id: 'copy-tab-links',
+  title: currentTranslations().browser.tabOverview.copyTabLinks({ count: tabIds.length }),
+  icon: Link,
+  enabled: tabIds.length > 0,
+  onSelected: () => copyLinks(tabIds),
+}))
+
+export function MoreActions({ windowId }: { readonly windowId: string }) {
+  const texts = useTexts().browser.tabOverview
+  const window = useAtomValue(browserWindowProvider(windowId))
+  const closing = useAtomValue(closingTabsProvider)
+  const remaining = window?.tabIds.some((tabId) => !closing.has(tabId)) ?? false
+  return (
+    <GlassMenuButton
+      icon={Ellipsis}
+      label={texts.moreActions}
+      data-testid="browser-tab-more-button"
+      buttonAnchor="topRight"
+      menuWidth={Math.min(Math.max(innerWidth - 32, 1), 256)}
+      sections={[
+        {
+          id: 'tab-actions',
+          entries: window ? windowActions.entries().map(([, entry]) => entry(window)) : [],
+        },
+        {
+          id: 'close-tabs',
+          entries: [
+            {
+              id: 'close_all_tabs',
+              title: texts.closeAllTabs,
+              icon: Trash2,
+              destructive: true,
+              enabled: remaining,
+              onSelected: () => closeAllFromScreen(windowId),
+            },
+          ],
+        },
+      ]}
+    />
+  )
+}
