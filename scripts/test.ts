@@ -21,7 +21,16 @@ const files =
   chosen.length > 0 ? chosen : globSync('{app,core,engine,host,protocol,server,tests}/**/*.test.{ts,tsx}')
 // Each test of the real browser keeps two cores busy; more of them at once only wait for each other.
 const atOnce = Math.max(1, Math.floor(availableParallelism() / 2))
-run('node', '--import', './tests/window_sources.ts', '--test', `--test-concurrency=${atOnce}`, ...files)
+const late = process.env.LATE_ANSWERS_MS ? ['--import', './tests/late_answers.ts'] : []
+run(
+  'node',
+  '--import',
+  './tests/window_sources.ts',
+  ...late,
+  '--test',
+  `--test-concurrency=${atOnce}`,
+  ...files,
+)
 
 function run(program: string, ...args: string[]): void {
   const { status } = spawnSync(`node_modules/.bin/${program}`, args, {
