@@ -195,9 +195,9 @@ export class PageEngine {
     const { name, value, ...frame } = message
     if (name === 'navigating')
       return view.frames.noteNavigation(frame.frameId, value as PageReports['navigating'])
-    if (name === 'touched') {
+    if (name === 'act') {
       view.frames.isTouched = true
-      return undefined
+      return this.#newWindows.noteAct(view, value as PageReports['act'])
     }
     if (name === 'leaving') return view.departures.begin(frame.frameId)
     // A page that nobody has touched holds nothing of theirs.

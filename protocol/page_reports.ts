@@ -6,8 +6,8 @@ import type { WindowCommand } from './window_keys.ts'
  * page can neither read nor forge a report. The engine states the frame.
  */
 export interface PageReports {
-  /** The first click, touch or key in the frame's document. */
-  readonly touched: null
+  /** A click, touch or key in the frame's document; never which key. */
+  readonly act: PersonAct
   readonly pointer: PointerReport
   readonly wheel: WheelReport
   readonly key: KeyReport
@@ -51,6 +51,8 @@ export interface PageReports {
   /** Where find in page has something to mark in the frame, whenever it changes. */
   readonly matches: MatchPlaces
 }
+
+export type PersonAct = 'press' | 'key'
 
 /** Where the browser is about to bring a page; no address is the page itself, loaded anew. */
 export interface Destination {

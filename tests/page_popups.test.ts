@@ -76,6 +76,42 @@ test('nothing of a new window is requested before its view is there, with its sc
   }
 })
 
+test('a click opens one window, whatever else the page makes up', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<a target="_blank" href="/next">next</a><script>
+      function makeUp() {
+        const link = document.querySelector('a')
+        for (let count = 0; count < 10; count++) {
+          link.dispatchEvent(new MouseEvent('click', { ctrlKey: true, bubbles: true }))
+          link.dispatchEvent(new MouseEvent('click', { button: 1, bubbles: true }))
+          open('javascript:1')
+        }
+      }
+      document.onkeyup = makeUp</script>`,
+    '/next': 'next',
+  })
+  const opener = await window.open({ initialSettings: settings })
+  await opener.load(site.url('/'))
+  const web = await opener.web(site.url('/'))
+  const opened = async (count: number) => {
+    const wishes: boolean[] = []
+    while (wishes.length < count) {
+      const [{ hasGesture }] = (await opener.event('onCreateWindow')) as [CreateWindowAction]
+      wishes.push(hasGesture === true)
+    }
+    return wishes.filter((isWanted) => isWanted).length
+  }
+  await web.click('a')
+  assert.equal(await opened(1), 1)
+  await web.evaluate('makeUp()')
+  assert.equal(await opened(30), 0)
+  await web.keyboard.press('a')
+  assert.equal(await opened(30), 1)
+  // Several in a row are several.
+  for (let count = 0; count < 3; count++) await web.click('a', { button: 'middle' })
+  assert.equal(await opened(3), 3)
+})
+
 test('a window that nobody clicked for needs the setting, and one that nobody takes is closed for the page', async (t) => {
   const site = await startTestSite(t, {
     '/': `<script>

@@ -372,6 +372,25 @@ test('a menu on a link opens it behind the page or copies it', async (t) => {
   assert.equal(await browser.pasted(), site.url('/next'))
 })
 
+test('windows that nobody clicked for are refused with one notice, from which the last can be opened', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<script>const force = () => { for (let count = 9; count--;) open("/next?" + count) }</script>',
+    '/next': 'next',
+  })
+  const browser = await openWindow(t)
+  const page = await browser.open(site.url('/'))
+  await browser.untilShown(site.url('/'))
+  await page.evaluate('force()')
+  await element(browser.window, 'browser-window-refused')
+  assert.equal((await browser.window.$$('[data-testid="browser-window-refused"]')).length, 1)
+  await browser.press('browser-window-refused-open')
+  await browser.untilShown(site.url('/next?0'))
+  assert.deepEqual(
+    await browser.window.evaluate(() => testTabs.summary()[0]),
+    `normal ${site.url('/')} [${site.url('/next?0')}]`,
+  )
+})
+
 test('Back leaves full screen first, then goes back, and ends the browser only when pressed twice', async (t) => {
   const site = await startTestSite(t, {
     '/': `<button onclick="document.body.requestFullscreen()">open</button>`,

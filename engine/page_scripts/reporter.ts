@@ -1,4 +1,5 @@
 import { listenToPerson } from './listen.ts'
+import { reportClick, reportKeyPress, reportPress } from './reporter/acts.ts'
 import {
   lookForServiceWorker,
   noteDestination,
@@ -37,6 +38,13 @@ listenToPerson({
   pageshow: reportFormText,
   pagehide: reportFormText,
   beforeunload: reportLeaving,
+})
+listenToPerson({
+  pointerdown: reportPress,
+  pointerup: reportPress,
+  keydown: reportKeyPress,
+  click: reportClick,
+  auxclick: reportClick,
 })
 listenToPerson({ click: noteGesture, keydown: noteGesture, pointerup: noteGesture, touchend: noteGesture })
 listenToPerson({ click: lookForServiceWorker, keydown: lookForServiceWorker })

@@ -1,4 +1,5 @@
 import type { Protocol } from 'puppeteer-core'
+import type { PersonAct } from '../../protocol/page_reports.ts'
 import type { NewWindow, NewWindowDetails } from '../../protocol/page_views.ts'
 import type { LiveView } from './live_view.ts'
 
@@ -11,6 +12,11 @@ interface OpenedTarget {
   readonly openerId: string | undefined
 }
 
+/** A page may take its time to open what a person has clicked for. */
+const actCountsMs = 5000
+/** Time enough for the window of a click, before the next one counts in its place. */
+const windowOpensMs = 1000
+
 /**
  * Windows that pages open, from the engine's first sign of them until the window has made a view for each. The
  * engine tells of the target, the element tells of the window, and nothing but their order joins the two.
@@ -21,6 +27,8 @@ export class NewWindows {
   /** A new window may send its first request before anybody knows of it. */
   readonly #held = new Map<string, Paused[]>()
   readonly #calls = new Map<LiveView, Protocol.Page.WindowOpenEvent[]>()
+  /** What people have done in pages and no window has been opened for yet. */
+  readonly #actTimesMs = new Map<LiveView, number[]>()
 
   onTargetCreated({ targetId, type, url, openerId }: TargetInfo): void {
     // Until a page element has it, a target is of no type.
@@ -43,6 +51,14 @@ export class NewWindows {
 
   forgetView(view: LiveView): void {
     this.#calls.delete(view)
+    this.#actTimesMs.delete(view)
+  }
+
+  noteAct(view: LiveView, act: PersonAct): void {
+    const nowMs = performance.now()
+    // Several links may be clicked in a row. Whoever types wants many letters, not many windows.
+    const others = act === 'press' ? this.#actsSince(view, nowMs - windowOpensMs) : []
+    this.#actTimesMs.set(view, [...others, nowMs])
   }
 
   /** Whether the request now waits for the view that its window will get. */
@@ -72,9 +88,19 @@ export class NewWindows {
     const calls = this.#calls.get(opener) ?? []
     const index = calls.findIndex((each) => each.url === url || (each.url === '' && url === 'about:blank'))
     const [call] = index < 0 ? [] : calls.splice(index, 1)
-    // No script has called: a person did it with the middle button or a key. But the first script of a new page may
-    // have been quicker than the protocol, and nobody has touched that page yet.
-    return { hasGesture: (call?.userGesture ?? true) && opener.frames.isTouched }
+    // Where no script has called, a person did it with the middle button or a key, or a script has made that up.
+    return { hasGesture: call?.userGesture !== false && opener.frames.isTouched && this.#takeAct(opener) }
+  }
+
+  /** One click opens one window. */
+  #takeAct(view: LiveView): boolean {
+    const [used, ...others] = this.#actsSince(view, performance.now() - actCountsMs)
+    this.#actTimesMs.set(view, others)
+    return used !== undefined
+  }
+
+  #actsSince(view: LiveView, sinceMs: number): readonly number[] {
+    return this.#actTimesMs.get(view)?.filter((timeMs) => timeMs > sinceMs) ?? []
   }
 
   take(windowId: number): string {

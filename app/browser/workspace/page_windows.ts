@@ -8,6 +8,7 @@ import { resolveInternalPage } from '../tabs/internal_pages.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { tabPageAnswers } from '../tabs/page_services.ts'
 import { newTabFailureText } from './new_tab_failure.ts'
+import { sayWindowRefused } from './refused_windows.ts'
 import { activateTab, closeTab, createTab } from './tab_commands.ts'
 
 /** Windows that pages open and close are tabs. */
@@ -22,8 +23,11 @@ async function openWindowOfPage(
   { hasGesture, request, windowId }: CreateWindowAction,
   disposition: WindowDisposition,
 ): Promise<boolean> {
-  if (!hasGesture) return false
   const address = request.url ?? 'about:blank'
+  if (!hasGesture) {
+    sayWindowRefused(opener, address)
+    return false
+  }
   // The engine loads it, whatever it is. Only the address of a web page is one to come back to.
   const url = isSupportedLinkUrl(address) && resolveInternalPage(address) === 'webView' ? address : undefined
   const created = await createTab({ windowId: opener.state.windowId, url, openerTabId: opener.id })

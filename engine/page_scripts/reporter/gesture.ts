@@ -1,13 +1,9 @@
 import { isScriptless } from '../is_scriptless.ts'
-import { report } from '../world.ts'
 
 let isActing = false
-let isTold = false
 
 /** A page may do what a person wants while it handles their event. A timer that it starts then no longer counts. */
 export function noteGesture(): void {
-  if (!isTold) report('touched', null)
-  isTold = true
   if (isScriptless()) return
   isActing = true
   // Timers run in the order in which they were set, so the page's own come later.
