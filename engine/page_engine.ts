@@ -13,6 +13,7 @@ import type { UserScript, VexlanWebViewSettings } from '../protocol/web_view/web
 import { serveViewCookies } from './views/cookies.ts'
 import { DocumentRequests } from './views/document_requests.ts'
 import { PageDownloads } from './views/downloads.ts'
+import { serveEngineCache } from './views/engine_cache.ts'
 import { ignoreIfGone } from './views/ignore_if_gone.ts'
 import { LiveView, type ViewWindow } from './views/live_view.ts'
 import { NewWindows } from './views/new_windows.ts'
@@ -117,6 +118,11 @@ export class PageEngine {
       this.#downloads.describe(this.#view(viewId), url),
     )
     serveViewCommands(channels, (viewId) => this.#view(viewId))
+    serveEngineCache(channels, this.#options.window, () =>
+      [...this.#views.values()].flatMap(({ settings, session }) =>
+        settings.current.incognito ? [session] : [],
+      ),
+    )
     serveViewCookies(channels, (viewId) => this.#views.get(viewId)?.session)
   }
 

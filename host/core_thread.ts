@@ -25,7 +25,7 @@ interface CoreThreadEvents {
   /** What the core says to the window. */
   onMessage(base64: string): void
   onOffered(path: string, content: PrivateContent): void
-  onDied(reason: string): void
+  onDied(error: unknown): void
 }
 
 /** Runs the core on a thread of its own and passes messages through as they are. */
@@ -75,21 +75,21 @@ export class CoreThread {
       // A thread does not share the compiled sources of the one that starts it by itself.
       env: compiled ? { ...process.env, NODE_COMPILE_CACHE: compiled } : process.env,
     })
-    let reason = 'the core has stopped'
+    let error: unknown = 'the core has stopped'
     worker.on('message', (message: FromThread) => {
       if (typeof message === 'string') this.#events.onMessage(message)
       else if ('offered' in message) this.#events.onOffered(message.path, message.offered)
       else this.#reportStart(message.started)
     })
-    worker.on('error', (error) => {
-      reason = String(error)
+    worker.on('error', (thrown) => {
+      error = thrown
     })
     worker.on('exit', () => {
       this.#worker = undefined
       this.#reportStart({})
       if (this.#isClosing) return
-      this.#events.onMessage(encode(FromCoreMessage, [FromCore.of.ended({ reason })]).toBase64())
-      this.#events.onDied(reason)
+      this.#events.onMessage(encode(FromCoreMessage, [FromCore.of.ended({ reason: String(error) })]).toBase64())
+      this.#events.onDied(error)
     })
     this.#worker = worker
     return worker

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
@@ -47,14 +47,30 @@ test('more than 2000 waiting entries are written', (context) => {
 })
 
 test('closing writes what waits, and the next start goes on in the same file', (context) => {
-  const { files, folder, read, add } = openLogFiles(context)
+  const { files, read, add } = openLogFiles(context)
   add('info', 'before')
   files.close()
   files.open()
   add('info', 'after')
   files.flush()
   assert.equal(read('info/info.log'), 'before\nafter\n')
-  assert.deepEqual(readdirSync(folder).sort(), ['error', 'events', 'info'])
+})
+
+test('logs of a version that named pages are deleted once, and all logs when the person clears them', (context) => {
+  const folder = testFolder(context)
+  mkdirSync(join(folder, 'events'))
+  writeFileSync(join(folder, 'events/events.jsonl'), 'https://a.example/\n')
+  writeFileSync(join(folder, 'events/2026-01-01-10-00-00-000.log'), 'https://a.example/\n')
+  const { files, read, add } = openLogFiles(context, folder)
+  assert.deepEqual([readdirSync(join(folder, 'events')), read('events/events.jsonl')], [['events.jsonl'], ''])
+  add('events', 'kept', true)
+  files.close()
+  files.open()
+  assert.equal(read('events/events.jsonl'), 'kept\n')
+  add('events', 'waiting')
+  files.clear()
+  add('events', 'later', true)
+  assert.equal(read('events/events.jsonl'), 'later\n')
 })
 
 test('a file that has grown too large is put aside by the minute, under the local time', (context) => {
@@ -90,6 +106,7 @@ test('the files written longest ago go first, whatever their names say', (contex
 
 test('log files that can’t be written refuse to open and take no entries', (context) => {
   const folder = testFolder(context)
+  writeFileSync(join(folder, 'names_no_pages'), '')
   writeFileSync(join(folder, 'error'), 'in the way')
   const files = new LogFiles(folder)
   assert.throws(() => files.open(), { code: 'EEXIST' })

@@ -1,4 +1,13 @@
-import { appendFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import {
   appLog,
@@ -24,6 +33,8 @@ const rules: Record<LogFile, FileRules> = {
 const waitingEntries = 2000
 const fullFileBytes = 1_048_576
 const checkSizeEveryMs = 60_000
+/** Lies beside logs that name no page. Without it they are from a version that wrote down every address. */
+const namelessMark = 'names_no_pages'
 const rotatedName = /^\d{4}(-\d\d){5}-\d{3}\.log$/
 
 /** The log files below one folder, each in a folder of its own with what was rotated out. */
@@ -38,6 +49,7 @@ export class LogFiles {
   /** Throws when they can't be written. A window that has loaded anew goes on with the same files. */
   open(): void {
     if (this.#files) return
+    if (!existsSync(join(this.#folder, namelessMark))) this.#startAnew()
     const files = {
       events: new RotatingFile(join(this.#folder, 'events'), rules.events),
       error: new RotatingFile(join(this.#folder, 'error'), rules.error),
@@ -62,6 +74,18 @@ export class LogFiles {
       file.flush()
       file.rotateWhenFull()
     }
+  }
+
+  /** Deletes every log. What comes later begins new files. */
+  clear(): void {
+    for (const file of Object.values(this.#files ?? {})) file.drop()
+    this.#startAnew()
+  }
+
+  #startAnew(): void {
+    rmSync(this.#folder, { recursive: true, force: true })
+    mkdirSync(this.#folder, { recursive: true, mode: 0o700 })
+    writeFileSync(join(this.#folder, namelessMark), '')
   }
 
   readonly close = (): void => {
@@ -102,6 +126,10 @@ class RotatingFile {
   add(text: string, atOnce: boolean): void {
     this.#waiting.push(`${text}\n`)
     if (atOnce || this.#waiting.length > waitingEntries) this.flush()
+  }
+
+  drop(): void {
+    this.#waiting = []
   }
 
   /** What can't be written now waits for the next time, as much as there is room for. */
@@ -183,5 +211,6 @@ export function serveLogFiles(channels: Channels, files: LogFiles): (record: Nat
   })
   channels.serve(appLog.append, (entries) => files.append(entries))
   channels.serve(appLog.flush, () => files.flush())
+  channels.serve(appLog.clear, () => files.clear())
   return (record) => void windowLog.promise.then(() => channels.call(nativeDiagnostics.log, record))
 }

@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs'
 import type { AddressInfo, Server } from 'node:net'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { fileURLToPath, pathToFileURL } from 'node:url'
 import type { Browser as Chromium } from 'puppeteer-core'
+import { errorKind, placesOf } from '../protocol/error_kind.ts'
 import { intent } from '../protocol/host_channels.ts'
 import { AssetServer } from './asset_server.ts'
 import type { Browser } from './browser.ts'
@@ -44,6 +45,16 @@ interface StartedBrowser {
   readonly engine: ChromiumProcess
 }
 
+/** The places without the folders around our own, which name the person. */
+function errorRecord(error: unknown) {
+  return {
+    level: 'error',
+    error: String(error),
+    context: { errorKind: errorKind(error) },
+    stackTrace: placesOf(error)?.replaceAll(pathToFileURL(projectFolder).href, ''),
+  }
+}
+
 /** Everything around a Chromium that has just been started. */
 export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const { options, profile, folder, claim, incoming, port, engine } = started
@@ -83,14 +94,8 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     {
       onMessage: (message) => void link.promise.then((open) => open.send('core', message)),
       onOffered: (path, content) => contents.offerAt(path, content),
-      onDied: (reason) =>
-        logInWindow({
-          level: 'error',
-          source: 'basalt',
-          scope: 'BasaltRuntime',
-          message: 'core_ended',
-          error: reason,
-        }),
+      onDied: (error) =>
+        logInWindow({ source: 'basalt', scope: 'BasaltRuntime', message: 'core_ended', ...errorRecord(error) }),
     },
   )
 
@@ -171,14 +176,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       channels,
       contents,
       assetPort: (port.address() as AddressInfo).port,
-      report: (error) =>
-        logInWindow({
-          level: 'error',
-          scope: 'Host',
-          message: 'uncaught_error',
-          error: String(error),
-          stackTrace: error instanceof Error ? error.stack : undefined,
-        }),
+      report: (error) => logInWindow({ scope: 'Host', message: 'uncaught_error', ...errorRecord(error) }),
       closed: ended.promise,
       close,
     }

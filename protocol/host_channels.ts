@@ -70,6 +70,7 @@ export const appLog = {
   open: appLogMethod('open'),
   append: appLogMethod('append', { takes: list(LogEntry) }),
   flush: appLogMethod('flush'),
+  clear: appLogMethod('clear'),
 }
 
 const memoryPressureMethod = channel('memory_pressure')

@@ -18,21 +18,21 @@ test('what nobody caught and what the host has to say lies in the log files, wit
   await browser.window.evaluate((receive) => {
     // Fails in the window's own program: of errors in our script here it would not be told the text.
     setTimeout((globalThis as unknown as Record<string, () => void>)[receive] as () => void, 0, 'host', '!')
-    const reason = new Error('refused with password=hunter2')
+    const reason = new RangeError('refused with password=hunter2')
     dispatchEvent(new PromiseRejectionEvent('unhandledrejection', { promise: Promise.resolve(), reason }))
   }, bindings.receive)
   const missing = () => {
     const lines = new Set(read('error/error.log').match(/(?<=\[ERROR\] ).*/g))
     return [
       '[BASALT] [BasaltRuntime] core_ended',
-      '[PLOVER] [PlatformDispatcher] Error: refused with password=***',
-      '[PLOVER] [PlatformDispatcher] SyntaxError: Found a character that cannot be part of a valid base64 string.',
+      '[PLOVER] [PlatformDispatcher] RangeError',
+      '[PLOVER] [PlatformDispatcher] SyntaxError',
     ].filter((line) => !lines.has(line))
   }
   for (let patience = 1000; patience > 0 && missing().length > 0; patience--) await sleep(20)
   await browser.close()
 
   assert.deepEqual(missing(), [])
-  assert.match(read('info/info.log'), /initialized at db=/, 'what waited was written at the end')
+  assert.match(read('info/info.log'), /\] initialized/, 'what waited was written at the end')
   assert.doesNotMatch(read('events/events.jsonl'), /hunter2/)
 })

@@ -4,6 +4,7 @@ import { OperationError } from '../../protocol/wire/wire.ts'
 import { startWorkspace } from '../browser/workspace/start_workspace.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { pair } from '../l10n/l10n.ts'
+import { clearFeatureData } from '../platform/local_data.ts'
 import { startRecord } from '../platform/start_record.ts'
 import { store } from '../platform/store.ts'
 import { parseThemeMode, type ThemeMode } from '../platform/theme_mode.ts'
@@ -11,6 +12,7 @@ import { warmStartupPreferences } from '../settings/preferences/startup_preferen
 import { readThemeModePreference } from '../settings/preferences/theme_mode_preference.ts'
 import { logError, logWarning } from '../telemetry/app_logger.ts'
 import { logErrorText } from '../telemetry/log_error_text.ts'
+import { clearWebEngineCache } from '../webview/engine_cache.ts'
 
 export interface StartupStorageStatus {
   readonly storageReady: boolean
@@ -72,17 +74,15 @@ function startupFailureText(error: unknown): string {
 
 let isOutcomeLogged = false
 
-function logStartupOutcome({ storageReady, message }: StartupStorageStatus): void {
+function logStartupOutcome({ storageReady }: StartupStorageStatus): void {
   if (isOutcomeLogged) return
   isOutcomeLogged = true
-  if (storageReady) return
-  logWarning(`storage_startup_initialization_failed${message ? `: ${message}` : ''}`, {
-    scope: 'BrowserStartup',
-  })
+  if (!storageReady) logWarning('storage_startup_initialization_failed', { scope: 'BrowserStartup' })
 }
 
-/** Deletes what the core keeps on this device and starts on an empty database. */
+/** Deletes what this device has kept of the person's browsing and starts on an empty database. */
 export async function clearLocalDataAndRetry(): Promise<void> {
   await nativeCoreService.clearLocalData()
+  await Promise.all([clearFeatureData(), clearWebEngineCache()])
   await loadAppBootstrap()
 }

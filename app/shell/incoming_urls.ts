@@ -2,7 +2,7 @@ import { intent } from '../../protocol/host_channels.ts'
 import { callHost, serveHost } from '../platform/host_channels.ts'
 import { isSupportedLinkUrl, isWebScheme } from '../platform/link_checks.ts'
 import { logWarning } from '../telemetry/app_logger.ts'
-import { redactUrlForLog } from '../telemetry/redact.ts'
+import { siteForLog } from '../telemetry/log_sites.ts'
 
 /** Links under this path lead back into the browser from its maker's site; there is nothing to open for them. */
 const makersHost = 'vexlan.example'
@@ -33,14 +33,14 @@ class IncomingUrls {
     }
     const parsed = URL.parse(url)
     if (!parsed) {
-      logWarning(`ignored invalid url=${redactUrlForLog(url)}`, { scope })
+      logWarning(`ignored invalid url=${siteForLog(url)}`, { scope })
       return
     }
     const scheme = parsed.protocol.slice(0, -1)
     if (parsed.host === makersHost && parsed.pathname.startsWith('/app/')) return
     if (scheme.startsWith('wx')) return
     const target = targetOf(url, scheme, parsed)
-    if (!target) logWarning(`ignored url without target url=${redactUrlForLog(url)}`, { scope })
+    if (!target) logWarning(`ignored url without target url=${siteForLog(url)}`, { scope })
     else if (!this.#open(target)) this.#pending = url
   }
 

@@ -1,8 +1,10 @@
+import { placesOf } from '../../protocol/error_kind.ts'
 import type { LogEntry } from '../../protocol/host_channels.ts'
 import { type AppLogLevel, type AppLogRecord, type AppLogSource, isErrorLevel } from './app_log_record.ts'
 import { formatConsoleLogLine, formatFileEntry, formatJournalLine, printedLine } from './log_lines.ts'
 import { LogRingBuffer } from './log_ring_buffer.ts'
-import { redactErrorText, redactMessage } from './redact.ts'
+import { withoutAddresses } from './log_sites.ts'
+import { redactLogText } from './redact.ts'
 
 export interface LogDetails {
   readonly scope?: string | undefined
@@ -25,7 +27,11 @@ const keptRecords = 600
 const keptErrors = 300
 const waitingRecords = 900
 
-/** What every part of the browser reports: kept in memory, told to listeners, printed, written to the log files. */
+/**
+ * What every part of the browser reports: kept in memory, told to listeners, printed, written to the log files. These
+ * must not become a second history: a message is an event word with numbers and names of ours after it, never an
+ * address, a title, a file's name or anything else that a page or a person has written.
+ */
 export class AppLog {
   /** Everything below an error. */
   readonly recentRecords = new LogRingBuffer<AppLogRecord>(keptRecords)
@@ -55,16 +61,16 @@ export class AppLog {
   log(
     level: AppLogLevel,
     message: string,
-    { scope, source = 'plover', error, stackTrace = stackOf(error), context }: LogDetails = {},
+    { scope, source = 'plover', error, stackTrace = placesOf(error), context }: LogDetails = {},
   ): void {
     const record: AppLogRecord = {
       timestamp: new Date(),
       level,
       source,
-      message: redactMessage(message),
+      message: redactLogText(message),
       scope,
       error,
-      stackTrace: stackTrace && redactErrorText(stackTrace),
+      stackTrace: stackTrace && withoutAddresses(stackTrace),
       context: context && { ...context },
       environment: isErrorLevel(level) ? this.#takeEnvironment() : {},
     }
@@ -134,11 +140,4 @@ function ignoringFailure(step: () => void): void {
   try {
     step()
   } catch {}
-}
-
-/** The places alone: the error's own text is filed beside them. */
-function stackOf(error: unknown): string | undefined {
-  if (!(error instanceof Error)) return undefined
-  const firstPlace = error.stack?.search(/^ {4}at /m) ?? -1
-  return firstPlace < 0 ? undefined : error.stack?.slice(firstPlace)
 }

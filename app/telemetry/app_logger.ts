@@ -1,8 +1,9 @@
+import { errorKind } from '../../protocol/error_kind.ts'
 import { appLog, nativeDiagnostics } from '../../protocol/host_channels.ts'
 import { callHost, serveHost } from '../platform/host_channels.ts'
+import { onClearLocalData } from '../platform/local_data.ts'
 import { AppLog, type LogDetails } from './app_log.ts'
 import type { AppLogLevel } from './app_log_record.ts'
-import { logErrorText } from './log_error_text.ts'
 import { fileNativeRecord } from './native_diagnostics.ts'
 
 const consoleMethods = {
@@ -21,6 +22,7 @@ export const AppLogger = new AppLog({
   writeFiles: (entries) => void callHost(appLog.append, entries).catch(() => {}),
   flushFiles: () => callHost(appLog.flush),
 })
+onClearLocalData(() => callHost(appLog.clear))
 serveHost(nativeDiagnostics.log, (record) => fileNativeRecord(AppLogger, record))
 
 type ErrorDetails = Pick<LogDetails, 'stackTrace' | 'context' | 'source'>
@@ -56,7 +58,7 @@ export function flushLog(): Promise<void> {
 /** For an error that a screen survives; the description says what was under way. */
 export function reportUiError(
   error: unknown,
-  description = logErrorText(error),
+  description = errorKind(error) ?? 'Error',
   details?: ErrorDetails,
 ): void {
   logError(description, error, 'PloverError', details)
@@ -67,7 +69,7 @@ export function reportRenderError(
   error: unknown,
   { componentStack }: { componentStack?: string | null },
 ): void {
-  reportUiError(error, logErrorText(error), { context: { componentStack } })
+  reportUiError(error, undefined, { context: { componentStack } })
 }
 
 /** Whatever nobody caught is logged; the engine goes on to report it as it would. */
@@ -82,9 +84,9 @@ function logUncaughtError({ error, message, filename, lineno, colno }: ErrorEven
   if (message.startsWith('ResizeObserver loop')) return
   const cause = error ?? message
   const stackTrace = cause instanceof Error ? undefined : `    at ${filename}:${lineno}:${colno}`
-  logError(logErrorText(cause), cause, 'PlatformDispatcher', { stackTrace })
+  logError(errorKind(cause) ?? 'Error', cause, 'PlatformDispatcher', { stackTrace })
 }
 
 function logUnhandledRejection({ reason }: PromiseRejectionEvent): void {
-  logError(logErrorText(reason), reason, 'PlatformDispatcher')
+  logError(errorKind(reason) ?? 'Error', reason, 'PlatformDispatcher')
 }

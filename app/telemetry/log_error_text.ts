@@ -4,7 +4,7 @@ import { OperationError } from '../../protocol/wire/wire.ts'
 import { coreErrorOf, declaredErrorOf } from '../core_bridge/runtime/core_errors.ts'
 import { redactErrorText } from './redact.ts'
 
-/** An error in one text, fit for log files and reports: the reason that the core gave, or the error's own words. */
+/** An error in one text, for the person and the console: the reason that the core gave, or the error's own words. */
 export function logErrorText(error: unknown): string {
   return redactErrorText(reasonOf(error) ?? plainTextOf(error))
 }

@@ -19,12 +19,17 @@ test('a journal line is JSON with what the record has', () => {
     formatJournalLine(record({})),
     `{"timestamp":"${timestamp.toISOString()}","level":"WARN","source":"PLOVER","message":"tab_lost"}`,
   )
-  const context = { tabId: 3, apiKey: 'abc', page: { url: 'https://a.example/?token=secret' } }
+  const context = {
+    tabId: 3,
+    apiKey: 'abc',
+    reason: 'no file Ann.pdf',
+    page: { url: 'https://a.example/b?q=c' },
+  }
   const full = record({
     level: 'error',
     source: 'web',
     scope: ' ',
-    error: new Error('gone'),
+    error: new SyntaxError('"Ann" is not valid JSON'),
     stackTrace,
     context,
   })
@@ -34,17 +39,19 @@ test('a journal line is JSON with what the record has', () => {
     source: 'WEB',
     message: 'tab_lost',
     scope: ' ',
-    error: 'Error: gone',
+    error: 'SyntaxError',
     stackTrace: stackTrace.split('\n').slice(0, 24).join('\n'),
-    context: { tabId: 3, apiKey: '***', page: { url: 'https://a.example/?token=***' } },
+    context: { tabId: 3, apiKey: '***', page: { url: 'https://site-1' } },
   })
 })
 
 test('the text files say it over several lines', () => {
-  const lines = formatFileEntry(record({ scope: ' Tabs ', error: 'gone', stackTrace })).split('\n')
+  const lines = formatFileEntry(record({ scope: ' Tabs ', error: new TypeError('gone'), stackTrace })).split(
+    '\n',
+  )
   assert.deepEqual(lines.slice(0, 3), [
     '2026-01-31T23:05:09.007 [WARN] [PLOVER] [Tabs] tab_lost',
-    '  error: gone',
+    '  error: TypeError',
     '  at 1',
   ])
   assert.equal(lines.length, 2 + 24)

@@ -1,6 +1,7 @@
+import { errorKind } from '../../protocol/error_kind.ts'
 import type { AppLogLevel, AppLogRecord, AppLogSource } from './app_log_record.ts'
 import { logErrorText } from './log_error_text.ts'
-import { redactJsonValue } from './redact.ts'
+import { redactLogValue } from './redact.ts'
 
 const filedStackLines = 24
 
@@ -42,11 +43,11 @@ export function formatJournalLine({
     source: sourceWord(source),
     message,
     scope,
-    error: error === undefined ? undefined : logErrorText(error),
+    error: errorKind(error),
     stackTrace: stackTrace && filedStack(stackTrace).join('\n'),
     context,
   }
-  return JSON.stringify(line, redactJsonValue)
+  return JSON.stringify(line, redactLogValue)
 }
 
 export function formatFileLogLine({ source, scope, message }: AppLogRecord): string {
@@ -57,7 +58,8 @@ export function formatFileLogLine({ source, scope, message }: AppLogRecord): str
 export function formatFileEntry(record: AppLogRecord): string {
   const { timestamp, level, error, stackTrace } = record
   const lines = [`${localTime(timestamp)} [${levelWord(level)}] ${formatFileLogLine(record)}`]
-  if (error !== undefined) lines.push(`  error: ${logErrorText(error)}`)
+  const kind = errorKind(error)
+  if (kind) lines.push(`  error: ${kind}`)
   if (stackTrace) lines.push(...filedStack(stackTrace).map((line) => `  ${line}`))
   return lines.join('\n')
 }
@@ -67,7 +69,7 @@ export function formatConsoleLogLine({ timestamp, level, source, scope, message 
   return `[${time}] [${sourceWord(source)}] [${levelWord(level)}] ${scopeTag(scope)}${message}`
 }
 
-/** The console takes one line for a record, and never a stack trace. */
+/** The console takes one line for a record, and never a stack trace. It keeps nothing, so it may say what went wrong. */
 export function printedLine(line: string, error: unknown): string {
   return error === undefined
     ? onOneLine(line)

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { redactErrorText, redactMessage, redactSecrets, redactUrlForLog } from './redact.ts'
+import { redactErrorText, redactSecrets, redactUrlForLog } from './redact.ts'
 
 function check(redact: (text: string) => string, cases: readonly (readonly [string, string])[]): void {
   for (const [text, expected] of cases) {
@@ -41,12 +41,4 @@ check(redactErrorText, [
   ['    at f (https://a.example/b.js?v=1:12:3)', '    at f (https://a.example/***:12:3)'],
   ['    at f (isolated-app://abc/main.js:1:2)', '    at f (isolated-app://abc/main.js:1:2)'],
   ['https://a.example/ refused', 'https://a.example/ refused'],
-])
-
-check(redactMessage, [
-  ['ignored url=https://a.example/b?token=secret', 'ignored url=https://a.example/b?token=***'],
-  [
-    'preview_failed tabId=1 error=Error: https://a.example/b',
-    'preview_failed tabId=1 error=Error: https://a.example/***',
-  ],
 ])

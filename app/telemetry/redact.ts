@@ -1,3 +1,5 @@
+import { withoutAddresses } from './log_sites.ts'
+
 const secretParameters = new Set([
   'key',
   'token',
@@ -77,10 +79,7 @@ function isMasked(value: string): boolean {
   return value.includes('***') || value === encodeURIComponent('<empty>')
 }
 
-/**
- * The text of an error is written by others and often quotes the address that was being loaded. A log file must not
- * become a second history, so only the site stays, and in stack traces the line.
- */
+/** The text of an error for those who see it now. It often quotes the address that was being loaded. */
 export function redactErrorText(text: string): string {
   return redactSecrets(text).replace(webAddresses, (_, site, rest) => {
     const end = /(?::\d+){0,2}[).,:;\]}]{0,9}$/.exec(rest)?.[0] ?? ''
@@ -88,15 +87,15 @@ export function redactErrorText(text: string): string {
   })
 }
 
-/** Our own messages name addresses on purpose, after their event word; what follows `error=` is an error's text. */
-export function redactMessage(message: string): string {
-  const errorAt = message.search(/\berror=/)
-  if (errorAt < 0) return redactSecrets(message)
-  return redactSecrets(message.slice(0, errorAt)) + redactErrorText(message.slice(errorAt))
+/** What stands in the log under a name of its own. */
+export function redactLogValue(key: string, value: unknown): unknown {
+  if (typeof value !== 'string') return value
+  // The core's reasons are texts of errors.
+  if (key === 'reason') return undefined
+  return isSecretName.test(key) ? '***' : redactLogText(value)
 }
 
-/** For `JSON.stringify`: secrets in the texts of a map, and whatever stands under a secret's name. */
-export function redactJsonValue(key: string, value: unknown): unknown {
-  if (typeof value !== 'string') return value
-  return isSecretName.test(key) ? '***' : redactSecrets(value)
+/** Our own words need this only where somebody forgot that the log names no page. */
+export function redactLogText(text: string): string {
+  return redactSecrets(withoutAddresses(text))
 }

@@ -1,5 +1,6 @@
 export * from './content_blockers.ts'
 export * from './cookies.ts'
+export * from './engine_cache.ts'
 export * from './engine_version.ts'
 export * from './history.ts'
 export * from './load_errors.ts'

@@ -11,9 +11,3 @@ export function logTabStep({ isPrivate }: BrowserTabRuntime, message: string): v
 export function logTabWarning({ isPrivate }: BrowserTabRuntime, message: string, error?: unknown): void {
   if (!isPrivate) AppLogger.log('warning', message, { scope, error })
 }
-
-/** The log must not become a second history: of an address only the site stays. */
-export function siteForLog(url = ''): string {
-  const parsed = URL.parse(url)
-  return !parsed ? '<none>' : parsed.origin === 'null' ? parsed.protocol : parsed.origin
-}

@@ -5,6 +5,7 @@ import type {
   WebResourceRequest,
 } from '../../../protocol/web_view/web_view.ts'
 import { isWebScheme } from '../../platform/link_checks.ts'
+import { siteForLog } from '../../telemetry/log_sites.ts'
 import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import type { WebViewEvents } from '../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from './browser_tab.ts'
@@ -22,7 +23,7 @@ import {
 import { cleanNavigationText, isSameNavigationTarget } from './navigation_targets.ts'
 import { PageArrivals } from './page_arrivals.ts'
 import { StoredHistory } from './stored_history.ts'
-import { logTabStep, logTabWarning, siteForLog } from './tab_log.ts'
+import { logTabStep, logTabWarning } from './tab_log.ts'
 import { type BrowserTabState, pageOf, shownUrl } from './tab_state.ts'
 
 /** What a tab is asked to show. */

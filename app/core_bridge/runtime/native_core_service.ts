@@ -93,7 +93,7 @@ export class NativeCoreService {
         () => {
           this.#options = options
           this.#start = undefined
-          logInfo(`initialized at db=${options.dbPath}`, bridgeLogScope, { source: 'basalt' })
+          logInfo('initialized', bridgeLogScope, { source: 'basalt' })
           for (const listener of this.#startListeners) listener()
         },
         (error) => {

@@ -1,5 +1,10 @@
 import { atom, type PrimitiveAtom, useAtomValue } from 'jotai'
-import { type OperationResult, runRepositoryAction } from '../../core_bridge/runtime/repository_support.ts'
+import {
+  type OperationResult,
+  runRepositoryAction,
+  throwFailure,
+} from '../../core_bridge/runtime/repository_support.ts'
+import { onClearLocalData } from '../../platform/local_data.ts'
 import { startRecord } from '../../platform/start_record.ts'
 import { store } from '../../platform/store.ts'
 import { logWarning } from '../../telemetry/app_logger.ts'
@@ -94,6 +99,12 @@ export async function savePreference<K extends PreferenceKey>(
   if (result.outcome === 'success') tellWatchers(key, value)
   return result
 }
+
+export function resetPreference(key: PreferenceKey): Promise<OperationResult<void>> {
+  return savePreference(key, entryOf(key).default)
+}
+
+onClearLocalData(async () => throwFailure(await resetPreference('browser-ai-enabled')))
 
 function tellWatchers<K extends PreferenceKey>(key: K, value: PreferenceValue<K>): void {
   for (const listener of (listeners.get(key) ?? []) as Iterable<Listener<K>>) {

@@ -1,5 +1,6 @@
-import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
-import { loadPreferenceValue, preferenceStore, savePreference } from './preference_store.ts'
+import { type OperationResult, throwFailure } from '../../core_bridge/runtime/repository_support.ts'
+import { onClearLocalData } from '../../platform/local_data.ts'
+import { loadPreferenceValue, preferenceStore, resetPreference, savePreference } from './preference_store.ts'
 import {
   blockedInLastDay,
   type PrivacyReportHistory,
@@ -29,6 +30,13 @@ export function updatePrivacyHistory(sample: PrivacyReportSample): Promise<void>
   lastUpdate = update
   return update
 }
+
+onClearLocalData(() => {
+  const previous = lastUpdate
+  const clearing = previous.then(async () => throwFailure(await resetPreference('privacyReportHistory')))
+  lastUpdate = clearing.catch(() => {})
+  return clearing
+})
 
 /** The start page's card with the number of trackers blocked. */
 export interface PrivacySummary {

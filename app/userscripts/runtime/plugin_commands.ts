@@ -37,7 +37,7 @@ export async function runPagePluginCommand(
   if (!result.ok) {
     logWarning(
       `command_failed viewId=${page.id} pluginId=${plugin} commandName=${command} code=${result.code} ` +
-        `message=${result.message} bridgeStatus=${state.describe()}`,
+        `configured=${state.configured} injectionConfirmed=${state.injectionConfirmed}`,
       { scope: 'BrowserUserScriptRuntime' },
     )
   }

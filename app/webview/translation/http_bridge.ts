@@ -31,15 +31,13 @@ export async function handleTranslationHttpRequest(
   message: unknown,
   { isMainFrame }: Pick<PageFrame, 'isMainFrame'>,
 ): Promise<Reply> {
-  let requestId: string | undefined
   try {
     if (!isMainFrame) throw new Error('Translation HTTP requests come from the page, not from a frame in it.')
     if (!isObject(message)) throw new Error('Translation HTTP request must be a map.')
-    requestId = requireText(message, 'requestId')
     const url = requireText(message, 'url')
     checkTranslationUrl(new URL(url))
     const { status, headers, body } = await client.send({
-      id: requestId,
+      id: requireText(message, 'requestId'),
       url,
       method: requireText(message, 'method').toUpperCase(),
       headers: translationHttpHeaders(message.headers),
@@ -49,7 +47,7 @@ export async function handleTranslationHttpRequest(
     return { ok: true, response: { status, headers, body: new TextDecoder().decode(body) } }
   } catch (error) {
     const scope = 'WebViewPluginTranslationHttpTransport'
-    logError(`translation_http_request_failed requestId=${requestId ?? ''}`, error, scope)
+    logError('translation_http_request_failed', error, scope)
     return { ok: false, error: error instanceof Error ? error.message : String(error) }
   }
 }

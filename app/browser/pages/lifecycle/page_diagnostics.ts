@@ -1,6 +1,6 @@
 import type { AppLogLevel } from '../../../telemetry/app_log_record.ts'
 import { AppLogger, flushLog } from '../../../telemetry/app_logger.ts'
-import { redactUrlForLog } from '../../../telemetry/redact.ts'
+import { siteForLog } from '../../../telemetry/log_sites.ts'
 import type { WebViewNews } from '../../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { readDeviceEnvironment } from './device_environment.ts'
@@ -17,7 +17,7 @@ export function pageDiagnostics(tab: BrowserTabRuntime): Partial<WebViewNews> {
   const instanceId = `tab-webview-${tab.id}-${++pageCount}`
   let environment: Readonly<Record<string, unknown>> = {}
   let sessionId: string | undefined
-  let shownUrl: string | undefined
+  let shownSite: string | undefined
   let loadBeganAt = performance.now()
   let consoleCount = 0
   let isEnded = false
@@ -34,7 +34,7 @@ export function pageDiagnostics(tab: BrowserTabRuntime): Partial<WebViewNews> {
       instanceId,
       tabId: tab.id,
       sessionId,
-      url: shownUrl,
+      url: shownSite,
       elapsedMs: Math.floor(performance.now() - loadBeganAt),
       ...environment,
       ...details,
@@ -42,7 +42,7 @@ export function pageDiagnostics(tab: BrowserTabRuntime): Partial<WebViewNews> {
     AppLogger.log(level, `webview.${event}`, { scope: 'WebViewDiagnostics', source: 'web', context })
   }
   const logAt = (url: string | undefined, event: string, details?: Readonly<Record<string, unknown>>) => {
-    if (url !== undefined) shownUrl = redactUrlForLog(url)
+    if (url !== undefined) shownSite = siteForLog(url)
     log(event, 'info', details)
   }
 
@@ -57,7 +57,7 @@ export function pageDiagnostics(tab: BrowserTabRuntime): Partial<WebViewNews> {
     },
     onLoadStart(_, url) {
       sessionId = `${runId}-${++loadCount}`
-      shownUrl = url && redactUrlForLog(url)
+      shownSite = url && siteForLog(url)
       loadBeganAt = performance.now()
       consoleCount = 0
       log('load_start')
@@ -67,25 +67,23 @@ export function pageDiagnostics(tab: BrowserTabRuntime): Partial<WebViewNews> {
     onUpdateVisitedHistory: (_, url, isReload) => logAt(url, 'history_updated', { isReload }),
     onProgressChanged: (_, progress) => log('progress', 'info', { progress }),
     onNavigationRequest: (_, { request }) =>
-      log('navigation_request', 'info', { requestUrl: redactUrlForLog(request.url ?? '') }),
-    onReceivedError: (_, { url, isForMainFrame = false }, { type, description }) =>
+      log('navigation_request', 'info', { requestUrl: siteForLog(request.url) }),
+    onReceivedError: (_, { url, isForMainFrame = false }, { type }) =>
       log('received_error', isForMainFrame ? 'error' : 'warning', {
-        requestUrl: redactUrlForLog(url),
+        requestUrl: siteForLog(url),
         isMainFrame: isForMainFrame,
         errorType: type,
-        description: shortenForLog(description, 1500),
       }),
     onReceivedHttpError: (_, { url, isForMainFrame = false }, { statusCode }) =>
       log('received_http_error', isForMainFrame ? 'error' : 'warning', {
-        requestUrl: redactUrlForLog(url),
+        requestUrl: siteForLog(url),
         isMainFrame: isForMainFrame,
         statusCode,
       }),
-    onConsoleMessage(view, { message, messageLevel }) {
+    onConsoleMessage(view, { messageLevel }) {
       if (++consoleCount > consoleLimit) return
       log('console', consoleLevels[messageLevel] ?? 'debug', {
         consoleLevel: messageLevel,
-        message: shortenForLog(message, 4000),
         viewId: view.id,
       })
     },
@@ -99,8 +97,3 @@ export function pageDiagnostics(tab: BrowserTabRuntime): Partial<WebViewNews> {
 }
 
 const consoleLevels: Readonly<Record<string, AppLogLevel>> = { ERROR: 'error', WARNING: 'warning' }
-
-export function shortenForLog(text: string, limit: number): string {
-  if (text === '') return '<empty>'
-  return text.length <= limit ? text : `${text.slice(0, limit)}…(truncated ${text.length - limit} chars)`
-}

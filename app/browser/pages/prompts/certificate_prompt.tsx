@@ -1,5 +1,6 @@
 import type { ServerTrustAuthResponse, ServerTrustChallenge } from '../../../../protocol/web_view/web_view.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
+import { onClearLocalData } from '../../../platform/local_data.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
 import { onPrivateSessionEnd } from '../../../webview/partitions.ts'
 import { PagePrompt } from './PagePrompt.tsx'
@@ -7,9 +8,10 @@ import type { PageQuestion } from './page_question.ts'
 import { CertificateTrustStore } from './trusted_certificates.ts'
 
 export const certificateTrust = new CertificateTrustStore({ isStored: true })
+onClearLocalData(() => certificateTrust.forgetAll())
 /** What is accepted in private windows lasts until the last of their tabs closes. */
 const privateCertificateTrust = new CertificateTrustStore({ isStored: false })
-onPrivateSessionEnd(() => privateCertificateTrust.forgetAll())
+onPrivateSessionEnd(() => void privateCertificateTrust.forgetAll())
 
 export async function decideServerTrust(
   question: PageQuestion,

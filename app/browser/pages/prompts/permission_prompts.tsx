@@ -24,8 +24,10 @@ async function loadSettings(question: PageQuestion, url: string): Promise<Browse
   if (result.outcome === 'success') return result.value
   if (result.outcome === 'authHandled') return defaultSiteSettings(origin)
   if (!question.tab.isPrivate) {
-    const message = `site_settings_permission_load_failed origin=${origin} error=${result.error}`
-    logWarning(message, { scope: 'BrowserWorkspaceViewport', error: result.error })
+    logWarning('site_settings_permission_load_failed', {
+      scope: 'BrowserWorkspaceViewport',
+      error: result.error,
+    })
   }
   return undefined
 }

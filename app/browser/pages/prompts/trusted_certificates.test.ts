@@ -41,6 +41,6 @@ test('what private windows accept reaches no file', async () => {
   await store.trust(challenge('private.test', 1))
   assert.equal(await store.isTrusted(challenge('private.test', 1)), true)
   assert.equal(readFileSync(file, 'utf8'), stored)
-  store.forgetAll()
+  await store.forgetAll()
   assert.equal(await store.isTrusted(challenge('private.test', 1)), false)
 })

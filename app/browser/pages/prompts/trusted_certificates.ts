@@ -41,8 +41,13 @@ export class CertificateTrustStore {
     return writing
   }
 
-  forgetAll(): void {
-    this.#certificates = undefined
+  forgetAll(): Promise<void> {
+    const forgetting = this.#lastWrite.then(async () => {
+      if (this.#isStored) await writeSupportTextFile(fileName, '[]')
+      this.#certificates = undefined
+    })
+    this.#lastWrite = forgetting.catch(() => {})
+    return forgetting
   }
 
   #load(): Promise<readonly TrustedCertificate[]> {
