@@ -88,7 +88,9 @@ export class CoreThread {
       this.#worker = undefined
       this.#reportStart({})
       if (this.#isClosing) return
-      this.#events.onMessage(encode(FromCoreMessage, [FromCore.of.ended({ reason: String(error) })]).toBase64())
+      this.#events.onMessage(
+        encode(FromCoreMessage, [FromCore.of.ended({ reason: String(error) })]).toBase64(),
+      )
       this.#events.onDied(error)
     })
     this.#worker = worker

@@ -95,7 +95,12 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       onMessage: (message) => void link.promise.then((open) => open.send('core', message)),
       onOffered: (path, content) => contents.offerAt(path, content),
       onDied: (error) =>
-        logInWindow({ source: 'basalt', scope: 'BasaltRuntime', message: 'core_ended', ...errorRecord(error) }),
+        logInWindow({
+          source: 'basalt',
+          scope: 'BasaltRuntime',
+          message: 'core_ended',
+          ...errorRecord(error),
+        }),
     },
   )
 
