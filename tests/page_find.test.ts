@@ -209,16 +209,15 @@ test('marks go where their page goes, and when it scrolls without scripts too', 
   await page.load(site.url('/'))
   await page.run(({ view }) => view.findAll('needle'))
   await waitForMarks(2)
-  const readStyles = () =>
+  /** Whether the marks lie right over the page, wherever that is drawn. */
+  const areInPlace = () =>
     window.browser.window.evaluate(() => {
-      const marks = document.querySelector<SVGElement>('[data-testid="match-marks"]')
-      const styles = [marks?.previousElementSibling as HTMLElement, marks].map((element) => {
-        const { display, width, height, transform, clipPath, opacity, zIndex } = getComputedStyle(
-          element as Element,
-        )
-        return { display, width, height, transform, clipPath, opacity, zIndex }
+      const marks = document.querySelector('[data-testid="match-marks"]')
+      const [page, drawn] = [marks?.previousElementSibling, marks].map((element) => {
+        const { left, top, width, height } = (element as Element).getBoundingClientRect()
+        return [left, top, width, height].join()
       })
-      return { page: styles[0], marks: styles[1] }
+      return page === drawn && drawn
     })
   const resize = (height: number) =>
     page.run(({ view }, given) => view.place({ left: 0, top: 0, width: 900, height: given }), height)
@@ -228,20 +227,16 @@ test('marks go where their page goes, and when it scrolls without scripts too', 
   await waitForMarks(2)
   await page.run(({ view }) =>
     view.place({
-      left: 90,
-      top: 40,
+      left: 0,
+      top: 0,
       width: 900,
       height: 700,
-      transform: 'scale(0.5)',
-      clip: 'inset(10px round 8px)',
-      opacity: 0.9,
-      order: 3,
+      frame: { left: 90, top: 40, width: 450, height: 200, radius: 8 },
     }),
   )
-  const moved = await readStyles()
-  assert.deepEqual(moved.marks, moved.page)
+  assert.equal(await areInPlace(), '90,40,450,350')
   await page.run(({ view }) => view.place(undefined))
-  assert.equal((await readStyles()).marks?.display, 'none')
+  assert.equal(await areInPlace(), '0,0,0,0')
   await resize(700)
   await page.run(({ view }) => view.evaluateJavascript('scrollBy(0, 100)'))
   await waitForMarks(1)

@@ -109,8 +109,7 @@ test('a page that is moved, scaled, clipped and hidden plays on and keeps what w
         left: 50,
         top: 40,
         ...size,
-        transform: 'scale(0.5) rotate(8deg)',
-        clip: 'inset(0 round 20px)',
+        frame: { left: 90, top: 10, width: 200, height: 100, radius: 20 },
       })
       view.place({ left: 0, top: 0, ...size, order: -1, opacity: 0.5 })
       view.place(undefined)

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { useEffect } from 'react'
 import { LifecycleConsole } from '../browser/pages/lifecycle/LifecycleConsole.tsx'
-import { PlainShell } from '../browser/plain_shell/PlainShell.tsx'
+import { Scene } from '../browser/scene/Scene.tsx'
 import { BrowserToastHost } from '../design/overlays/BrowserToastHost.tsx'
 import { GlassModalHost } from '../design/overlays/GlassModalHost.tsx'
 import { appLocaleProvider, useTexts } from '../l10n/l10n.ts'
@@ -37,7 +37,7 @@ function StartupContent() {
   if (failure === undefined) {
     return (
       <div data-startup="ready" data-testid="app-startup-ready" className={styles.content}>
-        <PlainShell />
+        <Scene />
         <ReadyMark />
       </div>
     )

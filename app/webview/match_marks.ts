@@ -17,6 +17,7 @@ export function drawMatchMarks({ others, active }: MatchMarks): SVGSVGElement {
   const picture = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
   picture.dataset.testid = 'match-marks'
   picture.ariaHidden = 'true'
+  picture.style.cssText = 'position:absolute;inset:0;width:100%;height:100%;pointer-events:none'
   picture.append(drawPath(others, colors.others), drawPath(active, colors.active))
   return picture
 }

@@ -1,23 +1,29 @@
 import { registerLayerBelow } from '../design/overlays/layers_below.ts'
+import { drawInFrame } from './draw_in_frame.ts'
 import { drawMatchMarks, type MatchMarks } from './match_marks.ts'
+import styles from './page_layer.module.css'
 import { keepKeyboardInPressedFields } from './pressed_fields.ts'
 
-/**
- * Where a page stands in the window. Its size is the page's own; everything else changes only how it is drawn, so a
- * transform never lays the page out anew.
- */
+/** Where a page stands in the window. Only its size is told to the page itself. */
 export interface PagePlace {
   readonly left: number
   readonly top: number
   readonly width: number
   readonly height: number
-  /** Any CSS transform, around the page's top left corner. */
-  readonly transform?: string
-  /** Any `clip-path`, in the page's own pixels. */
-  readonly clip?: string
-  readonly opacity?: number
+  /** Where it is drawn instead, smaller or larger: on its way to another place, or on a card. */
+  readonly frame?: PageFrame | undefined
+  readonly opacity?: number | undefined
   /** Like `z-index`: pages below zero lie under the window's own screens. */
-  readonly order?: number
+  readonly order?: number | undefined
+}
+
+/** The page fills it from the top, in its whole width; what is too much is cut off. */
+export interface PageFrame {
+  readonly left: number
+  readonly top: number
+  readonly width: number
+  readonly height: number
+  readonly radius?: number
 }
 
 /** The engine's element for a live page, as far as we use it. */
@@ -46,54 +52,37 @@ const underneath = '-2147483648'
 class PageLayer {
   #home: HTMLElement | undefined
   readonly #pictures = new Map<PageElement, Promise<unknown>>()
-  /** Each lies right over its page, wherever that goes. */
-  readonly #marks = new Map<PageElement, SVGSVGElement>()
 
   open(partition: string): PageElement {
     const element = document.createElement('controlledframe') as PageElement
     element.partition = partition
-    element.style.cssText =
-      'position:fixed;left:0;top:0;border:0;transform-origin:0 0;contain:strict;display:none'
-    this.#getHome().append(element)
+    element.style.cssText = 'position:absolute;inset:0;border:0;width:100%;height:100%;contain:strict'
+    const sheet = document.createElement('div')
+    const frame = document.createElement('div')
+    frame.className = styles.frame ?? ''
+    frame.style.display = 'none'
+    sheet.append(element)
+    frame.append(sheet)
+    this.#getHome().append(frame)
     return element
   }
 
   /** Without a place the page is hidden; it lives on. */
   place(element: PageElement, place: PagePlace | undefined): void {
-    const { style } = element
-    if (!place) {
-      void this.#hide(element)
-      return
-    }
-    style.display = ''
-    style.width = `${place.width}px`
-    style.height = `${place.height}px`
-    style.transform = `translate(${place.left}px, ${place.top}px) ${place.transform ?? ''}`
-    style.clipPath = place.clip ?? ''
-    style.opacity = place.opacity === undefined ? '' : String(place.opacity)
-    style.zIndex = String(place.order ?? 0)
-    this.#followPage(element)
+    const frame = frameOf(element)
+    if (place) drawInFrame(frame, place)
+    else void this.#hide(element, frame)
   }
 
   /** Shows where the page has what somebody looks for, until it is told otherwise. */
   markMatches(element: PageElement, marks: MatchMarks): void {
-    this.#marks.get(element)?.remove()
-    this.#marks.delete(element)
-    if (marks.others.length + marks.active.length === 0) return
-    const picture = drawMatchMarks(marks)
-    this.#marks.set(element, picture)
-    this.#followPage(element)
-    element.after(picture)
-  }
-
-  #followPage(element: PageElement): void {
-    const picture = this.#marks.get(element)
-    if (picture) picture.style.cssText = `${element.style.cssText};pointer-events:none`
+    element.nextElementSibling?.remove()
+    if (marks.others.length + marks.active.length > 0) element.after(drawMatchMarks(marks))
   }
 
   /** None of a hidden page, or when it takes too long. */
   async takePicture(element: PageElement): Promise<Uint8Array<ArrayBuffer> | undefined> {
-    if (element.style.display === 'none') return undefined
+    if (frameOf(element).style.display === 'none') return undefined
     const limit = new Promise<undefined>((resolve) => setTimeout(resolve, pictureLimitMs))
     const picture = Promise.race([element.captureVisibleRegion({ format: 'png' }), limit]).catch(
       () => undefined,
@@ -104,18 +93,15 @@ class PageLayer {
     return address ? Uint8Array.fromBase64(address.slice(address.indexOf(',') + 1)) : undefined
   }
 
-  async #hide(element: PageElement): Promise<void> {
-    const { style } = element
+  async #hide(element: PageElement, { style }: HTMLElement): Promise<void> {
     const picture = this.#pictures.get(element)
     if (picture) {
       style.zIndex = underneath
-      this.#followPage(element)
       await picture
       // It has got a new place meanwhile.
       if (style.zIndex !== underneath) return
     }
     style.display = 'none'
-    this.#followPage(element)
   }
 
   /**
@@ -128,10 +114,12 @@ class PageLayer {
     element.insertCSS({ code }).catch(() => {})
   }
 
+  setDeaf(isDeaf: boolean): void {
+    this.#getHome().style.pointerEvents = isDeaf ? 'none' : ''
+  }
+
   close(element: PageElement): void {
-    this.#marks.get(element)?.remove()
-    this.#marks.delete(element)
-    element.remove()
+    frameOf(element).remove()
   }
 
   #getHome(): HTMLElement {
@@ -145,6 +133,23 @@ class PageLayer {
     }
     return this.#home
   }
+}
+
+let deafeningCount = 0
+
+/** Pages get no pointer until the answer is called: it belongs to something that moves over them. */
+export function makePagesDeaf(): () => void {
+  pageLayer.setDeaf(++deafeningCount > 0)
+  let isOver = false
+  return () => {
+    if (!isOver) pageLayer.setDeaf(--deafeningCount > 0)
+    isOver = true
+  }
+}
+
+/** A frame of its own around each page cuts it to a card's shape. A `clip-path` would halve the frame rate. */
+function frameOf(element: PageElement): HTMLElement {
+  return element.parentElement?.parentElement as HTMLElement
 }
 
 export const pageLayer = new PageLayer()

@@ -1,11 +1,16 @@
 const momentMs = 400
+let field: HTMLElement | null = null
+
+/** The press has turned out to be something else, such as a drag. */
+export function forgetPressedField(): void {
+  field = null
+}
 
 /**
  * Pressing a text field of the window takes the keyboard from the page that has it. In that moment the engine may
  * still give it back to the page, and what the person types would be lost.
  */
 export function keepKeyboardInPressedFields(): void {
-  let field: HTMLElement | null = null
   let pressedAt = 0
   const notePress = ({ target }: Event) => {
     field = target instanceof Element ? target.closest<HTMLElement>('input, textarea') : null

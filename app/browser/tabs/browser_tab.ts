@@ -184,9 +184,10 @@ export class BrowserTabRuntime {
     this.navigation.forgetPage()
   }
 
-  /** One of our own pages may stand in the live one's place. */
+  /** One of our own pages may stand in the live one's place, or the reason why there is none to see. */
   #showPage(): void {
-    const place = pageOf(this.state) === 'webView' ? this.#place : undefined
+    const isSeen = pageOf(this.state) === 'webView' && this.state.error === undefined
+    const place = isSeen ? this.#place : undefined
     if (!this.#page || place === this.#page.shownAt) return
     this.#page.shownAt = place
     // Said first: a page that is hidden gives no picture.

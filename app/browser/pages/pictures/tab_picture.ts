@@ -12,14 +12,20 @@ import { type BrowserTabState, effectiveUrl } from '../../tabs/tab_state.ts'
 import { parsePngChunks } from './png_chunks.ts'
 import { embedSnapshotMetadata } from './snapshot_metadata.ts'
 
+/** A page that is hidden right after its picture was taken needs no other one. */
+const freshMs = 1000
+const takenAtMs = new WeakMap<VexlanWebViewController, number>()
+
 /** Takes a picture of a page that is about to be hidden: it stands for the tab until the page is seen again. */
 export async function takeTabPicture(tab: BrowserTabRuntime, view: VexlanWebViewController): Promise<void> {
+  if (performance.now() - (takenAtMs.get(view) ?? -freshMs) < freshMs) return
   const before = tab.state
   // Half a page, or one that has nothing to see yet, is worse than the picture from before.
   const isWorse = before.picture !== undefined && (before.isLoading || !before.isPainted)
   if (isWorse || before.error !== undefined || !view.getUrl()) return
   const taken = await view.takeScreenshot()
   if (!taken || tab.lifetime.aborted || !showsSame(tab.state, before)) return
+  takenAtMs.set(view, performance.now())
   const id = crypto.randomUUID()
   const file = describePicture(taken, { id, tabId: tab.id })
   tab.update({ picture: { id, file } })

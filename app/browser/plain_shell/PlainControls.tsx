@@ -1,14 +1,22 @@
 import { useAtomValue } from 'jotai'
-import { AppWindow, ArrowLeft, ArrowRight, HatGlasses, Layers, Plus, RotateCw, X } from 'lucide-react'
+import {
+  AppWindow,
+  ArrowLeft,
+  ArrowRight,
+  HatGlasses,
+  Layers,
+  LayoutGrid,
+  Plus,
+  RotateCw,
+  X,
+} from 'lucide-react'
 import { type FormEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
-import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { GlassMenuButton } from '../../design/menus/GlassMenuButton.tsx'
 import type { MenuEntry, MenuSection } from '../../design/menus/menu_entry.ts'
 import { pair } from '../../l10n/l10n.ts'
-import { describeErrorForUser } from '../../shell/error_messages.ts'
-import { followSystemBack } from '../pages/fullscreen/system_back.ts'
-import { OwnPage } from '../tabs/OwnPage.tsx'
+import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
+import { openNewTab, openTab, showOverview } from '../scene/scene.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { addressText, displayText, pageOf } from '../tabs/tab_state.ts'
 import {
@@ -26,55 +34,37 @@ import {
   type WorkspaceWindow,
   workspaceGraphProvider,
 } from '../workspace/workspace.ts'
-import styles from './PlainShell.module.css'
+import styles from './PlainControls.module.css'
 import { typedAddress } from './typed_address.ts'
 
 /** A first frame does not wait for hundreds of tabs. */
 const tabsAtFirst = 12
 
-/** All windows and tabs behind the plainest controls. The workspace's scene takes its place. */
-export function PlainShell() {
-  const window = useAtomValue(activeWindowProvider)
+/** The tabs of the window in front, until the tab strip comes. */
+export function TabChips({ window }: { readonly window: WorkspaceWindow }) {
   const tabId = useAtomValue(activeTabIdProvider)
-  useEffect(followSystemBack, [])
   const showsAllTabs = useDeferredValue(true, false)
-  if (!window) return undefined
-  const newTab = pair('新标签页', 'New Tab')
-  const openNewTab = () => void openNewTabInWindow(window.id)
   const last = Math.max(tabsAtFirst, window.tabIds.indexOf(tabId ?? '') + 1)
   const tabIds = showsAllTabs ? window.tabIds : window.tabIds.slice(last - tabsAtFirst, last)
   return (
-    <div className={styles.shell} data-private={window.settings.incognito}>
-      <nav className={styles.tabs} aria-label={pair('标签页', 'Tabs')}>
-        {window.settings.incognito && (
-          <span className={styles.private}>
-            <HatGlasses size={18} aria-hidden /> {pair('无痕', 'Private')}
-          </span>
-        )}
-        {tabIds.map((id, place) => (
-          <TabChip key={id} tabId={id} isActive={id === tabId} place={place} />
-        ))}
-        <CircleIconButton
-          icon={Plus}
-          size={32}
-          className={styles.newTab ?? ''}
-          tooltip={newTab}
-          data-testid="new-tab"
-          onPressed={openNewTab}
-        />
-      </nav>
-      {tabId ? (
-        <Tab key={tabId} tabId={tabId} />
-      ) : (
-        <div className={styles.page}>
-          <div className={styles.notice}>
-            <p>{pair('没有打开的标签页', 'No open tabs')}</p>
-            <GlassActionButton icon={Plus} label={newTab} data-testid="first-tab" onPressed={openNewTab} />
-          </div>
-        </div>
+    <nav className={styles.tabs} aria-label={pair('标签页', 'Tabs')}>
+      {window.settings.incognito && (
+        <span className={styles.private}>
+          <HatGlasses size={18} aria-hidden /> {pair('无痕', 'Private')}
+        </span>
       )}
-      <WindowsMenu active={window} activeTabId={tabId} />
-    </div>
+      {tabIds.map((id, place) => (
+        <TabChip key={id} tabId={id} isActive={id === tabId} place={place} />
+      ))}
+      <CircleIconButton
+        icon={Plus}
+        size={32}
+        className={styles.newTab ?? ''}
+        tooltip={pair('新标签页', 'New Tab')}
+        data-testid="new-tab"
+        onPressed={() => void openNewTab(window.id)}
+      />
+    </nav>
   )
 }
 
@@ -88,7 +78,7 @@ function TabChip({ tabId, isActive, place }: { tabId: string; isActive: boolean;
   }, [isActive, place])
   return (
     <span ref={chip} className={styles.tab} data-active={isActive} data-testid={`tab-${tabId}`}>
-      <button type="button" aria-current={isActive} title={title} onClick={() => void activateTab(tabId)}>
+      <button type="button" aria-current={isActive} title={title} onClick={() => void openTab(tabId)}>
         {state.favicon && <PageIcon png={state.favicon} />}
         {title}
       </button>
@@ -104,72 +94,38 @@ function PageIcon({ png }: { png: Uint8Array }) {
   return <img className={styles.icon} src={source} alt="" />
 }
 
-function Tab({ tabId }: { tabId: string }) {
+/** The buttons and the address of the tab in front, and the menu of all windows. */
+export function PageControls({ tabId }: { readonly tabId: string }) {
   const state = useAtomValue(browserTabProvider(tabId))
   const navigation = findTab(tabId)?.navigation
   const isWebPage = pageOf(state) === 'webView'
   return (
-    <>
-      <div className={styles.bar}>
-        <CircleIconButton
-          icon={ArrowLeft}
-          tooltip={pair('后退', 'Back')}
-          data-testid="back"
-          onPressed={canGoBackInTab(tabId) ? () => void goBackInTab(tabId) : undefined}
-        />
-        <CircleIconButton
-          icon={ArrowRight}
-          tooltip={pair('前进', 'Forward')}
-          data-testid="forward"
-          onPressed={navigation?.canGo(1) ? () => navigation.go(1) : undefined}
-        />
-        <CircleIconButton
-          icon={state.isLoading ? X : RotateCw}
-          tooltip={state.isLoading ? pair('停止', 'Stop') : pair('刷新', 'Reload')}
-          data-testid="reload"
-          onPressed={
-            isWebPage ? () => (state.isLoading ? navigation?.stop() : void navigation?.reload()) : undefined
-          }
-        />
-        <AddressField tabId={tabId} shown={isWebPage ? addressText(state) : ''} />
-        {state.isLoading && <progress className={styles.progress} max={100} value={state.progress} />}
-      </div>
-      <div className={styles.page}>
-        {!isWebPage && <OwnPage tabId={tabId} />}
-        {isWebPage && !state.error && <PagePlaceholder tabId={tabId} />}
-        {isWebPage && !!state.error && (
-          <p role="alert" className={styles.notice}>
-            {describeErrorForUser(state.error)}
-          </p>
-        )}
-      </div>
-    </>
+    <div className={styles.controls}>
+      <CircleIconButton
+        icon={ArrowLeft}
+        tooltip={pair('后退', 'Back')}
+        data-testid="back"
+        onPressed={canGoBackInTab(tabId) ? () => void goBackInTab(tabId) : undefined}
+      />
+      <CircleIconButton
+        icon={ArrowRight}
+        tooltip={pair('前进', 'Forward')}
+        data-testid="forward"
+        onPressed={navigation?.canGo(1) ? () => navigation.go(1) : undefined}
+      />
+      <CircleIconButton
+        icon={state.isLoading ? X : RotateCw}
+        tooltip={state.isLoading ? pair('停止', 'Stop') : pair('刷新', 'Reload')}
+        data-testid="reload"
+        onPressed={
+          isWebPage ? () => (state.isLoading ? navigation?.stop() : void navigation?.reload()) : undefined
+        }
+      />
+      <AddressField tabId={tabId} shown={isWebPage ? addressText(state) : ''} />
+      <WindowsMenu activeTabId={tabId} />
+      {state.isLoading && <progress className={styles.progress} max={100} value={state.progress} />}
+    </div>
   )
-}
-
-/** The live page stands exactly here. */
-function PagePlaceholder({ tabId }: { tabId: string }) {
-  const place = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    const tab = findTab(tabId)
-    const element = place.current
-    if (!tab || !element) return
-    tab.openPage()
-    const placePage = () => {
-      const { left, top, width, height } = element.getBoundingClientRect()
-      tab.place({ left, top, width, height })
-    }
-    placePage()
-    const follow = new ResizeObserver(placePage)
-    follow.observe(element)
-    // Whoever opens a page or comes back to it goes on there with the keyboard.
-    tab.page?.focus()
-    return () => {
-      follow.disconnect()
-      tab.place(undefined)
-    }
-  }, [tabId])
-  return <div ref={place} className={styles.live} />
 }
 
 function AddressField({ tabId, shown }: { tabId: string; shown: string }) {
@@ -193,7 +149,7 @@ function AddressField({ tabId, shown }: { tabId: string; shown: string }) {
     field.current?.reportValidity()
   }
   return (
-    <form className={styles.address} onSubmit={submit}>
+    <form className={styles.address} onSubmit={submit} data-moves-tabs>
       <input
         ref={field}
         data-testid="address"
@@ -213,8 +169,11 @@ function AddressField({ tabId, shown }: { tabId: string; shown: string }) {
   )
 }
 
-function WindowsMenu({ active, activeTabId }: { active: WorkspaceWindow; activeTabId: string | undefined }) {
+function WindowsMenu({ activeTabId }: { readonly activeTabId: string }) {
   const { windows } = useAtomValue(workspaceGraphProvider)
+  const active = useAtomValue(activeWindowProvider)
+  const isDesktop = useAtomValue(desktopLayoutProvider)
+  if (!active) return undefined
   const ordinary = windows.filter(({ settings }) => !settings.incognito)
   const nameOf = ({ id, name, settings }: WorkspaceWindow) => {
     const number = ordinary.findIndex((window) => window.id === id) + 1
@@ -235,6 +194,18 @@ function WindowsMenu({ active, activeTabId }: { active: WorkspaceWindow; activeT
       onSelected: () => activeTabId && moveTab(activeTabId, window.id),
     }))
   const sections: MenuSection[] = [
+    {
+      id: 'tabs',
+      entries: [
+        {
+          id: 'new-tab',
+          title: pair('新标签页', 'New Tab'),
+          icon: Plus,
+          onSelected: () => openNewTab(active.id),
+        },
+        { id: 'all-tabs', title: pair('所有标签页', 'All Tabs'), icon: LayoutGrid, onSelected: showOverview },
+      ],
+    },
     {
       id: 'windows',
       entries: windows.map((window) => ({
@@ -275,14 +246,12 @@ function WindowsMenu({ active, activeTabId }: { active: WorkspaceWindow; activeT
     },
   ]
   return (
-    <span className={styles.windows}>
-      <GlassMenuButton
-        icon={Layers}
-        label={pair('窗口', 'Windows')}
-        data-testid="windows"
-        buttonAnchor="bottomRight"
-        sections={sections}
-      />
-    </span>
+    <GlassMenuButton
+      icon={Layers}
+      label={pair('窗口', 'Windows')}
+      data-testid="windows"
+      buttonAnchor={isDesktop ? 'bottomRight' : 'topRight'}
+      sections={sections}
+    />
   )
 }

@@ -1,0 +1,54 @@
+import { useAtomValue } from 'jotai'
+import { useEffect, useState } from 'react'
+import { within } from '../../userscripts/runtime/time_limit.ts'
+import { readTabPicture } from '../pages/pictures/tab_picture.ts'
+import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
+import styles from './TabSurface.module.css'
+
+const longestWaitMs = 1000
+const nextFrame =
+  'await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))'
+
+/** The tab's picture, over its live page until that is drawn, and in its place while there is none. */
+export function PageCover({ tabId }: { readonly tabId: string }) {
+  const { isPainted, executionPhase } = useAtomValue(browserTabProvider(tabId))
+  const hasPage = isPainted && executionPhase === 'active'
+  // One that is in front already needs no cover when it begins to move.
+  const [isDrawn, setDrawn] = useState(() => hasPage && (findTab(tabId)?.isPageShown ?? false))
+  useEffect(() => {
+    if (!hasPage) return setDrawn(false)
+    const page = findTab(tabId)?.page
+    let isWanted = true
+    const uncover = () => {
+      if (isWanted) setDrawn(true)
+    }
+    // A page that was hidden takes a while to be seen, and a frozen one needs to wake first.
+    within<unknown>(longestWaitMs, page?.callAsyncJavaScript(nextFrame) ?? Promise.resolve()).then(
+      uncover,
+      uncover,
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [hasPage, tabId])
+  return isDrawn ? undefined : <Picture tabId={tabId} />
+}
+
+function Picture({ tabId }: { readonly tabId: string }) {
+  const [source, setSource] = useState<string>()
+  useEffect(() => {
+    const tab = findTab(tabId)
+    let address: string | undefined
+    let isWanted = true
+    void (tab && readTabPicture(tab))?.then((file) => {
+      if (!file || !isWanted) return
+      address = URL.createObjectURL(new Blob([file], { type: 'image/png' }))
+      setSource(address)
+    })
+    return () => {
+      isWanted = false
+      if (address) URL.revokeObjectURL(address)
+    }
+  }, [tabId])
+  return <div className={styles.cover}>{source && <img src={source} alt="" />}</div>
+}

@@ -1,0 +1,63 @@
+import { useAtomValue } from 'jotai'
+import { useDeferredValue, useEffect, useRef } from 'react'
+import { useMotionStyle } from '../../design/motion/motion.ts'
+import { WorkspaceGlowBackdrop } from '../../design/surface/glow_backdrops.tsx'
+import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
+import { BottomBar } from '../chrome/BottomBar.tsx'
+import { DesktopToolbar } from '../chrome/DesktopToolbar.tsx'
+import { windowSizeProvider } from '../chrome/page_area.ts'
+import { Overview } from '../overview/Overview.tsx'
+import { followSystemBack } from '../pages/fullscreen/system_back.ts'
+import { activeTabIdProvider, activeWindowProvider } from '../workspace/workspace.ts'
+import { replacePagesOnCards } from './page_on_card.ts'
+import { gestureProfileOf } from './release_rules.ts'
+import styles from './Scene.module.css'
+import { followSceneGestures } from './scene_gestures.ts'
+import { workspaceDestinationProvider } from './scene_state.ts'
+import { isOverviewSeenProvider, stage, stagedTabIdsProvider } from './stage.ts'
+import { TabSurface } from './TabSurface.tsx'
+
+stage.open()
+
+/** The whole workspace: the overview, the tabs in front of it, and the bars. */
+export function Scene() {
+  const window = useAtomValue(activeWindowProvider)
+  const tabId = useAtomValue(activeTabIdProvider)
+  const tabIds = useAtomValue(stagedTabIdsProvider)
+  const isDesktop = useAtomValue(desktopLayoutProvider)
+  const isOverview = useAtomValue(workspaceDestinationProvider) === 'overview'
+  const scene = useRef<HTMLDivElement>(null)
+  useEffect(followSystemBack, [])
+  useEffect(replacePagesOnCards, [])
+  useEffect(() => followSceneGestures(scene.current as HTMLElement), [])
+  return (
+    <div ref={scene} className={styles.scene} data-private={window?.settings.incognito}>
+      <WorkspaceGlowBackdrop />
+      {tabIds.map((id) => (
+        <TabSurface key={id} tabId={id} />
+      ))}
+      <OverviewLayer isShown={isOverview} />
+      {window && tabId !== undefined && (
+        <div className={styles.bars} data-bars inert={isOverview}>
+          {isDesktop ? <DesktopToolbar window={window} tabId={tabId} /> : <BottomBar tabId={tabId} />}
+        </div>
+      )}
+    </div>
+  )
+}
+
+/** It is there before anybody looks, so that a page can fly into it at once. */
+function OverviewLayer({ isShown }: { readonly isShown: boolean }) {
+  const isSeen = useAtomValue(isOverviewSeenProvider)
+  const { isLeaving, isThere } = gestureProfileOf(useAtomValue(windowSizeProvider))
+  const isWanted = useDeferredValue(true, isShown)
+  const style = useMotionStyle([stage.progress], (progress) => {
+    const reveal = (progress - isLeaving) / (isThere - isLeaving)
+    return { opacity: Math.min(Math.max(reveal, 0), 1) }
+  })
+  return (
+    <div ref={style} className={styles.overview} data-seen={isSeen || isShown} inert={!isShown}>
+      {(isWanted || isShown) && <Overview />}
+    </div>
+  )
+}

@@ -1,0 +1,60 @@
+import { useAtomValue } from 'jotai'
+import { Component, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { describeErrorForUser } from '../../shell/error_messages.ts'
+import { OwnPage } from '../tabs/OwnPage.tsx'
+import { browserTabProvider } from '../tabs/open_tabs.ts'
+import { pageOf } from '../tabs/tab_state.ts'
+import { PageCover } from './PageCover.tsx'
+import { stage } from './stage.ts'
+import styles from './TabSurface.module.css'
+
+/** What is seen of a tab beside its live page: a page of our own, its picture until the page is there, or why it is not. */
+export function TabSurface({ tabId }: { readonly tabId: string }) {
+  const surface = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => stage.attach(tabId, surface.current as HTMLElement), [tabId])
+  return (
+    <div ref={surface} className={styles.surface} data-testid={`browser-tab-surface-${tabId}`}>
+      <div>
+        <Guard>
+          <Content tabId={tabId} />
+        </Guard>
+      </div>
+    </div>
+  )
+}
+
+function Content({ tabId }: { readonly tabId: string }) {
+  const state = useAtomValue(browserTabProvider(tabId))
+  if (pageOf(state) !== 'webView') {
+    return (
+      <div className={styles.page}>
+        <OwnPage tabId={tabId} />
+      </div>
+    )
+  }
+  if (state.error !== undefined) return <PageError error={state.error} />
+  return <PageCover tabId={tabId} />
+}
+
+function PageError({ error }: { readonly error: unknown }) {
+  return (
+    <div className={styles.page}>
+      <p role="alert" className={styles.notice}>
+        {describeErrorForUser(error)}
+      </p>
+    </div>
+  )
+}
+
+/** A tab that can't be shown must not take the others with it. */
+class Guard extends Component<{ readonly children: ReactNode }, { readonly error?: unknown }> {
+  override state: { readonly error?: unknown } = {}
+
+  static getDerivedStateFromError(error: unknown) {
+    return { error }
+  }
+
+  override render() {
+    return this.state.error === undefined ? this.props.children : <PageError error={this.state.error} />
+  }
+}

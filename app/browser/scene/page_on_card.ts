@@ -1,0 +1,77 @@
+import { store } from '../../platform/store.ts'
+import { placeOfCard } from '../overview/overview_cards.ts'
+import { cardPictures } from '../overview/pictures/card_pictures.ts'
+import { takeTabPicture } from '../pages/pictures/tab_picture.ts'
+import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import { isSceneAtRestProvider, pagesOnCards, workspaceDestinationProvider } from './scene_state.ts'
+import { stage } from './stage.ts'
+
+const restFrames = 3
+const restMs = 100
+
+/**
+ * For heavy work, such as pictures: ends when nothing has moved for three frames and 100 ms. Whoever goes on longer asks
+ * again before each piece.
+ */
+export function whenSceneRests(): Promise<void> {
+  return new Promise((resolve) => {
+    let frames = 0
+    let sinceMs = performance.now()
+    const count = () => {
+      const nowMs = performance.now()
+      if (!store.get(isSceneAtRestProvider)) {
+        frames = 0
+        sinceMs = nowMs
+      } else if (++frames >= restFrames && nowMs - sinceMs >= restMs) {
+        resolve()
+        return
+      }
+      requestAnimationFrame(count)
+    }
+    requestAnimationFrame(count)
+  })
+}
+
+const inWork = new Set<string>()
+
+/** Live pages on their cards give way to their pictures: taking one would make a flight stutter. */
+export function replacePagesOnCards(): () => void {
+  const replace = () => {
+    if (!store.get(isSceneAtRestProvider) || store.get(workspaceDestinationProvider) !== 'overview') return
+    for (const tabId of store.get(pagesOnCards)) {
+      if (inWork.has(tabId)) continue
+      inWork.add(tabId)
+      void replacePage(tabId).finally(() => inWork.delete(tabId))
+    }
+  }
+  const ends = [store.sub(isSceneAtRestProvider, replace), store.sub(pagesOnCards, replace)]
+  return () => {
+    for (const end of ends) end()
+  }
+}
+
+async function replacePage(tabId: string): Promise<void> {
+  const tab = findTab(tabId)
+  if (tab) await untilComplete(tab)
+  await whenSceneRests()
+  const isOnCard = () => store.get(pagesOnCards).has(tabId) && store.get(isSceneAtRestProvider)
+  if (!tab || !isOnCard()) return
+  if (tab.page) await takeTabPicture(tab, tab.page)
+  const card = placeOfCard(tabId)
+  const pictureId = tab.state.picture?.id
+  if (card && pictureId)
+    await cardPictures.prepare({ tabId, pictureId, width: card.width, height: card.height })
+  // The card draws it in the next frame.
+  await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+  if (isOnCard()) stage.releaseFromCard(tabId)
+}
+
+const longestLoadMs = 10_000
+
+/** A page that is just coming is better seen than pictured. */
+async function untilComplete(tab: BrowserTabRuntime): Promise<void> {
+  const givesUpAt = performance.now() + longestLoadMs
+  const isComing = () => tab.page && (tab.state.isLoading || !tab.state.isPainted)
+  while (isComing() && performance.now() < givesUpAt) await new Promise((next) => setTimeout(next, 100))
+}

@@ -1,0 +1,129 @@
+import { PointerVelocity } from '../../design/motion/motion.ts'
+import { gestureBlockers } from '../../design/overlays/gesture_blockers.ts'
+import { softKeyboardHeightProvider } from '../../design/overlays/soft_keyboard.ts'
+import { store } from '../../platform/store.ts'
+import { makePagesDeaf } from '../../webview/page_layer.ts'
+import { forgetPressedField } from '../../webview/pressed_fields.ts'
+import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import { workspaceDestinationProvider } from './scene_state.ts'
+import { stage } from './stage.ts'
+
+/** A press that moves less is a tap. */
+const slop = 4
+/** A card in flight is caught by a finger that plainly goes up or down. */
+const catchSlop = 8
+
+/**
+ * Fingers, pens and mice on the scene: the address moves tabs, and a card in flight can be caught. Elements marked with
+ * `data-moves-tabs` are the handle.
+ */
+export function followSceneGestures(scene: HTMLElement): () => void {
+  let endPress = () => {}
+
+  const press = (down: PointerEvent) => {
+    endPress()
+    if (down.button !== 0 || !down.isPrimary) return
+    const isOnBars = down.target instanceof Element && !!down.target.closest('[data-bars]')
+    const flying = stage.isMoving ? stage.flyingTabAt({ x: down.clientX, y: down.clientY }) : undefined
+    const isHandle = down.target instanceof Element && !!down.target.closest('[data-moves-tabs]')
+    // A mouse that crosses a live page would be the page's, its release included.
+    const hear = isOnBars || flying !== undefined ? makePagesDeaf() : () => {}
+    const isFree = !isBlocked(down) && (flying !== undefined || isHandle)
+    const followed = isFree ? followPress(down, flying) : () => {}
+    const end = (event?: Event) => {
+      if (event instanceof PointerEvent && event.pointerId !== down.pointerId) return
+      hear()
+      followed()
+      removeEventListener('pointerup', end)
+      removeEventListener('pointercancel', end)
+      endPress = () => {}
+    }
+    addEventListener('pointerup', end)
+    addEventListener('pointercancel', end)
+    endPress = end
+  }
+
+  scene.addEventListener('pointerdown', press, true)
+  scene.addEventListener('mousedown', waitForClick)
+  return () => {
+    endPress()
+    scene.removeEventListener('mousedown', waitForClick)
+    scene.removeEventListener('pointerdown', press, true)
+  }
+}
+
+/** A field in the handle is entered when the press has ended as a click: until then it may become a drag. */
+function waitForClick(event: MouseEvent): void {
+  const { target } = event
+  if (!(target instanceof HTMLInputElement) || !target.closest('[data-moves-tabs]')) return
+  if (target === document.activeElement) return
+  event.preventDefault()
+  target.addEventListener('click', () => target.focus(), { once: true })
+}
+
+/** Nothing is moved while something else has the person's attention. */
+function isBlocked({ target }: PointerEvent): boolean {
+  const isEdited = target instanceof HTMLElement && target === document.activeElement
+  const isInOverview = store.get(workspaceDestinationProvider) === 'overview' && !stage.isMoving
+  return (
+    isEdited ||
+    isInOverview ||
+    store.get(desktopLayoutProvider) ||
+    store.get(softKeyboardHeightProvider) > 0 ||
+    store.get(gestureBlockers.blockedLayerProvider) !== undefined
+  )
+}
+
+function followPress(down: PointerEvent, flying: string | undefined): () => void {
+  const velocity = new PointerVelocity()
+  let last = { x: down.clientX, y: down.clientY }
+  let isDragging = false
+
+  const move = (event: PointerEvent) => {
+    if (event.pointerId !== down.pointerId) return
+    const now = { x: event.clientX, y: event.clientY }
+    velocity.add(now.x, now.y, event.timeStamp)
+    const gone = { x: now.x - down.clientX, y: now.y - down.clientY }
+    if (!isDragging) {
+      const isCaught = Math.abs(gone.y) >= catchSlop && Math.abs(gone.y) > Math.abs(gone.x)
+      if (flying === undefined ? Math.hypot(gone.x, gone.y) < slop : !isCaught) return
+      isDragging = true
+      stage.startDrag(flying)
+      // The press has taken the keyboard from the page.
+      forgetPressedField()
+      findTab(stage.front ?? '')?.page?.focus()
+      last = { x: down.clientX, y: down.clientY }
+    }
+    stage.moveDrag({ x: now.x - last.x, y: now.y - last.y })
+    last = now
+  }
+  const release = (event: PointerEvent) => {
+    if (event.pointerId !== down.pointerId) return
+    if (isDragging) {
+      stage.endDrag(event.type === 'pointerup' ? velocity.at(event.timeStamp) : undefined)
+      swallowClick()
+    } else if (flying !== undefined && event.type === 'pointerup' && stage.isHeadingForCard(flying)) {
+      void stage.openTab(flying)
+      swallowClick()
+    }
+  }
+  addEventListener('pointermove', move)
+  addEventListener('pointerup', release)
+  addEventListener('pointercancel', release)
+  return () => {
+    removeEventListener('pointermove', move)
+    removeEventListener('pointerup', release)
+    removeEventListener('pointercancel', release)
+  }
+}
+
+/** The end of a drag is no press of what lies below. */
+function swallowClick(): void {
+  const swallow = (event: Event) => {
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  addEventListener('click', swallow, { capture: true, once: true })
+  setTimeout(() => removeEventListener('click', swallow, true))
+}

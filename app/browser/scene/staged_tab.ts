@@ -1,0 +1,65 @@
+import type { Rect } from '../../design/controls/chip_rects.ts'
+import { drawInFrame } from '../../webview/draw_in_frame.ts'
+import type { PagePlace } from '../../webview/page_layer.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import type { Flight, FlightPoint } from './flight.ts'
+
+/**
+ * What lies above what: the overview's cards, tabs on their way to them, the overview's bars, tabs in front and on their
+ * way there, the bars of the browser. Each tab has a live page and, right above it, what may stand in its place.
+ */
+const firstInFront = 10
+
+/** A tab that the scene shows: its live page with what stands in its place, drawn in one frame. */
+export class StagedTab {
+  readonly tabId: string
+  point: FlightPoint
+  flight: Flight | undefined
+  /** Whether it lies above the overview's bars. */
+  isRaised = true
+  /** Beside the tab in front its picture is enough: showing a live page and hiding it again costs more than it gives. */
+  isLive = true
+  readonly #surface: () => HTMLElement | undefined
+  #drawn: PagePlace | undefined
+  #wasLive = false
+  #drawnOn: HTMLElement | undefined
+
+  constructor(tabId: string, point: FlightPoint, surface: () => HTMLElement | undefined) {
+    this.tabId = tabId
+    this.point = point
+    this.#surface = surface
+  }
+
+  /** Of tabs in front, the one with the higher place lies above. */
+  draw(area: Rect, place: number): void {
+    const { left, top, width, height, radius } = this.point
+    const isInPlace = left === area.left && top === area.top && width === area.width && height === area.height
+    const frame = isInPlace && radius === 0 ? undefined : { left, top, width, height, radius }
+    const order = this.isRaised ? firstInFront + 2 * place : 0
+    const drawn = { ...area, frame, order }
+    const surface = this.#surface()
+    if (surface && (surface !== this.#drawnOn || !isSame(drawn, this.#drawn))) {
+      drawInFrame(surface, { ...drawn, order: order + 1 })
+      surface.toggleAttribute('data-in-flight', frame !== undefined)
+    }
+    this.#drawnOn = surface
+    const isNew = !isSame(drawn, this.#drawn) || this.isLive !== this.#wasLive
+    this.#drawn = drawn
+    this.#wasLive = this.isLive
+    if (isNew) findTab(this.tabId)?.place(this.isLive ? drawn : undefined)
+  }
+
+  /** The live page lives on, hidden. */
+  leave(): void {
+    findTab(this.tabId)?.place(undefined)
+  }
+}
+
+function isSame(one: PagePlace, other: PagePlace | undefined): boolean {
+  if (!other || one.order !== other.order || !one.frame !== !other.frame) return false
+  const sides = ['left', 'top', 'width', 'height'] as const
+  return (
+    sides.every((side) => one[side] === other[side] && one.frame?.[side] === other.frame?.[side]) &&
+    one.frame?.radius === other.frame?.radius
+  )
+}

@@ -1,0 +1,18 @@
+import type { PagePlace } from './page_layer.ts'
+
+/**
+ * Puts a page, or what stands for it, into its place: `frame` is an element of the window's own with one child, which
+ * gets the page's size. Everything else changes only how it is drawn, so nothing is laid out anew on the way.
+ */
+export function drawInFrame({ style, firstElementChild }: HTMLElement, place: PagePlace): void {
+  const { width, height, opacity, order = 0 } = place
+  const frame = place.frame ?? place
+  const scale = frame.width / width
+  style.cssText = `position:fixed;left:0;top:0;overflow:clip;contain:strict;width:${frame.width}px;height:${
+    frame.height
+  }px;border-radius:${place.frame?.radius ?? 0}px;transform:translate(${frame.left}px,${
+    frame.top
+  }px);z-index:${order};opacity:${opacity ?? 1};${place.frame ? 'pointer-events:none' : ''}`
+  const sheet = (firstElementChild as HTMLElement).style
+  sheet.cssText = `position:absolute;transform-origin:0 0;width:${width}px;height:${height}px;transform:scale(${scale})`
+}
