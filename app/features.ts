@@ -2,4 +2,5 @@
  * The features that add something to the window's places: menus, settings, pages of our own. Each line is the door of
  * one; without it the feature is gone.
  */
+import './shell/lost_data.ts'
 import './shell/ReadyPage.tsx'

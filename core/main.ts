@@ -42,7 +42,13 @@ function offer(content: PrivateContent): string {
 }
 
 const { start, ...options } = workerData as Omit<CoreOptions, 'send' | 'offer'> & { start: StartOptions }
-const core = new Core({ ...options, send, offer, searchOrigin: process.env.VEXLAN_SEARCH_ORIGIN })
+const core = new Core({
+  ...options,
+  send,
+  offer,
+  end: () => process.exit(1),
+  searchOrigin: process.env.VEXLAN_SEARCH_ORIGIN,
+})
 port.on('message', (message: string | null) => {
   if (message !== null) return core.receive(Uint8Array.fromBase64(message))
   core.close()

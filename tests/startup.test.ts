@@ -2,7 +2,10 @@ import assert from 'node:assert/strict'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
+import { readLostData } from '../core/rescue/lost_data.ts'
+import { readNotedPlaces } from '../core/rescue/tree_places.ts'
 import { Database } from '../core/runtime/database.ts'
 import { element, newProfile, openTestBrowser } from './test_browser.ts'
 
@@ -80,3 +83,22 @@ for (const { name, reason, write } of unusableDatabases) {
     assert.ok(existsSync(join(support, 'vexlan.sqlite')))
   })
 }
+
+test('a damaged page of the database costs what stood on it, and the person hears of it once', async (t) => {
+  const profile = newProfile()
+  const path = join(profile, 'support', 'vexlan.sqlite')
+  const first = await openTestBrowser(t, { profile })
+  await (await element(first.window, 'theme-dark'))?.click()
+  await first.window.waitForSelector('html[data-theme=dark]')
+  await first.close()
+  const { tab: page = 0 } = readNotedPlaces(path)?.roots ?? {}
+  writeFileSync(path, readFileSync(path).fill(0xff, (page - 1) * 4096, page * 4096))
+
+  const second = await openTestBrowser(t, { profile })
+  await second.window.waitForSelector('html[data-theme=dark]')
+  await second.window.waitForSelector('::-p-text(Lost in part: tabs)')
+  await (await element(second.window, 'confirm-lost-data'))?.click()
+  const db = new Database(path)
+  t.after(() => db.close())
+  while (readLostData(db).length > 0) await pause(20)
+})

@@ -16,6 +16,8 @@ const removeVisit = `
       last_visited_at_ms = (SELECT max(visited_at_ms) FROM visit WHERE visit.url = OLD.url)
       WHERE url = OLD.url;`
 
+export const tablesKeptByTriggers: ReadonlySet<string> = new Set(['visited_address'])
+
 /** One row for each address of the history. Triggers keep it, so that it follows whoever changes a visit. */
 export const omniboxTables = `
   CREATE TABLE visited_address (

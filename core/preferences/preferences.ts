@@ -57,9 +57,16 @@ function refuseUnknownText(name: string, value: unknown): void {
   if (!isAccepted) fail(PreferenceError, PreferenceError.of.invalidValue({ field0: `${name}: ${value}` }))
 }
 
+export const unsetCloudSync = {
+  enabled: false,
+  accountId: '',
+  lastSyncedAtMs: 0,
+  intervalMinutes: 5,
+  domains: [],
+}
+
 function readCloudSync(db: ReadableDb) {
-  const unset = { enabled: false, accountId: '', lastSyncedAtMs: 0, intervalMinutes: 5, domains: [] }
-  return { ...unset, ...(readPreference(db, 'cloudSync') as object | undefined) }
+  return { ...unsetCloudSync, ...(readPreference(db, 'cloudSync') as object | undefined) }
 }
 
 function readStartupPreferences(db: ReadableDb): BrowserStartupPreferences {

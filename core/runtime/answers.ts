@@ -37,10 +37,12 @@ export class Answers {
   readonly #openStreams = new Map<number, () => void>()
   readonly #faults: FaultList
   readonly #send: (reply: Reply) => void
+  readonly #onFailed: (error: unknown) => void
 
-  constructor(faults: FaultList, send: (reply: Reply) => void) {
+  constructor(faults: FaultList, send: (reply: Reply) => void, onFailed: (error: unknown) => void) {
     this.#faults = faults
     this.#send = send
+    this.#onFailed = onFailed
   }
 
   get openStreamCount(): number {
@@ -100,6 +102,7 @@ export class Answers {
       const value = pending instanceof Promise ? await pending : pending
       this.#send({ port, message: successReply(operation.gives, value) })
     } catch (error) {
+      this.#onFailed(error)
       this.#send({ port, message: this.#failure(operation, error) })
     }
   }

@@ -3,6 +3,7 @@ import { ToCoreMessage } from '../../protocol/transport.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
 import { answerOmnibox } from '../omnibox/omnibox.ts'
 import { answerPreferences } from '../preferences/preferences.ts'
+import { isDamage, markDamaged } from '../rescue/rescue_database.ts'
 import { answerUserscripts } from '../userscripts/userscripts.ts'
 import { WorkspaceStores } from '../workspace/stores.ts'
 import { answerWorkspace } from '../workspace/workspace.ts'
@@ -11,6 +12,7 @@ import type { Database } from './database.ts'
 import { CoreNotInitializedError, FaultList } from './faults.ts'
 import { HeldObjects } from './objects.ts'
 import { answerRuntime } from './runtime.ts'
+import type { OpenedStorage } from './storage.ts'
 
 export interface CoreOptions {
   /** Where the database lies; the core touches no file outside it. */
@@ -20,6 +22,8 @@ export interface CoreOptions {
   readonly send: (reply: Reply) => void
   /** Answers the path at which the window can read bytes or a file, without a call. */
   readonly offer: (content: PrivateContent) => string
+  /** Ends the core in the middle of everything. The next call starts it again. */
+  readonly end?: () => void
   /** One server in the place of all search engines, each under a path of its name. */
   readonly searchOrigin?: string | undefined
 }
@@ -32,11 +36,11 @@ export class Core {
   readonly answers: Answers
   readonly workspace: WorkspaceStores
   /** Set while the runtime is initialised. */
-  open: { readonly dbPath: string; readonly userUuid: string; readonly database: Database } | undefined
+  open: (OpenedStorage & { readonly dbPath: string; readonly userUuid: string }) | undefined
 
   constructor(options: CoreOptions) {
     this.options = options
-    this.answers = new Answers(this.faults, options.send)
+    this.answers = new Answers(this.faults, options.send, (error) => this.#noticeDamage(error))
     this.workspace = new WorkspaceStores(this.db)
     answerRuntime(this)
     answerPreferences(this)
@@ -56,6 +60,13 @@ export class Core {
   readonly db = (): Database => {
     if (!this.open) throw new CoreNotInitializedError()
     return this.open.database
+  }
+
+  /** Its next start saves what can be read; whoever waits for an answer asks again. Once is enough. */
+  #noticeDamage(error: unknown): void {
+    if (!isDamage(error) || !this.open || this.open.isRescued) return
+    markDamaged(this.open.dbPath)
+    this.options.end?.()
   }
 
   receive(message: Uint8Array): void {

@@ -16,6 +16,8 @@ export class Database implements WritableDb {
   readonly #sqlite: DatabaseSync
   readonly #statements = new Map<string, StatementSync>()
   #depth = 0
+  #afterChanges: { readonly delayMs: number; readonly work: () => void } | undefined
+  #timer: NodeJS.Timeout | undefined
 
   constructor(path: string) {
     this.#sqlite = new DatabaseSync(path, { timeout: 5000 })
@@ -37,6 +39,7 @@ export class Database implements WritableDb {
 
   run(sql: string, ...values: SQLInputValue[]): { changes: number; lastInsertRowid: number } {
     const { changes, lastInsertRowid } = this.#prepare(sql).run(...values)
+    if (this.#afterChanges && changes) this.#timer ??= this.#startTimer(this.#afterChanges)
     return { changes: Number(changes), lastInsertRowid: Number(lastInsertRowid) }
   }
 
@@ -66,7 +69,20 @@ export class Database implements WritableDb {
     this.#sqlite.function(name, (value) => run(value) ?? null)
   }
 
+  /** Once for all changes of that time. */
+  afterChanges(delayMs: number, work: () => void): void {
+    this.#afterChanges = { delayMs, work }
+  }
+
+  #startTimer({ delayMs, work }: { readonly delayMs: number; readonly work: () => void }): NodeJS.Timeout {
+    return setTimeout(() => {
+      this.#timer = undefined
+      work()
+    }, delayMs).unref()
+  }
+
   close(): void {
+    clearTimeout(this.#timer)
     this.#statements.clear()
     this.#sqlite.close()
   }

@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs'
 import { dirname, isAbsolute, join, relative, resolve } from 'node:path'
 import { LocalDataClearError, type LocalDataFileKind } from '../../protocol/errors.ts'
 import type { ValueOf } from '../../protocol/wire/wire.ts'
+import { rescueFiles } from '../rescue/rescue_database.ts'
 import { fail } from './answers.ts'
 
 type FileKind = ValueOf<typeof LocalDataFileKind>
@@ -12,6 +13,7 @@ export function clearDataFiles(supportFolder: string, dbPath: string): void {
     fail(LocalDataClearError, LocalDataClearError.of.invalidDatabasePath({ path: dbPath }))
   }
   remove('database', dbPath)
+  for (const file of rescueFiles(dbPath)) remove('database', file)
   remove('writeAheadLog', `${dbPath}-wal`)
   remove('sharedMemory', `${dbPath}-shm`)
   remove('agentSetupPreference', join(dirname(dbPath), 'agent_setup_completed_preference.txt'))

@@ -2,9 +2,10 @@ import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
 import { historyTables } from '../history/tables.ts'
 import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables } from '../preferences/tables.ts'
+import { isDamage } from '../rescue/rescue_database.ts'
 import { workspaceTables } from '../workspace/tables.ts'
 import { fail } from './answers.ts'
-import type { Database } from './database.ts'
+import type { Database, ReadableDb } from './database.ts'
 
 const installationTable = `
   CREATE TABLE installation (
@@ -27,16 +28,20 @@ const migrations: readonly string[] = [
 
 export const latestSchemaVersion = migrations.length
 
-export function migrate(db: Database): void {
-  const { user_version: version } = db.get<{ user_version: number }>('PRAGMA user_version') ?? {
-    user_version: 0,
-  }
-  if (version > latestSchemaVersion) {
+export function schemaVersionOf(db: ReadableDb): number {
+  return db.get<{ user_version: number }>('PRAGMA user_version')?.user_version ?? 0
+}
+
+/** Up to the latest version, unless the database takes the place of an older one. */
+export function migrate(db: Database, target = latestSchemaVersion): void {
+  const version = schemaVersionOf(db)
+  const newest = Math.max(version, target)
+  if (newest > latestSchemaVersion) {
     failMigration(
-      ClientSchemaMigrationError.of.versionTooNew({ version, latestVersion: latestSchemaVersion }),
+      ClientSchemaMigrationError.of.versionTooNew({ version: newest, latestVersion: latestSchemaVersion }),
     )
   }
-  migrations.slice(version).forEach((step, index) => {
+  migrations.slice(version, target).forEach((step, index) => {
     const next = version + index + 1
     try {
       db.transaction(() => {
@@ -44,6 +49,7 @@ export function migrate(db: Database): void {
         db.execute(`PRAGMA user_version = ${next}`)
       })
     } catch (error) {
+      if (isDamage(error)) throw error
       failMigration(
         ClientSchemaMigrationError.of.execute({ version: next, message: (error as Error).message }),
       )

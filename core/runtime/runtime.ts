@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { InitError } from '../../protocol/errors.ts'
+import { confirmLostData, getStorageReport } from '../../protocol/lost_data.ts'
 import {
   clearLocalData,
   createNativeRuntime,
@@ -12,11 +13,13 @@ import {
   takeRecordedFaults,
 } from '../../protocol/runtime.ts'
 import { Handle, OperationError } from '../../protocol/wire/wire.ts'
+import { forgetLostData, readLostData } from '../rescue/lost_data.ts'
+import { copyOfDamaged } from '../rescue/rescue_database.ts'
 import { fail } from './answers.ts'
 import type { Core } from './core.ts'
-import { Database, type WritableDb } from './database.ts'
+import type { WritableDb } from './database.ts'
 import { clearDataFiles, isInside } from './local_data.ts'
-import { migrate } from './migrations.ts'
+import { openStorage } from './storage.ts'
 
 export function answerRuntime(core: Core): void {
   const { answer, options } = core
@@ -30,6 +33,13 @@ export function answerRuntime(core: Core): void {
     core.close()
     clearDataFiles(options.supportFolder, dbPath)
   })
+
+  answer(getStorageReport, () => ({
+    mendedRows: core.open?.mendedRows ?? 0,
+    lost: readLostData(core.db()),
+    copyPath: core.open && copyOfDamaged(core.open.dbPath),
+  }))
+  answer(confirmLostData, () => forgetLostData(core.db()))
 
   answer(createSyncVault, () => Handle.standing('SyncVault'))
   answer(localSyncDeviceId, () => deviceId(core.db()))
@@ -47,18 +57,14 @@ export function openRuntime(core: Core, dbPath: string, userUuid: string): void 
   if (!isInside(core.options.supportFolder, dbPath)) {
     fail(InitError, InitError.of.storage({ field0: `${dbPath} is outside the data folder` }))
   }
-  let database: Database | undefined
   try {
     mkdirSync(dirname(dbPath), { recursive: true })
-    database = new Database(dbPath)
-    migrate(database)
+    core.open = { dbPath, userUuid, ...openStorage(dbPath) }
   } catch (error) {
-    database?.close()
     if (error instanceof OperationError) throw error
     const fault = core.faults.record(error, { kind: 'error', operation: 'initializeRuntime' })
     fail(InitError, InitError.of.database({ message: (error as Error).message, fault }))
   }
-  core.open = { dbPath, userUuid, database }
 }
 
 function deviceId(db: WritableDb): string {

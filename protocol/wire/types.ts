@@ -1,4 +1,4 @@
-import { type ByteReader, ByteWriter } from './bytes.ts'
+import { ByteReader, ByteWriter } from './bytes.ts'
 
 /**
  * One declared type: how its values travel, compare and print. Everything that crosses between the window,
@@ -20,6 +20,17 @@ export function encode<T>(type: Type<T>, value: T): Uint8Array<ArrayBuffer> {
   const out = new ByteWriter()
   type.write(out, value)
   return out.finish()
+}
+
+/** Whether a value that somebody has stored is one of the type: it must come out of the bytes as it went in. */
+export function isValueOf<T>(type: Type<T>, value: unknown): value is T {
+  try {
+    const out = new ByteWriter()
+    type.write(out, value as T)
+    return type.print(type.read(new ByteReader(out.finish()))) === type.print(value as T)
+  } catch {
+    return false
+  }
 }
 
 function scalar<T>(

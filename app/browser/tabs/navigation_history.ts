@@ -16,7 +16,8 @@ export interface TabNavigationHistory {
 export function historyOf({ navigationEntries, currentHistoryIndex }: BrowserTab): TabNavigationHistory {
   const entries = navigationEntries.map((entry, index) => ({ ...entry, index }))
   if (entries.length === 0) return { entries, currentIndex: undefined }
-  return moveTo({ entries, currentIndex: undefined }, currentHistoryIndex ?? entries.length - 1)
+  const shown = entries[currentHistoryIndex ?? -1] ?? entries.at(-1)
+  return { entries, currentIndex: shown?.index }
 }
 
 export function currentEntry({ entries, currentIndex }: TabNavigationHistory): TabHistoryEntry | undefined {

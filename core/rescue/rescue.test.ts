@@ -1,0 +1,162 @@
+import assert from 'node:assert/strict'
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import { confirmLostData, getStorageReport } from '../../protocol/lost_data.ts'
+import { clearLocalData } from '../../protocol/runtime.ts'
+import { operation } from '../../protocol/wire/wire.ts'
+import type { Database } from '../runtime/database.ts'
+import { openStorage } from '../runtime/storage.ts'
+import { testCore } from '../runtime/test_core.ts'
+import { readLostData } from './lost_data.ts'
+import { markDamaged } from './rescue_database.ts'
+import { readNotedPlaces } from './tree_places.ts'
+
+const tables = [
+  'browser_window',
+  'tab',
+  'navigation_entry',
+  'tab_thumbnail',
+  'visit',
+  'site_setting',
+] as const
+
+function newPath(): string {
+  return join(mkdtempSync(join(tmpdir(), 'rescue-')), 'vexlan.sqlite')
+}
+
+/** Tables that need several pages, and pictures that need several each. */
+function fill(db: Database): void {
+  db.transaction(() => {
+    db.run("INSERT INTO browser_window (type, name) VALUES ('normal', 'News')")
+    for (let id = 1; id <= 200; id++) {
+      db.run('INSERT INTO tab VALUES (?, 1, ?, NULL, 1, 1, 1, NULL, NULL)', id, id)
+      for (const index of [0, 1]) {
+        const sql =
+          'INSERT INTO navigation_entry (tab_id, history_index, url, visited_at_ms) VALUES (?, ?, ?, 1)'
+        db.run(sql, id, index, `https://site-${id}.example/${index}`)
+      }
+      if (id % 40 === 0) db.run('INSERT INTO tab_thumbnail VALUES (?, ?)', id, new Uint8Array(9000))
+      db.run('INSERT INTO visit (url, visited_at_ms) VALUES (?, ?)', `https://site-${id}.example/visited`, id)
+      db.run("INSERT INTO site_setting (origin, camera) VALUES (?, 'allow')", `https://site-${id}.example`)
+    }
+  })
+}
+
+function count(db: Database): Record<string, number> {
+  const rowsOf = (table: string) => db.get<{ rows: number }>(`SELECT count(*) AS rows FROM ${table}`)?.rows
+  return Object.fromEntries(tables.map((table) => [table, rowsOf(table) ?? 0]))
+}
+
+interface Page {
+  readonly name: string
+  readonly pageno: number
+  readonly pagetype: 'leaf' | 'internal'
+  readonly ncell: number
+}
+
+function rowsOn({ name, pagetype, ncell }: Page): number {
+  // Their rows are made anew from those that refer to them.
+  if (name === 'tab' || name === 'browser_window') return 0
+  // The inner pages of other tables only lead to rows.
+  return pagetype === 'leaf' || name === 'site_setting' ? ncell : 0
+}
+
+test('a damaged page costs the rows on it, and nothing else', () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  fill(database)
+  const whole = count(database)
+  const pages = database.all<Page>(
+    `SELECT name, max(pageno) AS pageno, pagetype, ncell FROM dbstat
+      WHERE pagetype <> 'overflow' GROUP BY name, pagetype`,
+  )
+  database.close()
+
+  for (const page of pages) {
+    const damaged = newPath()
+    const bytes = readFileSync(path)
+    for (let at = (page.pageno - 1) * 4096; at < page.pageno * 4096; at++) bytes[at] = ~(bytes[at] as number)
+    writeFileSync(damaged, bytes)
+    writeFileSync(`${damaged}-places`, readFileSync(`${path}-places`))
+    // SQLite itself may find out much later.
+    markDamaged(damaged)
+    const saved = openStorage(damaged).database
+    const { name } = page
+    const expected = name in whole ? { ...whole, [name]: (whole[name] as number) - rowsOn(page) } : whole
+    assert.deepEqual(count(saved), expected, `${name} ${page.pagetype}`)
+    assert.equal(saved.get<{ integrity_check: string }>('PRAGMA integrity_check')?.integrity_check, 'ok')
+    saved.close()
+  }
+})
+
+test('of a file that was cut, what is left comes back; of one without its log, the person hears', () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  fill(database)
+  const whole = count(database)
+  database.close()
+  truncateSync(path, Math.floor(statSync(path).size / 2))
+  const cut = openStorage(path).database
+  assert.equal(count(cut).tab, whole.tab)
+  cut.close()
+
+  // As a database is before the first part of its log has gone into it.
+  writeFileSync(path, '')
+  const emptied = openStorage(path).database
+  assert.deepEqual(readLostData(emptied), ['tabs', 'history', 'settings'])
+  emptied.close()
+})
+
+test('saving that was interrupted goes on with the next start, and the old log never meets the new file', () => {
+  const path = newPath()
+  openStorage(path).database.close()
+  const good = readFileSync(path)
+  for (const left of [['', '-wal'], ['-wal'], []]) {
+    for (const end of left) writeFileSync(path + end, 'damaged')
+    writeFileSync(`${path}-saved`, good)
+    openStorage(path).database.close()
+    assert.deepEqual([existsSync(`${path}-saved`), existsSync(`${path}-wal`)], [false, false])
+    rmSync(path)
+  }
+})
+
+const readVisits = operation(999, 'readVisits')
+
+test('damage met in the middle ends the core; the next one has saved the rest and says what is lost', async () => {
+  let hasEnded = false
+  const end = () => {
+    hasEnded = true
+  }
+  const { call, core, open, folder, dbPath } = testCore(undefined, { end })
+  await open()
+  core.answer(readVisits, () => void core.db().all('SELECT * FROM visit'))
+  core.db().run("INSERT INTO visit (url, visited_at_ms) VALUES ('https://a.example/', 1)")
+  core.close()
+  const root = readNotedPlaces(dbPath)?.roots.visit ?? 0
+  writeFileSync(dbPath, readFileSync(dbPath).fill(0xff, (root - 1) * 4096, root * 4096))
+  await open()
+  assert.equal(hasEnded, false)
+  await assert.rejects(call(readVisits))
+  assert.equal(hasEnded, true)
+  core.close()
+
+  const next = testCore(folder)
+  const runtime = await next.open()
+  const { lost, copyPath = '' } = await next.call(getStorageReport)
+  assert.deepEqual([lost, existsSync(copyPath)], [['history'], true])
+  await next.call(confirmLostData)
+  assert.deepEqual((await next.call(getStorageReport)).lost, [])
+  await next.call(clearLocalData, { runtime, dbPath })
+  assert.deepEqual(readdirSync(folder), [])
+})

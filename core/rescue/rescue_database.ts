@@ -1,0 +1,95 @@
+import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { Database } from '../runtime/database.ts'
+import { copyRows } from './copy_rows.ts'
+import { ReadableRows } from './readable_rows.ts'
+import { placesFile, readNotedPlaces } from './tree_places.ts'
+
+/** What may lie beside a database that was damaged. */
+function filesBeside(path: string) {
+  return {
+    /** Left by whoever has met the damage in the middle of something. */
+    mark: `${path}-damaged`,
+    unfinished: `${path}-saving`,
+    /** Whole, and about to take the place of the damaged one. */
+    saved: `${path}-saved`,
+    copy: path.replace(/\.sqlite$/, '-damaged.sqlite'),
+  }
+}
+
+export function copyOfDamaged(path: string): string | undefined {
+  const { copy } = filesBeside(path)
+  return existsSync(copy) ? copy : undefined
+}
+
+export function rescueFiles(path: string): readonly string[] {
+  const databases = Object.values(filesBeside(path)).flatMap((file) => [file, `${file}-wal`, `${file}-shm`])
+  return [placesFile(path), ...databases]
+}
+
+/** SQLite has found a damaged page, a value that its column can't hold, or no database at all. */
+const damageCodes = [11, 20, 26]
+
+export function isDamage(error: unknown): boolean {
+  const { errcode = 0 } = (error ?? {}) as { errcode?: number }
+  return damageCodes.includes(errcode & 0xff)
+}
+
+/** The next start saves what can be read. */
+export function markDamaged(path: string): void {
+  writeFileSync(filesBeside(path).mark, '')
+}
+
+export function isMarkedDamaged(path: string): boolean {
+  return existsSync(filesBeside(path).mark)
+}
+
+interface RescueOptions {
+  /** Makes the tables of a new database, as they were in that version. */
+  readonly makeTables: (db: Database, version: number) => void
+  /** Triggers fill them from others. */
+  readonly derivedTables: ReadonlySet<string>
+  /** The last word before the new database takes over. */
+  readonly onSaved: (db: Database, lostTables: ReadonlySet<string>) => void
+}
+
+/**
+ * Puts everything that can be read into a new database, which takes the place of the damaged one; that one is kept
+ * beside it, untouched. Answers false for a file that is no database of ours.
+ */
+export function rescueDatabase(path: string, options: RescueOptions): boolean {
+  const { mark, unfinished, copy, saved } = filesBeside(path)
+  const readable = ReadableRows.open(path, readNotedPlaces(path))
+  if (!readable) {
+    rmSync(mark, { force: true })
+    return false
+  }
+  removeDatabase(unfinished)
+  const db = new Database(unfinished)
+  try {
+    options.makeTables(db, readable.places.userVersion)
+    db.execute('PRAGMA foreign_keys = OFF')
+    options.onSaved(db, copyRows(readable, db, options.derivedTables))
+  } finally {
+    db.close()
+    readable.close()
+  }
+  removeDatabase(copy)
+  renameSync(unfinished, saved)
+  finishRescue(path)
+  return true
+}
+
+/** May have been interrupted at any point, and goes on from there. */
+export function finishRescue(path: string): void {
+  const { saved, copy, mark } = filesBeside(path)
+  if (!existsSync(saved)) return
+  // The old log belongs to the old database: the new one would be damaged by it.
+  for (const end of ['', '-wal']) if (existsSync(path + end)) renameSync(path + end, copy + end)
+  rmSync(`${path}-shm`, { force: true })
+  rmSync(mark, { force: true })
+  renameSync(saved, path)
+}
+
+function removeDatabase(path: string): void {
+  for (const end of ['', '-wal', '-shm']) rmSync(path + end, { force: true })
+}

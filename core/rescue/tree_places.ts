@@ -1,0 +1,37 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import type { ReadableDb } from '../runtime/database.ts'
+
+/** Where the tree of each table and each index begins. */
+export interface TreePlaces {
+  readonly userVersion: number
+  /** Another one means that tables or their places have changed. */
+  readonly schemaVersion: number
+  readonly roots: Readonly<Record<string, number>>
+}
+
+export const placesFile = (path: string) => `${path}-places`
+
+/** Beside the database: the page that tells it may be the damaged one. To be called when tables may have changed. */
+export function notePlaces(db: ReadableDb, path: string): void {
+  const schemaVersion = numberOf(db, 'schema_version')
+  if (readNotedPlaces(path)?.schemaVersion === schemaVersion) return
+  const trees = db.all<{ name: string; rootpage: number }>(
+    'SELECT name, rootpage FROM sqlite_schema WHERE rootpage > 1',
+  )
+  const roots = Object.fromEntries(trees.map(({ name, rootpage }) => [name, rootpage]))
+  const places: TreePlaces = { userVersion: numberOf(db, 'user_version'), schemaVersion, roots }
+  writeFileSync(placesFile(path), JSON.stringify(places), { mode: 0o600 })
+}
+
+function numberOf(db: ReadableDb, pragma: string): number {
+  return db.get<Record<string, number>>(`PRAGMA ${pragma}`)?.[pragma] ?? 0
+}
+
+/** None beside a database that has never been opened whole. */
+export function readNotedPlaces(path: string): TreePlaces | undefined {
+  try {
+    return JSON.parse(readFileSync(placesFile(path), 'utf8')) as TreePlaces
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,71 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { getStorageReport } from '../../protocol/lost_data.ts'
+import {
+  createBrowserPreferences,
+  getBrowserSiteSettings,
+  getBrowserStartupPreferences,
+} from '../../protocol/preferences.ts'
+import { Handle } from '../../protocol/wire/wire.ts'
+import { getWorkspaceGraph } from '../../protocol/workspace/record_operations.ts'
+import { testCore } from './test_core.ts'
+
+/** Each is something that no version of ours has ever written. */
+const badRows = [
+  "INSERT INTO preference VALUES ('themeMode', '{'), ('reduceMotion', '\"yes\"'), ('cloudSync', '{\"domains\":1}')",
+  "INSERT INTO site_setting (origin, camera) VALUES ('https://a.example', 'perhaps')",
+  "UPDATE tab SET history_index = 7, page_state_meta = '{}' WHERE id = 1",
+  "UPDATE tab SET page_state_meta = 'nonsense' WHERE id = 2",
+  'UPDATE navigation_entry SET history_index = 5 WHERE tab_id = 2 AND history_index = 1',
+  'UPDATE browser_window SET active_tab_id = 99',
+  'PRAGMA foreign_keys = OFF; UPDATE tab SET window_id = 99 WHERE id = 3; DELETE FROM tab WHERE id = 4',
+]
+
+test('a row that makes no sense costs that row, and the rest starts with it', async () => {
+  const first = testCore()
+  await first.open()
+  const db = first.core.db()
+  db.execute(`
+    INSERT INTO browser_window (id, type, name, focus_order) VALUES (1, 'normal', 'News', 1);
+    INSERT INTO preference VALUES ('hapticsIntensity', '"heavy"');`)
+  for (const id of [1, 2, 3, 4]) {
+    db.run('INSERT INTO tab VALUES (?, 1, ?, NULL, 1, 1, 1, NULL, NULL)', id, id)
+    for (const index of [0, 1]) {
+      const sql =
+        'INSERT INTO navigation_entry (tab_id, history_index, url, visited_at_ms) VALUES (?, ?, ?, 1)'
+      db.run(sql, id, index, `https://${id}.example/${index}`)
+    }
+  }
+  for (const sql of badRows) db.execute(sql)
+  first.core.close()
+
+  const { call, open } = testCore(first.folder)
+  await open()
+  const preferences = await call(createBrowserPreferences)
+  const workspace = Handle.standing('BrowserWorkspace')
+  const { windows, tabs } = await call(getWorkspaceGraph, { workspace, since: 0, frontOnly: false })
+  const { reduceMotion, hapticsIntensity, cloudSync } = await call(getBrowserStartupPreferences, {
+    preferences,
+  })
+  const { camera } = await call(getBrowserSiteSettings, { preferences, origin: 'https://a.example' })
+  assert.deepEqual(
+    { reduceMotion, hapticsIntensity, isSyncing: cloudSync.enabled, camera },
+    { reduceMotion: undefined, hapticsIntensity: 'heavy', isSyncing: false, camera: 'ask' },
+  )
+  assert.deepEqual(
+    windows.map(({ tabIds, activeTabId }) => [tabIds.join(), activeTabId]),
+    [
+      ['1,2,4', undefined],
+      ['3', undefined],
+    ],
+  )
+  assert.deepEqual(
+    tabs.map(({ id, navigationEntries, currentHistoryIndex }) => [
+      id,
+      navigationEntries.map(({ index }) => index).join(),
+      currentHistoryIndex,
+    ]),
+    ['1', '2', '3', '4'].map((id) => [id, '0,1', 1]),
+  )
+  assert.equal((await call(getStorageReport)).mendedRows > badRows.length, true)
+})

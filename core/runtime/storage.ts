@@ -1,0 +1,65 @@
+import { tablesKeptByTriggers } from '../omnibox/tables.ts'
+import { mendPreferences } from '../preferences/mend_preferences.ts'
+import { tablesOf } from '../rescue/copy_rows.ts'
+import { noteLostTables } from '../rescue/lost_data.ts'
+import { finishRescue, isDamage, isMarkedDamaged, rescueDatabase } from '../rescue/rescue_database.ts'
+import { notePlaces, readNotedPlaces } from '../rescue/tree_places.ts'
+import { mendWorkspace } from '../workspace/mend_workspace.ts'
+import { Database } from './database.ts'
+import { migrate, schemaVersionOf } from './migrations.ts'
+
+/** What is only in the log is lost when the power fails, or the log. */
+const settleAfterMs = 10_000
+
+export interface OpenedStorage {
+  readonly database: Database
+  /** Rows that made no sense, and cost only themselves. */
+  readonly mendedRows: number
+  /** The file was damaged, and a new one has taken its place. */
+  readonly isRescued: boolean
+}
+
+/** Opens the database, whatever has happened to it: what can be read is there afterwards. */
+export function openStorage(path: string): OpenedStorage {
+  finishRescue(path)
+  if (isMarkedDamaged(path) && rescue(path)) return { ...open(path), isRescued: true }
+  try {
+    return { ...open(path), isRescued: false }
+  } catch (error) {
+    if (!isDamage(error) || !rescue(path)) throw error
+    return { ...open(path), isRescued: true }
+  }
+}
+
+function open(path: string): Omit<OpenedStorage, 'isRescued'> {
+  const database = new Database(path)
+  try {
+    // All that was in its log is gone with the log.
+    const isEmptied = schemaVersionOf(database) === 0 && readNotedPlaces(path) !== undefined
+    migrate(database)
+    if (isEmptied) noteLostTables(database, new Set(tablesOf(database).map(({ name }) => name)))
+    const mendedRows = database.transaction(() => mendPreferences(database) + mendWorkspace(database))
+    settle(database, path)
+    database.afterChanges(settleAfterMs, () => settle(database, path))
+    return { database, mendedRows }
+  } catch (error) {
+    database.close()
+    throw error
+  }
+}
+
+/** Brings what was written from the log into the file itself. Without room for it, it waits for the next change. */
+function settle(database: Database, path: string): void {
+  try {
+    database.get('PRAGMA wal_checkpoint(PASSIVE)')
+    notePlaces(database, path)
+  } catch {}
+}
+
+function rescue(path: string): boolean {
+  return rescueDatabase(path, {
+    makeTables: migrate,
+    derivedTables: tablesKeptByTriggers,
+    onSaved: noteLostTables,
+  })
+}
