@@ -21,6 +21,8 @@ export interface Browser {
   /** Chromium's main process. */
   readonly processId: number
   readonly window: Page
+  /** Loads the window anew. The engine alone can't. */
+  reload(): Promise<void>
   readonly core: CoreThread
   readonly channels: Channels
   readonly contents: PrivateContents

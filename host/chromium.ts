@@ -14,6 +14,7 @@ import { systemLanguages } from './system_languages.ts'
 /** Where the window's own files come from, as the engine's profile remembers it for good. */
 const installOrigin = 'http://vexlan.localhost/'
 export const windowOrigin = `isolated-app://${windowId('vexlan')}/`
+export const windowAddress = `${windowOrigin}index.html`
 
 /** Stand before the system's tools of the same names. */
 const silencedTools = fileURLToPath(new URL('silenced_tools', import.meta.url))
@@ -164,18 +165,22 @@ async function addressOf(window: Page): Promise<string> {
   return window.evaluate('location.href').then(String, () => '')
 }
 
-/** Gives the window a size, also one that the platform would not let a person choose. */
+/**
+ * Gives the window a size. On a display a person may change it afterwards. Without one its content gets exactly this
+ * size, also where the platform would not let a person choose it.
+ */
 export async function sizeWindow(
   window: Page,
   { width, height }: { width: number; height: number },
+  { headless }: { headless: boolean },
 ): Promise<void> {
   const session = await window.createCDPSession()
   const { windowId: id } = await session.send('Browser.getWindowForTarget')
   await session.send('Browser.setWindowBounds', { windowId: id, bounds: { width, height } })
+  await session.detach()
+  if (!headless) return
   const inner = await window.evaluate('[innerWidth, innerHeight]')
-  if (String(inner) !== String([width, height])) {
-    await window.setViewport({ width, height })
-  }
+  if (String(inner) !== String([width, height])) await window.setViewport({ width, height })
 }
 
 /** 32 bytes of our choice and the mark of a development origin, in base32: it keeps the origin stable. */

@@ -20,9 +20,11 @@ interface FirstDocumentOptions {
 }
 
 /** The window's document with all that its first frame depends on inside, so that nothing flashes up. */
-export function firstDocument(options: FirstDocumentOptions): () => Promise<string> {
+export function firstDocument(
+  options: FirstDocumentOptions,
+): (how: Pick<StartRecord, 'isCalm'>) => Promise<string> {
   const { folder, files, core, ...identity } = options
-  return async () => {
+  return async (how) => {
     const [parts, language, onboarding, glassStyle, look] = await Promise.all([
       readFile(join(folder, 'first_parts.json'), 'utf8'),
       files.read('app_locale_preference.txt'),
@@ -30,7 +32,7 @@ export function firstDocument(options: FirstDocumentOptions): () => Promise<stri
       files.read('glassStyle.txt'),
       inTime(patienceMs, core.started),
     ])
-    const record = { ...identity, files: { language, onboarding, glassStyle }, ...look }
+    const record = { ...identity, ...how, files: { language, onboarding, glassStyle }, ...look }
     return page(record, JSON.parse(parts) as string[])
   }
 }

@@ -21,7 +21,7 @@ export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
     // What goes wrong with one page must not end all of them.
     process.on('uncaughtException', browser.report)
     // Sent by `npm run dev` when the window's program has changed.
-    process.on('message', (message) => message === 'reload' && void browser.window.reload())
+    process.on('message', (message) => message === 'reload' && void browser.reload())
     process.on('disconnect', () => void browser.close())
     if (options.screenshot !== undefined) {
       const picture = await takePicture(browser.window)

@@ -8,7 +8,7 @@ import { intent } from '../protocol/host_channels.ts'
 import { AssetServer } from './asset_server.ts'
 import type { Browser } from './browser.ts'
 import { Channels } from './channels.ts'
-import { type ChromiumProcess, findWindow, openWindow, sizeWindow } from './chromium.ts'
+import { type ChromiumProcess, findWindow, openWindow, sizeWindow, windowAddress } from './chromium.ts'
 import { CoreThread } from './core_thread.ts'
 import { serveDeviceIdentity } from './device_identity.ts'
 import { serveExternalPrograms } from './external_programs.ts'
@@ -106,10 +106,17 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
 
   const assets = new AssetServer(folder, port, contents)
   const document = firstDocument({ ...identity, supportFolder: profile.support, folder, files, core })
+  let openLink: WindowLink | undefined
+  let isCalmWanted = false
   assets.answer('/index.html', async (response) => {
+    // Some keys and menus of the engine load its window anew, and all pages in it would go. Without a new document it
+    // keeps the one that it has.
+    if (openLink?.isAlive) return void response.writeHead(204, { 'cache-control': 'no-store' }).end()
     contents.forgetAll()
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
-    response.end(await document())
+    const isCalm = isCalmWanted
+    isCalmWanted = false
+    response.end(await document({ isCalm }))
   })
 
   const opening = openWindow(engine.transport)
@@ -154,14 +161,23 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     await opening
     const window = await Promise.race([findWindow(chromium), killed])
     window.on('close', close)
-    reviveLostWindow(window, close)
+    const reload = async () => {
+      openLink?.letGo()
+      await window.reload()
+    }
+    const comeBack = ({ isCalm }: { isCalm: boolean }) => {
+      isCalmWanted = isCalm
+      reload().catch(() => {})
+    }
+    reviveLostWindow(window, comeBack, close)
     incoming.showWindow = () => bringToFront(window)
     serveSystemUi(channels, window)
     const [opened] = await Promise.all([
-      WindowLink.open(window, {
-        core: (message) => core.receive(message),
-        host: (message) => channels.receive(message),
-      }),
+      WindowLink.open(
+        window,
+        { core: (message) => core.receive(message), host: (message) => channels.receive(message) },
+        () => void window.goto(windowAddress).catch(() => {}),
+      ),
       PageEngine.start({
         chromium,
         window,
@@ -170,13 +186,15 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
         downloadFolder: join(profile.temporary, 'page_downloads'),
       }),
     ])
+    openLink = opened
     link.resolve(opened)
-    if (options.size) await sizeWindow(window, options.size)
+    if (options.size) await sizeWindow(window, options.size, options)
     return {
       profile,
       chromium,
       processId: engine.processId,
       window,
+      reload,
       core,
       channels,
       contents,

@@ -1,41 +1,87 @@
-import type { CDPSession, Page } from 'puppeteer-core'
+import type { CDPSession, Page, Protocol } from 'puppeteer-core'
 import { bindings } from '../protocol/transport.ts'
+import { windowOrigin } from './chromium.ts'
 
 type Sender = 'core' | 'host'
 
 /**
- * The way in and out of the window. The bindings exist in its own page only: no page of a tab runs in that process,
- * and a message never says who sent it, the binding does.
+ * The way in and out of the window. Only a document of ours gets the bindings, and only where its own program runs:
+ * no frame in it, and nothing else that the window might ever show. A message never says who sent it, the binding does.
  */
 export class WindowLink {
   readonly #session: CDPSession
+  readonly #onStrayed: () => void
+  /** Where the window's program runs; nowhere while the window is between two documents. */
+  #contextId: number | undefined
+  #hasSpoken = false
+  #adopted = Promise.withResolvers<void>()
 
-  private constructor(session: CDPSession) {
+  private constructor(session: CDPSession, onStrayed: () => void) {
     this.#session = session
+    this.#onStrayed = onStrayed
   }
 
-  static async open(window: Page, receive: Record<Sender, (base64: string) => void>): Promise<WindowLink> {
+  static async open(
+    window: Page,
+    receive: Record<Sender, (base64: string) => void>,
+    onStrayed: () => void,
+  ): Promise<WindowLink> {
     const session = await window.createCDPSession()
-    session.on('Runtime.bindingCalled', ({ name, payload }) => {
+    const link = new WindowLink(session, onStrayed)
+    const { frameTree } = await session.send('Page.getFrameTree')
+    session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      if (executionContextId !== link.#contextId) return
+      link.#hasSpoken = true
       if (name === bindings.toCore) receive.core(payload)
       else if (name === bindings.toHost) receive.host(payload)
     })
-    // Without this, a window that loads again has no bindings.
+    session.on('Runtime.executionContextCreated', ({ context }) => {
+      const { frameId, isDefault } = context.auxData as { frameId: string; isDefault: boolean }
+      if (isDefault && frameId === frameTree.frame.id) link.#adopt(context).catch(() => {})
+    })
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
+      if (executionContextId === link.#contextId) link.letGo()
+    })
+    session.on('Runtime.executionContextsCleared', () => link.letGo())
     await session.send('Runtime.enable')
-    await session.send('Runtime.addBinding', { name: bindings.toCore })
-    await session.send('Runtime.addBinding', { name: bindings.toHost })
-    const link = new WindowLink(session)
-    link.#evaluate(`globalThis.${bindings.linked}?.()`)
+    await link.#adopted.promise
     return link
+  }
+
+  /** Whether the window's program runs and has said something. */
+  get isAlive(): boolean {
+    return this.#hasSpoken
+  }
+
+  /** The document is about to go, or has gone with its process. */
+  letGo(): void {
+    this.#contextId = undefined
+    this.#hasSpoken = false
   }
 
   /** The text is base64, so it needs no quoting. */
   send(from: Sender, base64: string): void {
-    this.#evaluate(`globalThis.${bindings.receive}?.('${from}', '${base64}')`)
+    const contextId = this.#contextId
+    // A window that is just closing or loading again misses it.
+    if (contextId !== undefined) this.#call(contextId, bindings.receive, `'${from}', '${base64}'`)
   }
 
-  /** A window that is just closing or loading again misses it. */
-  #evaluate(expression: string): void {
-    this.#session.send('Runtime.evaluate', { expression, silent: true }).catch(() => {})
+  async #adopt({ id: contextId }: Protocol.Runtime.ExecutionContextDescription): Promise<void> {
+    const { result } = await this.#session.send('Runtime.evaluate', {
+      expression: 'location.href',
+      contextId,
+    })
+    if (!String(result.value).startsWith(windowOrigin)) return this.#onStrayed()
+    this.#contextId = contextId
+    const bind = (name: string) =>
+      this.#session.send('Runtime.addBinding', { name, executionContextId: contextId })
+    await Promise.all([bind(bindings.toCore), bind(bindings.toHost)])
+    this.#call(contextId, bindings.linked, '')
+    this.#adopted.resolve()
+  }
+
+  #call(contextId: number, name: string, values: string): void {
+    const expression = `globalThis.${name}?.(${values})`
+    this.#session.send('Runtime.evaluate', { expression, contextId, silent: true }).catch(() => {})
   }
 }

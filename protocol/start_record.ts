@@ -6,6 +6,8 @@ export interface StartRecord {
   readonly appVersion: string
   readonly buildNumber: string
   readonly supportFolder: string
+  /** The window has just been lost again and again: it shows nothing of what was open. */
+  readonly isCalm?: boolean
   /** Texts of the small files as they were at the start; absent when there was none. */
   readonly files: {
     readonly language?: string

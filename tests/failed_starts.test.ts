@@ -49,13 +49,17 @@ test('a Chromium that ends at once ends the start, also when the window is still
   )
 })
 
-test('a window whose process has gone comes back; one that is lost again at once ends the browser', async (t) => {
-  const { window, closed } = await openTestBrowser(t)
-  const lose = async () => (await window.createCDPSession()).send('Page.crash').catch(() => {})
-  await lose()
-  await window.waitForSelector('[data-startup="ready"]')
-  await lose()
-  await closed
+test('a window whose process has gone comes back; one that is lost again at once, with nothing of what was open', async (t) => {
+  const { window } = await openTestBrowser(t)
+  const tabsAfterLoss = async () => {
+    const isLost = new Promise((resolve) => window.once('error', resolve))
+    ;(await window.createCDPSession()).send('Page.crash').catch(() => {})
+    await isLost
+    await window.waitForSelector('[data-startup="ready"]')
+    return window.$$eval('[data-testid^="tab-"]', (tabs) => tabs.length)
+  }
+  assert.equal(await tabsAfterLoss(), 1)
+  assert.equal(await tabsAfterLoss(), 2)
 })
 
 test('a window that has lost its program ends the start', async () => {

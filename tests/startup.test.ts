@@ -3,14 +3,14 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { Page } from 'puppeteer-core'
 import { readLostData } from '../core/rescue/lost_data.ts'
 import { readNotedPlaces } from '../core/rescue/tree_places.ts'
 import { Database } from '../core/runtime/database.ts'
+import type { Browser } from '../host/browser.ts'
 import { element, newProfile, openTestBrowser } from './test_browser.ts'
 
 /** Everything that stood in the window while it loaded again: one entry a change, with the theme of that moment. */
-async function looksWhileLoading(window: Page): Promise<string[]> {
+async function looksWhileLoading({ window, reload }: Browser): Promise<string[]> {
   await window.evaluateOnNewDocument(() => {
     const looks: string[] = []
     Object.assign(globalThis, { looks })
@@ -20,7 +20,7 @@ async function looksWhileLoading(window: Page): Promise<string[]> {
         looks.push(`${document.documentElement.dataset.theme} ${document.documentElement.lang} ${text}`)
     }).observe(document, { childList: true, subtree: true, characterData: true })
   })
-  await window.reload()
+  await reload()
   await window.waitForSelector('[data-startup="ready"]')
   return window.evaluate(() => (globalThis as unknown as { looks: string[] }).looks)
 }
@@ -28,7 +28,7 @@ async function looksWhileLoading(window: Page): Promise<string[]> {
 test('the first frame has the chosen language and theme', async (t) => {
   const profile = newProfile()
   const first = await openTestBrowser(t, { profile })
-  for (const look of await looksWhileLoading(first.window)) assert.match(look, /^system en .*Vexlan browser/)
+  for (const look of await looksWhileLoading(first)) assert.match(look, /^system en .*Vexlan browser/)
   await (await element(first.window, 'language-zh'))?.click()
   // The window is drawn anew in the other language.
   await first.window.waitForSelector('html[lang=zh-CN]')
@@ -37,7 +37,7 @@ test('the first frame has the chosen language and theme', async (t) => {
   await first.close()
 
   const second = await openTestBrowser(t, { profile })
-  const looks = await looksWhileLoading(second.window)
+  const looks = await looksWhileLoading(second)
   assert.ok(looks.length > 0)
   for (const look of looks) assert.match(look, /^dark zh-CN .*Vexlan 浏览器/)
   const titleBar = await second.window.$eval('meta[media="all"]', (meta) => meta.getAttribute('content'))

@@ -3,6 +3,11 @@
 // The engine takes 20 ms for its first use of dates in a language, and the program's first frame would wait for it.
 Intl.DateTimeFormat.supportedLocalesOf('en')
 
+// This window shows nothing but this document: everything else belongs in a page of its own.
+navigation.addEventListener('navigate', (event) => {
+  if (!event.destination.sameDocument && event.navigationType !== 'reload') event.preventDefault()
+})
+
 // A program that can't be loaded, or fails before it shows anything, must not leave an empty window. Should it begin
 // after all, it clears this away.
 addEventListener(

@@ -1,0 +1,43 @@
+import type { Page } from 'puppeteer-core'
+
+const modifiers: Readonly<Record<string, number>> = { Alt: 1, Control: 2, Meta: 4, Shift: 8 }
+/** The engine goes by these, as a keyboard sends them. */
+const codes: Readonly<Record<string, readonly [code: string, keyCode: number]>> = {
+  '+': ['Equal', 187],
+  '=': ['Equal', 187],
+  '-': ['Minus', 189],
+  Tab: ['Tab', 9],
+  PageUp: ['PageUp', 33],
+  PageDown: ['PageDown', 34],
+  Home: ['Home', 36],
+  ArrowLeft: ['ArrowLeft', 37],
+}
+
+function codeOf(key: string): readonly [string, number] {
+  if (/^F\d+$/.test(key)) return [key, 111 + Number(key.slice(1))]
+  if (/^\d$/.test(key)) return [`Digit${key}`, 48 + Number(key)]
+  return codes[key] ?? [`Key${key.toUpperCase()}`, key.toUpperCase().charCodeAt(0)]
+}
+
+/**
+ * Presses a key such as `Control+w` wherever the window's keyboard is. What no page and no program of ours takes goes on
+ * to the engine, as it does with a real keyboard; the library's own keys never get that far.
+ */
+export async function pressKey(window: Page, keys: string): Promise<void> {
+  const [, held = '', key = ''] = /^((?:\w+\+)*)(.+)$/.exec(keys) ?? []
+  const [code, keyCode] = codeOf(key)
+  const press = {
+    key,
+    code,
+    windowsVirtualKeyCode: keyCode,
+    modifiers: held.split('+').reduce((sum, name) => sum + (modifiers[name] ?? 0), 0),
+  }
+  const session = await window.createCDPSession()
+  await session.send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    nativeVirtualKeyCode: keyCode,
+    ...press,
+  })
+  await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press })
+  await session.detach()
+}
