@@ -13,6 +13,7 @@ import { noteScrolled, noteStateChange } from './reporter/kept_state.ts'
 import { reportKey } from './reporter/keys.ts'
 import { reportLinkMenu } from './reporter/link_menu.ts'
 import { reportMouse, reportTouch } from './reporter/pointers.ts'
+import { keepReadingPlace, noteReadingPlace } from './reporter/reading_place.ts'
 import { noteScroll, reportWheel } from './reporter/scrolling.ts'
 
 /** Runs in every frame of every page before anything else: it must cost next to nothing until a person acts. */
@@ -48,6 +49,12 @@ listenToPerson({
 })
 listenToPerson({ click: noteGesture, keydown: noteGesture, pointerup: noteGesture, touchend: noteGesture })
 listenToPerson({ click: lookForServiceWorker, keydown: lookForServiceWorker })
+listenToPerson({
+  pointerdown: noteReadingPlace,
+  wheel: noteReadingPlace,
+  scrollend: noteReadingPlace,
+  resize: keepReadingPlace,
+})
 listenToPerson({ keydown: reportKey }, { capture: true })
 listenToPerson({ contextmenu: reportLinkMenu }, {})
 navigation.addEventListener('navigate', stopExternalLinks)

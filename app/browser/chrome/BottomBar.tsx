@@ -1,17 +1,66 @@
+import { useAtomValue } from 'jotai'
 import { useMotionStyle } from '../../design/motion/motion.ts'
+import { pair } from '../../l10n/l10n.ts'
 import { PageControls } from '../plain_shell/PlainControls.tsx'
 import { stage } from '../scene/stage.ts'
-import styles from './bars.module.css'
+import { browserTabProvider } from '../tabs/open_tabs.ts'
+import { addressText, displayText, pageOf } from '../tabs/tab_state.ts'
+import styles from './BottomBar.module.css'
+import { bottomBar } from './bottom_bar_controller.ts'
+import { cssColour, edgeColoursProvider, isDarkColour } from './edge_colours.ts'
+import { bottomBarHeights } from './page_area.ts'
 
-/** The phone's bar: the page ends where it begins. */
+const giveWay = bottomBarHeights.expanded - bottomBarHeights.minimized
+
+/** The phone's bar. The page ends where it rests, so its ground goes on in the colour of the page's last line. */
 export function BottomBar({ tabId }: { readonly tabId: string }) {
-  const style = useMotionStyle([stage.progress], (progress) => ({
-    opacity: Math.max(1 - progress * 3, 0),
-    translate: `0 ${Math.min(progress, 1) * 24}px`,
+  const state = useAtomValue(browserTabProvider(tabId))
+  const { phase, suppressions } = useAtomValue(bottomBar.stateProvider)
+  const [, bottom] = useAtomValue(edgeColoursProvider)
+  const hasColour = pageOf(state) === 'webView' && state.error === undefined && bottom !== null
+  const bar = useMotionStyle([stage.progress, bottomBar.progress], (lifted, collapse) => ({
+    opacity: Math.max(1 - lifted * 3, 0),
+    translate: `0 ${Math.min(lifted, 1) * 24 + eased(collapse) * giveWay}px`,
   }))
+  const controls = useMotionStyle([bottomBar.progress], (collapse) => ({
+    opacity: Math.max(1 - eased(collapse) * 1.6, 0),
+    scale: 1 - 0.4 * eased(collapse),
+  }))
+  const strip = useMotionStyle([bottomBar.progress], (collapse) => ({
+    opacity: Math.max(eased(collapse) * 2 - 1, 0),
+  }))
+  if (suppressions.has('bar')) return undefined
+  const isSmall = phase === 'minimized'
   return (
-    <div ref={style} className={styles.bottomBar} data-testid="browser-bottom-bar">
-      <PageControls key={tabId} tabId={tabId} />
+    <div
+      ref={bar}
+      className={styles.bar}
+      {...(hasColour && {
+        style: { background: cssColour(bottom) },
+        'data-scheme': isDarkColour(bottom) ? 'dark' : 'light',
+      })}
+      data-testid="browser-bottom-bar"
+    >
+      <div ref={controls} className={styles.controls} inert={isSmall}>
+        <PageControls key={tabId} tabId={tabId} />
+      </div>
+      <button
+        ref={strip}
+        type="button"
+        className={styles.strip}
+        inert={!isSmall}
+        data-moves-tabs
+        aria-label={pair('显示工具栏', 'Show Toolbar')}
+        data-testid="browser-collapsed-address-bar"
+        onClick={() => bottomBar.settle('expanded')}
+      >
+        {URL.parse(addressText(state))?.host || displayText(state)}
+      </button>
     </div>
   )
+}
+
+/** The first movement of a finger changes hardly anything yet. */
+function eased(progress: number): number {
+  return progress < 0.5 ? 4 * progress ** 3 : 1 - (2 - 2 * progress) ** 3 / 2
 }

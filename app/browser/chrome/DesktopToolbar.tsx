@@ -3,7 +3,7 @@ import { useMotionStyle } from '../../design/motion/motion.ts'
 import { PageControls, TabChips } from '../plain_shell/PlainControls.tsx'
 import { stage } from '../scene/stage.ts'
 import type { WorkspaceWindow } from '../workspace/workspace.ts'
-import styles from './bars.module.css'
+import styles from './DesktopToolbar.module.css'
 import { setToolbarHeight } from './page_area.ts'
 
 interface DesktopToolbarProps {

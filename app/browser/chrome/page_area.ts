@@ -2,6 +2,7 @@ import { atom } from 'jotai'
 import type { Rect } from '../../design/controls/chip_rects.ts'
 import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
+import { bottomBar } from './bottom_bar_controller.ts'
 
 const windowSize = atom({ width: globalThis.innerWidth ?? 0, height: globalThis.innerHeight ?? 0 })
 export const windowSizeProvider = atom((get) => get(windowSize))
@@ -9,8 +10,20 @@ globalThis.addEventListener?.('resize', () => {
   store.set(windowSize, { width: innerWidth, height: innerHeight })
 })
 
-/** What the bar at the bottom takes while it rests there. */
-export const bottomBarHeight = 72
+/** What the bar at the bottom takes while it rests at one of its ends. */
+export const bottomBarHeights = { expanded: 72, minimized: 28 } as const
+
+/** So far the bar has hardly moved. */
+const hardlyMoved = 0.1
+const isPageTall = atom(false)
+/** The page grows before the bar gives way, and gets smaller once the bar is back: never in between. */
+function followBar(): void {
+  const { value } = bottomBar.progress
+  if (value >= hardlyMoved) store.set(isPageTall, true)
+  else if (value === 0 && !bottomBar.state.isDragging) store.set(isPageTall, false)
+}
+bottomBar.progress.subscribe(followBar)
+store.sub(bottomBar.stateProvider, followBar)
 
 /** As it is for a window with tabs; it tells when it is not. */
 const toolbarHeight = atom(104)
@@ -22,6 +35,7 @@ export function setToolbarHeight(height: number): void {
 /** Where the page in front stands: whatever of it the bars would cover, nobody could reach. */
 export const pageAreaProvider = atom((get): Rect => {
   const { width, height } = get(windowSize)
-  const [top, bottom] = get(desktopLayoutProvider) ? [get(toolbarHeight), 0] : [0, bottomBarHeight]
+  const barHeight = bottomBarHeights[get(isPageTall) ? 'minimized' : 'expanded']
+  const [top, bottom] = get(desktopLayoutProvider) ? [get(toolbarHeight), 0] : [0, barHeight]
   return { left: 0, top, width, height: Math.max(height - top - bottom, 0) }
 })
