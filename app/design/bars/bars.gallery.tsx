@@ -1,4 +1,4 @@
-import { BookOpen, ChevronLeft, Compass, Info, Layers, ListChecks, Sun } from 'lucide-react'
+import { BookOpen, ChevronLeft, Compass, Info, Layers, ListChecks, Search, Sun } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { pair } from '../../l10n/l10n.ts'
 import { CircleIconButton } from '../buttons/CircleIconButton.tsx'
@@ -16,6 +16,7 @@ import { GlassTabbedPage } from './GlassTabbedPage.tsx'
 import { GlassTopBarAction } from './GlassTopBarAction.tsx'
 import { OnboardingPageFrame } from './OnboardingPageFrame.tsx'
 import { PageScrollArea } from './PageScrollArea.tsx'
+import { SearchablePageLayout } from './SearchablePageLayout.tsx'
 import { useScrollCollapse } from './use_scroll_collapse.ts'
 
 const act = () => {}
@@ -150,6 +151,38 @@ function Pages() {
   )
 }
 
+function SearchedPage() {
+  const [query, setQuery] = useState<string>()
+  const startSearch = () => setQuery('')
+  return (
+    <Example title="SearchablePageLayout">
+      <Device>
+        <SearchablePageLayout
+          data-testid="searchable-page"
+          leading={<CircleIconButton icon={ChevronLeft} tooltip={pair('返回', 'Back')} onPressed={act} />}
+          accessory={
+            <CircleIconButton
+              icon={Search}
+              tooltip={pair('搜索', 'Search')}
+              data-testid="searchable-page-open"
+              onPressed={startSearch}
+            />
+          }
+          main={<GlassActionButton width="100%" label={pair('今天', 'Today')} onPressed={act} />}
+          search={{
+            text: query,
+            onChanged: setQuery,
+            placeholder: pair('搜索条目', 'Search entries'),
+            identity: 'entries',
+          }}
+        >
+          <Rows count={query ? 2 : 12} />
+        </SearchablePageLayout>
+      </Device>
+    </Example>
+  )
+}
+
 function FloatingRow() {
   const controller = useScrollCollapse()
   return (
@@ -179,6 +212,7 @@ function BarsAndPages() {
       <Bars />
       <FloatingRow />
       <Pages />
+      <SearchedPage />
     </>
   )
 }

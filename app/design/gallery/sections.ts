@@ -1,6 +1,7 @@
 import { barsSection } from '../bars/bars.gallery.tsx'
 import { buttonsSection } from '../buttons/buttons.gallery.tsx'
 import { controlsSection } from '../controls/controls.gallery.tsx'
+import { formSection } from '../form/form.gallery.tsx'
 import { listsSection } from '../lists/lists.gallery.tsx'
 import { menusSection } from '../menus/menus.gallery.tsx'
 import { motionSection } from '../motion/motion.gallery.tsx'
@@ -18,6 +19,7 @@ export const sections: readonly GallerySection[] = [
   piecesSection,
   cardsSection,
   controlsSection,
+  formSection,
   listsSection,
   barsSection,
   overlaysSection,

@@ -23,6 +23,7 @@ import { type ChipTone, GlassToneChip } from './GlassToneChip.tsx'
 import { GradientIcon } from './GradientIcon.tsx'
 import { IconTile } from './IconTile.tsx'
 import { LetterAvatar } from './LetterAvatar.tsx'
+import { SegmentedUsageBar } from './SegmentedUsageBar.tsx'
 import { TagChipWrap } from './TagChipWrap.tsx'
 import { ValueSlider } from './ValueSlider.tsx'
 import { WindowBarIndicator } from './WindowBarIndicator.tsx'
@@ -96,6 +97,13 @@ function Bars() {
   )
 }
 
+const usage = () => [
+  { label: pair('对话记录', 'Conversations'), bytes: 812_000_000 },
+  { label: pair('聊天图片', 'Chat images'), bytes: 420_000_000 },
+  { label: pair('收藏夹', 'Bookmarks'), bytes: 0 },
+  { label: pair('浏览历史', 'Browsing history'), bytes: 96_000_000 },
+]
+
 function Pieces() {
   const [minutes, setMinutes] = useState(25)
   return (
@@ -112,6 +120,12 @@ function Pieces() {
           semanticLabel={pair('每日学习时间', 'Daily study time')}
         />
         <ValueSlider value={0.3} onChanged={act} isDisabled semanticLabel={pair('不可用', 'Disabled')} />
+      </Example>
+      <Example title="SegmentedUsageBar" stacked>
+        <div style={{ display: 'grid', gap: 24, width: '100%', maxWidth: 460 }}>
+          <SegmentedUsageBar items={usage()} showTotal showLegend />
+          <SegmentedUsageBar items={usage()} showLegend compact capacity={5e9} />
+        </div>
       </Example>
       <Example title="AccountAvatar, LetterAvatar, IconTile, GradientIcon">
         <AccountAvatar />
