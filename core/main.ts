@@ -1,5 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads'
-import { newPrivatePath, type PrivateContent } from '../protocol/private_content.ts'
+import { type HandedFile, newPrivatePath, type PrivateContent } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage, ToCore, tellWindow } from '../protocol/transport.ts'
 import { encodeArguments, Handle } from '../protocol/wire/wire.ts'
 import { getWorkspaceGraph } from '../protocol/workspace/record_operations.ts'
@@ -49,8 +49,9 @@ const core = new Core({
   end: () => process.exit(1),
   searchOrigin: process.env.VEXLAN_SEARCH_ORIGIN,
 })
-port.on('message', (message: string | null) => {
-  if (message !== null) return core.receive(Uint8Array.fromBase64(message))
+port.on('message', (message: string | HandedFile | null) => {
+  if (typeof message === 'string') return core.receive(Uint8Array.fromBase64(message))
+  if (message) return core.handed.put(message.name, message.file)
   core.close()
   port.close()
 })

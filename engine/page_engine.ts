@@ -19,6 +19,8 @@ import { LiveView, type ViewWindow } from './views/live_view.ts'
 import { NewWindows } from './views/new_windows.ts'
 import { loadPageAsset } from './views/page_assets.ts'
 import { letPagesAsk } from './views/permissions.ts'
+
+import { serveViewPictures } from './views/pictures.ts'
 import { Questions } from './views/questions.ts'
 import { type EngineIdentity, readEngineIdentity } from './views/user_agent.ts'
 import { serveViewCommands } from './views/view_commands.ts'
@@ -31,6 +33,9 @@ interface PageEngineOptions {
   readonly pageScripts: readonly PageScript[]
   /** For files that only the engine can fetch, until the window has taken them over. */
   readonly downloadFolder: string
+  /** Answers where the window can read it, once. */
+  readonly offerPicture: (picture: Uint8Array) => string
+  readonly handPictureToCore: (name: string, picture: Uint8Array) => void
 }
 
 /** A view whose element is there, or will be in a moment, and whose target isn't known yet. */
@@ -118,6 +123,7 @@ export class PageEngine {
       this.#downloads.describe(this.#view(viewId), url),
     )
     serveViewCommands(channels, (viewId) => this.#view(viewId))
+    serveViewPictures(channels, (viewId) => this.#view(viewId), this.#options)
     serveEngineCache(channels, this.#options.window, () =>
       [...this.#views.values()].flatMap(({ settings, session }) =>
         settings.current.incognito ? [session] : [],

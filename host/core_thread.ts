@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { getCompileCacheDir } from 'node:module'
 import { Worker } from 'node:worker_threads'
-import type { PrivateContent } from '../protocol/private_content.ts'
+import type { HandedFile, PrivateContent } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage } from '../protocol/transport.ts'
 import { encode } from '../protocol/wire/wire.ts'
 
@@ -51,6 +51,11 @@ export class CoreThread {
     if (this.#isClosing) return
     const worker = this.#worker ?? this.#start()
     worker.postMessage(base64)
+  }
+
+  /** Gives the core a file. A call of the window says what to do with it. */
+  hand(handed: HandedFile): void {
+    if (!this.#isClosing) this.#worker?.postMessage(handed)
   }
 
   /** Ends the thread in the middle of whatever it does. */

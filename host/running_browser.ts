@@ -184,6 +184,8 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
         channels,
         pageScripts: readPageScripts(),
         downloadFolder: join(profile.temporary, 'page_downloads'),
+        offerPicture: (picture) => contents.offer(picture),
+        handPictureToCore: (name, picture) => core.hand({ name, file: picture }),
       }),
     ])
     openLink = opened

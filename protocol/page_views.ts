@@ -124,6 +124,13 @@ export const pageViewCommands = {
     takes: record('DownloadOfView', { viewId, url: WebUri }),
     gives: optional(DownloadStartRequest),
   }),
+  /** A picture of the page as it is drawn, as a private content. None when the page is not drawn in time. */
+  takePicture: method('takePicture', { takes: ofView, gives: optional(text) }),
+  /** The core gets the picture under this name, and stores it when it is told to. Answers whether there is one. */
+  handPictureToCore: method('handPictureToCore', {
+    takes: record('HandedPicture', { viewId, name: text }),
+    gives: bool,
+  }),
   terminate: method('terminate', { takes: ofView }),
   load: method('load', { takes: record('Load', { viewId, request: URLRequest }) }),
   /** Whether the view may leave its page, for a navigation that follows. */

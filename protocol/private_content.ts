@@ -4,6 +4,12 @@
  */
 export type PrivateContent = Uint8Array | { readonly file: string }
 
+/** What the host gives the core, before the window tells it what to do with it. */
+export interface HandedFile {
+  readonly name: string
+  readonly file: Uint8Array
+}
+
 const folder = '/private/'
 
 /** Whoever knows the path of a private content can read it, so nobody can guess one. */

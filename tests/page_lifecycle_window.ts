@@ -1,7 +1,7 @@
 import { holdPage, startPageLifecycle } from '../app/browser/pages/lifecycle/page_lifecycle.ts'
 import { changePageZoom } from '../app/browser/pages/lifecycle/page_settings.ts'
 import { pageStateClient } from '../app/browser/pages/lifecycle/page_state_client.ts'
-import { readTabPicture } from '../app/browser/pages/pictures/tab_picture.ts'
+import { findTabPicture } from '../app/browser/pages/pictures/tab_picture.ts'
 import { changeSiteSettings } from '../app/browser/site_settings/site_settings.ts'
 import { findTab } from '../app/browser/tabs/open_tabs.ts'
 import { showThemeMode } from '../app/platform/theme_mode.ts'
@@ -22,9 +22,9 @@ const testLifecycle = {
   async colorOfPicture(tabId: string): Promise<string> {
     const tab = findTab(tabId)
     if (!tab) throw new Error('the tab has closed')
-    const picture = await readTabPicture(tab)
-    if (!picture) return 'none'
-    const image = await createImageBitmap(new Blob([picture]))
+    const address = await findTabPicture(tab)
+    if (!address) return 'none'
+    const image = await createImageBitmap(await (await fetch(address)).blob())
     const canvas = new OffscreenCanvas(image.width, image.height).getContext('2d')
     canvas?.drawImage(image, 0, 0)
     const pixel = canvas?.getImageData(image.width / 2, image.height / 2, 1, 1).data

@@ -43,7 +43,7 @@ export interface PageElement extends HTMLElement {
 
 const pictureLimitMs = 2000
 /** Below everything else, the window's own screens included. */
-const underneath = '-2147483648'
+const underneath = -2147483648
 
 /**
  * The permanent home of all live pages, outside React: an element taken out of the document loses its page. Screens
@@ -80,28 +80,33 @@ class PageLayer {
     if (marks.others.length + marks.active.length > 0) element.after(drawMatchMarks(marks))
   }
 
-  /** None of a hidden page, or when it takes too long. */
-  async takePicture(element: PageElement): Promise<Uint8Array<ArrayBuffer> | undefined> {
+  /**
+   * Keeps a page drawn until its picture is taken, though it may be hidden meanwhile. None of a hidden page, or when it
+   * takes too long.
+   */
+  async takePicture<Picture>(
+    element: PageElement,
+    take: () => Promise<Picture>,
+  ): Promise<Picture | undefined> {
     if (frameOf(element).style.display === 'none') return undefined
     const limit = new Promise<undefined>((resolve) => setTimeout(resolve, pictureLimitMs))
-    const picture = Promise.race([element.captureVisibleRegion({ format: 'png' }), limit]).catch(
-      () => undefined,
-    )
+    const picture = Promise.race([take(), limit]).catch(() => undefined)
     this.#pictures.set(element, picture)
-    const address = await picture
+    const taken = await picture
     if (this.#pictures.get(element) === picture) this.#pictures.delete(element)
-    return address ? Uint8Array.fromBase64(address.slice(address.indexOf(',') + 1)) : undefined
+    return taken
   }
 
-  async #hide(element: PageElement, { style }: HTMLElement): Promise<void> {
+  async #hide(element: PageElement, frame: HTMLElement): Promise<void> {
     const picture = this.#pictures.get(element)
     if (picture) {
-      style.zIndex = underneath
+      // In its own size: a page on a card gives a picture that is sharp there and nowhere else.
+      drawInFrame(frame, { left: 0, top: 0, ...sizeOfPage(element), order: underneath })
       await picture
       // It has got a new place meanwhile.
-      if (style.zIndex !== underneath) return
+      if (frame.style.zIndex !== String(underneath)) return
     }
-    style.display = 'none'
+    frame.style.display = 'none'
   }
 
   /**
@@ -145,6 +150,11 @@ export function makePagesDeaf(): () => void {
     if (!isOver) pageLayer.setDeaf(--deafeningCount > 0)
     isOver = true
   }
+}
+
+function sizeOfPage(element: PageElement): { readonly width: number; readonly height: number } {
+  const { width, height } = (element.parentElement as HTMLElement).style
+  return { width: Number.parseFloat(width), height: Number.parseFloat(height) }
 }
 
 /** A frame of its own around each page cuts it to a card's shape. A `clip-path` would halve the frame rate. */

@@ -130,7 +130,25 @@ export class VexlanWebViewController {
 
   /** The page as it is drawn, as a PNG; also when it is hidden right after the call. */
   async takeScreenshot(): Promise<Uint8Array<ArrayBuffer> | undefined> {
-    return pageLayer.takePicture(this.#element)
+    const address = await pageLayer.takePicture(this.#element, () =>
+      this.#element.captureVisibleRegion({ format: 'png' }),
+    )
+    return address ? Uint8Array.fromBase64(address.slice(address.indexOf(',') + 1)) : undefined
+  }
+
+  /** The same, as the address of a private content that can be read once. */
+  async takePicture(): Promise<string | undefined> {
+    return pageLayer.takePicture(this.#element, () => this.#call(pageViewCommands.takePicture, {}, undefined))
+  }
+
+  /** Gives the picture to the core, which stores it under this name when it is told to. */
+  async handPictureToCore(name: string): Promise<boolean> {
+    const take = async () => {
+      // Who asks hides the page now, and then it is drawn once more.
+      await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+      return this.#call(pageViewCommands.handPictureToCore, { name }, false)
+    }
+    return (await pageLayer.takePicture(this.#element, take)) ?? false
   }
 
   /** Of the server whose page is shown. */

@@ -10,6 +10,7 @@ import { answerWorkspace } from '../workspace/workspace.ts'
 import { Answers, type Reply } from './answers.ts'
 import type { Database } from './database.ts'
 import { CoreNotInitializedError, FaultList } from './faults.ts'
+import { HandedFiles } from './handed_files.ts'
 import { HeldObjects } from './objects.ts'
 import { answerRuntime } from './runtime.ts'
 import type { OpenedStorage } from './storage.ts'
@@ -35,6 +36,8 @@ export class Core {
   readonly faults = new FaultList()
   readonly answers: Answers
   readonly workspace: WorkspaceStores
+  /** What the host has handed over, until it is stored. */
+  readonly handed = new HandedFiles()
   /** Set while the runtime is initialised. */
   open: (OpenedStorage & { readonly dbPath: string; readonly userUuid: string }) | undefined
 

@@ -1,3 +1,5 @@
+import { parsePngChunks } from '../../protocol/pictures/png_chunks.ts'
+import { embedSnapshotMetadata } from '../../protocol/pictures/snapshot_metadata.ts'
 import type { PersistentThumbnailMeta } from '../../protocol/workspace/tabs.ts'
 import { type TabRow, tabRow } from './rows.ts'
 import type { WorkspaceStores } from './stores.ts'
@@ -40,4 +42,32 @@ export function removeAllThumbnails(stores: WorkspaceStores): void {
   // Whoever clears them wants the room back, and neither the database nor its log gets smaller by itself.
   stores.ordinary.run('VACUUM')
   stores.ordinary.get('PRAGMA wal_checkpoint(TRUNCATE)')
+}
+
+interface TakenPicture {
+  readonly frame: string
+  readonly tabId: string
+  readonly devicePixelRatio: number
+}
+
+let pictureCount = 0
+
+/** The file with a note of what it shows. */
+export function describePicture(
+  file: Uint8Array,
+  { frame, tabId, devicePixelRatio }: TakenPicture,
+): Uint8Array {
+  const png = parsePngChunks(file)
+  if (!png) throw new Error('a page gave no picture')
+  const [width, height] = [png.width / devicePixelRatio, png.height / devicePixelRatio]
+  const page = { left: 0, top: 0, width, height }
+  return embedSnapshotMetadata(
+    {
+      frame,
+      group: 0,
+      source: { sourceId: ++pictureCount, sourceKey: tabId, sourceRevision: 0, sourceState: 0 },
+      geometry: { epoch: 1, width, height, image: page, viewport: page, devicePixelRatio },
+    },
+    file,
+  )
 }

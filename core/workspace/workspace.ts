@@ -28,6 +28,7 @@ import { readFront, readHistoryPlace, readTab, readWindow, readWindows, readWork
 import { handleOf, MissingRowError, rowId, rowOf, tabRow, windowRow } from './rows.ts'
 import { closeAllTabs, closeTab, createTab, moveTabs } from './tabs.ts'
 import {
+  describePicture,
   readThumbnail,
   removeAllThumbnails,
   storedThumbnailBytes,
@@ -198,6 +199,17 @@ export function answerWorkspace(core: Core): void {
     metaOf,
   )
   answer(calls.getThumbnail, ({ tabId }) => readThumbnail(stores, rowId(tabId)))
+  answer(recordCalls.persistHandedThumbnail, ({ tabId, name, devicePixelRatio }) => {
+    const file = core.handed.take(name)
+    if (!file) throw new Error('nobody has handed over this picture')
+    const image = describePicture(file, { frame: name, tabId, devicePixelRatio })
+    storeThumbnail(stores, rowId(tabId), { image, persistAllowed: true })
+    return thumbnailMeta(tabRow(stores, rowId(tabId)))
+  })
+  answer(recordCalls.offerThumbnail, ({ tabId }) => {
+    const image = readThumbnail(stores, rowId(tabId))
+    return image && core.options.offer(image)
+  })
   core.answer(clearImageCache, () => removeAllThumbnails(stores))
   core.answer(getStorageUsage, () => ({
     iconBytes1: 0n,

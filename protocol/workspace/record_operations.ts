@@ -2,12 +2,14 @@ import { BrowserError } from '../errors.ts'
 import {
   bool,
   type Fields,
+  float64,
   int64,
   list,
   type Operation,
   operation,
   optional,
   type Type,
+  text,
 } from '../wire/wire.ts'
 import * as calls from './operations.ts'
 import { BrowserTab, PersistentThumbnailMeta, TabHistoryPlace } from './tabs.ts'
@@ -59,3 +61,15 @@ export const forgetOldestTabEntries = operation(1015, 'forgetOldestTabEntries', 
 const thumbnailMeta = optional(PersistentThumbnailMeta)
 export const persistThumbnail = withRecord(1012, calls.persistThumbnail, thumbnailMeta)
 export const getThumbnailMetadata = withRecord(1013, calls.getThumbnailMetadata, thumbnailMeta)
+/** Stores a picture that the host has handed over: whole pages are too large to pass through the window. */
+export const persistHandedThumbnail = operation(1050, 'persistHandedThumbnail', {
+  takes: { tabId: text, name: text, devicePixelRatio: float64 },
+  gives: thumbnailMeta,
+  fails: BrowserError,
+})
+/** The same picture as a private content, for whoever shows it. */
+export const offerThumbnail = operation(1051, 'offerThumbnail', {
+  takes: { tabId: text },
+  gives: optional(text),
+  fails: BrowserError,
+})

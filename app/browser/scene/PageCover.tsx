@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { useEffect, useState } from 'react'
 import { within } from '../../userscripts/runtime/time_limit.ts'
-import { readTabPicture } from '../pages/pictures/tab_picture.ts'
+import { findTabPicture } from '../pages/pictures/tab_picture.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import styles from './TabSurface.module.css'
 
@@ -38,16 +38,12 @@ function Picture({ tabId }: { readonly tabId: string }) {
   const [source, setSource] = useState<string>()
   useEffect(() => {
     const tab = findTab(tabId)
-    let address: string | undefined
     let isWanted = true
-    void (tab && readTabPicture(tab))?.then((file) => {
-      if (!file || !isWanted) return
-      address = URL.createObjectURL(new Blob([file], { type: 'image/png' }))
-      setSource(address)
+    void (tab && findTabPicture(tab))?.then((address) => {
+      if (isWanted) setSource(address)
     })
     return () => {
       isWanted = false
-      if (address) URL.revokeObjectURL(address)
     }
   }, [tabId])
   return <div className={styles.cover}>{source && <img src={source} alt="" />}</div>

@@ -1,7 +1,7 @@
 import { store } from '../../platform/store.ts'
 import { placeOfCard } from '../overview/overview_cards.ts'
 import { cardPictures } from '../overview/pictures/card_pictures.ts'
-import { takeTabPicture } from '../pages/pictures/tab_picture.ts'
+import { takeCardPicture } from '../pages/pictures/tab_picture.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { isSceneAtRestProvider, pagesOnCards, workspaceDestinationProvider } from './scene_state.ts'
@@ -57,7 +57,7 @@ async function replacePage(tabId: string): Promise<void> {
   await whenSceneRests()
   const isOnCard = () => store.get(pagesOnCards).has(tabId) && store.get(isSceneAtRestProvider)
   if (!tab || !isOnCard()) return
-  if (tab.page) await takeTabPicture(tab, tab.page)
+  if (tab.page) await takeCardPicture(tab, tab.page)
   const card = placeOfCard(tabId)
   const pictureId = tab.state.picture?.id
   if (card && pictureId)

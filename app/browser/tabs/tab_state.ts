@@ -11,8 +11,8 @@ export type BrowserTabExecutionPhase = 'active' | 'hidden' | 'frozen' | 'protect
 export interface TabPicture {
   /** Another one for every picture. */
   readonly id: string
-  /** A PNG, until the core has it. */
-  readonly file?: Uint8Array<ArrayBuffer>
+  /** Where it can be read, once, until the core has it. */
+  readonly address?: string | undefined
 }
 
 /** What screens see of a tab. Its owner replaces it on every change. */

@@ -1,4 +1,4 @@
-import { readTabPicture } from '../../pages/pictures/tab_picture.ts'
+import { findTabPicture } from '../../pages/pictures/tab_picture.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { shrinkPicture } from './shrink_picture.ts'
 
@@ -52,12 +52,12 @@ class CardPictures {
 
 async function makeCanvas({ tabId, width, height }: WantedPicture): Promise<HTMLCanvasElement | undefined> {
   const tab = findTab(tabId)
-  const file = tab && (await readTabPicture(tab))
+  const address = tab && (await findTabPicture(tab))
   const size = {
     width: Math.max(Math.ceil(width * devicePixelRatio), 1),
     height: Math.max(Math.ceil(height * devicePixelRatio), 1),
   }
-  const picture = file && (await shrinkPicture(file, size))
+  const picture = address && (await shrinkPicture(address, size))
   if (!picture) return undefined
   const canvas = Object.assign(document.createElement('canvas'), size)
   canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(picture)

@@ -4,13 +4,13 @@
  */
 export interface PictureOrder {
   readonly number: number
-  readonly file: Blob
+  readonly address: string
   /** In the screen's own pixels. */
   readonly width: number
   readonly height: number
 }
 
-/** Without a picture when the file is none. */
+/** Without a picture when there is none. */
 export interface FinishedPicture {
   readonly number: number
   readonly picture?: ImageBitmap
@@ -29,8 +29,8 @@ scope.onmessage = async ({ data: { number, ...order } }) => {
 }
 
 /** As wide as the card, from the top. */
-async function draw({ file, width, height }: Omit<PictureOrder, 'number'>): Promise<ImageBitmap> {
-  const page = await createImageBitmap(file)
+async function draw({ address, width, height }: Omit<PictureOrder, 'number'>): Promise<ImageBitmap> {
+  const page = await createImageBitmap(await (await fetch(address)).blob())
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d', { alpha: false })
   if (!context) throw new Error('there is no canvas to draw on')

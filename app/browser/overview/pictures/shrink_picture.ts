@@ -4,13 +4,13 @@ const waiting = new Map<number, (picture: ImageBitmap | undefined) => void>()
 let lastNumber = 0
 let worker: Worker | undefined
 
-/** None when the file is no picture. Sizes are in the screen's own pixels. */
+/** None when there is no picture. Sizes are in the screen's own pixels. */
 export function shrinkPicture(
-  file: Uint8Array<ArrayBuffer>,
+  address: string,
   size: { readonly width: number; readonly height: number },
 ): Promise<ImageBitmap | undefined> {
   const number = ++lastNumber
-  const order: PictureOrder = { number, file: new Blob([file]), ...size }
+  const order: PictureOrder = { number, address, ...size }
   return new Promise((resolve) => {
     waiting.set(number, resolve)
     worker ??= start()

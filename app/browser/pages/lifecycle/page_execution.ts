@@ -3,7 +3,7 @@ import { hasPendingFormEdits } from '../../../userscripts/runtime/form_edits.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { allOpenTabs } from '../../tabs/open_tabs.ts'
-import { takeTabPicture } from '../pictures/tab_picture.ts'
+import { keepTabPicture } from '../pictures/tab_picture.ts'
 import type { Clock } from './clock.ts'
 import type { KeptPageState } from './kept_page_state.ts'
 import { recordPageEvent } from './lifecycle_journal.ts'
@@ -98,7 +98,7 @@ export class PageExecution {
       if (this.leftAs > 0) this.leftAs = ++leavingCount
       this.#record('execution', this.#tab.isPageShown ? '应用进入后台' : '标签进入后台')
     }
-    if (wasShown && !this.#tab.isPageShown) this.#picture = takeTabPicture(this.#tab, this.#view)
+    if (wasShown && !this.#tab.isPageShown) this.#picture = keepTabPicture(this.#tab, this.#view)
     if (this.#tab.state.executionPhase === 'active') this.#tab.update({ executionPhase: 'hidden' })
     this.#try(this.review())
   }
