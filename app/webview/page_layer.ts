@@ -42,8 +42,8 @@ export interface PageElement extends HTMLElement {
 }
 
 const pictureLimitMs = 2000
-/** Below everything else, the window's own screens included. */
-const underneath = -2147483648
+/** Nobody sees it, and yet the engine draws it: a page that is wholly covered gives no picture. */
+const unseen = 0.003
 
 /**
  * The permanent home of all live pages, outside React: an element taken out of the document loses its page. Screens
@@ -101,10 +101,12 @@ class PageLayer {
     const picture = this.#pictures.get(element)
     if (picture) {
       // In its own size: a page on a card gives a picture that is sharp there and nowhere else.
-      drawInFrame(frame, { left: 0, top: 0, ...sizeOfPage(element), order: underneath })
+      const place = { left: 0, top: 0, ...sizeOfPage(element), opacity: unseen }
+      drawInFrame(frame, place)
+      frame.style.pointerEvents = 'none'
       await picture
       // It has got a new place meanwhile.
-      if (frame.style.zIndex !== String(underneath)) return
+      if (frame.style.opacity !== String(unseen)) return
     }
     frame.style.display = 'none'
   }
