@@ -9,6 +9,7 @@ import { overlaysSection } from '../overlays/overlays.gallery.tsx'
 import { cardsSection } from '../pieces/cards.gallery.tsx'
 import { piecesSection } from '../pieces/pieces.gallery.tsx'
 import { pressSection } from '../press/press.gallery.tsx'
+import { routesSection } from '../routes/routes.gallery.tsx'
 import { surfacesSection } from '../surface/surfaces.gallery.tsx'
 import type { GallerySection } from './gallery_section.tsx'
 
@@ -24,5 +25,6 @@ export const sections: readonly GallerySection[] = [
   barsSection,
   overlaysSection,
   menusSection,
+  routesSection,
   motionSection,
 ]

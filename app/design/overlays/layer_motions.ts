@@ -25,6 +25,7 @@ export const layerMotions: Readonly<Record<GlassModalPresentation, LayerMotion>>
   centered: dialog,
   panel: dialog,
   fullScreen: still,
+  heroPage: still,
   fullScreenHorizontalSlide: {
     ...still,
     layer: (shown) => ({ translate: shown === 1 ? 'none' : `${100 * (1 - easeOutCubic(shown))}% 0` }),

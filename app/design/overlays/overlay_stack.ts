@@ -45,6 +45,8 @@ export const presentationMs = {
   /** Opaque pages, which cover the screen below: see `pushPage`. */
   page: 500,
   dialogPage: 500,
+  /** Out of a shape of the screen below, and back into it: see `openHeroPage`. */
+  heroPage: 0,
 }
 export type GlassModalPresentation = keyof typeof presentationMs
 export type GlassModalDismissReason = 'programmatic' | 'user'
@@ -197,7 +199,7 @@ export class GlassModalStack {
 }
 
 export function isPage(presentation: GlassModalPresentation): boolean {
-  return presentation === 'page' || presentation === 'dialogPage'
+  return presentation === 'page' || presentation === 'dialogPage' || presentation === 'heroPage'
 }
 
 /** The window's own stack. */

@@ -35,18 +35,25 @@ export function usePushPage(): typeof pushPage {
   return (render, options) => pushPageOn(stack, render, options)
 }
 
-async function pushPageOn<Result>(
+function pushPageOn<Result>(
   stack: GlassModalStack,
   render: OverlayRequest<Result>['render'],
   { isDialog = false }: PageOptions = {},
 ): Promise<Result | undefined> {
-  const id = {}
-  const left = stack.present({
-    id,
+  return presentPage(stack, {
     render,
     presentation: isDialog ? 'dialogPage' : 'page',
     barrierColour: isDialog ? 'transparent' : pageBarrierColour,
   })
+}
+
+/** Whatever way a page comes, the log tells of it. */
+export async function presentPage<Result>(
+  stack: GlassModalStack,
+  request: OverlayRequest<Result>,
+): Promise<Result | undefined> {
+  const id = {}
+  const left = stack.present({ ...request, id })
   if (stack !== glassModalStack) return (await left).value
 
   pageHistory.record('push', { isRoot: false })
