@@ -73,7 +73,11 @@ export type PageMessage = ValueOf<typeof PageMessage>
 /** A window that a page has opened, as its element tells of it. */
 export const NewWindow = record('NewWindow', { windowId: int64, url: WebUri })
 export type NewWindow = ValueOf<typeof NewWindow>
-export const NewWindowDetails = record('NewWindowDetails', { hasGesture: bool })
+export const NewWindowDetails = record('NewWindowDetails', {
+  hasGesture: bool,
+  /** The page can write into the window until its own page is there. */
+  hasOpener: bool,
+})
 export type NewWindowDetails = ValueOf<typeof NewWindowDetails>
 
 /** A server or a proxy wants a name and a password. */

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import type { WindowManner } from '../app/webview/new_windows.ts'
 import type { CreateWindowAction } from '../protocol/web_view/web_view.ts'
 import { openPageWindow } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
@@ -54,7 +55,8 @@ test('nothing of a new window is requested before its view is there, with its sc
   const web = await opener.web(site.url('/'))
   for (const button of ['left', 'middle'] as const) {
     await web.click('a', { button })
-    const [{ windowId }, disposition] = (await opener.event('onCreateWindow')) as [CreateWindowAction, string]
+    const details = await opener.event('onCreateWindow')
+    const [{ windowId }, { disposition }] = details as [CreateWindowAction, WindowManner]
     assert.equal(disposition, button === 'left' ? 'new_foreground_tab' : 'new_background_tab')
     assert.deepEqual(requested.splice(0), [])
     const page = await window.open({

@@ -269,6 +269,7 @@ test('a link to another program opens it when the person agrees, and a timer is 
       <button id="script" onclick="location = 'vexlan-test:script'">open</button>
       <a id="missing" href="missing:program">open</a>
       <script>const wait = () => setTimeout(() => { location = 'vexlan-test:timer'; document.title = 'tried' })</script>`,
+    '/never': () => {},
   })
   const browser = await openWindow(t)
   const page = await browser.open(site.url('/'))
@@ -287,8 +288,17 @@ test('a link to another program opens it when the person agrees, and a timer is 
   }
   await page.evaluate('wait()')
   await page.waitForFunction(() => document.title === 'tried')
-  await page.click('#link')
-  assert.match(await browser.textOf('browser-external-navigation-confirm-accept'), /Open/)
+  // Whatever is to come in its place, the page that asks is named.
+  const link = await (await page.$('#link'))?.clickablePoint()
+  const dead = site.url('/never').replace('127.0.0.1', 'localhost')
+  await page.evaluate(`location.href = '${dead}'`)
+  await browser.window.waitForFunction(() => testTabs.tabInFront().state.isLoading)
+  const click = page.mouse.click(link?.x ?? 0, link?.y ?? 0)
+  const notice = await browser.window.waitForSelector('[data-testid^="external-navigation-request"]')
+  assert.match((await notice?.evaluate(({ textContent }) => textContent)) ?? '', /^127\.0\.0\.1/)
+  // As long as something else is on its way, the engine answers nothing for the page.
+  await browser.window.evaluate(() => testTabs.tabInFront().navigation.stop())
+  await click
   await agree()
   assert.deepEqual(await opened(1), [`vexlan-test:say%20'hi'%20%22$(id)%22`])
   await page.click('#script')

@@ -96,9 +96,10 @@ test('a tab or window opened behind the others loads there', async (t) => {
 test('a tab carries the icon of its page', async (t) => {
   const icon =
     '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path fill="#0080ff" d="M0 0h1v1H0z"/></svg>'
+  const asked = Promise.withResolvers<ServerResponse>()
   const site = await startTestSite(t, {
     '/': '<link rel="icon" href="/icon"><a href="/file">file</a>',
-    '/file': (_, response) => response.writeHead(204).end(),
+    '/file': (_, response) => asked.resolve(response),
     '/plain': 'plain',
     '/icon': (_, response) => response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(icon),
   })
@@ -112,12 +113,12 @@ test('a tab carries the icon of its page', async (t) => {
     return String(canvas?.getImageData(0, 0, 1, 1).data)
   })
   assert.equal(colour, '0,128,255,255')
-  const { faviconRevision } = await shared.run(() => testTabs.tabInFront().state)
-  await (await shared.page(site.url('/'))).click('a')
-  await shared.run(async (revision) => {
-    await testTabs.until(() => testTabs.tabInFront().state.faviconRevision > revision)
-    await testTabs.until(() => testTabs.tabInFront().state.favicon)
-  }, faviconRevision)
+  await (await shared.page(site.url('/'))).evaluate("document.querySelector('a').click()")
+  const file = await asked.promise
+  await shared.run(() => testTabs.until(() => testTabs.tabInFront().state.isLoading))
+  file.writeHead(204).end()
+  await shared.until(site.url('/'))
+  assert.ok(await shared.run(() => testTabs.tabInFront().state.favicon))
   await shared.load(site.url('/plain'))
   assert.equal(await shared.run(() => testTabs.tabInFront().state.favicon), undefined)
 })
@@ -163,6 +164,39 @@ test('a load that gives no page leaves the tab where it was, and a failure goes 
   await shared.until(site.url('/shaky'))
   assert.equal(await failure(), undefined)
   assert.equal(await shared.history(site.origin), `${start.replace(/[[\]]/g, '')} [/shaky]`)
+})
+
+test('until a page is there, only the person changes the address that is shown', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<button id="go">go</button><button id="write">write</button><script>
+      const dead = location.href.replace('127.0.0.1', 'localhost') + 'never'
+      go.onclick = () => { location = dead }
+      write.onclick = () => { open(dead).document.body.append('made up') }
+    </script>`,
+    '/never': () => {},
+  })
+  const dead = site.url('/never').replace('127.0.0.1', 'localhost')
+  const address = () => shared.run(() => testTabs.addressText(testTabs.tabInFront().state))
+  const untilLoading = () => shared.run(() => testTabs.until(() => testTabs.tabInFront().state.isLoading))
+  await shared.load(site.url('/'))
+  const page = await shared.page(site.url('/'))
+  // A real click would be answered only when the page has gone.
+  await page.evaluate("document.querySelector('#go').click()")
+  await untilLoading()
+  assert.equal(await address(), site.url('/'))
+  await shared.run((url) => testTabs.tabInFront().navigation.load({ url }), dead)
+  assert.equal(await address(), dead)
+  await shared.run(() => testTabs.tabInFront().navigation.stop())
+  assert.equal(await address(), site.url('/'))
+
+  const opener = await shared.run(() => testTabs.tabInFront().id)
+  await page.click('#write')
+  await shared.run((id) => testTabs.until(() => testTabs.tabInFront().id !== id), opener)
+  await untilLoading()
+  assert.equal(await address(), 'about:blank')
+  await shared.run(() => testTabs.tabInFront().navigation.stop())
+  assert.equal(await address(), 'about:blank')
+  await shared.run(() => testTabs.closeTab(testTabs.tabInFront().id))
 })
 
 test('a page that was stopped before it was there comes when it is loaded anew', async (t) => {

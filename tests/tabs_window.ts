@@ -1,5 +1,5 @@
 import { allOpenTabs, findTab } from '../app/browser/tabs/open_tabs.ts'
-import { displayText, effectiveUrl } from '../app/browser/tabs/tab_state.ts'
+import { addressText, displayText, effectiveUrl } from '../app/browser/tabs/tab_state.ts'
 import { startWorkspace } from '../app/browser/workspace/start_workspace.ts'
 import * as workspace from '../app/browser/workspace/workspace.ts'
 import { nativeCoreService } from '../app/core_bridge/runtime/native_core_service.ts'
@@ -28,6 +28,7 @@ const testTabs = {
   tabInFront,
   tabServiceClient,
   displayText,
+  addressText,
   effectiveUrl,
   async until(isThere: () => unknown, details = () => this.summary().join()): Promise<void> {
     const givesUpAt = performance.now() + 20_000

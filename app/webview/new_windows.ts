@@ -28,6 +28,12 @@ export interface NewWindowEvent extends Event {
 export type WindowDisposition =
   'new_foreground_tab' | 'new_background_tab' | 'new_popup' | 'new_window' | (string & {})
 
+export interface WindowManner {
+  readonly disposition: WindowDisposition
+  /** The page that opens it can write into it until its own page is there. */
+  readonly hasOpener: boolean
+}
+
 /** Shows the window to whoever has opened the view, and closes it for the page when nobody wants it. */
 export async function offerNewWindow(
   view: VexlanWebViewController,
@@ -37,7 +43,7 @@ export async function offerNewWindow(
   // Else the engine closes the new window at the end of this turn.
   event.preventDefault()
   const { windowId, targetUrl, initialWidth, initialHeight, windowOpenDisposition } = event
-  const { hasGesture } = await describe(view.id, { windowId, url: targetUrl })
+  const { hasGesture, hasOpener } = await describe(view.id, { windowId, url: targetUrl })
   const { supportMultipleWindows, javaScriptCanOpenWindowsAutomatically } = view.getSettings()
   if (!hasGesture && !javaScriptCanOpenWindowsAutomatically) return event.window.discard()
   if (!isPageAddress(targetUrl)) {
@@ -63,7 +69,10 @@ export async function offerNewWindow(
     windowId,
   }
   keep(event)
-  const isTaken = await callbacks.onCreateWindow?.(view, action, windowOpenDisposition)
+  const isTaken = await callbacks.onCreateWindow?.(view, action, {
+    disposition: windowOpenDisposition,
+    hasOpener,
+  })
   if (!isTaken) discardOpenedWindow(windowId)
 }
 
@@ -71,6 +80,7 @@ export async function offerNewWindow(
 async function describe(viewId: number, newWindow: NewWindow): Promise<NewWindowDetails> {
   return callHost(pageViewCommands.describeNewWindow, { viewId, newWindow }).catch(() => ({
     hasGesture: false,
+    hasOpener: false,
   }))
 }
 

@@ -26,7 +26,7 @@ import type {
   WebResourceRequest,
   WebResourceResponse,
 } from '../../protocol/web_view/web_view.ts'
-import type { WindowDisposition } from './new_windows.ts'
+import type { WindowManner } from './new_windows.ts'
 import type { VexlanWebViewController } from './page_view.ts'
 
 type Answer<T> = T | undefined | Promise<T | undefined>
@@ -106,7 +106,7 @@ export interface WebViewQuestions {
   onCreateWindow(
     view: VexlanWebViewController,
     action: CreateWindowAction,
-    disposition: WindowDisposition,
+    manner: WindowManner,
   ): Answer<boolean>
   /** The page stands still until a dialog is answered. Without an answer it is dismissed. */
   onJsAlert(view: VexlanWebViewController, request: JsAlertRequest): Answer<JsAlertResponse>

@@ -89,7 +89,8 @@ export class NewWindows {
     const index = calls.findIndex((each) => each.url === url || (each.url === '' && url === 'about:blank'))
     const [call] = index < 0 ? [] : calls.splice(index, 1)
     // Where no script has called, a person did it with the middle button or a key, or a script has made that up.
-    return { hasGesture: call?.userGesture !== false && opener.frames.isTouched && this.#takeAct(opener) }
+    const hasGesture = call?.userGesture !== false && opener.frames.isTouched && this.#takeAct(opener)
+    return { hasGesture, hasOpener: own !== undefined }
   }
 
   /** One click opens one window. */

@@ -41,9 +41,10 @@ test('a question goes to the next one only when the one before had nothing to sa
     if (name === 'failing') throw new Error(name)
     return value
   }
+  const manner = { disposition: 'new_popup', hasOpener: false }
   const callbacks = [answer('failing'), answer('silent'), answer('refusing', false), answer('never', true)]
   const { raise, page, failures } = join('onCreateWindow', callbacks)
-  assert.equal(await raise(page, { isForMainFrame: true, request: {}, windowId: 1 }, ''), false)
+  assert.equal(await raise(page, { isForMainFrame: true, request: {}, windowId: 1 }, manner), false)
   assert.deepEqual({ asked, failures }, { asked: ['failing', 'silent', 'refusing'], failures: ['failing'] })
 })
 

@@ -56,6 +56,8 @@ export class TabNavigation {
   #hasCommitted = true
   /** The page that is there is that of a failed load. */
   #failure: PageLoadFailure | undefined
+  /** It was opened by a page, which may have written something into it. */
+  #isWindowOfPage = false
   /** The other address is loaded once the engine has listed the one that failed. */
   #fallback: { readonly failedUrl: string; readonly url: string } | undefined
 
@@ -97,8 +99,9 @@ export class TabNavigation {
   /** A window that a page has opened loads by itself what the tab was made for. */
   expectOpenedWindow(url: string): void {
     const { currentIndex: index } = this.#tab.state.history
-    if (index === undefined) this.#tab.update({ url })
-    else this.#errand = { reopened: { index, url, hasCommitted: false } }
+    if (index !== undefined) this.#errand = { reopened: { index, url, hasCommitted: false } }
+    else this.#tab.update({ url })
+    this.#isWindowOfPage = true
   }
 
   /** A page that has just come is no step of the history yet: whoever goes back waits until it is one. */
@@ -188,6 +191,7 @@ export class TabNavigation {
     this.#hasCommitted = true
     this.#failure = undefined
     this.#fallback = undefined
+    this.#isWindowOfPage = false
     const { history } = this.#tab.state
     const entries = history.entries.map(({ engineId: _, ...entry }) => entry)
     this.#tab.update({ ...atRest, history: { ...history, entries } })
@@ -196,9 +200,10 @@ export class TabNavigation {
   get events(): Partial<WebViewEvents> {
     return {
       onLoadStart: (_, url = '') => this.#onLoadStart(url),
-      onPageCommitVisible: () => {
+      onPageCommitVisible: (_, url = '') => {
         this.#arrivals.onPage()
         this.#onCommit()
+        this.#showNewPage(url)
       },
       onProgressChanged: (_, progress) => {
         if (this.#tab.state.isLoading) this.#tab.update({ progress })
@@ -238,8 +243,8 @@ export class TabNavigation {
     if (this.#isCovered || isBlank(url)) return
     this.#hasCommitted = false
     this.#log('load_start', url)
-    const { faviconRevision } = this.#tab.state
-    this.#tab.update({ ...loadBegins, url, favicon: undefined, faviconRevision: faviconRevision + 1 })
+    // No address: until the new page is there, only the person can have another one shown than that of the old.
+    this.#tab.update(loadBegins)
   }
 
   #onCommit(): void {
@@ -247,6 +252,12 @@ export class TabNavigation {
     this.#failure = undefined
     const { reopened, step } = this.#errand
     this.#errand = { reopened: reopened && { ...reopened, hasCommitted: true }, step }
+  }
+
+  #showNewPage(url: string): void {
+    if (this.#isCovered || isBlank(url)) return
+    const { faviconRevision } = this.#tab.state
+    this.#tab.update({ url, favicon: undefined, faviconRevision: faviconRevision + 1 })
   }
 
   #onLoadStop(url: string | undefined): void {
@@ -272,7 +283,8 @@ export class TabNavigation {
     }
     this.#failure = new PageLoadFailure(request, error)
     if (this.#isCovered) return
-    this.#tab.update({ url: request.url, isLoading: false, progress: 0, error: this.#failure })
+    this.#showNewPage(request.url)
+    this.#tab.update({ isLoading: false, progress: 0, error: this.#failure })
   }
 
   #onTitle(page: VexlanWebViewController, title: string | undefined): void {
@@ -315,9 +327,13 @@ export class TabNavigation {
   /** The current entry says it, but for pages that no history takes, such as those that a script has made up. */
   #showEngineAddress(): void {
     if (this.#isCovered || this.#isSent || !this.#hasCommitted) return
-    const url = this.#isOffRecord ? this.#shown?.url : undefined
+    const url = this.#isOffRecord ? this.#shown?.url : this.#emptyUrl
     const isTransient = isBlank(url) && this.#tab.state.history.entries.length > 0
     this.#tab.update({ url: isTransient ? undefined : url })
+  }
+
+  get #emptyUrl(): string | undefined {
+    return this.#isWindowOfPage && this.#tab.state.history.entries.length === 0 ? 'about:blank' : undefined
   }
 
   /** In the place of the address that failed. */
@@ -334,7 +350,7 @@ export class TabNavigation {
     this.#errand = {}
     this.#fallback = undefined
     this.#hasCommitted = true
-    this.#tab.update(atRest)
+    this.#tab.update({ ...atRest, url: this.#emptyUrl })
     if (!this.#isCovered) this.#tab.update({ error: this.#failure })
     this.#showEngineAddress()
   }

@@ -2,7 +2,7 @@ import { CircleAlert } from 'lucide-react'
 import type { CreateWindowAction } from '../../../protocol/web_view/web_view.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { isSupportedLinkUrl } from '../../platform/link_checks.ts'
-import type { WindowDisposition } from '../../webview/new_windows.ts'
+import type { WindowManner } from '../../webview/new_windows.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { resolveInternalPage } from '../tabs/internal_pages.ts'
 import { findTab } from '../tabs/open_tabs.ts'
@@ -13,7 +13,7 @@ import { activateTab, closeTab, createTab } from './tab_commands.ts'
 
 /** Windows that pages open and close are tabs. */
 tabPageAnswers.add('pageWindows', (tab) => ({
-  onCreateWindow: (_, action, disposition) => openWindowOfPage(tab, action, disposition),
+  onCreateWindow: (_, action, manner) => openWindowOfPage(tab, action, manner),
   onCloseWindow: () => void closeTab(tab.id),
 }))
 
@@ -21,20 +21,22 @@ tabPageAnswers.add('pageWindows', (tab) => ({
 async function openWindowOfPage(
   opener: BrowserTabRuntime,
   { hasGesture, request, windowId }: CreateWindowAction,
-  disposition: WindowDisposition,
+  { disposition, hasOpener }: WindowManner,
 ): Promise<boolean> {
   const address = request.url ?? 'about:blank'
   if (!hasGesture) {
     sayWindowRefused(opener, address)
     return false
   }
-  // The engine loads it, whatever it is. Only the address of a web page is one to come back to.
-  const url = isSupportedLinkUrl(address) && resolveInternalPage(address) === 'webView' ? address : undefined
+  // The engine loads it, whatever it is. Only the address of a web page is one to come back to, and none that the
+  // opener could put over something of its own.
+  const isWebPage = isSupportedLinkUrl(address) && resolveInternalPage(address) === 'webView'
+  const url = isWebPage && !hasOpener ? address : undefined
   const created = await createTab({ windowId: opener.state.windowId, url, openerTabId: opener.id })
   const tab = created.outcome === 'success' ? findTab(created.value) : undefined
   if (created.outcome === 'failure') showBrowserToast(CircleAlert, newTabFailureText())
   if (!tab) return false
-  tab.openWindowOfPage(windowId, address)
+  tab.openWindowOfPage(windowId, url ?? 'about:blank')
   if (disposition !== 'new_background_tab') void activateTab(tab.id)
   return true
 }

@@ -99,7 +99,8 @@ function showNotice(request: ProgramRequest<AskingPage>): Notice {
   const { id, program, page, isWanted, endsAtMs } = request
   const texts = currentTranslations().browser.workspace
   const key = 'browser-external-navigation'
-  const site = URL.parse(shownUrl(page.tab.state))
+  // The one that asks, whatever is about to come in its place.
+  const site = URL.parse(page.tab.page?.getUrl() ?? shownUrl(page.tab.state))
   const host = site?.hostname || site?.protocol || ''
   const shownAtMs = Date.now()
   void leavePageFullscreen()

@@ -11,33 +11,17 @@ const maxPixels = 4096 * 4096
 /** The tab carries the icon of its page. A page tells of a new one whenever it changes it. */
 function followPageIcon(tab: BrowserTabRuntime): Partial<WebViewNews> {
   let wantedUrl: string | undefined
-  /** Of the document that is there. */
-  let shown: Uint8Array | undefined
-  const show = (favicon: Uint8Array) => {
-    shown = favicon
-    tab.update({ favicon, faviconRevision: tab.state.faviconRevision + 1 })
-  }
-  const forget = () => {
-    shown = undefined
-  }
   return {
-    onLoadStart: () => {
+    onPageCommitVisible: () => {
       wantedUrl = undefined
-    },
-    onPageCommitVisible: forget,
-    onReceivedError: (_, { isForMainFrame }) => {
-      if (isForMainFrame) forget()
-    },
-    // A link to a file leaves the page where it was.
-    onLoadStop: () => {
-      if (shown && !tab.state.favicon) show(shown)
     },
     onFaviconChanged: async (view, { url }) => {
       if (!url) return
       wantedUrl = url
       const icon = readFetchedIcon(await fetchPageAsset(view, url))
       const favicon = icon && (await toPng(icon).catch(() => undefined))
-      if (favicon && wantedUrl === url && tab.page === view) show(favicon)
+      if (!favicon || wantedUrl !== url || tab.page !== view) return
+      tab.update({ favicon, faviconRevision: tab.state.faviconRevision + 1 })
     },
   }
 }
