@@ -173,6 +173,8 @@ export class VexlanWebViewController {
 
   /** Gives the page the keyboard. */
   focus(): void {
+    // A press on the window has taken it, and to the document the page still has it: focusing would do nothing.
+    if (document.activeElement === this.#element && document.hasFocus()) this.#element.blur()
     this.#element.focus()
   }
 

@@ -4,17 +4,16 @@ import { useMotionStyle } from '../../design/motion/motion.ts'
 import { WorkspaceGlowBackdrop } from '../../design/surface/glow_backdrops.tsx'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import '../chrome/page_scrolling.ts'
+import './scene_back.ts'
 import { BottomBar } from '../chrome/BottomBar.tsx'
 import { DesktopToolbar } from '../chrome/DesktopToolbar.tsx'
-import { windowSizeProvider } from '../chrome/page_area.ts'
 import { Overview } from '../overview/Overview.tsx'
 import { followSystemBack } from '../pages/fullscreen/system_back.ts'
 import { activeTabIdProvider, activeWindowProvider } from '../workspace/workspace.ts'
 import { replacePagesOnCards } from './page_on_card.ts'
-import { gestureProfileOf } from './release_rules.ts'
 import styles from './Scene.module.css'
 import { followSceneGestures } from './scene_gestures.ts'
-import { workspaceDestinationProvider } from './scene_state.ts'
+import { isSceneAtRestProvider, workspaceDestinationProvider } from './scene_state.ts'
 import { isOverviewSeenProvider, stage, stagedTabIdsProvider } from './stage.ts'
 import { TabSurface } from './TabSurface.tsx'
 
@@ -26,13 +25,21 @@ export function Scene() {
   const tabId = useAtomValue(activeTabIdProvider)
   const tabIds = useAtomValue(stagedTabIdsProvider)
   const isDesktop = useAtomValue(desktopLayoutProvider)
-  const isOverview = useAtomValue(workspaceDestinationProvider) === 'overview'
+  const destination = useAtomValue(workspaceDestinationProvider)
+  const isOverview = destination === 'overview'
+  const isMoving = !useAtomValue(isSceneAtRestProvider)
   const scene = useRef<HTMLDivElement>(null)
   useEffect(followSystemBack, [])
   useEffect(replacePagesOnCards, [])
   useEffect(() => followSceneGestures(scene.current as HTMLElement), [])
   return (
-    <div ref={scene} className={styles.scene} data-private={window?.settings.incognito}>
+    <div
+      ref={scene}
+      className={styles.scene}
+      aria-busy={isMoving}
+      data-private={window?.settings.incognito}
+      data-testid={`workspace-scene-${destination}`}
+    >
       <WorkspaceGlowBackdrop />
       {tabIds.map((id) => (
         <TabSurface key={id} tabId={id} />
@@ -50,12 +57,8 @@ export function Scene() {
 /** It is there before anybody looks, so that a page can fly into it at once. */
 function OverviewLayer({ isShown }: { readonly isShown: boolean }) {
   const isSeen = useAtomValue(isOverviewSeenProvider)
-  const { isLeaving, isThere } = gestureProfileOf(useAtomValue(windowSizeProvider))
   const isWanted = useDeferredValue(true, isShown)
-  const style = useMotionStyle([stage.progress], (progress) => {
-    const reveal = (progress - isLeaving) / (isThere - isLeaving)
-    return { opacity: Math.min(Math.max(reveal, 0), 1) }
-  })
+  const style = useMotionStyle([stage.reveal], (reveal) => ({ opacity: reveal }))
   return (
     <div ref={style} className={styles.overview} data-seen={isSeen || isShown} inert={!isShown}>
       {(isWanted || isShown) && <Overview />}

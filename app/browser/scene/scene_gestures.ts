@@ -6,7 +6,7 @@ import { makePagesDeaf } from '../../webview/page_layer.ts'
 import { forgetPressedField } from '../../webview/pressed_fields.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { findTab } from '../tabs/open_tabs.ts'
-import { workspaceDestinationProvider } from './scene_state.ts'
+import { isSceneAtRestProvider, workspaceDestinationProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
 
 /** A press that moves less is a tap. */
@@ -44,10 +44,21 @@ export function followSceneGestures(scene: HTMLElement): () => void {
     endPress = end
   }
 
+  /** A finger on a card in flight catches it, and scrolls nothing below. Without a flight the engine need not ask. */
+  const catchTouch = (event: TouchEvent) => {
+    const [touch] = event.touches
+    if (touch && stage.flyingTabAt({ x: touch.clientX, y: touch.clientY })) event.preventDefault()
+  }
+  const followFlights = () => {
+    if (store.get(isSceneAtRestProvider)) scene.removeEventListener('touchstart', catchTouch)
+    else scene.addEventListener('touchstart', catchTouch, { passive: false })
+  }
+  const endFollowing = store.sub(isSceneAtRestProvider, followFlights)
   scene.addEventListener('pointerdown', press, true)
   scene.addEventListener('mousedown', waitForClick)
   return () => {
     endPress()
+    endFollowing()
     scene.removeEventListener('mousedown', waitForClick)
     scene.removeEventListener('pointerdown', press, true)
   }
@@ -79,6 +90,8 @@ function followPress(down: PointerEvent, flying: string | undefined): () => void
   const velocity = new PointerVelocity()
   let last = { x: down.clientX, y: down.clientY }
   let isDragging = false
+  // It may have landed before the finger lets go.
+  const isOnWayToCard = flying !== undefined && stage.isHeadingForCard(flying)
 
   const move = (event: PointerEvent) => {
     if (event.pointerId !== down.pointerId) return
@@ -103,7 +116,7 @@ function followPress(down: PointerEvent, flying: string | undefined): () => void
     if (isDragging) {
       stage.endDrag(event.type === 'pointerup' ? velocity.at(event.timeStamp) : undefined)
       swallowClick()
-    } else if (flying !== undefined && event.type === 'pointerup' && stage.isHeadingForCard(flying)) {
+    } else if (isOnWayToCard && event.type === 'pointerup') {
       void stage.openTab(flying)
       swallowClick()
     }

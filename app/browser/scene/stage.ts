@@ -2,6 +2,7 @@ import { atom } from 'jotai'
 import type { Rect } from '../../design/controls/chip_rects.ts'
 import { AnimatedValue, onEachFrame, PhysicalSpring, reducesMotion } from '../../design/motion/motion.ts'
 import { store } from '../../platform/store.ts'
+import { bottomBar } from '../chrome/bottom_bar_controller.ts'
 import { pageAreaProvider, windowSizeProvider } from '../chrome/page_area.ts'
 import { cardFrame, onCardsMoved, placeOfCard, revealCard } from '../overview/overview_cards.ts'
 import { findTab } from '../tabs/open_tabs.ts'
@@ -14,7 +15,7 @@ import {
 } from '../workspace/workspace.ts'
 import { windowOfTab } from '../workspace/workspace_graph.ts'
 import { type CardFrame, type Lift, liftedFrame, neighbourFrame, type Point, strideOf } from './card_frame.ts'
-import { Flight, type FlightPoint, velocityBetween } from './flight.ts'
+import { Flight, type FlightPoint, type Landing, velocityBetween } from './flight.ts'
 import { FrontDrag, type Side } from './front_drag.ts'
 import { gestureProfileOf, liftVelocity } from './release_rules.ts'
 import { chosenDestination, isMoving, pagesOnCards, workspaceDestinationProvider } from './scene_state.ts'
@@ -47,11 +48,18 @@ class Stage {
   /** How far the tab in front is on its way to the overview, and how far it is moved sideways in pixels. */
   readonly progress = new AnimatedValue(0)
   readonly aside = new AnimatedValue(0)
+  /** How far the overview is to be seen behind it. */
+  readonly reveal = new AnimatedValue(0)
+  /** Where these two were when the last flight began. */
+  #departure = { progress: 0, reveal: 0 }
   readonly #tabs = new Map<string, StagedTab>()
   readonly #surfaces = new Map<string, HTMLElement>()
   readonly #createdAtMs = new Map<string, number>()
   #knownTabIds: ReadonlySet<string> = new Set()
   #front: string | undefined
+  #isNewInFront = false
+  /** The tab from which the person came to the overview. */
+  leftTabId: string | undefined
   #drag: FrontDrag | undefined
   #return: Return | undefined
   #stopFrames: (() => void) | undefined
@@ -105,6 +113,7 @@ class Stage {
     const front = this.#tabs.get(this.#front ?? '')
     const inHand = front && drag ? [front, ...this.#neighbourTabs] : []
     store.set(chosenDestination, 'overview')
+    this.leftTabId = this.#front
     this.#drag = undefined
     this.#return = undefined
     if (front) {
@@ -207,6 +216,7 @@ class Stage {
       tab.flight?.velocity ??
       (before && velocityBetween({ ...liftedFrame(before), progress: before.progress }, tab.point, 0.001))
     tab.isRaised = false
+    if (tab.tabId === this.#front) this.#depart(tab.point)
     tab.flight = new Flight(tab.point, { ...card, radius: cardFrame.radius }, 'card', velocity)
   }
 
@@ -220,11 +230,17 @@ class Stage {
     this.#tabs.set(tabId, tab)
     tab.isRaised = true
     tab.isLive = true
+    this.#depart(tab.point)
     tab.flight = new Flight(tab.point, this.#frontFrame, 'front', velocity)
     this.#front = tabId
+    this.#isNewInFront = true
     store.set(chosenDestination, 'fullscreen')
     this.#publish()
     this.#start()
+  }
+
+  #depart({ progress }: FlightPoint): void {
+    this.#departure = { progress, reveal: this.reveal.value }
   }
 
   /** A card in sight; what has none comes from below the window. */
@@ -296,6 +312,7 @@ class Stage {
   /** The tab is in front, without a flight. */
   #cutTo(tabId: string | undefined): void {
     this.#front = tabId
+    this.#isNewInFront = true
     this.#drag = undefined
     this.#return = undefined
     const isInFront = store.get(workspaceDestinationProvider) === 'fullscreen'
@@ -318,6 +335,17 @@ class Stage {
     }
     this.#publish()
     this.#draw()
+    // A page that is out of sight anyway may get its new height.
+    if (!isInFront) bottomBar.settle('expanded', 'instant')
+    else if (this.#isNewInFront) this.#giveKeyboard()
+  }
+
+  /** Whoever opens a page or comes back to it goes on there, unless they are typing something else. */
+  #giveKeyboard(): void {
+    this.#isNewInFront = false
+    const tabId = this.#front ?? ''
+    if (hasWebPage(tabId) && !document.activeElement?.matches('input, textarea'))
+      findTab(tabId)?.page?.focus()
   }
 
   /** A live page that has landed stays on its card until the card has its picture. */
@@ -438,8 +466,19 @@ class Stage {
     const progress = front?.isRaised || front?.flight ? front.point.progress : isOverview ? 1 : 0
     this.progress.set(progress)
     this.aside.set(lift?.aside ?? 0)
-    const isSeen = progress > gestureProfileOf(store.get(windowSizeProvider)).isLeaving || isOverview
+    this.reveal.set(this.#revealAt(progress, front?.flight?.landing))
+    const isSeen = this.reveal.value > 0 || isOverview
     if (isSeen !== store.get(isOverviewSeen)) store.set(isOverviewSeen, isSeen)
+  }
+
+  /** Behind a finger it appears late, on the way to a card soon, and it fades until the last moment. */
+  #revealAt(progress: number, landing: Landing | undefined): number {
+    const { isLeaving, isThere } = gestureProfileOf(store.get(windowSizeProvider))
+    if (!landing) return clamped((progress - isLeaving) / (isThere - isLeaving))
+    const { progress: start, reveal } = this.#departure
+    const end = landing === 'card' ? 1 : 0
+    const share = start === end ? 1 : clamped((progress - start) / (end - start))
+    return reveal + (end - reveal) * (landing === 'card' ? clamped(share * 1.6) : share)
   }
 
   #publish(): void {
@@ -454,8 +493,12 @@ class Stage {
   }
 }
 
+function clamped(share: number): number {
+  return Math.min(Math.max(share, 0), 1)
+}
+
 function liftOf({ from, spring, elapsedMs }: Return): Lift {
-  const left = 1 - Math.min(Math.max(spring.valueAt(elapsedMs), 0), 1)
+  const left = 1 - clamped(spring.valueAt(elapsedMs))
   return { ...from, progress: from.progress * left, aside: from.aside * left }
 }
 

@@ -1,5 +1,5 @@
-/** What the person reads stands about here, as a share of the window's height. */
-const readingHeight = 0.35
+/** What the person reads stands about here, as shares of the window's height; what comes first is looked at first. */
+const readingHeights = [0.4, 0.5, 0.3, 0.6, 0.2]
 /** A burst of wheel events is one movement. */
 const movementMs = 300
 
@@ -18,11 +18,20 @@ export function noteReadingPlace({ type, timeStamp }: Event): void {
   const isSameMovement = type === 'wheel' && timeStamp - notedAtMs < movementMs
   notedAtMs = timeStamp
   if (isSameMovement || window.top !== window) return
-  const element = document
-    .elementsFromPoint(innerWidth / 2, innerHeight * readingHeight)
-    .find((candidate) => !isHeldInPlace(candidate))
+  const element = findReadElement()
   const scroller = element && scrollerOf(element)
   if (scroller) notePlaceOf(element, scroller)
+}
+
+/** A line or a picture, where there is one: a section may grow before what is read in it. */
+function findReadElement(): Element | undefined {
+  const found = readingHeights.flatMap((height) =>
+    document
+      .elementsFromPoint(innerWidth / 2, innerHeight * height)
+      .filter((element) => !isHeldInPlace(element))
+      .slice(0, 1),
+  )
+  return found.find((element) => element.clientHeight < innerHeight / 2) ?? found[0]
 }
 
 /**
