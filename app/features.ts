@@ -3,4 +3,5 @@
  * one; without it the feature is gone.
  */
 import './shell/lost_data.ts'
+import './settings/settings.ts'
 import './shell/ReadyPage.tsx'

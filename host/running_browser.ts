@@ -10,6 +10,7 @@ import type { Browser } from './browser.ts'
 import { Channels } from './channels.ts'
 import { type ChromiumProcess, findWindow, openWindow, sizeWindow, windowAddress } from './chromium.ts'
 import { CoreThread } from './core_thread.ts'
+import { serveDefaultBrowser } from './default_browser.ts'
 import { serveDeviceIdentity } from './device_identity.ts'
 import { serveExternalPrograms } from './external_programs.ts'
 import { firstDocument } from './first_document.ts'
@@ -21,6 +22,7 @@ import type { Options } from './options.ts'
 import { servePageHttp } from './page_http.ts'
 import { PrivateContents } from './private_contents.ts'
 import type { Profile } from './profile.ts'
+import { serveProfileStorage } from './profile_storage.ts'
 import { StartError } from './start_error.ts'
 import { SupportFiles, serveSupportFiles } from './support_files.ts'
 import { serveSystemUi } from './system_ui.ts'
@@ -77,6 +79,8 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const files = new SupportFiles(profile.support)
   serveSupportFiles(channels, files)
   serveDeviceIdentity(channels, files)
+  serveProfileStorage(channels, profile)
+  serveDefaultBrowser(channels, profile.folder)
   servePageHttp(channels)
   serveExternalPrograms(channels)
   const endMemoryWatch = watchMemoryPressure(channels)

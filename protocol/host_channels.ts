@@ -21,6 +21,7 @@ export const intent = {
   takeInitialUrl: intentMethod('takeInitialUrl', { gives: optional(text) }),
   /** From the host to the window. */
   onUrlReceived: intentMethod('onUrlReceived', { takes: optional(text) }),
+  openDefaultBrowserSettings: intentMethod('openDefaultBrowserSettings'),
 }
 
 const deviceIdentityMethod = channel('device_identity')

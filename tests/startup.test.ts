@@ -29,10 +29,16 @@ test('the first frame has the chosen language and theme', async (t) => {
   const profile = newProfile()
   const first = await openTestBrowser(t, { profile })
   for (const look of await looksWhileLoading(first)) assert.match(look, /^system en .*Vexlan browser/)
-  await (await element(first.window, 'language-zh'))?.click()
+  const press = async (key: string) => (await element(first.window, key))?.click()
+  await press('settings')
+  await press('browser-settings-category-1')
+  await press('browser-settings-field-language-trigger')
+  await press('browser-settings-field-language-option-AppLanguagePreference.zh')
   // The window is drawn anew in the other language.
   await first.window.waitForSelector('html[lang=zh-CN]')
-  await (await element(first.window, 'theme-dark'))?.click()
+  await press('browser-settings-category-2')
+  await press('browser-settings-field-theme_mode-trigger')
+  await press('browser-settings-field-theme_mode-option-ThemeMode.dark')
   await first.window.waitForSelector('html[data-theme=dark]')
   await first.close()
 
@@ -88,7 +94,8 @@ test('a damaged page of the database costs what stood on it, and the person hear
   const profile = newProfile()
   const path = join(profile, 'support', 'vexlan.sqlite')
   const first = await openTestBrowser(t, { profile })
-  await (await element(first.window, 'theme-dark'))?.click()
+  await (await element(first.window, 'settings'))?.click()
+  await (await element(first.window, 'settings-theme-dark'))?.click()
   await first.window.waitForSelector('html[data-theme=dark]')
   await first.close()
   const { tab: page = 0 } = readNotedPlaces(path)?.roots ?? {}

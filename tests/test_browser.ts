@@ -7,6 +7,8 @@ import { type Browser, openBrowser } from '../host/browser.ts'
 import type { Options } from '../host/options.ts'
 
 interface TestOptions extends Partial<Options> {
+  /** Of a window with another program. */
+  readonly folder?: string
   readonly size?: { readonly width: number; readonly height: number }
 }
 
@@ -30,14 +32,12 @@ export function newProfile(): string {
 export const patienceMs = 120_000
 
 /** The real browser with a profile of its own, without a display. It closes when the test ends. */
-export async function openTestBrowser(test: TestContext, options: TestOptions = {}): Promise<Browser> {
-  const browser = await openBrowser({
-    headless: true,
-    urls: [],
-    profile: newProfile(),
-    size: { width: 1000, height: 800 },
-    ...options,
-  })
+export async function openTestBrowser(
+  test: TestContext,
+  { folder, ...options }: TestOptions = {},
+): Promise<Browser> {
+  const defaults = { headless: true, urls: [], profile: newProfile(), size: { width: 1000, height: 800 } }
+  const browser = await openBrowser({ ...defaults, ...options }, folder)
   if (!browser) throw new Error('another browser has this profile')
   browser.window.setDefaultTimeout(patienceMs)
   test.after(() => browser.close())

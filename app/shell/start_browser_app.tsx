@@ -6,6 +6,7 @@ import { appLifecycleProvider, followAppLifecycle } from '../platform/app_lifecy
 import { startRecord } from '../platform/start_record.ts'
 import { store } from '../platform/store.ts'
 import { parseThemeMode, showThemeMode } from '../platform/theme_mode.ts'
+import { appLanguageProvider, applyAppLanguage } from '../settings/app_language.ts'
 import { preferenceStore } from '../settings/preferences/preference_store.ts'
 import {
   flushLog,
@@ -14,7 +15,6 @@ import {
   openLogFiles,
   reportRenderError,
 } from '../telemetry/app_logger.ts'
-import { appLanguageProvider, applyAppLanguage } from './app_language.ts'
 import { BrowserApp } from './BrowserApp.tsx'
 import { appBootstrapProvider, loadAppBootstrap } from './bootstrap.ts'
 import { followGlassStyle } from './glass_choice.ts'

@@ -46,7 +46,12 @@ export function SegmentedTabStrip({
 
   const shape = { '--strip-height': `${height}px`, '--strip-radius': `${cornerRadius}px` } as CSSProperties
   return (
-    <div className={`${styles.track} ${className}`} style={shape} data-testid={key}>
+    <div
+      className={`${styles.track} ${className}`}
+      style={shape}
+      data-small={height < 36 || undefined}
+      data-testid={key}
+    >
       {segments.length > 0 && (
         <div ref={scroller} className={styles.scroller}>
           <IndicatorRow

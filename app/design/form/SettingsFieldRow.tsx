@@ -1,10 +1,10 @@
-import { type ReactNode, useId } from 'react'
+import type { ReactNode } from 'react'
 import { useTexts } from '../../l10n/l10n.ts'
 import { SegmentedTabStrip } from '../controls/SegmentedTabStrip.tsx'
 import { BrowserSettingsOptionPicker } from './BrowserSettingsOptionPicker.tsx'
+import { FieldFrame } from './FieldFrame.tsx'
 import { NumberField } from './NumberField.tsx'
 import { SettingsChoiceList } from './SettingsChoiceList.tsx'
-import styles from './SettingsFieldRow.module.css'
 import { SettingsMultiChoiceChips } from './SettingsMultiChoiceChips.tsx'
 import { SettingsNumberStepper } from './SettingsNumberStepper.tsx'
 import { SettingsSliderField } from './SettingsSliderField.tsx'
@@ -31,33 +31,18 @@ export function SettingsFieldRow({
   showValidation = false,
   compact = false,
 }: SettingsFieldRowProps) {
-  const labelId = useId()
-  const messageId = useId()
-  const message = showValidation ? validationMessage(field, value) : undefined
   return (
-    <fieldset
-      className={styles.row}
-      data-beside={field.kind === 'switcher' || field.kind === 'dropdown' || undefined}
-      data-compact={compact || undefined}
-      aria-labelledby={labelId}
-      aria-describedby={message && messageId}
+    <FieldFrame
+      label={field.label}
+      description={field.description}
+      message={showValidation ? validationMessage(field, value) : undefined}
+      isBeside={field.kind === 'switcher' || field.kind === 'dropdown'}
+      compact={compact}
+      onPressed={field.kind === 'switcher' ? () => onChanged(value !== true) : undefined}
       data-testid={`browser-settings-field-${field.key}`}
     >
-      <div className={styles.texts}>
-        <div id={labelId} className={styles.label}>
-          {field.label}
-        </div>
-        {field.description && <div className={styles.description}>{field.description}</div>}
-      </div>
-      <div className={styles.editor}>
-        <FieldEditor {...{ field, value, onChanged }} />
-      </div>
-      {message && (
-        <div id={messageId} role="alert" className={styles.message}>
-          {message}
-        </div>
-      )}
-    </fieldset>
+      <FieldEditor {...{ field, value, onChanged }} />
+    </FieldFrame>
   )
 }
 

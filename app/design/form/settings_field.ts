@@ -72,7 +72,7 @@ export function validationMessage(
   return isMissing ? validationRules.find(({ kind }) => kind === 'required')?.message : undefined
 }
 
-interface EnumerationField<Member extends string> {
+export interface EnumerationField<Member extends string> {
   readonly key: string
   readonly label: string
   readonly description?: string | undefined

@@ -18,6 +18,7 @@ interface GlassModalLayerProps {
 /** One overlay on the screen: what lies below it dimmed, its content in place, and its way in and out. */
 export function GlassModalLayer({ entry, stack, memory, isTop }: GlassModalLayerProps) {
   const { id, presentation, content, dismissible } = entry
+  const pressBeside = entry.onPressBeside ?? (() => content.close(undefined, 'user'))
   const layer = useRef<HTMLDivElement>(null)
   const isClosing = entry.closing !== undefined
   const durationMs = presentationMs[presentation]
@@ -57,7 +58,7 @@ export function GlassModalLayer({ entry, stack, memory, isTop }: GlassModalLayer
         aria-hidden
         className={styles.barrier}
         style={{ backgroundColor: isClosing && durationMs === 0 ? 'transparent' : entry.barrierColour }}
-        onClick={dismissible ? () => content.close(undefined, 'user') : undefined}
+        onClick={dismissible ? pressBeside : undefined}
       />
       <div
         ref={contentMotion}

@@ -24,6 +24,10 @@ const pageCurve = cubicBezier(0.32, 0.72, 0, 1)
 export const layerMotions: Readonly<Record<GlassModalPresentation, LayerMotion>> = {
   centered: dialog,
   panel: dialog,
+  framedPage: {
+    ...dialog,
+    content: (shown) => ({ scale: shown === 1 ? 'none' : 0.96 + 0.04 * easeOutCubic(shown) }),
+  },
   fullScreen: still,
   heroPage: still,
   fullScreenHorizontalSlide: {

@@ -34,12 +34,16 @@ export interface OverlayRequest<Result> {
   readonly dismissible?: boolean
   /** Runs on Back in place of everything else. */
   readonly onBack?: (() => void) | undefined
+  /** Runs on a press beside it in place of closing, for what may want to stay. */
+  readonly onPressBeside?: (() => void) | undefined
 }
 
 /** How long each takes to come and to go. What takes no time moves by itself. */
 export const presentationMs = {
   centered: 150,
   panel: 150,
+  /** A page in a frame over the screen that it belongs to. */
+  framedPage: 200,
   fullScreen: 0,
   fullScreenHorizontalSlide: 350,
   /** Opaque pages, which cover the screen below: see `pushPage`. */
@@ -66,8 +70,9 @@ export interface GlassModalContent<Result = unknown> {
   readonly registerBackHandler: (handler: () => void) => () => void
 }
 
-export interface GlassModalEntry extends Required<Omit<OverlayRequest<never>, 'onBack'>> {
+export interface GlassModalEntry extends Required<Omit<OverlayRequest<never>, 'onBack' | 'onPressBeside'>> {
   readonly onBack: (() => void) | undefined
+  readonly onPressBeside: (() => void) | undefined
   readonly content: GlassModalContent<never>
   /** Tells the layers on the screen apart. One that is opened again on its way out keeps its layer. */
   readonly layerKey: number
@@ -101,6 +106,7 @@ export class GlassModalStack {
       ...look,
       id,
       onBack: request.onBack,
+      onPressBeside: request.onPressBeside,
       content: this.#contentOf(id),
       // What moves by itself starts anew; every other layer turns round where it is.
       layerKey: found && presentationMs[presentation] > 0 ? found.layerKey : ++this.#lastLayerKey,

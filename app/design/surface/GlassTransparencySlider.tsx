@@ -1,5 +1,5 @@
 import { Copy } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { pair } from '../../l10n/l10n.ts'
 import { ValueSlider } from '../pieces/ValueSlider.tsx'
 import { GlassPreview } from './GlassPreview.tsx'
@@ -8,24 +8,26 @@ import styles from './GlassTransparencySlider.module.css'
 interface GlassTransparencySliderProps {
   /** As stored: 0 for the most tinted, 1 for the clearest glass. */
   readonly transparency: number
-  /** Stores a new one; the slider rests until it is done. Whoever gives this also reports its failure. */
+  /** Stores a new one. Whoever gives this also reports its failure. */
   readonly onChange: (transparency: number) => Promise<void>
 }
 
 /** Sets how clear all glass of the window is. The slider shows the opposite, the tint. */
 export function GlassTransparencySlider({ transparency, onChange }: GlassTransparencySliderProps) {
   const [pendingTint, setPendingTint] = useState<number>()
-  const [isSaving, setIsSaving] = useState(false)
   const tint = pendingTint ?? 1 - transparency
-
-  const applyChange = async (newTint: number) => {
+  const lastChange = useRef(0)
+  const show = (newTint: number) => {
     setPendingTint(newTint)
-    setIsSaving(true)
+    return ++lastChange.current
+  }
+  const applyChange = async (newTint: number) => {
+    const change = show(newTint)
     try {
       await onChange(complement(newTint))
     } finally {
-      setPendingTint(undefined)
-      setIsSaving(false)
+      // The slider may have been moved on meanwhile.
+      if (change === lastChange.current) setPendingTint(undefined)
     }
   }
 
@@ -39,9 +41,8 @@ export function GlassTransparencySlider({ transparency, onChange }: GlassTranspa
           semanticLabel={pair('液态玻璃', 'Liquid Glass')}
           value={tint}
           divisions={100}
-          // Not disabled while it saves: that would take the focus from whoever uses the arrow keys.
-          onChanged={(newTint) => !isSaving && setPendingTint(newTint)}
-          onChangeEnd={(newTint) => !isSaving && applyChange(newTint)}
+          onChanged={show}
+          onChangeEnd={applyChange}
         />
         <Copy aria-hidden size={20} fill="currentColor" />
       </div>

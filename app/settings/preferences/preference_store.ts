@@ -1,4 +1,4 @@
-import { atom, type PrimitiveAtom, useAtomValue } from 'jotai'
+import { type Atom, atom, type PrimitiveAtom, useAtomValue } from 'jotai'
 import {
   type OperationResult,
   runRepositoryAction,
@@ -30,6 +30,11 @@ function entryOf<K extends PreferenceKey>(key: K): PreferenceEntry<PreferenceVal
 /** The value for a component. */
 export function usePreference<K extends PreferenceKey>(key: K): PreferenceValue<K> {
   return useAtomValue(providers[key])
+}
+
+/** The value for other providers. */
+export function preferenceProvider<K extends PreferenceKey>(key: K): Atom<PreferenceValue<K>> {
+  return providers[key]
 }
 
 export const preferenceStore = {

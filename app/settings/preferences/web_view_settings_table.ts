@@ -1,3 +1,4 @@
+import type { Texts } from '../../l10n/l10n.ts'
 import type { PreferenceKey, PreferenceValue } from './preference_store.ts'
 
 type SwitchKey = { [K in PreferenceKey]: PreferenceValue<K> extends boolean ? K : never }[PreferenceKey]
@@ -7,11 +8,11 @@ type Platform = 'ios' | 'android' | 'ohos' | 'macos' | 'windows' | 'linux' | 'fu
 export interface WebViewSettingRow {
   readonly key: SwitchKey
   /** Names the row's element keys and its texts, `settings.webView.<id>`. */
-  readonly id: string
+  readonly id: keyof Texts['settings']['webView']
   readonly pane: 'privacy' | 'advanced' | 'appearance'
   readonly platforms: readonly Platform[]
   /** The switch shows the opposite of what is stored. */
-  readonly inverted?: true
+  readonly inverted?: boolean
 }
 
 const desktops = ['macos', 'windows', 'linux'] as const
@@ -19,7 +20,7 @@ const phones = ['ios', 'android', 'ohos'] as const
 
 function row(
   key: SwitchKey,
-  id: string,
+  id: WebViewSettingRow['id'],
   pane: WebViewSettingRow['pane'],
   platforms: readonly Platform[],
 ): WebViewSettingRow {

@@ -1,7 +1,7 @@
 import { store } from '../platform/store.ts'
 import { type ThemeMode, themeModeProvider } from '../platform/theme_mode.ts'
-import { writeThemeModePreference } from '../settings/preferences/theme_mode_preference.ts'
 import { logError } from '../telemetry/app_logger.ts'
+import { writeThemeModePreference } from './preferences/theme_mode_preference.ts'
 
 /** Shows the theme at once and remembers it; a failed write leaves it in effect until the end. */
 export function setAppThemeMode(mode: ThemeMode): void {

@@ -1,0 +1,66 @@
+import { ChevronRight, RotateCcw } from 'lucide-react'
+import { SettingsRow } from '../../design/lists/SettingsRow.tsx'
+import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
+import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
+import { storeEdits } from '../edits/setting_edits.ts'
+import { type PreferenceKey, resetPreference } from '../preferences/preference_store.ts'
+import { settingsRows } from '../settings_door.ts'
+import { showSaveFailure, showSettingsMessage } from '../settings_message.ts'
+
+/** Belong to the settings, but no row gives them up. */
+const furtherPreferences: readonly PreferenceKey[] = [
+  'layoutMode',
+  'startPage',
+  'warmTabCount',
+  'browser-ai-enabled',
+  'webviewDataDetectorTypes',
+]
+
+settingsRows.add('resetSettings', { Row: ResetSettingsRow })
+
+function ResetSettingsRow() {
+  return (
+    <SettingsRow
+      title={useTexts().settings.dashboard.reset}
+      leading={<RotateCcw aria-hidden size={20} />}
+      trailing={<ChevronRight aria-hidden size={14} color="var(--secondary-foreground)" />}
+      onTap={() => void resetBrowserSettings()}
+      data-testid="browser-settings-reset"
+    />
+  )
+}
+
+let isResetting = false
+
+export async function resetBrowserSettings(): Promise<void> {
+  if (isResetting) return
+  isResetting = true
+  try {
+    if (!(await confirmReset())) return
+    if (await restoreDefaults()) showSettingsMessage(currentTranslations().settings.dashboard.resetDone)
+    else showSaveFailure()
+  } finally {
+    isResetting = false
+  }
+}
+
+/** Goes on after a failure, so that as much as possible is restored. */
+async function restoreDefaults(): Promise<boolean> {
+  const resets = await Promise.all(settingsRows.entries().map(async ([, { reset }]) => reset?.()))
+  let isRestored = !resets.includes(false) && (await storeEdits())
+  for (const key of furtherPreferences) {
+    if ((await resetPreference(key)).outcome !== 'success') isRestored = false
+  }
+  return isRestored
+}
+
+function confirmReset(): Promise<boolean> {
+  return showGlassConfirmDialog(() => {
+    const texts = currentTranslations().settings.dashboard
+    return {
+      title: texts.resetTitle,
+      message: texts.resetMessage,
+      confirm: { label: texts.reset, testId: 'browser-settings-reset-confirm' },
+    }
+  })
+}

@@ -1,0 +1,33 @@
+import { createElement } from 'react'
+import { dismissGlassModal, showGlassModal } from '../design/overlays/overlay_stack.ts'
+import { pushPage } from '../design/routes/pages.ts'
+import { store } from '../platform/store.ts'
+import { desktopLayoutProvider } from '../webview/user_agent/user_agent.ts'
+import './default_browser.ts'
+import { BrowserSettingsPage } from './layouts/BrowserSettingsPage.tsx'
+import { leaveSettings } from './leave_settings.ts'
+import './panes/appearance_pane.tsx'
+import './panes/general_pane.tsx'
+import './panes/performance_pane.tsx'
+import './panes/reset_settings.tsx'
+import { loadSearchEngine } from './panes/search_engine_row.tsx'
+import './panes/web_view_rows.tsx'
+import './storage/StoragePage.tsx'
+
+const panelId = 'browser-settings'
+
+/**
+ * Opens all settings, and resolves when they have been left. Features add their categories and rows to
+ * `settings_door.ts`.
+ */
+export async function openBrowserSettings(): Promise<void> {
+  void loadSearchEngine()
+  const render = () => createElement(BrowserSettingsPage)
+  if (!store.get(desktopLayoutProvider)) return pushPage(render)
+  await showGlassModal(render, {
+    id: panelId,
+    presentation: 'framedPage',
+    barrierColour: 'rgb(0 0 0 / 30%)',
+    onPressBeside: () => void leaveSettings(() => dismissGlassModal(panelId)),
+  })
+}

@@ -1,0 +1,168 @@
+import assert from 'node:assert/strict'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Page } from 'puppeteer-core'
+import { readPreference } from '../core/preferences/preferences.ts'
+import { Database } from '../core/runtime/database.ts'
+import { buildTestWindow } from './build_test_window.ts'
+import { drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+const folder = await buildTestWindow('tests/settings_window.tsx')
+after(() => rmSync(folder, { recursive: true }))
+
+const key = (name: string) => `[data-testid="${name}"]`
+/** One after the other. Pages of our own also stand, inert, on their tabs' cards. */
+const press = async (window: Page, ...keys: readonly string[]) => {
+  for (const name of keys) await window.locator(`${key(name)}:not([inert] *)`).click()
+}
+const gone = (window: Page, name: string) => window.waitForSelector(key(name), { hidden: true })
+
+async function load(window: Page, url: string): Promise<void> {
+  await press(window, 'address')
+  await window.keyboard.type(url)
+  await window.keyboard.press('Enter')
+}
+
+test('a search finds the pane, and a press beside the panel stores what was switched off there', async (t) => {
+  const shown: string[] = []
+  const other = await startTestSite(t, {
+    '/': (_, response) =>
+      response
+        .writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'id=1; SameSite=None; Secure' })
+        .end(),
+    '/frame': ({ headers }, response) => {
+      shown.push(headers.cookie ?? 'none')
+      response.end()
+    },
+  })
+  const otherOrigin = other.origin.replace('127.0.0.1', 'localhost')
+  const site = await startTestSite(t, { '/': `<iframe src="${otherOrigin}/frame"></iframe>` })
+  const frameLoads = async (count: number) => {
+    while (shown.length < count) await pause(20)
+  }
+  const profile = newProfile()
+  const { window, close } = await openTestBrowser(t, { profile })
+  await press(window, 'settings', 'browser-settings-search-input')
+  await window.keyboard.type(' COOKIE ')
+  await press(window, 'settings-overview-privacy', 'browser-webview-setting-thirdPartyCookies')
+  await window.mouse.click(10, 400)
+  await gone(window, 'browser-settings-panel')
+  await load(window, `${otherOrigin}/`)
+  await window.waitForFunction(() => document.title !== '')
+  await load(window, site.url('/'))
+  await frameLoads(1)
+  await close()
+
+  await openTestBrowser(t, { profile, urls: [site.url('/')] })
+  await frameLoads(2)
+  assert.deepEqual(new Set(shown), new Set(['none']))
+})
+
+test('on a phone, Back leads to the overview and out, and a choice is stored while the settings are still open', async (t) => {
+  const profile = newProfile()
+  const { window } = await openTestBrowser(t, { profile, size: { width: 430, height: 930 } })
+  await press(window, 'settings', 'settings-overview-general')
+  const choose = (field: string, option: string) =>
+    press(
+      window,
+      `browser-settings-field-${field}-trigger`,
+      `browser-settings-field-${field}-option-${option}`,
+    )
+  await choose('search_engine', 'BrowserSearchEngine.google')
+  const db = new Database(join(profile, 'support', 'vexlan.sqlite'))
+  t.after(() => db.close())
+  while (readPreference(db, 'searchEngine') !== 'google') await pause(50)
+
+  await choose('language', 'AppLanguagePreference.zh')
+  await window.waitForSelector('html[lang=zh-CN]')
+  await drawn(window)
+  await window.keyboard.press('Escape')
+  await window.waitForSelector(`${key('browser-settings-segment-overview')}[aria-checked="true"]`)
+  const general = await element(window, 'settings-overview-general')
+  assert.equal(await general?.evaluate((row) => row.textContent), '通用Google')
+  await window.keyboard.press('Escape')
+  await gone(window, 'browser-settings')
+})
+
+test('what a feature adds has its place in every layout, is found and is reset with the rest', async (t) => {
+  const { window } = await openTestBrowser(t, { folder })
+  const heard = () => window.evaluate(() => (globalThis as unknown as { heard: string[] }).heard)
+
+  await press(window, 'settings', 'browser-settings-category-6', 'scripts-row', 'browser-ai-extensions-back')
+  await press(window, 'scripts-row')
+  await window.waitForSelector(`${key('browser-settings-panel')} ${key('scripts-page')}`)
+  await press(window, 'browser-settings-category-11')
+  assert.deepEqual(await heard(), ['about'])
+  await press(window, 'browser-settings-category-4')
+  await window.waitForSelector('::-p-text(Could not open browser defaults)')
+
+  await window.setViewport({ width: 700, height: 900 })
+  await press(window, 'browser-settings-search-input')
+  await window.keyboard.type('userscripts')
+  const hits = await window.$$eval('[data-testid^="settings-overview-"]', (rows) =>
+    rows.map((row) => row.textContent),
+  )
+  assert.deepEqual(hits.slice(-1), ['AI & Scripts3 scripts'])
+
+  await window.setViewport({ width: 430, height: 930 })
+  await press(window, 'settings-overview-aiExtensions', 'scripts-row')
+  await window.waitForSelector(`${key('scripts-page')} ::-p-text(No scripts yet)`)
+  await window.keyboard.press('Escape')
+  await gone(window, 'scripts-page')
+
+  await press(window, 'browser-settings-up', 'settings-theme-dark', 'settings-overview-advanced')
+  await press(window, 'browser-settings-reset', 'browser-settings-reset-confirm')
+  await window.waitForSelector('::-p-text(Browser settings restored)')
+  await window.waitForSelector('html[data-theme=system]')
+  assert.deepEqual(await heard(), ['about', 'reset'])
+})
+
+test('the last place of the glass slider is the one that is stored', async (t) => {
+  const profile = newProfile()
+  const { window } = await openTestBrowser(t, { profile })
+  await press(window, 'settings', 'browser-settings-category-2')
+  await press(
+    window,
+    'browser-settings-field-glass_style-trigger',
+    'browser-settings-field-glass_style-option-BrowserGlassStyle.liquid',
+  )
+  await window.focus(`${key('browser-settings-glass-transparency')} input`)
+  await Promise.all(Array.from({ length: 5 }, () => window.keyboard.press('ArrowRight')))
+  const path = join(profile, 'support', 'glassTransparency.txt')
+  while (!existsSync(path) || readFileSync(path, 'utf8') !== '0.45') await pause(20)
+})
+
+test('clearing the cache gives its room back, and nobody is signed out', async (t) => {
+  const requests: (string | undefined)[] = []
+  const site = await startTestSite(t, {
+    '/': (_, response) => {
+      response.writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'session=1; Max-Age=9999' })
+      response.end('<title>Site</title><script src="/large.js"></script>')
+    },
+    '/large.js': ({ headers }, response) => {
+      requests.push(headers.cookie)
+      response.writeHead(200, { 'content-type': 'text/javascript', 'cache-control': 'max-age=9999' })
+      response.end(`/*${'x'.repeat(12_000_000)}*/document.title = 'Loaded'`)
+    },
+  })
+  const { window } = await openTestBrowser(t, { urls: [site.url('/')] })
+  await window.waitForSelector('::-p-text(Loaded)')
+  await press(window, 'new-tab', 'settings', 'browser-settings-category-0')
+  const total = async () => {
+    const figure = await window.waitForSelector(`${key('storage-page')} ::-p-text( MB)`)
+    return Number.parseFloat((await figure?.evaluate((text) => text.textContent)) ?? '')
+  }
+  const before = await total()
+  await press(window, 'storage-clear-cache', 'storage-clear-confirm')
+  await gone(window, 'storage-clear-confirm')
+  await window.waitForSelector(`${key('storage-clear-cache')}:not([aria-disabled])`)
+  assert.ok(before - (await total()) > 11)
+  await press(window, 'storage-page-back')
+  await press(window, 'browser-settings-close')
+  await load(window, site.url('/'))
+  while (requests.length < 2) await pause(20)
+  assert.deepEqual(requests, ['session=1', 'session=1'])
+})
