@@ -2,6 +2,7 @@ import { coreBenches } from '../benches/core.ts'
 import { overlayBenches } from '../benches/overlays.ts'
 import { pageBenches } from '../benches/pages.ts'
 import { protectionBenches } from '../benches/protection.ts'
+import { settingsBenches } from '../benches/settings.ts'
 import { startBenches } from '../benches/start.ts'
 import { tabBenches } from '../benches/tabs.ts'
 import { buildWindowIfChanged } from './build.ts'
@@ -16,6 +17,7 @@ for (const { name, unit, aim, run } of [
   ...overlayBenches,
   ...pageBenches,
   ...protectionBenches,
+  ...settingsBenches,
 ]) {
   if (chosen.length > 0 && !chosen.some((part) => name.includes(part))) continue
   const runs = await run()

@@ -16,6 +16,7 @@ export async function buildTestWindow(program: string): Promise<string> {
     bundle: true,
     format: 'esm',
     jsx: 'automatic',
+    define: { 'process.env.NODE_ENV': '"production"' },
     logLevel: 'warning',
   })
   writeFileSync(join(folder, 'first_parts.json'), '["main.js"]')
