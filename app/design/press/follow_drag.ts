@@ -32,14 +32,15 @@ export function followDrag(element: HTMLElement, axis: 'x' | 'y', drag: () => Dr
       if (event.pointerId !== down.pointerId) return
       velocity.add(event.clientX, event.clientY, event.timeStamp)
       if (last === undefined) {
-        const distance = Math.abs(along(event) - along(down))
-        if (Math.abs(across(event) - across(down)) > Math.max(distance, slop)) return stop()
-        if (distance < slop) return
+        const distance = along(event) - along(down)
+        if (Math.abs(across(event) - across(down)) > Math.max(Math.abs(distance), slop)) return stop()
+        if (Math.abs(distance) < slop) return
         element.setPointerCapture(event.pointerId)
         drag().start()
-      } else {
-        drag().moveBy(along(event) - last)
+        // On a busy machine the first step may be all there is.
+        last = along(down) + Math.sign(distance) * slop
       }
+      drag().moveBy(along(event) - last)
       last = along(event)
     }
     const release = (event: PointerEvent) => {

@@ -1,5 +1,6 @@
-import { useAtomValue } from 'jotai'
-import { type KeyboardEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { atom, useAtomValue } from 'jotai'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { isSceneAtRestProvider, workspaceDestinationProvider } from '../../scene/scene.ts'
 import type { WorkspaceWindow } from '../../workspace/workspace.ts'
 import { GridGeometry, type Size } from '../grid_geometry.ts'
 import { gridOf } from '../overview_cards.ts'
@@ -44,9 +45,13 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
   useLayoutEffect(() => {
     if (!isMovingFocus.current) return
     isMovingFocus.current = false
-    const card = scroller.current?.querySelector<HTMLElement>('li button[tabindex="0"]')
-    card?.focus({ preventScroll: true })
+    focusableCard(scroller.current)?.focus(quietly)
   })
+  // The keyboard goes on where the page was. Before, a menu may still lie over the cards.
+  const isReady = useAtomValue(isOverviewAtRestProvider) && isSettled
+  useEffect(() => {
+    if (isReady && document.activeElement === document.body) focusableCard(scroller.current)?.focus(quietly)
+  }, [isReady])
   const focusCard = (index: number) => {
     isMovingFocus.current = true
     setChosenId(tabIds[index])
@@ -94,4 +99,13 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
       </ul>
     </div>
   )
+}
+
+const isOverviewAtRestProvider = atom(
+  (get) => get(workspaceDestinationProvider) === 'overview' && get(isSceneAtRestProvider),
+)
+const quietly = { preventScroll: true }
+
+function focusableCard(grid: HTMLElement | null): HTMLElement | null | undefined {
+  return grid?.querySelector<HTMLElement>('li button[tabindex="0"]')
 }

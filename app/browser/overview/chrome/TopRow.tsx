@@ -4,6 +4,7 @@ import { useEffect } from 'react'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { SearchOverlay } from '../../../design/overlays/SearchOverlay.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
+import { workspaceDestinationProvider } from '../../scene/scene.ts'
 import {
   closeTabSearch,
   foundTabIdsProvider,
@@ -20,8 +21,11 @@ export function TopRow({ windowId }: { readonly windowId: string }) {
   const texts = useTexts().browser.tabOverview
   const query = useAtomValue(tabQueryProvider(windowId))
   const found = useAtomValue(foundTabIdsProvider(windowId))
+  const isShown = useAtomValue(workspaceDestinationProvider) === 'overview'
   // Whoever comes back sees all tabs again.
-  useEffect(() => () => closeTabSearch(windowId), [windowId])
+  useEffect(() => {
+    if (isShown) return () => closeTabSearch(windowId)
+  }, [windowId, isShown])
   return (
     <SearchOverlay
       query={query}

@@ -3,6 +3,7 @@ import { Check, CopyPlus, X } from 'lucide-react'
 import { type CSSProperties, type FormEvent, useEffect, useRef, useState } from 'react'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { easeOutCubic, useFlagMotion, useMotionStyle } from '../../../design/motion/motion.ts'
+import { useBackHandler } from '../../../design/overlays/glass_modal_scope.ts'
 import { pair, useTexts } from '../../../l10n/l10n.ts'
 import type { Size } from '../grid_geometry.ts'
 import { createTabGroupFromOverview } from '../overview_commands.ts'
@@ -30,6 +31,8 @@ export function NewTabGroupCard({ size, windowCount }: NewTabGroupCardProps) {
     if (isEditing) field.current?.focus({ preventScroll: true })
     else setName('')
   }, [isEditing])
+
+  useBackHandler(isEditing ? () => windowPager.cancelNaming() : undefined)
 
   const sources = [windowPager.position, editing] as const
   const layer = useMotionStyle([windowPager.position], (position) => {

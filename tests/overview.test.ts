@@ -1,0 +1,264 @@
+import assert from 'node:assert/strict'
+import type { ServerResponse } from 'node:http'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { test } from 'node:test'
+import type { CDPSession, ElementHandle, Page } from 'puppeteer-core'
+import { testCore } from '../core/runtime/test_core.ts'
+import type { Browser } from '../host/browser.ts'
+import { openProfile } from '../host/profile.ts'
+import { intent } from '../protocol/host_channels.ts'
+import { Handle } from '../protocol/wire/wire.ts'
+import { focusTab, tabHandle, windowHandle } from '../protocol/workspace/operations.ts'
+import { createTab, createWindow, updateTabNavigationTitle } from '../protocol/workspace/record_operations.ts'
+import { element, newProfile, openTestBrowser, patienceMs } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+/** A window as an earlier run has left it, with tabs called `Page 1`, `Page 2` and so on. */
+async function storeTabs(profile: string, count: number, url: string): Promise<void> {
+  const { call, core, open } = testCore(openProfile(profile).support)
+  await open()
+  const { id: windowId } = await call(createWindow, { workspace: Handle.standing('BrowserWorkspace') })
+  for (let number = 1; number <= count; number++) {
+    const { id } = await call(createTab, { window: windowHandle(windowId), url: `${url}?${number}` })
+    const details = { tab: tabHandle(id), title: `Page ${number}`, navigationIndex: 0 }
+    await call(updateTabNavigationTitle, details)
+    if (number === 1) await call(focusTab, { tab: tabHandle(id) })
+  }
+  core.close()
+}
+
+/** The overview as a person sees it and works with it. */
+class Overview {
+  readonly window: Page
+  readonly #input: CDPSession
+
+  private constructor(window: Page, input: CDPSession) {
+    this.window = window
+    this.#input = input
+  }
+
+  static async open({ window }: Browser): Promise<Overview> {
+    const overview = new Overview(window, await window.createCDPSession())
+    await overview.show()
+    return overview
+  }
+
+  async show(): Promise<void> {
+    await this.press('windows')
+    await this.press('all-tabs')
+    await this.window.waitForFunction(
+      "document.querySelector('[data-testid=browser-tab-grid]')?.closest('[inert]') === null",
+    )
+  }
+
+  async press(key: string): Promise<void> {
+    const found = await element(this.window, key)
+    await found?.click()
+  }
+
+  /** The titles of the cards that are in the document, in their order. */
+  titles(): Promise<string[]> {
+    return this.window.$$eval('[data-testid="browser-tab-grid"] > li button[aria-current]', (cards) =>
+      cards.map((card) => card.ariaLabel ?? ''),
+    )
+  }
+
+  async until(first: readonly string[]): Promise<void> {
+    await this.window.waitForFunction(
+      (wanted) => {
+        const cards = document.querySelectorAll('[data-testid="browser-tab-grid"] > li button[aria-current]')
+        const titles = [...cards].map((card) => card.ariaLabel)
+        return (
+          titles.slice(0, wanted.length).join() === wanted.join() &&
+          (wanted.length > 0 || titles.length === 0)
+        )
+      },
+      {},
+      first,
+    )
+  }
+
+  /** Once it stands still: cards move to new places when others go. */
+  async card(title: string): Promise<ElementHandle<HTMLElement>> {
+    const found = await this.window.waitForFunction(
+      (name) => {
+        const grid = document.querySelector('[data-testid="browser-tab-grid"]') as HTMLElement
+        const isMoving = grid
+          .getAnimations({ subtree: true })
+          .some(({ playState }) => playState === 'running')
+        return !isMoving && grid.querySelector<HTMLElement>(`[aria-label="${name}"]`)
+      },
+      {},
+      title,
+    )
+    return found as ElementHandle<HTMLElement>
+  }
+
+  /** The card has a picture of the page with this colour and title. */
+  async untilPictured(colour: string, timeout = patienceMs): Promise<void> {
+    await this.window.waitForFunction(
+      (name) => {
+        const grid = '[data-testid="browser-tab-grid"]'
+        const picture = document.querySelector<HTMLCanvasElement>(`${grid} [aria-label="${name}"] canvas`)
+        const copy = new OffscreenCanvas(1, 1).getContext('2d')
+        if (picture) copy?.drawImage(picture, 20, 20, 1, 1, 0, 0, 1, 1)
+        return copy?.getImageData(0, 0, 1, 1).data.slice(0, 3).join() === name
+      },
+      { timeout },
+      colour,
+    )
+  }
+
+  /** On a busy machine a picture can come too late. Then the next one counts. */
+  async showUntilPictured(colour: string): Promise<void> {
+    for (;;) {
+      await this.show()
+      const isThere = await this.untilPictured(colour, 5000).then(
+        () => true,
+        () => false,
+      )
+      if (isThere) return
+      await this.press('browser-window-bar-done-button')
+    }
+  }
+
+  async closeByButton(title: string): Promise<void> {
+    const card = await this.card(title)
+    const button = await card.evaluateHandle((opener) => opener.nextElementSibling as HTMLElement)
+    await button.click()
+  }
+
+  /** A finger that goes this far to the side, and stands still before it lets go. */
+  async swipe(title: string, pixels: number): Promise<void> {
+    const { x = 0, y = 0, width = 0, height = 0 } = (await (await this.card(title)).boundingBox()) ?? {}
+    const touch = (type: 'touchStart' | 'touchMove', moved: number) =>
+      this.#input.send('Input.dispatchTouchEvent', {
+        type,
+        touchPoints: [{ x: x + width / 2 + moved, y: y + height / 2 }],
+      })
+    // All at once: on a slow machine a finger that waits for an answer holds the card until its menu opens.
+    const down = touch('touchStart', 0)
+    const way = Array.from({ length: 8 }, (_, step) => touch('touchMove', (pixels * (step + 1)) / 8))
+    await Promise.all([down, ...way])
+    await new Promise((resolve) => setTimeout(resolve, 120))
+    await this.#input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  }
+}
+
+/** In a new tab of the window in front. */
+async function openPage({ channels, chromium }: Browser, url: string): Promise<void> {
+  channels.call(intent.onUrlReceived, url)
+  const target = await chromium.waitForTarget((candidate) => candidate.url() === url)
+  await (await target.asPage()).waitForFunction('document.readyState === "complete"')
+}
+
+const phone = { width: 430, height: 930 }
+
+test('200 tabs: only those near are there, and each is found, thrown away, closed and kept as asked', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Page 1</title>' })
+  const profile = newProfile()
+  await storeTabs(profile, 200, site.url('/'))
+  const browser = await openTestBrowser(t, { profile, size: phone })
+  const overview = await Overview.open(browser)
+  await overview.until(['Page 1', 'Page 2', 'Page 3'])
+  assert.ok((await overview.titles()).length < 12)
+
+  await overview.press('browser-tab-search-open')
+  await overview.window.keyboard.type('page 17')
+  await overview.until(['Page 17', 'Page 170', 'Page 171'])
+  await overview.press('browser-tab-search-cancel')
+  await overview.until(['Page 1', 'Page 2', 'Page 3'])
+
+  await overview.swipe('Page 2', 40)
+  await overview.swipe('Page 3', -120)
+  await overview.until(['Page 1', 'Page 2', 'Page 4'])
+  await overview.closeByButton('Page 2')
+  await overview.until(['Page 1', 'Page 4', 'Page 5'])
+
+  const database = new DatabaseSync(join(openProfile(profile).support, 'vexlan.sqlite'))
+  database.exec("CREATE TRIGGER keep BEFORE DELETE ON tab BEGIN SELECT RAISE(ABORT, 'not now'); END")
+  await overview.closeByButton('Page 4')
+  const notice = await overview.window.waitForSelector('[role="alertdialog"]')
+  assert.match((await notice?.evaluate((dialog) => dialog.textContent)) ?? '', /^Operation Failed/)
+  await overview.press('task-error-dialog-ok-button')
+  await overview.until(['Page 1', 'Page 4', 'Page 5'])
+  database.exec('DROP TRIGGER keep')
+  database.close()
+
+  await overview.press('browser-tab-more-button')
+  await overview.press('close_all_tabs')
+  await overview.until([])
+})
+
+test('a new group gets a name past the last window, a tab of its own, and is there after a restart', async (t) => {
+  const profile = newProfile()
+  const browser = await openTestBrowser(t, { profile, size: phone })
+  const overview = await Overview.open(browser)
+  const bar = await element(overview.window, 'browser-tab-bottom-bar')
+  const { x = 0, y = 0, width = 0, height = 0 } = (await bar?.boundingBox()) ?? {}
+  const { mouse } = overview.window
+  await mouse.move(x + width / 2, y + height / 2)
+  await mouse.down()
+  await mouse.move(x, y + height / 2, { steps: 5 })
+  await mouse.move(x - 400, y - 300, { steps: 5 })
+  await mouse.up()
+  await overview.window.waitForFunction(
+    () => document.activeElement?.getAttribute('data-testid') === 'browser-window-name-field',
+  )
+  await overview.window.keyboard.type('Reading list')
+  await overview.window.keyboard.press('Enter')
+  const isChosen = (name: string) =>
+    overview.window.waitForFunction(
+      (wanted) => document.querySelector('[role="tab"][aria-selected="true"]')?.textContent === wanted,
+      {},
+      name,
+    )
+  await isChosen('Reading list')
+  await overview.until([])
+  await overview.press('browser-window-bar-add-button')
+  await element(overview.window, 'address')
+  await browser.close()
+
+  const again = await Overview.open(await openTestBrowser(t, { profile, size: phone }))
+  assert.deepEqual(await again.titles(), ['Start Page'])
+  const windows = await again.window.$$eval('[role="tab"]', (tabs) => tabs.map((tab) => tab.textContent))
+  assert.deepEqual(windows, ['1 Tabs', 'Reading list', 'Private', ''])
+})
+
+test('after a restart every card has its picture though no site answers, and none of a private tab is kept', async (t) => {
+  const colours = ['0,128,255', '255,128,0', '0,128,0']
+  let isAnswering = true
+  const page = (colour: string) => (_: unknown, response: ServerResponse) => {
+    if (!isAnswering) response.destroy()
+    else response.setHeader('content-type', 'text/html')
+    response.end(`<title>${colour}</title><body style="background:rgb(${colour})">`)
+  }
+  const pages = Object.fromEntries(colours.map((colour, at) => [`/${at}`, page(colour)]))
+  const site = await startTestSite(t, { ...pages, '/secret': page('9,9,9') })
+  const profile = newProfile()
+  const browser = await openTestBrowser(t, { profile, size: phone })
+  const { window } = browser
+  const overview = await Overview.open(browser)
+  for (const [at, colour] of colours.entries()) {
+    await openPage(browser, site.url(`/${at}`))
+    await overview.showUntilPictured(colour)
+  }
+  await window.locator('[role="tab"] ::-p-text(Private)').click()
+  await overview.until([])
+  await openPage(browser, site.url('/secret'))
+  await overview.showUntilPictured('9,9,9')
+  await browser.close()
+  isAnswering = false
+
+  const stored = new DatabaseSync(join(openProfile(profile).support, 'vexlan.sqlite'), { readOnly: true })
+  assert.deepEqual(
+    { ...stored.prepare('SELECT count(*) AS pictures FROM tab_thumbnail').get() },
+    { pictures: 3 },
+  )
+  stored.close()
+
+  const again = await Overview.open(await openTestBrowser(t, { profile, size: phone }))
+  await again.until(['Start Page', ...colours])
+  for (const colour of colours) await again.untilPictured(colour)
+})
