@@ -16,6 +16,7 @@ import { GlassMenuButton } from '../../design/menus/GlassMenuButton.tsx'
 import type { MenuEntry, MenuSection } from '../../design/menus/menu_entry.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
+import { AddressCapsule } from '../chrome/AddressCapsule.tsx'
 import { openNewTab, openTab, showOverview } from '../scene/scene.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { addressText, displayText, pageOf } from '../tabs/tab_state.ts'
@@ -121,7 +122,9 @@ export function PageControls({ tabId }: { readonly tabId: string }) {
           isWebPage ? () => (state.isLoading ? navigation?.stop() : void navigation?.reload()) : undefined
         }
       />
-      <AddressField tabId={tabId} shown={isWebPage ? addressText(state) : ''} />
+      <AddressCapsule tabId={tabId}>
+        <AddressField tabId={tabId} shown={isWebPage ? addressText(state) : ''} />
+      </AddressCapsule>
       <WindowsMenu activeTabId={tabId} />
       {state.isLoading && <progress className={styles.progress} max={100} value={state.progress} />}
     </div>
@@ -149,7 +152,7 @@ function AddressField({ tabId, shown }: { tabId: string; shown: string }) {
     field.current?.reportValidity()
   }
   return (
-    <form className={styles.address} onSubmit={submit} data-moves-tabs>
+    <form className={styles.address} onSubmit={submit}>
       <input
         ref={field}
         data-testid="address"

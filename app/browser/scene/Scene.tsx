@@ -10,6 +10,7 @@ import { DesktopToolbar } from '../chrome/DesktopToolbar.tsx'
 import { Overview } from '../overview/Overview.tsx'
 import { followSystemBack } from '../pages/fullscreen/system_back.ts'
 import { activeTabIdProvider, activeWindowProvider } from '../workspace/workspace.ts'
+import { returnKeyboardFromBars } from './keyboard_of_bars.ts'
 import { replacePagesOnCards } from './page_on_card.ts'
 import styles from './Scene.module.css'
 import { followSceneGestures } from './scene_gestures.ts'
@@ -32,6 +33,7 @@ export function Scene() {
   useEffect(followSystemBack, [])
   useEffect(replacePagesOnCards, [])
   useEffect(() => followSceneGestures(scene.current as HTMLElement), [])
+  useEffect(() => returnKeyboardFromBars(scene.current as HTMLElement), [])
   return (
     <div
       ref={scene}

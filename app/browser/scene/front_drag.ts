@@ -7,6 +7,9 @@ export type Side = -1 | 1
 
 export type Release = 'back' | 'overview' | Side
 
+/** So far a tab follows at most on a side where it has no neighbour. */
+const looseDistance = 150
+
 /** Where a finger has caught the tab. */
 interface Caught {
   readonly frame: CardFrame
@@ -31,6 +34,8 @@ export class FrontDrag {
   /** How far it went sideways since the last change of tabs; before the first one, since the press. */
   #sinceChange: number
   #progress: number
+  /** Nothing can take its place on this side. */
+  #isHeld = false
 
   constructor(window: Size, caught: Caught) {
     this.#window = window
@@ -53,7 +58,8 @@ export class FrontDrag {
 
   get lift(): Lift {
     const { frame, progress } = this.#caught
-    return { progress: this.#progress, aside: this.#aside, from: frame, fromProgress: progress }
+    const aside = this.#isHeld ? this.#aside / (1 + Math.abs(this.#aside) / looseDistance) : this.#aside
+    return { progress: this.#progress, aside, from: frame, fromProgress: progress }
   }
 
   get frame(): CardFrame {
@@ -82,6 +88,7 @@ export class FrontDrag {
     const { progress } = this.#caught
     this.#progress = liftProgress(progress + this.#up / liftDistance, this.#window, progress)
     this.#turn(y)
+    this.#isHeld = this.isSideways && !neighbours.has(this.#aside > 0 ? -1 : 1)
     return passed
   }
 

@@ -14,7 +14,15 @@ import {
   workspaceGraphProvider,
 } from '../workspace/workspace.ts'
 import { windowOfTab } from '../workspace/workspace_graph.ts'
-import { type CardFrame, type Lift, liftedFrame, neighbourFrame, type Point, strideOf } from './card_frame.ts'
+import {
+  type CardFrame,
+  type Lift,
+  liftDistance,
+  liftedFrame,
+  neighbourFrame,
+  type Point,
+  strideOf,
+} from './card_frame.ts'
 import { Flight, type FlightPoint, type Landing, velocityBetween } from './flight.ts'
 import { FrontDrag, type Side } from './front_drag.ts'
 import { gestureProfileOf, liftVelocity } from './release_rules.ts'
@@ -48,6 +56,8 @@ class Stage {
   /** How far the tab in front is on its way to the overview, and how far it is moved sideways in pixels. */
   readonly progress = new AnimatedValue(0)
   readonly aside = new AnimatedValue(0)
+  /** How far a finger has lifted it, in pixels. */
+  readonly lifted = new AnimatedValue(0)
   /** How far the overview is to be seen behind it. */
   readonly reveal = new AnimatedValue(0)
   /** Where these two were when the last flight began. */
@@ -171,6 +181,8 @@ class Stage {
     const drag = this.#drag
     const front = this.#tabs.get(this.#front ?? '')
     if (!drag || !front) return
+    // The finger may have moved since the last frame.
+    this.#draw()
     const release = velocity ? drag.release(velocity, new Set(this.#neighbours.keys())) : 'back'
     if (release === 'overview') {
       this.#flyToOverview(velocity)
@@ -337,11 +349,11 @@ class Stage {
     this.#draw()
     // A page that is out of sight anyway may get its new height.
     if (!isInFront) bottomBar.settle('expanded', 'instant')
-    else if (this.#isNewInFront) this.#giveKeyboard()
+    else if (this.#isNewInFront) this.giveKeyboard()
   }
 
   /** Whoever opens a page or comes back to it goes on there, unless they are typing something else. */
-  #giveKeyboard(): void {
+  giveKeyboard(): void {
     this.#isNewInFront = false
     const tabId = this.#front ?? ''
     if (hasWebPage(tabId) && !document.activeElement?.matches('input, textarea'))
@@ -465,10 +477,15 @@ class Stage {
     const isOverview = store.get(workspaceDestinationProvider) === 'overview'
     const progress = front?.isRaised || front?.flight ? front.point.progress : isOverview ? 1 : 0
     this.progress.set(progress)
-    this.aside.set(lift?.aside ?? 0)
+    this.aside.set(lift && this.#isSideways ? lift.aside : 0)
+    this.lifted.set(lift && !this.#isSideways ? lift.progress * liftDistance : 0)
     this.reveal.set(this.#revealAt(progress, front?.flight?.landing))
     const isSeen = this.reveal.value > 0 || isOverview
     if (isSeen !== store.get(isOverviewSeen)) store.set(isOverviewSeen, isSeen)
+  }
+
+  get #isSideways(): boolean {
+    return (this.#drag ?? this.#return)?.isSideways ?? false
   }
 
   /** Behind a finger it appears late, on the way to a card soon, and it fades until the last moment. */

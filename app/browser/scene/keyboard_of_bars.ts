@@ -1,0 +1,32 @@
+import { store } from '../../platform/store.ts'
+import { workspaceDestinationProvider } from './scene_state.ts'
+import { stage } from './stage.ts'
+
+/**
+ * A press on a bar takes the keyboard from the page, whatever is done against it, and so does a menu that closes above
+ * one. Only a field keeps it, and whoever goes through the bars with the Tab key.
+ */
+export function returnKeyboardFromBars(scene: HTMLElement): () => void {
+  let isPressed = false
+  const press = () => {
+    isPressed = true
+  }
+  const pressKey = ({ key }: KeyboardEvent) => {
+    if (key === 'Tab') isPressed = false
+  }
+  const giveBack = ({ target }: FocusEvent) => {
+    const isInBars =
+      target instanceof Element && target.closest('[data-bars]') && !target.matches('input, textarea')
+    if (!isPressed || !isInBars || store.get(workspaceDestinationProvider) !== 'fullscreen') return
+    // The press still has to become a click.
+    setTimeout(() => document.activeElement === target && stage.giveKeyboard(), 0)
+  }
+  scene.addEventListener('pointerdown', press, true)
+  addEventListener('keydown', pressKey, true)
+  scene.addEventListener('focusin', giveBack)
+  return () => {
+    scene.removeEventListener('pointerdown', press, true)
+    removeEventListener('keydown', pressKey, true)
+    scene.removeEventListener('focusin', giveBack)
+  }
+}
