@@ -49,7 +49,7 @@ async function startsWithStoredTabs(): Promise<number[]> {
 }
 
 /** In five windows, each tab with ten steps behind it and the picture of a page. */
-async function storeTabs(profile: string, count: number, url: string): Promise<void> {
+export async function storeTabs(profile: string, count: number, url: string): Promise<void> {
   const { call, core, open } = testCore(openProfile(profile).support)
   await open()
   const workspace = Handle.standing('BrowserWorkspace')

@@ -2,6 +2,7 @@ import { coreBenches } from '../benches/core.ts'
 import { overlayBenches } from '../benches/overlays.ts'
 import { pageBenches } from '../benches/pages.ts'
 import { protectionBenches } from '../benches/protection.ts'
+import { sceneBenches } from '../benches/scene.ts'
 import { settingsBenches } from '../benches/settings.ts'
 import { startBenches } from '../benches/start.ts'
 import { tabBenches } from '../benches/tabs.ts'
@@ -15,6 +16,7 @@ for (const { name, unit, aim, run } of [
   ...tabBenches,
   ...coreBenches,
   ...overlayBenches,
+  ...sceneBenches,
   ...pageBenches,
   ...protectionBenches,
   ...settingsBenches,
