@@ -1,6 +1,7 @@
 import type { CDPSession, Browser as Chromium, Connection, Page, Protocol } from 'puppeteer-core'
 import type { Channels } from '../host/channels.ts'
 import { newOpeningAddress, openingName } from '../protocol/opening_address.ts'
+import { cutReport } from '../protocol/page_lengths.ts'
 import type { PageReports } from '../protocol/page_reports.ts'
 import {
   type PageMessage,
@@ -203,8 +204,10 @@ export class PageEngine {
     return view
   }
 
-  #onPageMessage(view: LiveView, message: PageMessage, isAsked: boolean): unknown {
+  #onPageMessage(view: LiveView, told: PageMessage, isAsked: boolean): unknown {
+    const message = { ...told, value: cutReport(told.name as keyof PageReports, told.value as never) }
     const { name, value, ...frame } = message
+    if (value === undefined && told.value !== undefined) return undefined
     if (name === 'navigating')
       return view.frames.noteNavigation(frame.frameId, value as PageReports['navigating'])
     if (name === 'act') {

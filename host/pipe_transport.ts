@@ -1,5 +1,6 @@
 import type { Readable, Writable } from 'node:stream'
 import type { ConnectionTransport } from 'puppeteer-core'
+import { withoutLongTexts } from './long_texts.ts'
 
 interface Answer {
   readonly id?: number
@@ -73,7 +74,7 @@ export class PipeTransport implements ConnectionTransport {
   #receive(data: Buffer): void {
     let start = 0
     for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, start)) {
-      const message = Buffer.concat([...this.#parts, data.subarray(start, end)]).toString()
+      const message = withoutLongTexts(Buffer.concat([...this.#parts, data.subarray(start, end)])).toString()
       this.#parts = []
       start = end + 1
       if (this.#questions.size > 0 && this.#settle(JSON.parse(message) as Answer)) continue

@@ -375,6 +375,35 @@ test('two hundred quick steps are stored as they are shown', async (t) => {
   }
 })
 
+test('what a page tells without end is cut, and an endless address is none to come back to', async (t) => {
+  const site = await startTestSite(t, { '/': '<link rel="icon" href="data:,">', '/next': 'next' })
+  await shared.load(site.url('/'))
+  const start = await shared.history(site.origin)
+  const page = await shared.page(site.url('/'))
+  const steps = await page.evaluate(() => {
+    document.title = `T${'x'.repeat(50_000_000)}`
+    document.querySelector('link')?.setAttribute('href', `data:image/png;base64,${'A'.repeat(50_000_000)}`)
+    const reached = new Set<string>()
+    for (let step = 0; step < 20; step++) {
+      history.pushState({}, '', `/#${step}-${'y'.repeat(1_000_000)}`)
+      reached.add(location.hash.slice(0, 4))
+    }
+    return reached.size
+  })
+  // The engine needs up to a second for each, and can do nothing else meanwhile.
+  assert.ok(steps > 0 && steps < 10, String(steps))
+  const [title, url] = await shared.run(async () => {
+    await testTabs.until(() => testTabs.displayText(testTabs.tabInFront().state).startsWith('Tx'))
+    await testTabs.until(() => testTabs.tabInFront().state.url)
+    const { state } = testTabs.tabInFront()
+    return [testTabs.displayText(state).length, state.url?.length]
+  })
+  assert.deepEqual([title, Number(url) > 1_000_000], [500, true])
+  assert.equal(await shared.history(site.origin), start)
+  await shared.load(site.url('/next'))
+  assert.match(await shared.history(site.origin), / \/ \[\/next\]$/)
+})
+
 const pages = {
   '/a': '<title>Page A</title><a id="link" href="/b">b</a><a id="redirect" href="/redirect">r</a>',
   '/b': '<title>Page B</title><a id="fragment" href="#part">p</a><a id="script" href="/replaces">s</a>',

@@ -259,7 +259,7 @@ export class PageEvents {
     this.passedEntryIds = passedEntryIds
     this.#callbacks.onUpdateVisitedHistory?.(this.#view, url, isReload)
     // Read before the page had one, it must not take away what the page has told since.
-    if (title) this.#tellTitle(url, title)
+    if (title) this.#tellTitle(url || (this.loads.url ?? ''), title)
   }
 
   #followLoads(element: PageElement): PageLoads {

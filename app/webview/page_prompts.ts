@@ -1,3 +1,4 @@
+import { cutText, longest } from '../../protocol/page_lengths.ts'
 import type { LeavingAnswer } from '../../protocol/page_reports.ts'
 import { pageViewCommands } from '../../protocol/page_views.ts'
 import type { PermissionResourceType, VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
@@ -47,8 +48,9 @@ export async function answerDialog(
 async function askPerson(
   view: VexlanWebViewController,
   events: Partial<WebViewEvents>,
-  { messageType, messageText: message, defaultPromptText: defaultValue, url }: DialogEvent,
+  { messageType, messageText, defaultPromptText, url }: DialogEvent,
 ): Promise<string | undefined> {
+  const message = cutText(messageText, longest.dialogText)
   const request = { isMainFrame: url === view.getUrl(), message, url }
   switch (messageType) {
     case 'alert':
@@ -59,6 +61,7 @@ async function askPerson(
       return answer?.action === 'CONFIRM' ? '' : undefined
     }
     case 'prompt': {
+      const defaultValue = cutText(defaultPromptText ?? '', longest.dialogText)
       const answer = await events.onJsPrompt?.(view, { ...request, defaultValue })
       return answer?.action === 'CONFIRM' ? (answer.value ?? '') : undefined
     }

@@ -3,6 +3,7 @@ import { historyTables } from '../history/tables.ts'
 import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables } from '../preferences/tables.ts'
 import { isDamage } from '../rescue/rescue_database.ts'
+import { cutLongValues } from '../workspace/cut_long_values.ts'
 import { workspaceTables } from '../workspace/tables.ts'
 import { fail } from './answers.ts'
 import type { Database, ReadableDb } from './database.ts'
@@ -24,6 +25,7 @@ const migrations: readonly string[] = [
   historyTables,
   workspaceTables,
   omniboxTables,
+  cutLongValues,
 ]
 
 export const latestSchemaVersion = migrations.length

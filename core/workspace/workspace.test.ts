@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { globSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
+import { longest } from '../../protocol/page_lengths.ts'
 import { clearImageCache, getStorageUsage } from '../../protocol/runtime.ts'
 import { Handle, OperationError } from '../../protocol/wire/wire.ts'
 import * as getters from '../../protocol/workspace/getters.ts'
@@ -9,6 +10,7 @@ import * as calls from '../../protocol/workspace/operations.ts'
 import * as recordCalls from '../../protocol/workspace/record_operations.ts'
 import type { BrowserTab, TabHistoryPlace } from '../../protocol/workspace/tabs.ts'
 import { testCore } from '../runtime/test_core.ts'
+import { cutLongValues } from './cut_long_values.ts'
 
 const workspace = Handle.standing('BrowserWorkspace')
 
@@ -309,6 +311,28 @@ test('the oldest entries of a long history go, and the others keep their order',
   assert.deepEqual(place, { entryCount: 3, currentIndex: 2 })
   assert.equal(historyOf(await tab(id)), 'c: d: [e:]')
   assert.deepEqual(await commit(id, 'f:'), { entryCount: 4, currentIndex: 3 })
+})
+
+test('what was stored before there were limits is cut to them', async () => {
+  const { commit, core, goTo, newTab, newWindow, retitle, tab, visit, visits } = await testWorkspace()
+  const window = await newWindow()
+  const [long, short] = [await newTab(window, { url: 'a:0' }), await newTab(window, { url: 'b:0' })]
+  for (let step = 1; step < 300; step++) await commit(long, `a:${step}`)
+  await goTo(long, 200)
+  await commit(short, `https://b.test/page?${'y'.repeat(1_900_000)}`)
+  await visit(short, 1, 1)
+  await retitle(short, 0, 'x'.repeat(10_000_000))
+  core.db().execute(cutLongValues)
+
+  const [first, second] = [await tab(long), await tab(short)]
+  assert.equal(first.navigationEntries[first.currentHistoryIndex ?? -1]?.url, 'a:200')
+  assert.deepEqual(
+    first.navigationEntries.map(({ index, url }) => [index, url]),
+    Array.from({ length: 99 }, (_, index) => [index, `a:${index + 151}`]),
+  )
+  assert.equal(historyOf(second), 'b:0 [https://b.test/]')
+  assert.equal(second.navigationEntries[0]?.title?.length, longest.title)
+  assert.deepEqual(await visits(), [])
 })
 
 test('what has gone meanwhile is named, and an id that was never one is refused', async () => {

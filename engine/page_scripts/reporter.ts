@@ -12,6 +12,7 @@ import { noteGesture } from './reporter/gesture.ts'
 import { noteScrolled, noteStateChange } from './reporter/kept_state.ts'
 import { reportKey } from './reporter/keys.ts'
 import { reportLinkMenu } from './reporter/link_menu.ts'
+import { dropLongSteps } from './reporter/long_steps.ts'
 import { reportMouse, reportTouch } from './reporter/pointers.ts'
 import { keepReadingPlace, noteReadingPlace } from './reporter/reading_place.ts'
 import { noteScroll, reportWheel } from './reporter/scrolling.ts'
@@ -57,6 +58,7 @@ listenToPerson({
 })
 listenToPerson({ keydown: reportKey }, { capture: true })
 listenToPerson({ contextmenu: reportLinkMenu }, {})
+navigation.addEventListener('navigate', dropLongSteps)
 navigation.addEventListener('navigate', stopExternalLinks)
 navigation.addEventListener('navigate', reportNavigation)
 navigation.addEventListener('navigate', noteDestination)

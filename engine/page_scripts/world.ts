@@ -1,3 +1,4 @@
+import { cutReport } from '../../protocol/page_lengths.ts'
 import type { PageReports } from '../../protocol/page_reports.ts'
 import type { PageWorld } from '../../protocol/page_world.ts'
 
@@ -5,5 +6,6 @@ import type { PageWorld } from '../../protocol/page_world.ts'
 export const world = (globalThis as unknown as { vexlan: PageWorld }).vexlan
 
 export function report<N extends keyof PageReports>(name: N, value: PageReports[N]): void {
-  world.send(name, value)
+  const cut = cutReport(name, value)
+  if (cut !== undefined) world.send(name, cut)
 }

@@ -1,4 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
+import { cutText, longest } from '../../protocol/page_lengths.ts'
 import type { PageReports } from '../../protocol/page_reports.ts'
 import type { PageFrame } from '../../protocol/page_world.ts'
 import type { LiveView } from './live_view.ts'
@@ -88,7 +89,8 @@ export class ViewFrames {
 
   /** The name that the page itself has for what it wants saved. */
   suggestedName(url: string): string | undefined {
-    return this.#frames.values().find(({ saving }) => saving?.url === url)?.saving?.name || undefined
+    const reported = cutText(url, longest.address)
+    return this.#frames.values().find(({ saving }) => saving?.url === reported)?.saving?.name || undefined
   }
 
   /** The main frame comes first. */

@@ -1,5 +1,7 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
+import { cutText, longest } from '../../protocol/page_lengths.ts'
 import type { VisitedHistory } from '../../protocol/page_views.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 import { PassedEntries } from './passed_entries.ts'
 
@@ -9,6 +11,8 @@ export class ViewHistory {
   readonly #passed: PassedEntries
   #known: Protocol.Page.GetNavigationHistoryResponse = { entries: [], currentIndex: -1 }
   #isReload = false
+  /** Of all addresses that are too long to be listed. */
+  #unlistedLength = 0
 
   constructor(view: LiveView) {
     this.#view = view
@@ -16,6 +20,7 @@ export class ViewHistory {
     view.session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
       if (frameId === view.targetId) this.#isReload = navigationType.startsWith('reload')
     })
+    view.session.on('Page.navigatedWithinDocument', ({ url }) => this.#limitAddresses(url))
   }
 
   /** To be read when the window's element has told of a commit: the protocol's own events come too early. */
@@ -29,31 +34,52 @@ export class ViewHistory {
       currentIndex,
     )
     return {
-      url: current?.url ?? '',
-      title: current?.title ?? '',
+      url: current ? addressOf(current) : '',
+      title: titleOf(current),
       isReload: this.#isReload,
       passedEntryIds: [...this.#passed.ids],
       update: {
         didReplaceEntry: hasReplacedEntry(known, this.#known),
         history: {
           currentIndex,
-          list: entries.map(({ id, url, userTypedURL, title }, index) => ({
-            entryId: id,
+          list: entries.map((entry, index) => ({
+            entryId: entry.id,
             index,
             offset: index - currentIndex,
-            originalUrl: userTypedURL || url,
-            title,
-            url,
+            originalUrl: addressOf({ url: entry.userTypedURL || entry.url }),
+            title: titleOf(entry),
+            url: addressOf(entry),
           })),
         },
       },
     }
   }
 
+  /**
+   * Each time, the engine tells the whole list. A page that fills it with endless addresses would keep it busy with
+   * nothing else, so it forgets them, and what lies behind them is loaded anew.
+   */
+  #limitAddresses(url: string): void {
+    if (url.length <= longest.storedAddress) return
+    this.#unlistedLength += url.length
+    if (this.#unlistedLength < longest.unlistedAddresses) return
+    this.#unlistedLength = 0
+    this.#view.session.send('Page.resetNavigationHistory').catch(ignoreIfGone)
+  }
+
   async goTo(entryId: number): Promise<void> {
     const { navigations, session } = this.#view
     await navigations.begin(() => session.send('Page.navigateToHistoryEntry', { entryId }))
   }
+}
+
+function titleOf(entry: Protocol.Page.NavigationEntry | undefined): string {
+  return cutText(entry?.title ?? '', longest.title)
+}
+
+/** None when it is too long to be listed. Whoever goes back there needs only the entry's number. */
+function addressOf({ url }: Pick<Protocol.Page.NavigationEntry, 'url'>): string {
+  return url.length > longest.storedAddress ? '' : url
 }
 
 /** A full list loses its oldest entry with each new one, and the current one then stays where it was too. */

@@ -39,9 +39,6 @@ export function moveTo({ entries }: TabNavigationHistory, index: number): TabNav
   return { entries, currentIndex: index }
 }
 
-/** More steps back than anybody takes; the engine itself keeps fifty. */
-export const longestTabHistory = 100
-
 export function withoutOldest(
   { entries, currentIndex = 0 }: TabNavigationHistory,
   count: number,

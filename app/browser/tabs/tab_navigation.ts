@@ -1,3 +1,4 @@
+import { longest } from '../../../protocol/page_lengths.ts'
 import type {
   WebHistory,
   WebHistoryItem,
@@ -12,14 +13,7 @@ import type { BrowserTabRuntime } from './browser_tab.ts'
 import { followEngine, type HistoryChange, type ReopenedEntry } from './engine_history.ts'
 import { resolveInternalPage } from './internal_pages.ts'
 import { insecureFallback, PageLoadFailure } from './load_failure.ts'
-import {
-  append,
-  changeEntry,
-  currentUrl,
-  longestTabHistory,
-  moveTo,
-  withoutOldest,
-} from './navigation_history.ts'
+import { append, changeEntry, currentUrl, moveTo, withoutOldest } from './navigation_history.ts'
 import { cleanNavigationText, isSameNavigationTarget } from './navigation_targets.ts'
 import { PageArrivals } from './page_arrivals.ts'
 import { StoredHistory } from './stored_history.ts'
@@ -305,7 +299,7 @@ export class TabNavigation {
     // It may have come while nobody knew the entry yet.
     this.#onTitle(page, page.getTitle())
     // Another place in the same page: nothing else will tell that it was reached.
-    if (this.#isSent && !page.isLoading() && this.#shown?.url === wanted) {
+    if (this.#isSent && !page.isLoading() && this.#engineAddress === wanted) {
       this.#onCommit()
       this.#onLoadStop(wanted)
     }
@@ -327,7 +321,8 @@ export class TabNavigation {
   /** The current entry says it, but for pages that no history takes, such as those that a script has made up. */
   #showEngineAddress(): void {
     if (this.#isCovered || this.#isSent || !this.#hasCommitted) return
-    const url = this.#isOffRecord ? this.#shown?.url : this.#emptyUrl
+    const isUnlisted = this.#isOffRecord || this.#shown?.url === ''
+    const url = isUnlisted ? this.#engineAddress : this.#emptyUrl
     const isTransient = isBlank(url) && this.#tab.state.history.entries.length > 0
     this.#tab.update({ url: isTransient ? undefined : url })
   }
@@ -364,7 +359,7 @@ export class TabNavigation {
   }
 
   #change(history: BrowserTabState['history'], changes: readonly HistoryChange[]): void {
-    const count = history.entries.length - longestTabHistory
+    const count = history.entries.length - longest.tabHistory
     if (count <= 0) {
       this.#tab.update({ history })
       this.stored.write(changes)
@@ -413,6 +408,11 @@ export class TabNavigation {
     const { entries } = this.#tab.state.history
     const shown = this.#shown
     return !!shown && !this.#isCovered && !entries.some(({ engineId }) => engineId === shown.entryId)
+  }
+
+  /** The list lacks an address that is too long for it. */
+  get #engineAddress(): string | undefined {
+    return this.#shown?.url || this.#tab.page?.getUrl()
   }
 
   get #shown(): WebHistoryItem | undefined {

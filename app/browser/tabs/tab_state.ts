@@ -1,3 +1,4 @@
+import { cutText, longest } from '../../../protocol/page_lengths.ts'
 import type { BrowserTab } from '../../../protocol/workspace/tabs.ts'
 import { homeUrl, type InternalPageTarget, resolveInternalPage } from './internal_pages.ts'
 import { currentEntry, historyOf, type TabNavigationHistory } from './navigation_history.ts'
@@ -89,7 +90,7 @@ export function addressText(state: BrowserTabState): string {
 
 /** What the tab is called. */
 export function displayText(state: BrowserTabState): string {
-  return currentEntry(state.history)?.title?.trim() || addressText(state)
+  return currentEntry(state.history)?.title?.trim() || cutText(addressText(state), longest.title)
 }
 
 /** Stands for a tab without an icon. */

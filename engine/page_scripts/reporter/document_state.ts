@@ -1,3 +1,4 @@
+import { cutText, longest } from '../../../protocol/page_lengths.ts'
 import { report } from '../world.ts'
 
 export function reportNavigation({ destination, downloadRequest }: NavigateEvent): void {
@@ -39,7 +40,7 @@ export function followHead(): void {
 }
 
 function reportHead(): void {
-  const { title } = document
+  const title = cutText(document.title, longest.title)
   const icon = iconAddress() ?? toldIcon
   if (isPausing || (title === toldTitle && icon === toldIcon)) return
   if (title !== toldTitle) report('title', title)

@@ -1,3 +1,4 @@
+import { cutText, longest } from '../../../protocol/page_lengths.ts'
 import type { FormField } from '../../../protocol/page_reports.ts'
 import { report } from '../world.ts'
 
@@ -87,11 +88,19 @@ function textFields(): TextField[] {
 
 export function readFormText(): FormField[] {
   if (!hasPendingEdits()) return []
-  return textFields().flatMap((field, index) =>
-    originals.has(field) && textTypes.has(field.type) && !isSecret(field)
-      ? [{ index, name: field.name, id: field.id, value: field.value }]
-      : [],
-  )
+  let room = longest.formText
+  return textFields().flatMap((field, index) => {
+    if (!originals.has(field) || !textTypes.has(field.type) || isSecret(field)) return []
+    const { value } = field
+    // Half a text would be sent as if it were the whole one.
+    if (value.length > room) return []
+    room -= value.length
+    return [{ index, ...namesOf(field), value }]
+  })
+}
+
+function namesOf({ name, id }: TextField) {
+  return { name: cutText(name, longest.name), id: cutText(id, longest.name) }
 }
 
 function isSecret(field: TextField): boolean {
@@ -104,7 +113,10 @@ export function restoreFormText(fields: readonly FormField[]): readonly FormFiel
   if (fields.length === 0) return fields
   const present = textFields()
   const missing = fields.filter(({ index, name, id, value }) => {
-    const isSame = (field?: TextField) => field?.name === name && field.id === id && textTypes.has(field.type)
+    const isSame = (field?: TextField) => {
+      const names = field && textTypes.has(field.type) ? namesOf(field) : undefined
+      return names?.name === name && names.id === id
+    }
     const field = isSame(present[index]) ? present[index] : present.find(isSame)
     if (!field) return true
     if (field.value === value) return false

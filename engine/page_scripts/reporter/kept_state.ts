@@ -1,3 +1,4 @@
+import { longest } from '../../../protocol/page_lengths.ts'
 import type { DocumentState, ScrollPlace } from '../../../protocol/page_reports.ts'
 import { report, world } from '../world.ts'
 import { readFormText, restoreFormText } from './form_text.ts'
@@ -41,12 +42,12 @@ function readScrollPlaces(): ScrollPlace[] {
     if (!element.isConnected || (x === 0 && y === 0)) scrolled.delete(element)
     else places.push({ path: pathOf(element), x, y })
   }
-  return places
+  return places.filter(({ path }) => path.length <= longest.text).slice(0, longest.list)
 }
 
 function pathOf(element: Element): string {
   const id = element.getAttribute('id')
-  if (id) return `#${CSS.escape(id)}`
+  if (id && id.length <= longest.name) return `#${CSS.escape(id)}`
   const parent = element.parentElement
   return parent ? `${pathOf(parent)}>:nth-child(${[...parent.children].indexOf(element) + 1})` : ':root'
 }

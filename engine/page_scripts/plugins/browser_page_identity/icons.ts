@@ -1,3 +1,4 @@
+import { cutText, longest } from '../../../../protocol/page_lengths.ts'
 import { world } from '../../world.ts'
 import { addressOf, colorSchemeOf } from './references.ts'
 
@@ -17,7 +18,8 @@ const linkKinds = ['apple-touch-icon-precomposed', 'apple-touch-icon', 'mask-ico
 
 /** The icons that the page links to; where it names none, the one that sites keep at the usual place. */
 export function linkedIcons(): Icon[] {
-  const icons = [...document.querySelectorAll('link[rel][href]')].flatMap((link) => {
+  const links = [...document.querySelectorAll('link[rel*="icon" i][href]')]
+  const icons = links.slice(0, longest.list).flatMap((link) => {
     const relations = (link.getAttribute('rel') ?? '').toLowerCase().split(/\s+/)
     const kind = linkKinds.find((known) => relations.includes(known))
     const href = addressOf(link.getAttribute('href'))
@@ -26,9 +28,9 @@ export function linkedIcons(): Icon[] {
           href,
           kind,
           colorScheme: colorSchemeOf(link),
-          maskColor: link.getAttribute('color'),
-          sizes: link.getAttribute('sizes'),
-          mimeType: link.getAttribute('type'),
+          maskColor: text(link.getAttribute('color')),
+          sizes: text(link.getAttribute('sizes')),
+          mimeType: text(link.getAttribute('type')),
         })
       : []
   })
@@ -81,5 +83,5 @@ function icon(told: Partial<Icon> & Pick<Icon, 'href' | 'kind'>): Icon {
 }
 
 function text(value: unknown): string | null {
-  return typeof value === 'string' ? value : null
+  return typeof value === 'string' ? cutText(value, longest.name) : null
 }

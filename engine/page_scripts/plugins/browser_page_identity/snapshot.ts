@@ -1,3 +1,4 @@
+import { cutText, longest } from '../../../../protocol/page_lengths.ts'
 import { type Icon, linkedIcons, manifestIcons } from './icons.ts'
 import { addressOf, colorSchemeOf } from './references.ts'
 
@@ -22,7 +23,7 @@ export interface PageIdentity {
 /** Everything that the page says about itself, its manifest included. */
 export async function takeSnapshot(): Promise<PageIdentity> {
   const page = describePage()
-  return { ...page, icons: [...page.icons, ...(await manifestIcons())] }
+  return { ...page, icons: [...page.icons, ...(await manifestIcons())].slice(0, longest.list) }
 }
 
 export function describePage(): PageIdentity {
@@ -30,13 +31,13 @@ export function describePage(): PageIdentity {
     isTopLevel: window.top === window,
     url: location.href,
     canonicalUrl: addressOf(document.querySelector('link[rel~="canonical" i]')?.getAttribute('href')),
-    title: document.title,
+    title: cutText(document.title, longest.title),
     description: meta('description'),
     applicationName: meta('application-name') ?? meta('apple-mobile-web-app-title'),
     openGraph: {
       title: meta('og:title'),
       description: meta('og:description'),
-      imageUrl: addressOf(meta('og:image:secure_url') ?? meta('og:image') ?? meta('og:image:url')),
+      imageUrl: addressOf(content('og:image:secure_url') ?? content('og:image') ?? content('og:image:url')),
       imageWidth: wholeNumber(meta('og:image:width')),
       imageHeight: wholeNumber(meta('og:image:height')),
       type: meta('og:type'),
@@ -46,7 +47,7 @@ export function describePage(): PageIdentity {
       card: meta('twitter:card'),
       title: meta('twitter:title'),
       description: meta('twitter:description'),
-      imageUrl: addressOf(meta('twitter:image') ?? meta('twitter:image:src')),
+      imageUrl: addressOf(content('twitter:image') ?? content('twitter:image:src')),
     },
     themeColors: themeColors(),
     icons: linkedIcons(),
@@ -54,15 +55,20 @@ export function describePage(): PageIdentity {
 }
 
 /** Sites write either attribute for either kind. */
-function meta(name: string): string | null {
+function content(name: string): string | null {
   const element = document.querySelector(`meta[name="${name}" i], meta[property="${name}" i]`)
   return element?.getAttribute('content')?.trim() || null
 }
 
+function meta(name: string): string | null {
+  return cutText(content(name) ?? '', longest.text) || null
+}
+
 function themeColors(): ThemeColor[] {
-  return [...document.querySelectorAll('meta[name="theme-color" i]')].map((element) => ({
+  const elements = [...document.querySelectorAll('meta[name="theme-color" i]')]
+  return elements.slice(0, longest.list).map((element) => ({
     colorScheme: colorSchemeOf(element),
-    color: element.getAttribute('content')?.trim() ?? '',
+    color: cutText(element.getAttribute('content')?.trim() ?? '', longest.name),
   }))
 }
 
