@@ -48,7 +48,9 @@ class Scene {
     const { host, pathname } = new URL(url)
     await this.window.waitForFunction(
       (address) =>
-        document.querySelector<HTMLInputElement>('[data-testid="address"]')?.value.includes(address),
+        document
+          .querySelector<HTMLInputElement>('[data-testid="browser-address-bar-editable"]')
+          ?.value.includes(address),
       {},
       host + pathname,
     )

@@ -21,7 +21,7 @@ const press = async (window: Page, ...keys: readonly string[]) => {
 const gone = (window: Page, name: string) => window.waitForSelector(key(name), { hidden: true })
 
 async function load(window: Page, url: string): Promise<void> {
-  await press(window, 'address')
+  await press(window, 'browser-desktop-address-field')
   await window.keyboard.type(url)
   await window.keyboard.press('Enter')
 }

@@ -1,5 +1,12 @@
 const momentMs = 400
 let field: HTMLElement | null = null
+let pressedAt = 0
+
+/** For a field that takes the keyboard because something else was pressed, such as the bar around it. */
+export function expectKeyboardIn(pressed: HTMLElement | null): void {
+  field = pressed
+  pressedAt = performance.now()
+}
 
 /** The press has turned out to be something else, such as a drag. */
 export function forgetPressedField(): void {
@@ -11,11 +18,8 @@ export function forgetPressedField(): void {
  * still give it back to the page, and what the person types would be lost.
  */
 export function keepKeyboardInPressedFields(): void {
-  let pressedAt = 0
-  const notePress = ({ target }: Event) => {
-    field = target instanceof Element ? target.closest<HTMLElement>('input, textarea') : null
-    pressedAt = performance.now()
-  }
+  const notePress = ({ target }: Event) =>
+    expectKeyboardIn(target instanceof Element ? target.closest<HTMLElement>('input, textarea') : null)
   const takeBack = () => {
     if (!field || document.activeElement === field) return
     // To the document the field may never have lost the keyboard, and focusing it again would do nothing.
@@ -26,8 +30,9 @@ export function keepKeyboardInPressedFields(): void {
     if (field && performance.now() - pressedAt < momentMs) requestAnimationFrame(takeBack)
   }
   addEventListener('pointerdown', notePress, { capture: true, passive: true })
-  // Who types has the keyboard, and Enter or Tab may rightly hand it on.
-  addEventListener('keydown', () => (field = null), { capture: true, passive: true })
+  // These may rightly hand the keyboard on.
+  const noteKey = ({ key }: KeyboardEvent) => ['Enter', 'Tab', 'Escape'].includes(key) && forgetPressedField()
+  addEventListener('keydown', noteKey, { capture: true, passive: true })
   addEventListener('focusout', watch)
   addEventListener('blur', watch)
 }

@@ -79,7 +79,10 @@ function sameFor({ kind, target }: Ranked): string {
 /** What the field completes by itself stands on top. */
 function bestAddressFirst(ranked: readonly Ranked[], text: string): readonly Ranked[] {
   const best = ranked.find(
-    ({ kind, target }) => kind !== 'searchSuggestion' && completeAddress(text, target) !== undefined,
+    ({ source, target }) =>
+      source !== 'searchEngineSuggestions' &&
+      source !== 'wellKnownSites' &&
+      completeAddress(text, target) !== undefined,
   )
   return best ? [{ ...best, priority: 1000 }, ...ranked.filter((each) => each !== best)] : ranked
 }

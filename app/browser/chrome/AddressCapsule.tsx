@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai'
 import type { ReactNode } from 'react'
 import { useMotionStyle, useWhile } from '../../design/motion/motion.ts'
-import { pair } from '../../l10n/l10n.ts'
+import { addressBarDisplayText } from '../omnibox/omnibox.ts'
 import { strideOf } from '../scene/card_frame.ts'
 import { stage } from '../scene/stage.ts'
 import { browserTabProvider } from '../tabs/open_tabs.ts'
@@ -41,6 +41,5 @@ export function AddressCapsule({
 }
 
 function NeighbourAddress({ tabId }: { readonly tabId: string }) {
-  const address = addressText(useAtomValue(browserTabProvider(tabId)))
-  return address || pair('输入网址', 'Enter an address')
+  return addressBarDisplayText(addressText(useAtomValue(browserTabProvider(tabId))))
 }

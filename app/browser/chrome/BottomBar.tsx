@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { useMotionStyle } from '../../design/motion/motion.ts'
 import { pair } from '../../l10n/l10n.ts'
+import { addressEditor, OmniboxSheet } from '../omnibox/omnibox.ts'
 import { PageControls } from '../plain_shell/PlainControls.tsx'
 import { stage } from '../scene/stage.ts'
 import { browserTabProvider } from '../tabs/open_tabs.ts'
@@ -17,7 +18,10 @@ export function BottomBar({ tabId }: { readonly tabId: string }) {
   const state = useAtomValue(browserTabProvider(tabId))
   const { phase, suppressions } = useAtomValue(bottomBar.stateProvider)
   const [, bottom] = useAtomValue(edgeColoursProvider)
-  const hasColour = pageOf(state) === 'webView' && state.error === undefined && bottom !== null
+  // Suggestions cover the page, and the bar belongs to them.
+  const isEditing = useAtomValue(addressEditor.isEditingProvider)
+  const showsPage = pageOf(state) === 'webView' && state.error === undefined && !isEditing
+  const hasColour = showsPage && bottom !== null
   const bar = useMotionStyle([stage.progress, bottomBar.progress], (lifted, collapse) => ({
     opacity: Math.max(1 - lifted * 3, 0),
     translate: `0 ${Math.min(lifted, 1) * 24 + eased(collapse) * giveWay}px`,
@@ -32,31 +36,36 @@ export function BottomBar({ tabId }: { readonly tabId: string }) {
   if (suppressions.has('bar')) return undefined
   const isSmall = phase === 'minimized'
   return (
-    <div
-      ref={bar}
-      className={styles.bar}
-      {...(hasColour && {
-        style: { background: cssColour(bottom) },
-        'data-scheme': isDarkColour(bottom) ? 'dark' : 'light',
-      })}
-      data-testid="browser-bottom-bar"
-    >
-      <div ref={controls} className={styles.controls} inert={isSmall}>
-        <PageControls key={tabId} tabId={tabId} />
+    <>
+      <div className={styles.pagePlace}>
+        <OmniboxSheet />
       </div>
-      <button
-        ref={strip}
-        type="button"
-        className={styles.strip}
-        inert={!isSmall}
-        data-moves-tabs
-        aria-label={pair('显示工具栏', 'Show Toolbar')}
-        data-testid="browser-collapsed-address-bar"
-        onClick={() => bottomBar.settle('expanded')}
+      <div
+        ref={bar}
+        className={styles.bar}
+        {...(hasColour && {
+          style: { background: cssColour(bottom) },
+          'data-scheme': isDarkColour(bottom) ? 'dark' : 'light',
+        })}
+        data-testid="browser-bottom-bar"
       >
-        {URL.parse(addressText(state))?.host || displayText(state)}
-      </button>
-    </div>
+        <div ref={controls} className={styles.controls} inert={isSmall}>
+          <PageControls key={tabId} tabId={tabId} />
+        </div>
+        <button
+          ref={strip}
+          type="button"
+          className={styles.strip}
+          inert={!isSmall}
+          data-moves-tabs
+          aria-label={pair('显示工具栏', 'Show Toolbar')}
+          data-testid="browser-collapsed-address-bar"
+          onClick={() => bottomBar.settle('expanded')}
+        >
+          {URL.parse(addressText(state))?.host || displayText(state)}
+        </button>
+      </div>
+    </>
   )
 }
 

@@ -1,25 +1,16 @@
 import { useAtomValue } from 'jotai'
-import {
-  AppWindow,
-  ArrowLeft,
-  ArrowRight,
-  HatGlasses,
-  Layers,
-  LayoutGrid,
-  Plus,
-  RotateCw,
-  X,
-} from 'lucide-react'
-import { type FormEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { AppWindow, ArrowLeft, ArrowRight, HatGlasses, Layers, LayoutGrid, Plus, X } from 'lucide-react'
+import { useDeferredValue, useEffect, useMemo, useRef } from 'react'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { GlassMenuButton } from '../../design/menus/GlassMenuButton.tsx'
 import type { MenuEntry, MenuSection } from '../../design/menus/menu_entry.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { AddressCapsule } from '../chrome/AddressCapsule.tsx'
+import { addressEditor, BottomAddressBar, DesktopAddressField } from '../omnibox/omnibox.ts'
 import { openNewTab, openTab, showOverview } from '../scene/scene.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
-import { addressText, displayText, pageOf } from '../tabs/tab_state.ts'
+import { displayText, isHomeContent } from '../tabs/tab_state.ts'
 import {
   activateTab,
   activeTabIdProvider,
@@ -36,7 +27,6 @@ import {
   workspaceGraphProvider,
 } from '../workspace/workspace.ts'
 import styles from './PlainControls.module.css'
-import { typedAddress } from './typed_address.ts'
 
 /** A first frame does not wait for hundreds of tabs. */
 const tabsAtFirst = 12
@@ -99,7 +89,11 @@ function PageIcon({ png }: { png: Uint8Array }) {
 export function PageControls({ tabId }: { readonly tabId: string }) {
   const state = useAtomValue(browserTabProvider(tabId))
   const navigation = findTab(tabId)?.navigation
-  const isWebPage = pageOf(state) === 'webView'
+  const isDesktop = useAtomValue(desktopLayoutProvider)
+  const isNew = useRef(isDesktop && isHomeContent(state))
+  useEffect(() => {
+    if (isNew.current) addressEditor.placeCaretAtEnd()
+  }, [])
   return (
     <div className={styles.controls}>
       <CircleIconButton
@@ -114,61 +108,18 @@ export function PageControls({ tabId }: { readonly tabId: string }) {
         data-testid="forward"
         onPressed={navigation?.canGo(1) ? () => navigation.go(1) : undefined}
       />
-      <CircleIconButton
-        icon={state.isLoading ? X : RotateCw}
-        tooltip={state.isLoading ? pair('停止', 'Stop') : pair('刷新', 'Reload')}
-        data-testid="reload"
-        onPressed={
-          isWebPage ? () => (state.isLoading ? navigation?.stop() : void navigation?.reload()) : undefined
-        }
-      />
-      <AddressCapsule tabId={tabId}>
-        <AddressField tabId={tabId} shown={isWebPage ? addressText(state) : ''} />
-      </AddressCapsule>
+      {isDesktop ? (
+        <DesktopAddressField />
+      ) : (
+        <AddressCapsule tabId={tabId}>
+          <BottomAddressBar />
+        </AddressCapsule>
+      )}
       <WindowsMenu activeTabId={tabId} />
-      {state.isLoading && <progress className={styles.progress} max={100} value={state.progress} />}
+      {!isDesktop && state.isLoading && (
+        <progress className={styles.progress} max={100} value={state.progress} />
+      )}
     </div>
-  )
-}
-
-function AddressField({ tabId, shown }: { tabId: string; shown: string }) {
-  /** Kept while the page goes on loading below. */
-  const [typed, setTyped] = useState<string>()
-  const field = useRef<HTMLInputElement>(null)
-  const isStartPage = useRef(shown === '')
-  useEffect(() => {
-    if (isStartPage.current) field.current?.focus()
-  }, [])
-  const submit = (event: FormEvent<HTMLFormElement>) => {
-    event.preventDefault()
-    const tab = findTab(tabId)
-    const request = typedAddress(typed ?? shown)
-    if (request && tab?.navigation.load(request)) {
-      field.current?.blur()
-      return tab.page?.focus()
-    }
-    const problem = pair('请输入网址，搜索功能即将推出。', 'Enter an address. Search is on its way.')
-    field.current?.setCustomValidity(problem)
-    field.current?.reportValidity()
-  }
-  return (
-    <form className={styles.address} onSubmit={submit}>
-      <input
-        ref={field}
-        data-testid="address"
-        value={typed ?? shown}
-        placeholder={pair('输入网址', 'Enter an address')}
-        aria-label={pair('网址', 'Address')}
-        autoComplete="off"
-        spellCheck={false}
-        onFocus={(event) => event.currentTarget.select()}
-        onBlur={() => setTyped(undefined)}
-        onChange={(event) => {
-          event.currentTarget.setCustomValidity('')
-          setTyped(event.currentTarget.value)
-        }}
-      />
-    </form>
   )
 }
 

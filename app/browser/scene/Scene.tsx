@@ -29,6 +29,7 @@ export function Scene() {
   const destination = useAtomValue(workspaceDestinationProvider)
   const isOverview = destination === 'overview'
   const isMoving = !useAtomValue(isSceneAtRestProvider)
+  const isPrivate = window?.settings.incognito
   const scene = useRef<HTMLDivElement>(null)
   useEffect(followSystemBack, [])
   useEffect(replacePagesOnCards, [])
@@ -39,7 +40,8 @@ export function Scene() {
       ref={scene}
       className={styles.scene}
       aria-busy={isMoving}
-      data-private={window?.settings.incognito}
+      data-private={isPrivate}
+      data-scheme={isPrivate ? 'dark' : undefined}
       data-testid={`workspace-scene-${destination}`}
     >
       <WorkspaceGlowBackdrop />

@@ -54,6 +54,7 @@ export class TabNavigation {
   #isWindowOfPage = false
   /** The other address is loaded once the engine has listed the one that failed. */
   #fallback: { readonly failedUrl: string; readonly url: string } | undefined
+  #wishes = 0
 
   constructor(tab: BrowserTabRuntime) {
     this.#tab = tab
@@ -65,17 +66,34 @@ export class TabNavigation {
     return this.#errand.requested
   }
 
+  /** For a wish that takes its time: the answer tells whether the person has wanted nothing else of the tab since. */
+  newWish(): () => boolean {
+    const wish = ++this.#wishes
+    return () => wish === this.#wishes && !this.#tab.lifetime.aborted
+  }
+
   /** Loads a web page. Answers false for every other kind of address, whoever asks. */
   load(request: PageRequest): boolean {
     const url = URL.parse(request.url.trim())
     if (!url || !isWebScheme(url.protocol.slice(0, -1)) || url.hostname === '') return false
+    this.newWish()
     this.#tab.update({ url: url.href })
     this.#send({ requested: { ...request, url: url.href } }, url.href)
     return true
   }
 
+  /** Says in the page's place why nothing can come of an address. Back leads to what was there. */
+  refuse(request: PageRequest, error: WebResourceError): void {
+    this.newWish()
+    this.#abandonErrand()
+    this.#errand = { requested: request }
+    const failure = new PageLoadFailure({ url: request.url, isForMainFrame: true }, error)
+    this.#tab.update({ ...atRest, url: request.url, error: failure })
+  }
+
   /** One of our own pages: a step of the tab that its live page knows nothing of. */
   showOwnPage(url: string): void {
+    this.newWish()
     this.#abandonErrand()
     const { history } = this.#tab.state
     if (currentUrl(history) !== url) this.#change(append(history, { url }), [{ kind: 'append', url }])
@@ -110,6 +128,7 @@ export class TabNavigation {
   }
 
   go(steps: -1 | 1): void {
+    this.newWish()
     // The page that is still there is one step back from the one that was asked for.
     if (steps === -1 && this.#errand.requested) this.#stay()
     else if (this.catchingUp) void this.#goAfter(this.catchingUp, steps)
@@ -124,6 +143,7 @@ export class TabNavigation {
   }
 
   goToEntry(index: number): void {
+    this.newWish()
     const { page, state } = this.#tab
     const entry = state.history.entries[index]
     if (!entry || index === this.#aim) return
@@ -149,9 +169,11 @@ export class TabNavigation {
   }
 
   async reload({ fromOrigin = false } = {}): Promise<void> {
+    this.newWish()
     await this.catchingUp
     const { page, state } = this.#tab
-    if (pageOf(state) !== 'webView') return
+    const isRefused = this.#errand.requested && state.error
+    if (pageOf(state) !== 'webView' || isRefused) return
     if (!page) this.#tab.openPage()
     // Its first document has never come: the engine would reload nothing.
     else if (!this.#shown && this.#errand.requested) this.load(this.#errand.requested)

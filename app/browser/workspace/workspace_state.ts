@@ -188,6 +188,7 @@ function wakeActiveTab(): void {
 
 export function wakeTab(tabId = ''): void {
   const tab = findTab(tabId)
-  // A page that has crashed may do so again: it waits for a reload.
-  if (tab && tab.state.executionPhase !== 'crashed' && pageOf(tab.state) === 'webView') tab.openPage()
+  if (!tab || pageOf(tab.state) !== 'webView') return
+  // A page that has crashed may do so again: it waits for a reload. What can't be opened at all has none.
+  if (tab.state.executionPhase !== 'crashed' && !tab.state.error) tab.openPage()
 }

@@ -175,20 +175,21 @@ function SuggestionCard() {
     <Example title="AnchoredSuggestionCard" stacked>
       <div style={{ position: 'relative', height: 260 }}>
         <Turn name="card" onTurn={() => setIsOpen(!isOpen)} />
-        <AnchoredSuggestionCard
-          isOpen={isOpen}
-          anchor={{ left: 90, top: 48, width: 180, height: 30 }}
-          openWidth={340}
-          maxHeight={200}
-          header={<div style={{ padding: '4px 16px', flex: 'none' }}>vexlan.example</div>}
-          onDismiss={() => setIsOpen(false)}
-        >
-          {[...'abcdef'].map((row) => (
-            <div key={row} style={rowStyle}>
-              {row.repeat(12)}
-            </div>
-          ))}
-        </AnchoredSuggestionCard>
+        <div style={{ width: 180, margin: '12px 0 0 90px' }}>
+          <AnchoredSuggestionCard
+            isOpen={isOpen}
+            fieldHeight={34}
+            openWidth={340}
+            maxHeight={200}
+            header={<div style={{ padding: '6px 16px', flex: 'none' }}>vexlan.example</div>}
+          >
+            {[...'abcdef'].map((row) => (
+              <div key={row} style={rowStyle}>
+                {row.repeat(12)}
+              </div>
+            ))}
+          </AnchoredSuggestionCard>
+        </div>
       </div>
     </Example>
   )

@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react'
 import { externalPrograms } from '../../../../protocol/external_programs.ts'
 import type { NavigationAction } from '../../../../protocol/web_view/web_view.ts'
-import { showGlassAlert } from '../../../design/overlays/glass_alert.tsx'
+import { showGlassAlert, showGlassConfirmDialog } from '../../../design/overlays/glass_alert.tsx'
 import { browserToastProvider, showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { currentTranslations, pair } from '../../../l10n/l10n.ts'
 import { appLifecycleProvider } from '../../../platform/app_lifecycle.ts'
@@ -107,7 +107,7 @@ function showNotice(request: ProgramRequest<AskingPage>): Notice {
   const open = () => {
     // A page may have led the pointer there. Too early, it only closes the notice.
     const isNoticed = Date.now() - shownAtMs >= noticedAfterMs
-    if (gate.release(request) && isNoticed) void openProgram(request)
+    if (gate.release(request) && isNoticed) void openProgram(page.tab, request.url)
     updateNotice()
   }
   const removeToast = isWanted
@@ -137,17 +137,32 @@ store.sub(browserToastProvider, () => {
   updateNotice()
 })
 
-async function openProgram({ url, page }: ProgramRequest<AskingPage>): Promise<void> {
+/** The same question for an address that the person has typed. */
+export async function askForProgram(tab: BrowserTabRuntime, url: string): Promise<void> {
+  const key = 'browser-external-navigation-typed'
+  const isWanted = await showGlassConfirmDialog(() => {
+    const texts = currentTranslations().browser.workspace
+    return {
+      title: texts.openExternalAppTitle,
+      message: url,
+      confirm: { label: texts.openExternalAppAction, testId: `${key}-accept` },
+      cancel: { label: texts.cancel, testId: `${key}-cancel` },
+    }
+  })
+  if (isWanted) await openProgram(tab, url)
+}
+
+async function openProgram(tab: BrowserTabRuntime, url: string): Promise<void> {
   try {
     if (await callHost(externalPrograms.open, url)) return
   } catch (error) {
-    logFailure(page, 'external_navigation_launch_failed', error)
+    logFailure(tab, 'external_navigation_launch_failed', error)
   }
-  await showFailure(page, url)
+  await showFailure(tab, url)
 }
 
 /** The link can be used elsewhere, so the dialog stays until the person has done with it. */
-async function showFailure(page: AskingPage, url: string): Promise<void> {
+async function showFailure(tab: BrowserTabRuntime, url: string): Promise<void> {
   const key = 'browser-external-navigation-failure'
   const choice = await showGlassAlert<'copy'>(() => {
     const texts = currentTranslations().browser.workspace
@@ -163,10 +178,10 @@ async function showFailure(page: AskingPage, url: string): Promise<void> {
   if (choice !== 'copy') return
   await navigator.clipboard
     .writeText(url)
-    .catch((error) => logFailure(page, 'copy_failed_external_link_failed', error))
-  await showFailure(page, url)
+    .catch((error) => logFailure(tab, 'copy_failed_external_link_failed', error))
+  await showFailure(tab, url)
 }
 
-function logFailure({ tab }: AskingPage, message: string, error: unknown): void {
-  if (!tab.isPrivate) AppLogger.log('debug', message, { scope: 'ExternalNavigationProvider', error })
+function logFailure({ isPrivate }: BrowserTabRuntime, message: string, error: unknown): void {
+  if (!isPrivate) AppLogger.log('debug', message, { scope: 'ExternalNavigationProvider', error })
 }

@@ -1,20 +1,26 @@
 export interface Anchor {
   readonly left: number
-  readonly top: number
   readonly width: number
   readonly height: number
 }
 
 const openRadius = 22
-/** A field this high or higher isn't compact. */
-const fullFieldHeight = 34
+const edgeMargin = 12
 
-/** Between the pill that covers its field, at 0, and the open card, at 1. */
-export function placeAnchoredCard({ left, width, height }: Anchor, openWidth: number, open: number) {
+/**
+ * Between the pill of a field, at 0, and the open card, at 1, which stays inside the window. The place is relative to
+ * the field.
+ */
+export function placeAnchoredCard(
+  { left, width, height }: Anchor,
+  { openWidth, windowWidth, open }: { openWidth: number; windowWidth: number; open: number },
+) {
+  const widest = Math.max(width, Math.min(openWidth, windowWidth - 2 * edgeMargin))
+  const centred = left + (width - widest) / 2
+  const openLeft = Math.max(edgeMargin, Math.min(centred, windowWidth - edgeMargin - widest))
   return {
-    centre: left + width / 2,
-    width: width + (openWidth - width) * open,
+    left: (openLeft - left) * open,
+    width: width + (widest - width) * open,
     cornerRadius: height / 2 + (openRadius - height / 2) * open,
-    compaction: Math.min(Math.max((fullFieldHeight - height) / 12, 0), 1) * (1 - open),
   }
 }

@@ -1,0 +1,66 @@
+import { useAtomValue } from 'jotai'
+import { CircleX, RotateCw, X } from 'lucide-react'
+import { pair, useTexts } from '../../l10n/l10n.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import { activeTabProvider } from '../workspace/workspace.ts'
+import { AddressFieldText } from './AddressFieldText.tsx'
+import { addressEditor, shownAddressProvider } from './address_bar.ts'
+import { browserOmniboxProvider, hasNoActiveQuery } from './address_bar_edit_session.ts'
+import styles from './BottomAddressBar.module.css'
+import { mobileListId } from './OmniboxSheet.tsx'
+
+/** The address in the bar of a phone. */
+export function BottomAddressBar() {
+  const address = useAtomValue(shownAddressProvider)
+  const isEditing = useAtomValue(addressEditor.isEditingProvider)
+  const isSuggesting = !hasNoActiveQuery(useAtomValue(browserOmniboxProvider))
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the field inside is what the keyboard reaches
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the field inside is what the keyboard reaches
+    <div
+      className={styles.bar}
+      data-testid="browser-address-bar"
+      data-editing={isEditing}
+      onClick={isEditing ? undefined : () => addressEditor.placeCaretAtEnd()}
+    >
+      <AddressFieldText
+        editor={addressEditor}
+        address={address}
+        data-testid="browser-address-bar-editable"
+        listId={isEditing && isSuggesting ? mobileListId : undefined}
+      />
+      <TrailingAction hasPage={address !== ''} isEditing={isEditing} />
+    </div>
+  )
+}
+
+function TrailingAction({ hasPage, isEditing }: { hasPage: boolean; isEditing: boolean }) {
+  const texts = useTexts().browser.navigationControls
+  const text = useAtomValue(addressEditor.textProvider)
+  const tab = useAtomValue(activeTabProvider)
+  const navigation = findTab(tab?.tab.id ?? '')?.navigation
+  const actions = {
+    clear: { label: pair('清除', 'Clear'), icon: CircleX, run: () => addressEditor.clear() },
+    stop: { label: texts.stopLoading, icon: X, run: () => navigation?.stop() },
+    refresh: { label: texts.reload, icon: RotateCw, run: () => void navigation?.reload() },
+  }
+  const kind = isEditing ? text !== '' && 'clear' : hasPage && (tab?.isLoading ? 'stop' : 'refresh')
+  if (!kind) return <span className={styles.action} data-testid="browser-address-bar-action-hidden" />
+  const { label, icon: Icon, run } = actions[kind]
+  return (
+    <button
+      type="button"
+      className={styles.action}
+      tabIndex={isEditing ? -1 : 0}
+      aria-label={label}
+      data-testid={`browser-address-bar-action-${kind}`}
+      onMouseDown={(event) => isEditing && event.preventDefault()}
+      onClick={(event) => {
+        event.stopPropagation()
+        run()
+      }}
+    >
+      <Icon size={kind === 'refresh' ? 18 : 20} aria-hidden />
+    </button>
+  )
+}

@@ -1,0 +1,91 @@
+import { useAtomValue } from 'jotai'
+import { CircleX, RotateCw, Search, X } from 'lucide-react'
+import { type ReactNode, useId } from 'react'
+import { AnchoredSuggestionCard } from '../../design/motion/components/AnchoredSuggestionCard.tsx'
+import { pair, useTexts } from '../../l10n/l10n.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import { activeTabProvider } from '../workspace/workspace.ts'
+import { AddressFieldText } from './AddressFieldText.tsx'
+import { addressEditor, shownAddressProvider } from './address_bar.ts'
+import { browserOmniboxProvider, hasNoActiveQuery } from './address_bar_edit_session.ts'
+import styles from './DesktopAddressField.module.css'
+import { OmniboxSuggestionList } from './OmniboxSuggestionList.tsx'
+
+const openWidth = 640
+
+/** The address of the tab in front, as wide as the place it is given. Typed in, it grows into a card of suggestions. */
+export function DesktopAddressField({ leading }: { readonly leading?: ReactNode }) {
+  const listId = useId()
+  const address = useAtomValue(shownAddressProvider)
+  const isEditing = useAtomValue(addressEditor.isEditingProvider)
+  const state = useAtomValue(browserOmniboxProvider)
+  const showsList = isEditing && !hasNoActiveQuery(state)
+  return (
+    <AnchoredSuggestionCard
+      className={styles.field}
+      isOpen={isEditing}
+      fieldHeight={34}
+      openWidth={openWidth}
+      maxHeight="min(560px, 80vh)"
+      header={
+        <div className={styles.row} data-editing={isEditing} data-empty={address === ''}>
+          <span className={styles.leading}>
+            {isEditing || address === '' ? <Search size={16} aria-hidden /> : leading}
+          </span>
+          <AddressFieldText
+            editor={addressEditor}
+            address={address}
+            data-testid="browser-desktop-address-field"
+            listId={showsList ? listId : undefined}
+          />
+          {isEditing ? <ClearButton /> : address !== '' && <ReloadOrStop />}
+        </div>
+      }
+    >
+      {showsList && (
+        <OmniboxSuggestionList id={listId} editor={addressEditor} state={state} layout="desktop" />
+      )}
+    </AnchoredSuggestionCard>
+  )
+}
+
+function ClearButton() {
+  const text = useAtomValue(addressEditor.textProvider)
+  const label = pair('清除', 'Clear')
+  if (text === '') return <span className={styles.button} />
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      className={styles.button}
+      aria-label={label}
+      title={label}
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={() => addressEditor.clear()}
+    >
+      <CircleX size={16} aria-hidden />
+    </button>
+  )
+}
+
+function ReloadOrStop() {
+  const texts = useTexts().browser.navigationControls
+  const tab = useAtomValue(activeTabProvider)
+  if (!tab) return undefined
+  const navigation = findTab(tab.tab.id)?.navigation
+  const label = tab.isLoading ? texts.stopLoading : texts.reload
+  return (
+    <>
+      {tab.isLoading && <progress className={styles.progress} max={100} value={tab.progress} />}
+      <button
+        type="button"
+        className={styles.button}
+        aria-label={label}
+        title={label}
+        onClick={() => (tab.isLoading ? navigation?.stop() : void navigation?.reload())}
+      >
+        {tab.isLoading ? <X size={16} aria-hidden /> : <RotateCw size={14} aria-hidden />}
+      </button>
+    </>
+  )
+}

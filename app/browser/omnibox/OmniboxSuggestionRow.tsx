@@ -1,0 +1,33 @@
+import { Clock } from 'lucide-react'
+import type { OmniboxSuggestion } from '../../../protocol/omnibox.ts'
+import { displayUrlOf } from './display_url.ts'
+import styles from './OmniboxSuggestionRow.module.css'
+import { RelativeTimeLabel } from './RelativeTimeLabel.tsx'
+import { SuggestionIcon } from './SuggestionIcon.tsx'
+import { SuggestionOption, type SuggestionOptionProps } from './SuggestionOption.tsx'
+
+interface OmniboxSuggestionRowProps extends SuggestionOptionProps {
+  readonly suggestion: OmniboxSuggestion
+  /** What the field completes by itself. */
+  readonly isTopHit?: boolean
+  readonly isHighlighted?: boolean
+}
+
+export function OmniboxSuggestionRow({ suggestion, isTopHit = false, ...option }: OmniboxSuggestionRowProps) {
+  const isVisit = suggestion.source === 'history' && !isTopHit
+  return (
+    <SuggestionOption {...option} className={styles.row}>
+      {isVisit ? <Clock size={20} aria-hidden /> : <SuggestionIcon suggestion={suggestion} size={20} />}
+      <span className={styles.texts}>
+        <span className={styles.title}>{titleOf(suggestion)}</span>
+        <span className={styles.detail}>
+          {isTopHit ? displayUrlOf(suggestion.target) : <RelativeTimeLabel suggestion={suggestion} />}
+        </span>
+      </span>
+    </SuggestionOption>
+  )
+}
+
+export function titleOf({ title, target }: OmniboxSuggestion): string {
+  return title !== '' && title !== target ? title : URL.parse(target)?.hostname || displayUrlOf(target)
+}

@@ -1,0 +1,41 @@
+import { type ReactNode, useEffect, useRef } from 'react'
+import styles from './SuggestionOption.module.css'
+
+export interface SuggestionOptionProps {
+  /** Key of the element, too. */
+  readonly id: string
+  /** The arrow keys have reached it. */
+  readonly isChosen: boolean
+  readonly onTap: () => void
+}
+
+interface Props extends SuggestionOptionProps {
+  readonly isHighlighted?: boolean | undefined
+  readonly className?: string | undefined
+  readonly children: ReactNode
+}
+
+/** A line of a list of suggestions. The keyboard stays in the field above. */
+export function SuggestionOption({ id, isChosen, isHighlighted, onTap, className = '', children }: Props) {
+  const option = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (isChosen) option.current?.scrollIntoView({ block: 'nearest' })
+  }, [isChosen])
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the field's arrow keys and Enter reach it
+    <div
+      ref={option}
+      id={id}
+      role="option"
+      tabIndex={-1}
+      aria-selected={isChosen}
+      data-testid={id}
+      data-highlighted={isHighlighted || isChosen}
+      className={`${styles.option} ${className}`}
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={onTap}
+    >
+      {children}
+    </div>
+  )
+}

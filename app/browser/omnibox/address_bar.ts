@@ -1,0 +1,71 @@
+import { atom } from 'jotai'
+import type { PointerReport } from '../../../protocol/page_reports.ts'
+import { onSoftKeyboardClosed } from '../../design/overlays/soft_keyboard.ts'
+import { pair } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+import { presentActionError } from '../../shell/action_errors.ts'
+import { onSystemBack } from '../pages/fullscreen/system_back.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import { addTabPageService } from '../tabs/page_services.ts'
+import { addressText } from '../tabs/tab_state.ts'
+import {
+  activeTabIdProvider,
+  activeTabProvider,
+  activeWindowProvider,
+  openTab,
+} from '../workspace/workspace.ts'
+import { OmniboxEditController } from './omnibox_edit_controller.ts'
+import { submitAddress } from './open_address.ts'
+import { panelRows } from './suggestion_rows.ts'
+
+/** The address of the tab in front; empty on the start page. */
+export const shownAddressProvider = atom((get) => {
+  const state = get(activeTabProvider)
+  return state ? addressText(state) : ''
+})
+
+/** One for the whole window: half an address survives a change of the layout. */
+export const addressEditor = new OmniboxEditController({
+  submit: (text) => void submitInFront(text),
+  rows(state) {
+    const { topHit, query, others } = panelRows(state)
+    return [...(topHit ? [topHit] : []), query, ...others]
+  },
+  onLeft: () => findTab(store.get(activeTabIdProvider) ?? '')?.page?.focus(),
+})
+
+store.sub(shownAddressProvider, () => addressEditor.setCommittedText(store.get(shownAddressProvider)))
+store.sub(activeTabIdProvider, () => addressEditor.endEditing())
+onSoftKeyboardClosed(() => addressEditor.endEditing())
+// A press in a page may take the keyboard from the window without telling its field. The news of it may come late, when
+// somebody types in the field again.
+addTabPageService(() => ({
+  onWebViewCreated: (view) =>
+    view.onPageMessage('pointer', (report) => {
+      if ((report as PointerReport).phase === 'down' && !document.hasFocus()) addressEditor.endEditing()
+    }),
+}))
+onSystemBack('addressEditing', () => {
+  const wasEditing = addressEditor.isEditing
+  addressEditor.endEditing()
+  return wasEditing
+})
+
+/** In the tab in front, or in a new one while there is none. */
+export async function submitInFront(text: string): Promise<void> {
+  try {
+    const tab = findTab(store.get(activeTabIdProvider) ?? '') ?? (await openEmptyTab())
+    if (!tab) return
+    await submitAddress(tab, text)
+    // Whoever opens a page goes on there with the keyboard.
+    if (!addressEditor.isEditing) tab.page?.focus()
+  } catch (error) {
+    void presentActionError(error, pair('操作失败', 'Operation Failed'))
+  }
+}
+
+async function openEmptyTab() {
+  const window = store.get(activeWindowProvider)
+  const opened = window && (await openTab({ windowId: window.id, focus: true }))
+  return opened?.outcome === 'success' ? findTab(opened.value) : undefined
+}

@@ -1,0 +1,22 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { addressBarDisplayText, loadSiteNames } from './address_display_text.ts'
+
+test('an address is shown by the name of its site', async () => {
+  await loadSiteNames()
+  const names = {
+    '': '搜索或输入网址',
+    'https://en.shop.example.co.uk/a?b': 'example.co.uk',
+    'https://www.example.org:443/': 'example.org:443',
+    'https://somebody.github.io/': 'somebody.github.io',
+    'http://www.intranet/': 'intranet',
+    'http://192.168.1.1:8080/a:5': '192.168.1.1:8080',
+    'http://[::1]:3000/': '[::1]:3000',
+    'http://www./': 'www.',
+    'how to cook a very long and good dinner': 'how to cook a very long and good dinner',
+    'http://abcdefghijklmnopqrstuvwxy/': 'abcdefghijklmnopqrstuvwxy',
+    'http://abcdefghijklmnopqrstuvwxyz/': '…cdefghijklmnopqrstuvwxyz',
+  }
+  const shown = Object.keys(names).map((address) => [address, addressBarDisplayText(address)])
+  assert.deepEqual(Object.fromEntries(shown), names)
+})

@@ -1,0 +1,62 @@
+import { atom } from 'jotai'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+import { browserTabProvider } from '../tabs/open_tabs.ts'
+import { addressText } from '../tabs/tab_state.ts'
+
+type SiteOf = (host: string) => string | undefined
+
+const longestText = 25
+
+/** Which part of a host names its site. The list of all endings is large: it comes behind the first program. */
+const siteOfHost = atom<{ readonly siteOf: SiteOf }>({ siteOf: () => undefined })
+/** Raised when names can be told apart better than before. */
+export const siteNamesProvider = atom((get) => get(siteOfHost))
+
+export async function loadSiteNames(): Promise<void> {
+  const { parse } = await import('tldts')
+  const siteOf: SiteOf = (host) => {
+    const { domain, isIcann, isPrivate } = parse(host, { allowPrivateDomains: true })
+    return isIcann || isPrivate ? (domain ?? undefined) : undefined
+  }
+  store.set(siteOfHost, { siteOf })
+}
+
+/** For a field that nobody types in: the site's name, or what to do where there is none. */
+export function addressBarDisplayText(text: string): string {
+  const address = text.trim()
+  if (address === '') return currentTranslations().browser.addressBar.emptyLabel
+  const uri = parseDisplayUri(address)
+  if (!uri?.host) return address
+  const name = uri.host.includes(':')
+    ? uri.host
+    : (siteOfTypedHost(uri.host) ?? hostDisplayWithoutWww(uri.host))
+  return lastLetters(name + uri.port)
+}
+
+/** For cards and previews; empty where there is no web page. */
+export function tabAddressBarText(tabId: string): string {
+  const text = addressText(store.get(browserTabProvider(tabId)))
+  return text === '' ? '' : addressBarDisplayText(text)
+}
+
+export function hostDisplayWithoutWww(host: string): string {
+  return host.trim().replace(/^www\.(?=.)/i, '')
+}
+
+function siteOfTypedHost(host: string): string | undefined {
+  return store.get(siteOfHost).siteOf(host)
+}
+
+/** The port as it was given: `URL` would drop one that is usual for its scheme. */
+function parseDisplayUri(text: string): { readonly host: string; readonly port: string } | undefined {
+  const address = text.includes('://') ? text : `https://${text}`
+  const host = /\s/.test(text) ? undefined : URL.parse(address)?.hostname
+  const port = /^[^/]*:\/\/[^/?#]*?(:\d+)(?=$|[/?#])/.exec(address)?.[1] ?? ''
+  return host === undefined ? undefined : { host, port }
+}
+
+function lastLetters(text: string): string {
+  const letters = Array.from(new Intl.Segmenter().segment(text), ({ segment }) => segment)
+  return letters.length > longestText ? `…${letters.slice(1 - longestText).join('')}` : text
+}

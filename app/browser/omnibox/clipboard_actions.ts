@@ -1,0 +1,13 @@
+import { store } from '../../platform/store.ts'
+import { addressEditor, shownAddressProvider, submitInFront } from './address_bar.ts'
+
+/** What is being typed, else the address of the page. */
+export async function copyAddress(): Promise<void> {
+  const text = (addressEditor.isEditing ? addressEditor.text : store.get(shownAddressProvider)).trim()
+  if (text !== '') await navigator.clipboard.writeText(text)
+}
+
+export async function pasteAndGo(): Promise<void> {
+  const text = (await navigator.clipboard.readText()).trim()
+  if (text !== '') await submitInFront(text)
+}

@@ -1,0 +1,17 @@
+/**
+ * The address field: what is typed there, what is suggested for it and where it leads. Bars place its views,
+ * `DesktopAddressField`, `BottomAddressBar` with `OmniboxSheet`, and know nothing of what happens in them.
+ */
+import { loadSiteNames } from './address_display_text.ts'
+import './spotlight_key.ts'
+
+export { addressEditor, submitInFront } from './address_bar.ts'
+export { addressBarDisplayText, tabAddressBarText } from './address_display_text.ts'
+export { BottomAddressBar } from './BottomAddressBar.tsx'
+export { copyAddress, pasteAndGo } from './clipboard_actions.ts'
+export { DesktopAddressField } from './DesktopAddressField.tsx'
+export { OmniboxSheet } from './OmniboxSheet.tsx'
+export { openAddress, submitAddress } from './open_address.ts'
+export { toggleSpotlight } from './spotlight.tsx'
+
+void loadSiteNames()

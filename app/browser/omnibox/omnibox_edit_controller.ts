@@ -1,0 +1,294 @@
+import { atom } from 'jotai'
+import { completeAddress } from '../../../protocol/address_completion.ts'
+import { store } from '../../platform/store.ts'
+import { expectKeyboardIn } from '../../webview/pressed_fields.ts'
+import {
+  type AddressBarEditState,
+  addressBarEditSession,
+  browserOmniboxProvider,
+  hasNoActiveQuery,
+} from './address_bar_edit_session.ts'
+import { findTopHit, type SuggestionRow } from './suggestion_rows.ts'
+
+interface EditorOptions {
+  readonly submit: (text: string) => void
+  /** The lines below the field, through which the arrow keys go. */
+  readonly rows: (state: AddressBarEditState) => readonly SuggestionRow[]
+  /** The field no longer needs the keyboard. */
+  readonly onLeft?: () => void
+  /** In place of bringing the old address back. */
+  readonly onEscape?: () => void
+}
+
+interface Selection {
+  readonly start: number
+  readonly end: number
+}
+
+/**
+ * The text of an address field and what typing does to it. It outlives the field: whichever field is on the screen
+ * takes it over, with everything that was typed.
+ */
+export class OmniboxEditController {
+  readonly #isEditing = atom(false)
+  readonly #text = atom('')
+  readonly #chosenRowId = atom<string | undefined>(undefined)
+  readonly isEditingProvider = atom((get) => get(this.#isEditing))
+  /** All that stands in the field. */
+  readonly textProvider = atom((get) => get(this.#text))
+  /** The line that the arrow keys have reached. */
+  readonly chosenRowIdProvider = atom((get) => get(this.#chosenRowId))
+  readonly #options: EditorOptions
+  /** Shown while nobody edits, and again when editing ends without a result. */
+  #committedText = ''
+  #field: HTMLInputElement | undefined
+  #selection: Selection = { start: 0, end: 0 }
+  /** What the person has typed of a text that the field has completed. */
+  #typed: string | undefined
+  /** Only whoever goes on at the end wants the rest of an address. */
+  #isCompleting = false
+  #isComposing = false
+  /** Where the last letters led: the next one mostly goes on the same way. */
+  #latestTarget: string | undefined
+
+  constructor(options: EditorOptions) {
+    this.#options = options
+    store.sub(browserOmniboxProvider, () => this.#completeFound())
+  }
+
+  get isEditing(): boolean {
+    return store.get(this.#isEditing)
+  }
+
+  get text(): string {
+    return store.get(this.#text)
+  }
+
+  /** For the field's `ref`. */
+  readonly attach = (field: HTMLInputElement): (() => void) => {
+    const detaching = new AbortController()
+    const on = <K extends keyof HTMLElementEventMap>(
+      name: K,
+      handle: (event: HTMLElementEventMap[K]) => void,
+    ) => field.addEventListener(name, handle, { signal: detaching.signal })
+    this.#field = field
+    field.value = this.text
+    if (this.isEditing) this.#goOnIn(field)
+    let isFirstPress = false
+    on('mousedown', () => {
+      isFirstPress = !this.isEditing
+    })
+    on('click', () => {
+      // Whoever has drawn the mouse over a part of it wants only that.
+      if (isFirstPress && field.selectionStart === field.selectionEnd) this.#selectAll()
+    })
+    on('focus', () => this.#beginEditing())
+    on('blur', () => void this.#leaveUnlessBack(field))
+    on('input', (event) => this.#onInput(event as InputEvent))
+    on('keydown', (event) => this.#onKey(event))
+    on('compositionstart', () => {
+      this.#isComposing = true
+    })
+    on('compositionend', () => {
+      this.#isComposing = false
+      this.#isCompleting = isCaretAtEnd(field)
+      this.#completeFound()
+    })
+    document.addEventListener('selectionchange', () => this.#onSelection(field), { signal: detaching.signal })
+    return () => {
+      this.#selection = selectionOf(field)
+      detaching.abort()
+      if (this.#field === field) this.#field = undefined
+      // Another field takes over in the same frame, or there is none any more.
+      void framesDrawn(1).then(() => {
+        if (!this.#field) this.leaveEditMode()
+      })
+    }
+  }
+
+  /** The address of the page. Whoever is typing is not disturbed by it. */
+  setCommittedText(text: string): void {
+    this.#committedText = text.trim()
+    if (!this.isEditing) this.#write(this.#committedText)
+  }
+
+  /** Takes the keyboard, with the whole text selected. */
+  placeCaretAtEnd(): void {
+    const wasEditing = this.isEditing
+    if (this.#field) expectKeyboardIn(this.#field)
+    this.#field?.focus()
+    if (!wasEditing) this.#selectAll()
+  }
+
+  /** Puts a suggestion's text into the field, to be typed on. */
+  fill(text: string): void {
+    this.#write(text)
+    this.#field?.focus()
+    this.#field?.setSelectionRange(text.length, text.length)
+    this.#follow(text)
+  }
+
+  clear(): void {
+    this.fill('')
+  }
+
+  /** Ends with this text in place of what was typed. */
+  choose(text: string): void {
+    this.dismissEditing()
+    this.#options.submit(text)
+  }
+
+  /** The old address comes back. */
+  endEditing(): void {
+    if (!this.isEditing) return
+    this.leaveEditMode()
+    this.#giveUpFocus()
+  }
+
+  /** What was typed stays: it is on its way. */
+  dismissEditing(): void {
+    if (!this.isEditing) return
+    this.leaveEditMode({ restoreText: false })
+    this.#giveUpFocus()
+  }
+
+  leaveEditMode({ restoreText = true } = {}): void {
+    if (!this.isEditing) return
+    store.set(this.#isEditing, false)
+    store.set(this.#chosenRowId, undefined)
+    addressBarEditSession.reset()
+    if (restoreText) this.#write(this.#committedText)
+  }
+
+  #beginEditing(): void {
+    if (this.isEditing) return
+    this.#latestTarget = undefined
+    addressBarEditSession.beginQuery(this.text)
+    store.set(this.#isEditing, true)
+  }
+
+  /** The engine may take the keyboard away for a moment, and then the field gets it back. */
+  async #leaveUnlessBack(field: HTMLInputElement): Promise<void> {
+    await framesDrawn(2)
+    // When only the window has lost it, whoever looks something up elsewhere types on afterwards.
+    if (this.#field === field && document.activeElement !== field) this.leaveEditMode()
+  }
+
+  #giveUpFocus(): void {
+    this.#field?.blur()
+    this.#options.onLeft?.()
+  }
+
+  /** The layout has changed under somebody who types. */
+  #goOnIn(field: HTMLInputElement): void {
+    field.focus()
+    field.setSelectionRange(this.#selection.start, this.#selection.end)
+  }
+
+  #selectAll(): void {
+    this.#field?.setSelectionRange(0, this.text.length, 'backward')
+    // Of a long address the beginning says more than the end.
+    this.#field?.scrollTo({ left: 0 })
+    this.#noteSelection()
+  }
+
+  #onInput({ inputType }: InputEvent): void {
+    const field = this.#field
+    if (!field) return
+    this.#isCompleting = (inputType ?? '').startsWith('insert') && isCaretAtEnd(field)
+    this.#noteSelection()
+    this.#follow(field.value)
+    this.#complete(this.#latestTarget)
+  }
+
+  /** Whoever moves into a completed text has accepted it. */
+  #onSelection(field: HTMLInputElement): void {
+    const { start, end } = selectionOf(field)
+    if (!this.isEditing || (start === this.#selection.start && end === this.#selection.end)) return
+    this.#noteSelection()
+    this.#isCompleting = false
+    if (this.#typed !== undefined) this.#follow(field.value)
+  }
+
+  #follow(text: string): void {
+    this.#typed = undefined
+    store.set(this.#text, text)
+    store.set(this.#chosenRowId, undefined)
+    if (this.isEditing) addressBarEditSession.updateQuery(text)
+  }
+
+  #completeFound(): void {
+    const { state } = addressBarEditSession
+    if (!this.isEditing || hasNoActiveQuery(state)) return
+    const { completion, suggestions, query } = state
+    this.#complete(completion ?? findTopHit(suggestions, query)?.target)
+  }
+
+  /** The rest of the address stands behind what was typed, selected: the next letter takes its place. */
+  #complete(target: string | undefined): void {
+    const typed = this.#typed ?? this.text
+    const text = target && completeAddress(typed, target)
+    if (!this.#field || !this.#isCompleting || this.#isComposing || !text || text === this.text) return
+    this.#latestTarget = target
+    if (text === typed) return
+    this.#typed = typed
+    store.set(this.#text, text)
+    this.#field.value = text
+    this.#field.setSelectionRange(typed.length, text.length)
+    this.#noteSelection()
+  }
+
+  #onKey(event: KeyboardEvent): void {
+    // While an input method composes, its keys are its own.
+    if (event.isComposing || event.keyCode === 229) return
+    const { key } = event
+    if (key === 'Enter') void this.#submit()
+    else if (key === 'Escape') (this.#options.onEscape ?? (() => this.endEditing()))()
+    else if (key === 'ArrowDown' || key === 'ArrowUp') this.#stepTo(key === 'ArrowDown' ? 1 : -1)
+    else return
+    event.preventDefault()
+  }
+
+  /** Past the last line comes the field itself. */
+  #stepTo(direction: 1 | -1): void {
+    const ids = [undefined, ...this.#rows.map(({ id }) => id)]
+    const index = ids.indexOf(store.get(this.#chosenRowId)) + direction
+    store.set(this.#chosenRowId, ids.at(index % ids.length))
+  }
+
+  get #rows(): readonly SuggestionRow[] {
+    const { state } = addressBarEditSession
+    return hasNoActiveQuery(state) ? [] : this.#options.rows(state)
+  }
+
+  async #submit(): Promise<void> {
+    const chosen = this.#rows.find(({ id }) => id === store.get(this.#chosenRowId))
+    if (chosen) return this.choose(chosen.submitText)
+    if (this.text.trim() === '') return this.endEditing()
+    if (this.#isCompleting && this.#typed === undefined) await addressBarEditSession.completed()
+    if (this.isEditing) this.choose(this.text)
+  }
+
+  #write(text: string): void {
+    this.#typed = undefined
+    this.#isCompleting = false
+    store.set(this.#text, text)
+    if (this.#field && this.#field.value !== text) this.#field.value = text
+  }
+
+  #noteSelection(): void {
+    if (this.#field) this.#selection = selectionOf(this.#field)
+  }
+}
+
+async function framesDrawn(count: number): Promise<void> {
+  for (let frame = 0; frame < count; frame++) await new Promise((resolve) => requestAnimationFrame(resolve))
+}
+
+function selectionOf({ selectionStart, selectionEnd }: HTMLInputElement): Selection {
+  return { start: selectionStart ?? 0, end: selectionEnd ?? 0 }
+}
+
+function isCaretAtEnd({ value, selectionStart }: HTMLInputElement): boolean {
+  return selectionStart === value.length
+}

@@ -1,0 +1,43 @@
+import { resolveAddress } from '../../../protocol/external_programs.ts'
+import { fillSearchTemplate } from '../../../protocol/search_template.ts'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { StateError } from '../../platform/state_error.ts'
+import { askForProgram } from '../pages/external_programs/external_programs.ts'
+import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
+import { resolveInternalPage } from '../tabs/internal_pages.ts'
+import { ownPages } from '../tabs/OwnPage.tsx'
+import type { PageRequest } from '../tabs/tab_navigation.ts'
+import { buildPageRequest, classifyAddressInput } from './address_input.ts'
+import { omniboxServiceClient } from './omnibox_service_client.ts'
+
+/** Takes a tab to what was typed: an address, or a search. Only a newer wish of the person comes between. */
+export async function submitAddress(tab: BrowserTabRuntime, text: string): Promise<void> {
+  const typed = text.trim()
+  if (typed === '') return
+  if (classifyAddressInput(typed)) return openAddress(tab, buildPageRequest(typed))
+  const isWanted = tab.navigation.newWish()
+  const engine = await omniboxServiceClient.getDefaultSearchEngine()
+  if (!isWanted() || engine.outcome === 'authHandled') return
+  if (engine.outcome === 'failure') return tab.update({ error: engine.error })
+  if (!engine.value) throw new StateError(currentTranslations().browser.omnibox.defaultSearchEngineMissing)
+  openAddress(tab, { url: fillSearchTemplate(engine.value.searchUrlTemplate, typed) })
+}
+
+/** Every address gets an answer: its page, a question, or why there is none. */
+export function openAddress(tab: BrowserTabRuntime, request: PageRequest): void {
+  const { url } = request
+  if (isOwnPage(url)) {
+    tab.navigation.showOwnPage(url)
+  } else if (resolveAddress(url).kind === 'program' && resolveInternalPage(url) === 'webView') {
+    void askForProgram(tab, url)
+  } else if (!tab.navigation.load(request)) {
+    const type = URL.canParse(url) ? 'UNSUPPORTED_SCHEME' : 'BAD_URL'
+    tab.navigation.refuse(request, { type, description: '' })
+  }
+}
+
+/** Some are only on their way. */
+function isOwnPage(url: string): boolean {
+  const page = resolveInternalPage(url)
+  return page !== 'webView' && ownPages.get(page) !== undefined
+}

@@ -1,0 +1,253 @@
+import assert from 'node:assert/strict'
+import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { type TestContext, test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import { element, newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+const phone = { width: 430, height: 930 }
+const desktop = { width: 1000, height: 800 }
+const icon = `data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 1 1'/>`
+
+const phoneField = 'browser-address-bar-editable'
+const desktopField = 'browser-desktop-address-field'
+
+/** All search engines, on this machine. Answers what they were asked. */
+async function startSearchEngines(t: TestContext): Promise<string[]> {
+  const asked: string[] = []
+  const suggestionGroups = [{ searchSuggestions: [{ displayText: 'suggested words' }] }]
+  const site = await startTestSite(t, {
+    '/bing/v7.0/suggestions': ({ url = '' }, response) => {
+      asked.push(url)
+      response.setHeader('content-type', 'application/json').end(JSON.stringify({ suggestionGroups }))
+    },
+    '/bing/search': ({ url = '' }, response) => {
+      asked.push(url)
+      response.setHeader('content-type', 'text/html').end('<title>All found words</title>')
+    },
+  })
+  process.env.VEXLAN_SEARCH_ORIGIN = site.origin
+  t.after(() => delete process.env.VEXLAN_SEARCH_ORIGIN)
+  return asked
+}
+
+interface FieldState {
+  readonly text: string
+  readonly selected: string
+}
+
+const stateOf = (window: Page, key: string): Promise<FieldState> =>
+  window.$eval(`[data-testid="${key}"]`, (field) => {
+    const { value, selectionStart, selectionEnd } = field as HTMLInputElement
+    return { text: value, selected: value.slice(selectionStart ?? 0, selectionEnd ?? 0) }
+  })
+
+/** Waits until the field has the text, with what the field has added by itself in brackets. */
+async function untilText(window: Page, key: string, text: string): Promise<void> {
+  await window.waitForFunction(
+    (id, wanted) => {
+      const field = document.querySelector<HTMLInputElement>(`[data-testid="${id}"]`)
+      const start = field?.selectionStart ?? 0
+      const [typed, added] = [
+        field?.value.slice(0, start),
+        field?.value.slice(start, field.selectionEnd ?? 0),
+      ]
+      return (added ? `${typed}[${added}]` : typed) === wanted
+    },
+    {},
+    key,
+    text,
+  )
+}
+
+const untilShown = (window: Page, text: string) =>
+  window.waitForFunction(
+    (wanted) => document.querySelector('[data-testid="browser-address-bar-display"]')?.textContent === wanted,
+    {},
+    text,
+  )
+
+async function openAddress(window: Page, key: string, address: string): Promise<void> {
+  await (await element(window, key === phoneField ? 'browser-address-bar' : key))?.click()
+  await window.keyboard.type(address)
+  await window.keyboard.press('Enter')
+}
+
+test('a typed address opens with progress, title and icon, and the keyboard is in its page', async (t) => {
+  let finish = () => {}
+  const site = await startTestSite(t, {
+    '/': (_, response) => {
+      response.writeHead(200, { 'content-type': 'text/html' })
+      response.write(`<title>Opened</title><link rel="icon" href="${icon}"><input autofocus>`)
+      finish = () => response.end()
+    },
+  })
+  const { window, chromium } = await openTestBrowser(t)
+  await openAddress(window, desktopField, `127.0.0.1:${site.port}`)
+  await window.waitForSelector('progress')
+  await window.waitForSelector('::-p-text(Opened)')
+  finish()
+  await window.waitForSelector('progress', { hidden: true })
+  await window.waitForSelector('[data-testid^="tab-"] img')
+  await untilShown(window, `127.0.0.1:${site.port}`)
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  await page.waitForFunction(() => document.hasFocus(), { polling: 50 })
+})
+
+test('on a phone three letters of a visited site are enough, and words reach the search engine', async (t) => {
+  const asked = await startSearchEngines(t)
+  const site = await startTestSite(t, { '/deep/page': '<title>Deep page</title>' })
+  const host = `127.0.0.1:${site.port}`
+  const { window, chromium } = await openTestBrowser(t, { size: phone })
+  await openAddress(window, phoneField, `${host}/deep/page`)
+  await window.waitForSelector('::-p-text(Deep page)')
+
+  await (await element(window, 'browser-address-bar'))?.click()
+  assert.deepEqual(await stateOf(window, phoneField), {
+    text: site.url('/deep/page'),
+    selected: site.url('/deep/page'),
+  })
+  await window.keyboard.type('127')
+  await untilText(window, phoneField, `127[${host.slice(3)}]`)
+  await window.waitForSelector('::-p-text(suggested words)')
+  const rows = await window.$$eval('[role="option"]', (options) => options.map(({ id }) => id))
+  assert.deepEqual(rows, [
+    `browser-omnibox-suggestion-urlCompletion:${site.url('/')}`,
+    'browser-omnibox-query',
+    'browser-omnibox-suggestion-searchEngineSuggestions:suggested words',
+    `browser-omnibox-suggestion-history:${site.url('/deep/page')}`,
+  ])
+  await window.keyboard.press('Enter')
+  await chromium.waitForTarget((target) => target.url() === site.url('/'))
+
+  asked.length = 0
+  await openAddress(window, phoneField, 'a b&c')
+  await window.waitForSelector('::-p-text(All found words)')
+  assert.ok(asked.includes('/bing/search?q=a+b%26c'))
+
+  // Down to the suggested words, and into the field to be typed on.
+  await (await element(window, 'browser-address-bar'))?.click()
+  await window.keyboard.type('x y')
+  await (await element(window, 'browser-omnibox-fill-searchEngineSuggestions:suggested words'))?.click()
+  await window.keyboard.type('!')
+  await untilText(window, phoneField, 'suggested words!')
+  await window.keyboard.press('ArrowDown')
+  await window.keyboard.press('Enter')
+  await chromium.waitForTarget((target) => target.url().endsWith('/bing/search?q=suggested+words%21'))
+})
+
+test('while an input method composes, nothing is completed and its keys are its own', async (t) => {
+  const asked = await startSearchEngines(t)
+  const { window } = await openTestBrowser(t)
+  const field = await element(window, desktopField)
+  await field?.click()
+  const session = await window.createCDPSession()
+  const compose = (text: string) =>
+    session.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await compose('ni')
+  await compose("ni'hao")
+  // What the input method does not take arrives as a key of its own.
+  await field?.evaluate((input) => {
+    const key = { key: 'Enter', isComposing: true, bubbles: true }
+    input.dispatchEvent(new KeyboardEvent('keydown', key))
+  })
+  assert.deepEqual(await stateOf(window, desktopField), { text: "ni'hao", selected: '' })
+  await session.send('Input.insertText', { text: '你好' })
+  await untilText(window, desktopField, '你好')
+  await window.keyboard.press('Enter')
+  await window.waitForSelector('::-p-text(All found words)')
+  assert.deepEqual(
+    asked.filter((url) => url.startsWith('/bing/search?')),
+    ['/bing/search?q=%E4%BD%A0%E5%A5%BD'],
+  )
+})
+
+test('the old address comes back, and half an address survives a change of the layout', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Stays</title>' })
+  const { window, chromium } = await openTestBrowser(t, { size: desktop })
+  await openAddress(window, desktopField, site.url('/'))
+  await window.waitForSelector('::-p-text(Stays)')
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  const field = await element(window, desktopField)
+  for (const leave of [() => window.keyboard.press('Escape'), () => window.mouse.click(500, 600)]) {
+    await field?.click()
+    await window.keyboard.type('half an addr')
+    await leave()
+    await untilText(window, desktopField, site.url('/'))
+    await page.waitForFunction(() => document.hasFocus(), { polling: 50 })
+  }
+  await field?.click()
+  await window.keyboard.type('half an addr')
+  await window.setViewport(phone)
+  await untilText(window, phoneField, 'half an addr')
+  await window.keyboard.type('ess')
+  await window.setViewport(desktop)
+  await untilText(window, desktopField, 'half an address')
+})
+
+test('who presses the field while a page has the keyboard types into the field', async (t) => {
+  const site = await startTestSite(t, { '/': 'page' })
+  for (const [size, bar, key] of [
+    [desktop, desktopField, desktopField],
+    [phone, 'browser-address-bar', phoneField],
+  ] as const) {
+    const { window } = await openTestBrowser(t, { size })
+    await openAddress(window, key, site.url('/'))
+    await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
+    // The engine does this by itself about every third time.
+    await (await element(window, key))?.evaluate((field) => {
+      const giveBack = () => document.querySelector<HTMLElement>('controlledframe')?.focus()
+      field.addEventListener('focus', giveBack, { once: true })
+    })
+    await (await element(window, bar))?.click()
+    await window.waitForFunction(() => document.activeElement?.localName === 'input')
+    await window.keyboard.type('typed')
+    await untilText(window, key, 'typed')
+  }
+})
+
+test('what is typed in a private window reaches no search engine and no file', async (t) => {
+  const asked = await startSearchEngines(t)
+  const profile = newProfile()
+  const browser = await openTestBrowser(t, { profile })
+  const { window } = browser
+  await (await element(window, 'windows'))?.click()
+  await (await window.waitForSelector('::-p-text(Private Window)'))?.click()
+  // A new tab waits for an address.
+  await window.waitForSelector(`[data-private="true"] [data-testid="${desktopField}"]:focus`)
+  await window.keyboard.type('quixotically rare words')
+  await window.waitForSelector('[role="listbox"][aria-busy="false"]')
+  assert.deepEqual(asked, [])
+  await browser.close()
+  const files = (readdirSync(profile, { recursive: true }) as string[]).map((name) => join(profile, name))
+  const telling = files.filter(
+    (file) => statSync(file).isFile() && /quixotic/i.test(readFileSync(file, 'latin1')),
+  )
+  assert.deepEqual(telling, [])
+})
+
+test('an address that the browser can not open gets an answer, and Back leads to what was there', async (t) => {
+  const { window } = await openTestBrowser(t)
+  for (const address of ['file:///etc/hosts', 'https://']) {
+    await openAddress(window, desktopField, address)
+    await window.waitForSelector('[role="alert"]')
+    await (await element(window, 'back'))?.click()
+    await window.waitForSelector('::-p-text(Vexlan browser)')
+  }
+  await openAddress(window, desktopField, 'some-program:a.b')
+  await (await element(window, 'browser-external-navigation-typed-cancel'))?.click()
+})
+
+test('the spotlight opens what is typed there', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Found</title>' })
+  const { window, chromium } = await openTestBrowser(t)
+  await window.keyboard.down('Control')
+  await window.keyboard.press('k')
+  await window.keyboard.up('Control')
+  await element(window, 'browser-spotlight-address-field')
+  await window.keyboard.type(site.url('/'))
+  await window.keyboard.press('Enter')
+  await chromium.waitForTarget((target) => target.url() === site.url('/'))
+  await window.waitForSelector('[data-testid="browser-spotlight-address-field"]', { hidden: true })
+})
