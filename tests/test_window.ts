@@ -65,6 +65,7 @@ after(() => testWindow.core.close())
 
 Object.assign(global, {
   document: {
+    documentElement: { dataset: {} },
     getElementById: () => ({ textContent: JSON.stringify(startRecord) }),
     // Libraries for screens wait for it.
     readyState: 'loading',

@@ -4,7 +4,7 @@ import { pair } from '../../l10n/l10n.ts'
 import { addressEditor, OmniboxSheet } from '../omnibox/omnibox.ts'
 import { PageControls } from '../plain_shell/PlainControls.tsx'
 import { stage } from '../scene/stage.ts'
-import { browserTabProvider } from '../tabs/open_tabs.ts'
+import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { addressText, displayText, pageOf } from '../tabs/tab_state.ts'
 import styles from './BottomBar.module.css'
 import { bottomBar } from './bottom_bar_controller.ts'
@@ -18,9 +18,10 @@ export function BottomBar({ tabId }: { readonly tabId: string }) {
   const state = useAtomValue(browserTabProvider(tabId))
   const { phase, suppressions } = useAtomValue(bottomBar.stateProvider)
   const [, bottom] = useAtomValue(edgeColoursProvider)
-  // Suggestions cover the page, and the bar belongs to them.
+  // Suggestions cover the page, and the bar belongs to them. A private window keeps its own colour.
   const isEditing = useAtomValue(addressEditor.isEditingProvider)
-  const showsPage = pageOf(state) === 'webView' && state.error === undefined && !isEditing
+  const isCovered = isEditing || (findTab(tabId)?.isPrivate ?? false)
+  const showsPage = pageOf(state) === 'webView' && state.error === undefined && !isCovered
   const hasColour = showsPage && bottom !== null
   const bar = useMotionStyle([stage.progress, bottomBar.progress], (lifted, collapse) => ({
     opacity: Math.max(1 - lifted * 3, 0),

@@ -15,7 +15,8 @@ import { replacePagesOnCards } from './page_on_card.ts'
 import styles from './Scene.module.css'
 import { followSceneGestures } from './scene_gestures.ts'
 import { isSceneAtRestProvider, workspaceDestinationProvider } from './scene_state.ts'
-import { isOverviewSeenProvider, stage, stagedTabIdsProvider } from './stage.ts'
+import { isOverviewSeenProvider, stage } from './stage.ts'
+import { stagedTabIdsProvider } from './staged_tabs.ts'
 import { TabSurface } from './TabSurface.tsx'
 
 stage.open()

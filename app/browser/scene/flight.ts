@@ -54,12 +54,15 @@ export class Flight {
     })
   }
 
-  advance(durationMs: number): void {
-    this.#elapsedMs += durationMs
+  advance(durationMs: number, isAtOnce = false): void {
+    this.#elapsedMs = isAtOnce ? Infinity : this.#elapsedMs + durationMs
   }
 
   get isDone(): boolean {
-    return this.#simulations.every((simulation) => simulation.isDoneAt(this.#elapsedMs))
+    return (
+      this.#elapsedMs === Infinity ||
+      this.#simulations.every((simulation) => simulation.isDoneAt(this.#elapsedMs))
+    )
   }
 
   get point(): FlightPoint {
@@ -74,18 +77,16 @@ export class Flight {
     return this.#simulations.map((simulation) => simulation.velocityAt(this.#elapsedMs))
   }
 
-  get target(): CardFrame {
-    return { ...this.#target, left: this.#target.left + this.#shift.x, top: this.#target.top + this.#shift.y }
-  }
-
-  /** The grid is scrolled below it: the flight goes on as it was, over the card that it flies to. */
-  shiftBy({ x, y }: Point): void {
-    this.#shift = { x: this.#shift.x + x, y: this.#shift.y + y }
-  }
-
-  /** The same flight to another place, from where it is now and as fast. */
-  to(target: CardFrame, landing: Landing): Flight {
-    return new Flight(this.point, target, landing, this.velocity)
+  /**
+   * What it flies to is elsewhere now. While a grid is scrolled below it, the flight goes on as it was and follows its
+   * card; to a place of another size it turns from where it is, as fast.
+   */
+  follow(target: CardFrame): Flight {
+    const { left, top, width, height } = this.#target
+    if (target.width !== width || target.height !== height)
+      return new Flight(this.point, target, this.landing, this.velocity)
+    this.#shift = { x: target.left - left, y: target.top - top }
+    return this
   }
 }
 

@@ -5,7 +5,6 @@ import { store } from '../../platform/store.ts'
 import { makePagesDeaf } from '../../webview/page_layer.ts'
 import { forgetPressedField } from '../../webview/pressed_fields.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
-import { findTab } from '../tabs/open_tabs.ts'
 import { isSceneAtRestProvider, workspaceDestinationProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
 
@@ -25,11 +24,11 @@ export function followSceneGestures(scene: HTMLElement): () => void {
     endPress()
     if (down.button !== 0 || !down.isPrimary) return
     const isOnBars = down.target instanceof Element && !!down.target.closest('[data-bars]')
-    const flying = stage.isMoving ? stage.flyingTabAt({ x: down.clientX, y: down.clientY }) : undefined
+    const flying = stage.flyingAt({ x: down.clientX, y: down.clientY })
     const isHandle = down.target instanceof Element && !!down.target.closest('[data-moves-tabs]')
     // A mouse that crosses a live page would be the page's, its release included.
     const hear = isOnBars || flying !== undefined ? makePagesDeaf() : () => {}
-    const isFree = !isBlocked(down) && (flying !== undefined || isHandle)
+    const isFree = flying !== undefined || (isHandle && !isBlocked(down))
     const followed = isFree ? followPress(down, flying) : () => {}
     const end = (event?: Event) => {
       if (event instanceof PointerEvent && event.pointerId !== down.pointerId) return
@@ -47,7 +46,7 @@ export function followSceneGestures(scene: HTMLElement): () => void {
   /** A finger on a card in flight catches it, and scrolls nothing below. Without a flight the engine need not ask. */
   const catchTouch = (event: TouchEvent) => {
     const [touch] = event.touches
-    if (touch && stage.flyingTabAt({ x: touch.clientX, y: touch.clientY })) event.preventDefault()
+    if (touch && stage.flyingAt({ x: touch.clientX, y: touch.clientY })) event.preventDefault()
   }
   const followFlights = () => {
     if (store.get(isSceneAtRestProvider)) scene.removeEventListener('touchstart', catchTouch)
@@ -73,26 +72,21 @@ function waitForClick(event: MouseEvent): void {
   target.addEventListener('click', () => target.focus(), { once: true })
 }
 
-/** Nothing is moved while something else has the person's attention. */
+/** The address moves nothing while something else has the person's attention, nor on a desktop. */
 function isBlocked({ target }: PointerEvent): boolean {
-  const isEdited = target instanceof HTMLElement && target === document.activeElement
-  const isInOverview = store.get(workspaceDestinationProvider) === 'overview' && !stage.isMoving
   return (
-    isEdited ||
-    isInOverview ||
+    target === document.activeElement ||
+    store.get(workspaceDestinationProvider) === 'overview' ||
     store.get(desktopLayoutProvider) ||
     store.get(softKeyboardHeightProvider) > 0 ||
     store.get(gestureBlockers.blockedLayerProvider) !== undefined
   )
 }
 
-function followPress(down: PointerEvent, flying: string | undefined): () => void {
+function followPress(down: PointerEvent, flying: ReturnType<typeof stage.flyingAt>): () => void {
   const velocity = new PointerVelocity()
   let last = { x: down.clientX, y: down.clientY }
   let isDragging = false
-  // It may have landed before the finger lets go.
-  const isOnWayToCard = flying !== undefined && stage.isHeadingForCard(flying)
-
   const move = (event: PointerEvent) => {
     if (event.pointerId !== down.pointerId) return
     const now = { x: event.clientX, y: event.clientY }
@@ -102,10 +96,10 @@ function followPress(down: PointerEvent, flying: string | undefined): () => void
       const isCaught = Math.abs(gone.y) >= catchSlop && Math.abs(gone.y) > Math.abs(gone.x)
       if (flying === undefined ? Math.hypot(gone.x, gone.y) < slop : !isCaught) return
       isDragging = true
-      stage.startDrag(flying)
+      stage.startDrag(flying?.tabId)
       // The press has taken the keyboard from the page.
       forgetPressedField()
-      findTab(stage.front ?? '')?.page?.focus()
+      stage.giveKeyboard()
       last = { x: down.clientX, y: down.clientY }
     }
     stage.moveDrag({ x: now.x - last.x, y: now.y - last.y })
@@ -116,8 +110,9 @@ function followPress(down: PointerEvent, flying: string | undefined): () => void
     if (isDragging) {
       stage.endDrag(event.type === 'pointerup' ? velocity.at(event.timeStamp) : undefined)
       swallowClick()
-    } else if (isOnWayToCard && event.type === 'pointerup') {
-      void stage.openTab(flying)
+    } else if (flying?.isLeaving && event.type === 'pointerup') {
+      // A tap turns it round, also when it has landed before the finger let go.
+      void stage.openTab(flying.tabId)
       swallowClick()
     }
   }

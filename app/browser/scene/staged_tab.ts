@@ -49,6 +49,14 @@ export class StagedTab {
     if (isNew) findTab(this.tabId)?.place(this.isLive ? drawn : undefined)
   }
 
+  advance(durationMs: number, isAtOnce: boolean): void {
+    const { flight } = this
+    if (!flight) return
+    flight.advance(durationMs, isAtOnce)
+    this.point = flight.point
+    if (flight.isDone) this.flight = undefined
+  }
+
   /** The live page lives on, hidden. */
   leave(): void {
     findTab(this.tabId)?.place(undefined)

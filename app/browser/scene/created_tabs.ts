@@ -1,0 +1,22 @@
+/** A tab that was opened behind others long ago is no new one to whoever looks at it. */
+const newForMs = 2000
+
+/** Which tabs have just been created: they come from below, while others that somebody chooses are simply there. */
+export class CreatedTabs {
+  readonly #createdAtMs = new Map<string, number>()
+  #known: ReadonlySet<string> = new Set()
+
+  follow(tabIds: ReadonlySet<string>): void {
+    const isFirst = this.#known.size === 0
+    for (const tabId of tabIds)
+      if (!isFirst && !this.#known.has(tabId)) this.#createdAtMs.set(tabId, performance.now())
+    this.#known = tabIds
+  }
+
+  /** Once for each. */
+  take(tabId: string): boolean {
+    const createdAtMs = this.#createdAtMs.get(tabId) ?? -newForMs
+    this.#createdAtMs.delete(tabId)
+    return performance.now() - createdAtMs < newForMs
+  }
+}
