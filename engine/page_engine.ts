@@ -123,6 +123,10 @@ export class PageEngine {
     channels.serve(pageViewCommands.describeDownload, ({ viewId, url }) =>
       this.#downloads.describe(this.#view(viewId), url),
     )
+    channels.serve(pageViewCommands.openDeveloperTools, async ({ viewId }) => {
+      const { targetId } = this.#view(viewId)
+      await this.#engine.send('Target.openDevTools', { targetId })
+    })
     serveViewCommands(channels, (viewId) => this.#view(viewId))
     serveViewPictures(channels, (viewId) => this.#view(viewId), this.#options)
     serveEngineCache(channels, this.#options.window, () =>

@@ -5,7 +5,7 @@ import type { Readable, Writable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import type { Browser, Page } from 'puppeteer-core'
 import { openingHost } from '../protocol/opening_address.ts'
-import { allowThirdPartyCookies } from './engine_preferences.ts'
+import { prepareEnginePreferences } from './engine_preferences.ts'
 import { watchOverChromium } from './left_chromium.ts'
 import { PipeTransport } from './pipe_transport.ts'
 import { StartError } from './start_error.ts'
@@ -56,7 +56,7 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
   const executablePath = findChromium()
   if (!executablePath)
     throw new StartError('Chromium was not found. Install it, or name it in CHROMIUM_PATH.')
-  allowThirdPartyCookies(options.profileFolder)
+  prepareEnginePreferences(options.profileFolder, new URL(windowOrigin).host)
   const running = spawn(executablePath, chromiumArguments(options), {
     // The protocol goes through the last two. When they close, however this process ends, Chromium ends too.
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
@@ -100,6 +100,8 @@ function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: Ch
   return [
     `--user-data-dir=${profileFolder}`,
     '--remote-debugging-pipe',
+    // Lets us load our own extensions, and nobody else: only this pipe can ask for it.
+    '--enable-unsafe-extension-debugging',
     ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
     ...(headless ? ['--headless=new', '--hide-scrollbars'] : []),
     ...(languages.length > 0 ? [`--accept-lang=${languages}`] : []),

@@ -1,22 +1,44 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
+import { extensionKeyPreferences } from './reserved_keys/key_extension.ts'
+
+type Sizes = Readonly<Record<string, Readonly<Record<string, unknown>>>>
 
 interface EnginePreferences {
   readonly profile?: { readonly cookie_controls_mode?: number }
+  readonly extensions?: { readonly commands?: Readonly<Record<string, object>> }
+  readonly partition?: { readonly per_host_zoom_levels?: Sizes }
 }
 
 const blockNothing = 0
 
-/**
- * Some builds of Chromium block third-party cookies by themselves, and then nobody can let them through any more. Our
- * own setting decides instead, for each page view. To be called before Chromium starts.
- */
-export function allowThirdPartyCookies(engineFolder: string): void {
+/** What the engine has to know before it starts. `windowHost` is the host of our own window's address. */
+export function prepareEnginePreferences(engineFolder: string, windowHost: string): void {
   const file = join(engineFolder, 'Default', 'Preferences')
-  const preferences = read(file)
-  if (!preferences || preferences.profile?.cookie_controls_mode === blockNothing) return
-  const profile = { ...preferences.profile, cookie_controls_mode: blockNothing }
-  writeFileSync(file, JSON.stringify({ ...preferences, profile }), { mode: 0o600 })
+  const before = read(file)
+  if (!before) return
+  const { profile, extensions, partition } = before
+  const after: EnginePreferences = {
+    ...before,
+    // Some builds of Chromium block third-party cookies by themselves, and then nobody can let them through any more.
+    // Our own setting decides instead, for each page view.
+    profile: { ...profile, cookie_controls_mode: blockNothing },
+    extensions: { ...extensions, commands: { ...extensions?.commands, ...extensionKeyPreferences } },
+    ...(partition?.per_host_zoom_levels && {
+      partition: {
+        ...partition,
+        per_host_zoom_levels: withoutHost(partition.per_host_zoom_levels, windowHost),
+      },
+    }),
+  }
+  if (!isDeepStrictEqual(before, after)) writeFileSync(file, JSON.stringify(after), { mode: 0o600 })
+}
+
+/** Pages have sizes of their own; our window, once enlarged, would stay so for good. */
+function withoutHost(sizes: Sizes, host: string): Sizes {
+  const others = Object.entries(sizes).map(([part, { [host]: _, ...others }]) => [part, others])
+  return Object.fromEntries(others)
 }
 
 /** Nothing when they can't be read: Chromium then has its own way of mending them. */

@@ -4,11 +4,12 @@ import { join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import type { Browser as Chromium } from 'puppeteer-core'
 import { errorKind, placesOf } from '../protocol/error_kind.ts'
-import { intent } from '../protocol/host_channels.ts'
+import { intent, windowKeys } from '../protocol/host_channels.ts'
 import { AssetServer } from './asset_server.ts'
 import type { Browser } from './browser.ts'
 import { Channels } from './channels.ts'
 import { type ChromiumProcess, findWindow, openWindow, sizeWindow, windowAddress } from './chromium.ts'
+import { serveClosingWindow } from './closing_window.ts'
 import { CoreThread } from './core_thread.ts'
 import { serveDefaultBrowser } from './default_browser.ts'
 import { serveDeviceIdentity } from './device_identity.ts'
@@ -23,10 +24,12 @@ import { servePageHttp } from './page_http.ts'
 import { PrivateContents } from './private_contents.ts'
 import type { Profile } from './profile.ts'
 import { serveProfileStorage } from './profile_storage.ts'
+import { serveReservedKeys } from './reserved_keys/reserved_keys.ts'
 import { StartError } from './start_error.ts'
 import { SupportFiles, serveSupportFiles } from './support_files.ts'
 import { serveSystemUi } from './system_ui.ts'
 import { WindowLink } from './window_link.ts'
+import { serveWindowScale } from './window_scale.ts'
 
 const projectFolder = fileURLToPath(new URL('..', import.meta.url))
 
@@ -115,7 +118,10 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   assets.answer('/index.html', async (response) => {
     // Some keys and menus of the engine load its window anew, and all pages in it would go. Without a new document it
     // keeps the one that it has.
-    if (openLink?.isAlive) return void response.writeHead(204, { 'cache-control': 'no-store' }).end()
+    if (openLink?.isAlive) {
+      response.writeHead(204, { 'cache-control': 'no-store' }).end()
+      return channels.call(windowKeys.onCommand, 'reload')
+    }
     contents.forgetAll()
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
     const isCalm = isCalmWanted
@@ -176,12 +182,15 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     reviveLostWindow(window, comeBack, close)
     incoming.showWindow = () => bringToFront(window)
     serveSystemUi(channels, window)
+    serveWindowScale(channels, window)
+    serveReservedKeys(channels, chromium, join(profile.temporary, 'reserved_keys'))
     const [opened] = await Promise.all([
       WindowLink.open(
         window,
         { core: (message) => core.receive(message), host: (message) => channels.receive(message) },
         () => void window.goto(windowAddress).catch(() => {}),
       ),
+      serveClosingWindow(channels, window),
       PageEngine.start({
         chromium,
         window,

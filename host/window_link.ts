@@ -70,6 +70,8 @@ export class WindowLink {
     const { result } = await this.#session.send('Runtime.evaluate', {
       expression: 'location.href',
       contextId,
+      // The engine lets no window ask to stay open that nobody has touched, and a click into a page touches only that.
+      userGesture: true,
     })
     if (!String(result.value).startsWith(windowOrigin)) return this.#onStrayed()
     this.#contextId = contextId

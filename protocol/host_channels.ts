@@ -2,6 +2,7 @@ import {
   bool,
   channelMethods,
   enumeration,
+  float64,
   json,
   list,
   optional,
@@ -15,6 +16,16 @@ const channel = (name: string) => channelMethods(`net.vexlan.browser/${name}`)
 
 const systemUiMethod = channel('system_ui')
 export const systemUi = { setFullscreen: systemUiMethod('setFullscreen', { takes: bool }) }
+
+const windowKeysMethod = channel('window_keys')
+export const windowKeys = {
+  /** From now on the reserved keys come to the host before any page has them, also before one that hangs. */
+  reserve: windowKeysMethod('reserve'),
+  /** From the host to the window: the command of a key that the window has not seen. */
+  onCommand: windowKeysMethod('onCommand', { takes: text }),
+  /** Gives our window its own size again, and answers how much larger or smaller it was. */
+  unscale: windowKeysMethod('unscale', { gives: float64 }),
+}
 
 const intentMethod = channel('intent')
 export const intent = {

@@ -13,6 +13,8 @@ export interface PageReports {
   readonly key: KeyReport
   /** A key that the engine would have taken for our whole window. */
   readonly windowKey: WindowCommand
+  /** The frame has written itself anew, and may keep keys from us. */
+  readonly listenersErased: null
   /** Where the frame's document is scrolled to. */
   readonly scroll: { readonly x: number; readonly y: number }
   /** A push at an edge that moved nothing. */

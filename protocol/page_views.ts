@@ -136,6 +136,7 @@ export const pageViewCommands = {
     gives: bool,
   }),
   terminate: method('terminate', { takes: ofView }),
+  openDeveloperTools: method('openDeveloperTools', { takes: ofView }),
   load: method('load', { takes: record('Load', { viewId, request: URLRequest }) }),
   /** Whether the view may leave its page, for a navigation that follows. */
   askToLeave: method('askToLeave', {

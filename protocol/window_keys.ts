@@ -1,38 +1,71 @@
-/** What a person means by a key that the engine would take for itself. */
-export type WindowCommand =
-  | 'reload'
-  | 'reloadFromOrigin'
-  | 'closeTab'
-  | 'newTab'
-  | 'newWindow'
-  | 'newPrivateTab'
-  /** There is nothing of ours for it yet. */
-  | 'none'
-
 /**
- * With these the engine would load our whole window anew or close it, and all pages with it, or open windows of its own
- * beside it. `Main` is the key that shortcuts have on the system: Control, or Command on a Mac.
+ * What a person means by a key that belongs to the browser, and the keys themselves. The engine would take most of them
+ * for our whole window: load it anew or close it, scale it, print our toolbar. So all stand here, also those that mean
+ * nothing to us yet; a feature gives them something to do with `onWindowCommand`.
+ *
+ * `Main` is the key that shortcuts have on the system: Control, or Command on a Mac. Where the systems differ, `PC` and
+ * `Mac` say which is meant.
  */
-const commands: Readonly<Record<string, WindowCommand>> = {
-  F5: 'reload',
-  'Main+F5': 'reloadFromOrigin',
-  'Shift+F5': 'reloadFromOrigin',
-  'Main+R': 'reload',
-  'Main+Shift+R': 'reloadFromOrigin',
-  'Main+F4': 'closeTab',
-  'Main+W': 'closeTab',
-  'Main+T': 'newTab',
-  'Main+N': 'newWindow',
-  'Main+Shift+N': 'newPrivateTab',
-  F1: 'none',
-  'Main+H': 'none',
-  'Main+J': 'none',
-  'Main+U': 'none',
-  'Main+Shift+Delete': 'none',
-  'Main+Shift+O': 'none',
-  'Main+Shift+T': 'none',
-  'Main+Shift+W': 'none',
-}
+const keys = {
+  /** No page ever has these, as in every browser. */
+  reserved: {
+    closeTab: ['Main+W', 'PC+F4'],
+    newTab: ['Main+T'],
+    newWindow: ['Main+N'],
+    newPrivateTab: ['Main+Shift+N'],
+    reopenTab: ['Main+Shift+T'],
+    closeWindow: ['Main+Shift+W'],
+    nextTab: ['Control+Tab', 'Control+PageDown'],
+    previousTab: ['Control+Shift+Tab', 'Control+PageUp'],
+  },
+  /** A page may have a use of its own for these, and then keeps them. */
+  offered: {
+    reload: ['F5', 'Main+R'],
+    reloadFromOrigin: ['Main+F5', 'Shift+F5', 'Main+Shift+R'],
+    editAddress: ['Main+L', 'Alt+D', 'F6'],
+    tab1: ['Main+1'],
+    tab2: ['Main+2'],
+    tab3: ['Main+3'],
+    tab4: ['Main+4'],
+    tab5: ['Main+5'],
+    tab6: ['Main+6'],
+    tab7: ['Main+7'],
+    tab8: ['Main+8'],
+    lastTab: ['Main+9'],
+    // The plus sign needs Shift on some keyboards, and the engine takes the key for it without.
+    zoomIn: ['Main++', 'Main+Shift++', 'Main+='],
+    zoomOut: ['Main+-', 'Main+Shift+_'],
+    resetZoom: ['Main+0'],
+    print: ['Main+P', 'Main+Shift+P'],
+    openDeveloperTools: ['F12', 'PC+Shift+I', 'PC+Shift+J', 'Main+Shift+C', 'Mac+Alt+I', 'Mac+Alt+J'],
+    findInPage: ['Main+F'],
+    findNext: ['Main+G', 'F3'],
+    findPrevious: ['Main+Shift+G', 'Shift+F3'],
+    savePage: ['Main+S'],
+    showSource: ['PC+U', 'Mac+Alt+U'],
+    openFile: ['Main+O'],
+    goHome: ['Alt+Home'],
+    showHistory: ['PC+H', 'Mac+Y'],
+    showDownloads: ['PC+J', 'Mac+Shift+J'],
+    addBookmark: ['Main+D'],
+    bookmarkAllTabs: ['Main+Shift+D'],
+    showBookmarks: ['PC+Shift+O', 'Mac+Alt+B'],
+    clearBrowsingData: ['PC+Shift+Delete', 'Mac+Shift+Backspace'],
+    showHelp: ['F1'],
+  },
+} as const
+
+export type WindowCommand = keyof typeof keys.reserved | keyof typeof keys.offered
+
+/** These go on as long as their key is held. */
+const repeated: ReadonlySet<WindowCommand> = new Set([
+  'nextTab',
+  'previousTab',
+  'zoomIn',
+  'zoomOut',
+  'findNext',
+  'findPrevious',
+])
 
 interface KeyPress {
   readonly key: string
@@ -43,13 +76,43 @@ interface KeyPress {
   readonly metaKey: boolean
 }
 
+/** The keys of a system by the names that they have there, such as `Control+Shift+T`. */
+export function windowCommands(isMac: boolean): ReadonlyMap<string, WindowCommand> {
+  const entries = Object.entries({ ...keys.reserved, ...keys.offered }) as [
+    WindowCommand,
+    readonly string[],
+  ][]
+  const ofOthers = isMac ? 'PC+' : 'Mac+'
+  return new Map(
+    entries.flatMap(([command, names]) =>
+      names
+        .filter((name) => !name.startsWith(ofOthers))
+        .map((name) => [name.replace(/^(Main|PC|Mac)\+/, isMac ? 'Meta+' : 'Control+'), command]),
+    ),
+  )
+}
+
+/** Made when the first key needs it: pages have many frames, and few of them ever see one. */
+let commands: ReadonlyMap<string, WindowCommand> | undefined
+
 export function windowCommandOf(press: KeyPress, isMac: boolean): WindowCommand | undefined {
-  const { key, code, altKey, shiftKey } = press
-  const [main, other] = isMac ? [press.metaKey, press.ctrlKey] : [press.ctrlKey, press.metaKey]
-  if (altKey || other) return undefined
-  // Where the keyboard writes no Latin letters, the engine goes by the place of the key.
-  const name = /^\P{ASCII}/u.test(key) ? code.replace(/^Key/, '') : key
-  return commands[
-    `${main ? 'Main+' : ''}${shiftKey ? 'Shift+' : ''}${name.length === 1 ? name.toUpperCase() : name}`
-  ]
+  const { ctrlKey, altKey, metaKey, shiftKey } = press
+  const held = [ctrlKey && 'Control', metaKey && 'Meta', altKey && 'Alt', shiftKey && 'Shift']
+  commands ??= windowCommands(isMac)
+  return commands.get([...held, nameOf(press)].filter(Boolean).join('+'))
+}
+
+/** The engine goes by the place of a key where it writes no Latin letter, and always for digits. */
+function nameOf({ key, code }: KeyPress): string {
+  const digit = /^Digit(\d)$/.exec(code)?.[1]
+  const name = digit ?? (/^\P{ASCII}/u.test(key) ? code.replace(/^Key/, '') : key)
+  return name.length === 1 ? name.toUpperCase() : name
+}
+
+export function isReserved(command: WindowCommand): boolean {
+  return command in keys.reserved
+}
+
+export function isRepeated(command: WindowCommand): boolean {
+  return repeated.has(command)
 }

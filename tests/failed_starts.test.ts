@@ -8,6 +8,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { openBrowser } from '../host/browser.ts'
 import { StartError } from '../host/start_error.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
 
 test('a host that is killed while its window opens leaves no Chromium, and its profile opens again at once', async (t) => {
   const profile = newProfile()
@@ -50,16 +51,20 @@ test('a Chromium that ends at once ends the start, also when the window is still
 })
 
 test('a window whose process has gone comes back; one that is lost again at once, with nothing of what was open', async (t) => {
-  const { window } = await openTestBrowser(t)
-  const tabsAfterLoss = async () => {
+  const site = await startTestSite(t, { '/': '<title>Old page</title>' })
+  const { window } = await openTestBrowser(t, { urls: [site.url('/')] })
+  const lose = async () => {
     const isLost = new Promise((resolve) => window.once('error', resolve))
     ;(await window.createCDPSession()).send('Page.crash').catch(() => {})
     await isLost
     await window.waitForSelector('[data-startup="ready"]')
-    return window.$$eval('[data-testid^="tab-"]', (tabs) => tabs.length)
   }
-  assert.equal(await tabsAfterLoss(), 1)
-  assert.equal(await tabsAfterLoss(), 2)
+  const hasPage = () => window.waitForFunction(() => document.querySelector('controlledframe') !== null)
+  await hasPage()
+  await lose()
+  await hasPage()
+  await lose()
+  assert.equal(await window.$('controlledframe'), null)
 })
 
 test('a window that has lost its program ends the start', async () => {

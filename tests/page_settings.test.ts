@@ -65,6 +65,26 @@ test('a site asked for in its desktop form gets it from the first request on, th
   await desktopPage.waitForFunction(() => innerWidth === 990)
 })
 
+test('a page is shown larger, whichever form of it was asked for', async (t) => {
+  const site = await startTestSite(t, { '/': '<meta name="viewport" content="width=device-width">' })
+  for (const preferredContentMode of ['MOBILE', 'DESKTOP'] as const) {
+    const page = await window.open({ initialSettings: { preferredContentMode } })
+    await page.run(({ view }) => view.place({ left: 0, top: 0, width: 1000, height: 700 }))
+    await page.load(site.url('/'))
+    const web = await page.web(site.url('/'))
+    for (const [pageZoom, width] of [
+      [1.25, 800],
+      [1, 1000],
+    ] as const) {
+      await page.run(
+        ({ view }, zoom) => view.setSettings({ ...view.getSettings(), pageZoom: zoom }),
+        pageZoom,
+      )
+      await web.waitForFunction((expected) => innerWidth === expected, {}, width)
+    }
+  }
+})
+
 test('a load takes its method, headers and body along', async (t) => {
   const site = await startTestSite(t, {
     '/form': async (request, response) => {

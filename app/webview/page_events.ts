@@ -26,6 +26,7 @@ import { AcceptedCertificates } from './accepted_certificates.ts'
 import { HangWatch } from './hang_watch.ts'
 import type { MatchMarks } from './match_marks.ts'
 import { type NewWindowEvent, offerNewWindow } from './new_windows.ts'
+import { PageKeyboard } from './page_keyboard.ts'
 import { type PageElement, pageLayer } from './page_layer.ts'
 import { PageLoads } from './page_loads.ts'
 import {
@@ -36,6 +37,7 @@ import {
   type PermissionEvent,
 } from './page_prompts.ts'
 import type { VexlanWebViewController } from './page_view.ts'
+import { PageZoom } from './page_zoom.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
 interface FindResult {
@@ -50,6 +52,8 @@ export type HandlePageMessage = (value: unknown, sender: PageFrame) => unknown
 export class PageEvents {
   readonly loads: PageLoads
   readonly hangWatch: HangWatch
+  readonly keyboard: PageKeyboard
+  readonly zoom: PageZoom
   readonly acceptedCertificates: AcceptedCertificates
   /** Before this, the engine knows nothing of the view. */
   readonly opened = Promise.withResolvers<void>()
@@ -79,6 +83,8 @@ export class PageEvents {
     this.#view = view
     this.#element = element
     this.#callbacks = callbacks
+    this.keyboard = new PageKeyboard(element)
+    this.zoom = new PageZoom(element, view.getSettings(), (factor) => view.tellZoomed(factor))
     this.loads = this.#followLoads(element)
     this.acceptedCertificates = new AcceptedCertificates(element, () =>
       this.loads.refusal()('ERR_CERT_AUTHORITY_INVALID'),
@@ -101,6 +107,7 @@ export class PageEvents {
       // What was under way ends with the process, and the element does not say so.
       this.loads.end()
       this.#isLost = true
+      this.keyboard.follow(false)
       this.hasServiceWorker = false
       this.markMatches({ others: [], active: [] })
       const didCrash = reason !== 'killed' && reason !== 'normal' && !reason.startsWith('oom')
@@ -115,6 +122,7 @@ export class PageEvents {
       isExcused: () =>
         this.#isLost || this.#openDialogs > 0 || this.loads.isNavigating || this.loads.url === undefined,
       tell: (isResponding) => {
+        this.keyboard.follow(isResponding)
         const callback = isResponding ? 'onRenderProcessResponsive' : 'onRenderProcessUnresponsive'
         callbacks[callback]?.(view, this.loads.url)
       },
@@ -207,6 +215,7 @@ export class PageEvents {
   /** The engine has the view, with everything in place for its first request. */
   tellOpened(): void {
     this.opened.resolve()
+    this.zoom.open().catch(this.#view.ignoreIfClosed)
     this.#callbacks.onWebViewCreated?.(this.#view)
   }
 
@@ -279,10 +288,12 @@ export class PageEvents {
       started: (url) => callbacks.onLoadStart?.(view, url),
       committed: (url, what) => {
         this.#isLost = false
+        this.keyboard.follow(true)
         if (what !== 'stepWithinPage') {
           this.title = undefined
           this.mayCapture = false
           this.hasServiceWorker = false
+          this.zoom.enterPage(url).catch(view.ignoreIfClosed)
         }
         if (this.#earlyTitle?.url === url) this.#tellTitle(url, this.#earlyTitle.title)
         if (what !== 'stepWithinPage' && this.contentPadding > 0) pageLayer.pad(element, this.contentPadding)

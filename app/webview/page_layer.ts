@@ -32,7 +32,12 @@ export interface PageElement extends HTMLElement {
   src: string
   back(): Promise<boolean>
   insertCSS(sheet: { readonly code: string }): Promise<void>
+  /** Asks the person how, as a page does by itself. */
+  print(): void
   reload(): void
+  getZoom(): Promise<number>
+  setZoom(factor: number): Promise<void>
+  setZoomMode(mode: 'per-origin' | 'per-view'): Promise<void>
   stop(): void
   /** The whole page as it is drawn, as a `data:` address. Of a hidden one it never comes. */
   captureVisibleRegion(options: { readonly format: 'png' }): Promise<string>

@@ -84,6 +84,7 @@ export class VexlanWebViewController {
     if (this.#isClosed) return window.discard()
     window.attach(this.#element)
     this.#events.tellOpened()
+    this.#events.keyboard.follow(true)
     await callHost(pageViewCommands.release, { viewId: this.id })
   }
 
@@ -167,15 +168,38 @@ export class VexlanWebViewController {
   }
 
   async setSettings(settings: VexlanWebViewSettings): Promise<void> {
+    const { pageZoom: before = 1 } = this.#settings
+    const { pageZoom = 1 } = settings
     this.#settings = settings
     await this.#call(pageViewCommands.setSettings, { settings }, undefined)
+    if (pageZoom !== before && !this.#isClosed) await this.#events.zoom.set(pageZoom)
   }
 
-  /** Gives the page the keyboard. */
+  /** The engine has given the page another size: that of its site. */
+  tellZoomed(pageZoom: number): void {
+    if (pageZoom === (this.#settings.pageZoom ?? 1)) return
+    this.#settings = { ...this.#settings, pageZoom }
+    const details = { settings: this.#settings }
+    this.#call(pageViewCommands.setSettings, details, undefined).catch(this.ignoreIfClosed)
+  }
+
+  /** Gives the page the keyboard, as soon as it can hear it. */
   focus(): void {
-    // A press on the window has taken it, and to the document the page still has it: focusing would do nothing.
-    if (document.activeElement === this.#element && document.hasFocus()) this.#element.blur()
-    this.#element.focus()
+    this.#events.keyboard.give()
+  }
+
+  get hasKeyboard(): boolean {
+    return document.activeElement === this.#element
+  }
+
+  /** Asks the person how. */
+  print(): void {
+    this.#element.print()
+  }
+
+  /** In a window of their own. */
+  async openDeveloperTools(): Promise<void> {
+    await this.#call(pageViewCommands.openDeveloperTools, {}, undefined)
   }
 
   getUrl(): string | undefined {

@@ -12,6 +12,10 @@ export function listenToPerson(
     for (const type in handlers) addEventListener(type, handle, options)
   }
   listen()
-  // `document.open()` removes every listener, ours too, and replaces the root element.
-  new MutationObserver(listen).observe(document, { childList: true })
+  onRootReplaced(listen)
+}
+
+/** `document.open()` removes every listener, ours too, and replaces the root element. */
+export function onRootReplaced(react: () => void): void {
+  new MutationObserver(react).observe(document, { childList: true })
 }

@@ -7,6 +7,7 @@ import {
   stopExternalLinks,
 } from './reporter/departures.ts'
 import { followHead, reportFullscreen, reportNavigation } from './reporter/document_state.ts'
+import { watchOverListeners } from './reporter/erased_listeners.ts'
 import { reportFormText } from './reporter/form_text.ts'
 import { noteGesture } from './reporter/gesture.ts'
 import { noteScrolled, noteStateChange } from './reporter/kept_state.ts'
@@ -64,6 +65,7 @@ navigation.addEventListener('navigate', reportNavigation)
 navigation.addEventListener('navigate', noteDestination)
 document.addEventListener('fullscreenchange', reportFullscreen)
 followHead()
+watchOverListeners()
 
 function reportEdit(event: Event): void {
   reportFormText(event)

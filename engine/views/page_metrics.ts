@@ -10,6 +10,12 @@ export interface PageSize {
 /** What sites for large screens take for granted. */
 const desktopWidth = 980
 
+/** Of what the page takes for a pixel, in the window's pixels. */
+export function pageScale(settings: VexlanWebViewSettings, size: PageSize): number {
+  const scale = pageMetrics(settings, size)?.scale ?? 1
+  return settings.preferredContentMode === 'MOBILE' ? scale : scale * (settings.pageZoom ?? 1)
+}
+
 /** How a page is laid out where that differs from an ordinary page of its element's size. */
 export function pageMetrics(
   { preferredContentMode, useWideViewPort, pageZoom = 1 }: VexlanWebViewSettings,
@@ -17,8 +23,8 @@ export function pageMetrics(
 ): Protocol.Emulation.SetDeviceMetricsOverrideRequest | undefined {
   const mobile = preferredContentMode === 'MOBILE'
   const isWide = preferredContentMode === 'DESKTOP' && useWideViewPort && width > 0
-  // A desktop site gets the width that it was made for, and is drawn smaller where there is less.
-  const scale = pageZoom * (isWide ? Math.min(1, width / desktopWidth) : 1)
+  // Pages are enlarged by the engine itself, but not those for phones. A desktop site gets the width that it was made for, and is drawn smaller where there is less.
+  const scale = (mobile ? pageZoom : 1) * (isWide ? Math.min(1, width / desktopWidth) : 1)
   if (!mobile && scale === 1) return undefined
   return {
     mobile,

@@ -9,7 +9,7 @@ import {
 } from '../../protocol/web_view/web_view.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
-import { type PageSize, pageMetrics } from './page_metrics.ts'
+import { type PageSize, pageMetrics, pageScale } from './page_metrics.ts'
 import { type EngineIdentity, userAgentOverride, withUserAgent } from './user_agent.ts'
 
 type Apply = (session: CDPSession, settings: VexlanWebViewSettings, size: PageSize) => Promise<unknown>
@@ -100,7 +100,7 @@ export class ViewSettings {
 
   /** Of what the page takes for a pixel, in the window's pixels. */
   get scale(): number {
-    return pageMetrics(this.#shown, this.#size)?.scale ?? 1
+    return pageScale(this.#shown, this.#size)
   }
 
   /** Waits for nothing: while a navigation is being decided, the page answers no command. */

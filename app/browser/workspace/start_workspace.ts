@@ -1,4 +1,3 @@
-import { startRecord } from '../../platform/start_record.ts'
 import { store } from '../../platform/store.ts'
 import { incomingUrls } from '../../shell/incoming_urls.ts'
 // What pages ask and offer, from the first page on.
@@ -7,13 +6,9 @@ import '../pages/fullscreen/page_fullscreen.ts'
 import '../pages/link_menu/link_menu.ts'
 import '../pages/page_identity/page_icon.ts'
 import '../pages/prompts/page_prompts.ts'
-import '../pages/window_keys/window_keys.ts'
-import {
-  activeWindowProvider,
-  openNewTabFromScreen,
-  openNewTabInWindow,
-  workspaceLaunchProvider,
-} from './workspace.ts'
+import '../pages/window_keys/tab_keys.ts'
+import '../pages/window_keys/window_guard.ts'
+import { activeWindowProvider, openNewTabFromScreen, workspaceLaunchProvider } from './workspace.ts'
 import { launchWorkspace, restoreWorkspace } from './workspace_state.ts'
 
 /** The workspace as it was left, when the browser starts. Fails when it can't be read. */
@@ -21,16 +16,9 @@ export async function startWorkspace(preferences: Promise<unknown>): Promise<voi
   incomingUrls.ready({ open: undefined, isSetupCompleted: false })
   const { lastError } = await launchWorkspace(preferences)
   if (lastError !== undefined) throw lastError
-  if (startRecord.isCalm) await coverWithNewTab()
   requestIdleCallback(() => void restoreWorkspace(), { timeout: 1000 })
   const isSetupCompleted = store.get(workspaceLaunchProvider) !== 'onboarding'
   incomingUrls.ready({ open: openIncomingUrl, isSetupCompleted })
-}
-
-/** What was in front may be what has ended the window. It sleeps like all others until somebody chooses it. */
-async function coverWithNewTab(): Promise<void> {
-  const window = store.get(activeWindowProvider)
-  if (window) await openNewTabInWindow(window.id)
 }
 
 function openIncomingUrl(url: string): boolean {

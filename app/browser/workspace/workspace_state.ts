@@ -4,6 +4,7 @@ import type { OperationResult } from '../../core_bridge/runtime/repository_suppo
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
 import { windowServiceClient } from '../../core_bridge/workspace/window_service_client.ts'
 import type { WorkspaceGraphSnapshot } from '../../core_bridge/workspace/workspace_graph_client.ts'
+import { startRecord } from '../../platform/start_record.ts'
 import { store } from '../../platform/store.ts'
 import { ensureInjectionSnapshot } from '../../userscripts/runtime/refresh_scripts.ts'
 import { BrowserTabRuntime } from '../tabs/browser_tab.ts'
@@ -22,8 +23,8 @@ import {
   withSelection,
 } from './workspace_graph.ts'
 
-/** How the next start begins. */
-export const workspaceLaunchProvider = atom<WorkspaceLaunch>('restore')
+/** How the next start begins. What was in front may be what has ended the window again and again: then it sleeps. */
+export const workspaceLaunchProvider = atom<WorkspaceLaunch>(startRecord.isCalm ? 'newWindow' : 'restore')
 
 const shownGraph = atom<WorkspaceGraph>(emptyGraph)
 export const workspaceGraphProvider = atom((get) => get(shownGraph))

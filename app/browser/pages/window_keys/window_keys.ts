@@ -1,17 +1,33 @@
+import { windowKeys } from '../../../../protocol/host_channels.ts'
 import type { KeyReport, PointerReport } from '../../../../protocol/page_reports.ts'
-import { type WindowCommand, windowCommandOf } from '../../../../protocol/window_keys.ts'
+import { isRepeated, type WindowCommand, windowCommandOf } from '../../../../protocol/window_keys.ts'
 import { dispatchBack } from '../../../design/overlays/back_dispatcher.ts'
+import { callHost, serveHost } from '../../../platform/host_channels.ts'
 import { store } from '../../../platform/store.ts'
+import { logError } from '../../../telemetry/app_logger.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
-import {
-  activeTabIdProvider,
-  activeWindowProvider,
-  closeTab,
-  openNewTabInWindow,
-  openWindow,
-  workspaceGraphProvider,
-} from '../../workspace/workspace.ts'
+import { activeTabIdProvider } from '../../workspace/workspace.ts'
+
+type Run = () => unknown
+
+const takers = new Map<WindowCommand, Run[]>()
+
+/**
+ * What a key of the browser does, wherever the keyboard is: in our window, in a page or in one that hangs. The keys
+ * themselves stand in `protocol/window_keys.ts`. Of several the latest one counts, until it calls the answer.
+ */
+export function onWindowCommand(command: WindowCommand, run: Run): () => void {
+  const runs = takers.getOrInsertComputed(command, () => [])
+  runs.push(run)
+  return () => void runs.splice(runs.lastIndexOf(run), 1)
+}
+
+/** As if its key had been pressed. */
+export function runWindowCommand(command: WindowCommand): void {
+  const run = takers.get(command)?.at(-1)
+  if (run) Promise.try(run).catch((error) => logError('window_key_failed', error, 'WindowKeys'))
+}
 
 const isMac = navigator.platform.startsWith('Mac')
 
@@ -31,15 +47,19 @@ function stepOf({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyPress): Step | u
   return stepKeys[`${altKey ? 'Alt+' : ''}${metaKey ? 'Meta+' : ''}${key}`]
 }
 
+function go(step: Step): void {
+  if (step === 'back') dispatchBack('step')
+  else findTab(store.get(activeTabIdProvider) ?? '')?.navigation.go(1)
+}
+
 // Components hear their keys first: what they take never arrives here.
 addEventListener('keydown', (event) => {
   if (event.defaultPrevented) return
   const [command, step] = [windowCommandOf(event, isMac), stepOf(event)]
   if (!command && !step) return
   event.preventDefault()
-  if (event.repeat) return
-  if (command) void run(command)
-  if (step) go(step)
+  if (command && (!event.repeat || isRepeated(command))) runWindowCommand(command)
+  if (step && !event.repeat) go(step)
 })
 addEventListener('mouseup', ({ button }) => {
   if (button === 4) go('forward')
@@ -54,7 +74,7 @@ addTabPageService(() => ({
       if (phase === 'up' && pressed) go(pressed)
       pressed = phase === 'down' ? stepButtons[buttons] : undefined
     })
-    view.onPageMessage('windowKey', (command) => void run(command as WindowCommand))
+    view.onPageMessage('windowKey', (command) => runWindowCommand(command as WindowCommand))
     view.onPageMessage('key', (report) => {
       const press = report as KeyReport
       if (press.handled || press.repeat) return
@@ -65,28 +85,7 @@ addTabPageService(() => ({
   },
 }))
 
-function go(step: Step): void {
-  if (step === 'back') dispatchBack('step')
-  else findTab(store.get(activeTabIdProvider) ?? '')?.navigation.go(1)
-}
-
-async function run(command: WindowCommand): Promise<void> {
-  const tab = findTab(store.get(activeTabIdProvider) ?? '')
-  const window = store.get(activeWindowProvider)
-  switch (command) {
-    case 'reload':
-    case 'reloadFromOrigin':
-      return tab?.navigation.reload({ fromOrigin: command === 'reloadFromOrigin' })
-    case 'closeTab':
-      return void (tab && (await closeTab(tab.id)))
-    case 'newTab':
-      return window && openNewTabInWindow(window.id)
-    case 'newWindow':
-      return void (await openWindow({ focus: true }))
-    case 'newPrivateTab': {
-      const { windows } = store.get(workspaceGraphProvider)
-      const privateWindow = windows.find(({ type }) => type === 'private')
-      return privateWindow && openNewTabInWindow(privateWindow.id)
-    }
-  }
-}
+serveHost(windowKeys.onCommand, (command) => runWindowCommand(command as WindowCommand))
+requestIdleCallback(() => {
+  callHost(windowKeys.reserve).catch((error) => logError('window_keys_not_reserved', error, 'WindowKeys'))
+})

@@ -1,0 +1,61 @@
+import { store } from '../../../platform/store.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { findTab } from '../../tabs/open_tabs.ts'
+import {
+  activateTab,
+  activeTabIdProvider,
+  activeWindowProvider,
+  closeTab,
+  openNewTabInWindow,
+  openWindow,
+  workspaceGraphProvider,
+} from '../../workspace/workspace.ts'
+import { changePageZoom } from '../lifecycle/page_settings.ts'
+import { onWindowCommand } from './window_keys.ts'
+
+/** The keys for tabs and for the page in front. */
+function tabInFront(): BrowserTabRuntime | undefined {
+  return findTab(store.get(activeTabIdProvider) ?? '')
+}
+
+onWindowCommand('reload', () => tabInFront()?.navigation.reload())
+onWindowCommand('reloadFromOrigin', () => tabInFront()?.navigation.reload({ fromOrigin: true }))
+onWindowCommand('closeTab', () => {
+  const tabId = store.get(activeTabIdProvider)
+  return tabId && closeTab(tabId)
+})
+onWindowCommand('newTab', () => {
+  const window = store.get(activeWindowProvider)
+  return window && openNewTabInWindow(window.id)
+})
+onWindowCommand('newWindow', () => openWindow({ focus: true }))
+onWindowCommand('newPrivateTab', () => {
+  const window = store.get(workspaceGraphProvider).windows.find(({ type }) => type === 'private')
+  return window && openNewTabInWindow(window.id)
+})
+
+function goToTab(choose: (tabIds: readonly string[], current: number) => number): void {
+  const { tabIds = [], activeTabId = '' } = store.get(activeWindowProvider) ?? {}
+  const tabId = tabIds.at(choose(tabIds, tabIds.indexOf(activeTabId)))
+  if (tabId !== undefined) void activateTab(tabId)
+}
+
+onWindowCommand('nextTab', () => goToTab(({ length }, current) => (current + 1) % length))
+onWindowCommand('previousTab', () => goToTab((_, current) => current - 1))
+onWindowCommand('lastTab', () => goToTab(() => -1))
+for (const place of [1, 2, 3, 4, 5, 6, 7, 8] as const) {
+  onWindowCommand(`tab${place}`, () => goToTab(() => place - 1))
+}
+
+for (const [command, change] of [
+  ['zoomIn', 'larger'],
+  ['zoomOut', 'smaller'],
+  ['resetZoom', 'reset'],
+] as const) {
+  onWindowCommand(command, () => {
+    const page = tabInFront()?.page
+    return page && changePageZoom(page, change)
+  })
+}
+onWindowCommand('print', () => tabInFront()?.page?.print())
+onWindowCommand('openDeveloperTools', () => tabInFront()?.page?.openDeveloperTools())

@@ -1,0 +1,43 @@
+import type { PageElement } from './page_layer.ts'
+
+/**
+ * A page that isn't there yet, or hangs, swallows every key, and with them those that would close its tab or load it
+ * anew. Until it can hear them, the window keeps the keyboard for it.
+ */
+export class PageKeyboard {
+  readonly #element: PageElement
+  #isHearing = false
+  #isWaitedFor = false
+
+  constructor(element: PageElement) {
+    this.#element = element
+    // Nobody can press it or step into it then.
+    element.inert = true
+  }
+
+  give(): void {
+    if (!this.#isHearing) {
+      this.#keep()
+      return
+    }
+    // A press on the window has taken it, and to the document the page still has it: focusing would do nothing.
+    if (document.activeElement === this.#element && document.hasFocus()) this.#element.blur()
+    this.#element.focus()
+  }
+
+  follow(isHearing: boolean): void {
+    if (isHearing === this.#isHearing) return
+    this.#isHearing = isHearing
+    const { activeElement, body } = document
+    if (!isHearing && activeElement === this.#element) this.#keep()
+    this.#element.inert = !isHearing
+    // Who has taken it meanwhile goes on with it.
+    if (isHearing && this.#isWaitedFor && activeElement === body) this.#element.focus()
+    if (isHearing) this.#isWaitedFor = false
+  }
+
+  #keep(): void {
+    this.#isWaitedFor = true
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  }
+}

@@ -1,0 +1,152 @@
+import assert from 'node:assert/strict'
+import { rmSync } from 'node:fs'
+import { after, test } from 'node:test'
+import { buildTestWindow } from './build_test_window.ts'
+import { pressKey } from './person_keys.ts'
+import type { TestTabs } from './tabs_window.ts'
+import { startTestSite } from './test_site.ts'
+import { TabsWindow } from './test_tabs.ts'
+
+declare const testTabs: TestTabs
+
+const folder = await buildTestWindow('tests/tabs_window.ts')
+after(() => rmSync(folder, { recursive: true }))
+
+const shared = await TabsWindow.open(folder)
+after(() => shared.browser.close())
+
+const press = (keys: string) => pressKey(shared.browser.window, keys)
+
+/** Opens a tab in front, whose page has the keyboard as soon as it is there. */
+async function openTab(url: string): Promise<void> {
+  await shared.run(async (address) => {
+    const { windowId } = testTabs.tabInFront().state
+    await testTabs.openTab({ windowId, url: address, focus: true })
+    testTabs.tabInFront().page?.focus()
+  }, url)
+}
+
+/** The addresses of the tabs, without their site; the one in front in brackets. */
+async function tabsBecome(origin: string, expected: string): Promise<void> {
+  await shared.run(
+    (site, wanted) => testTabs.until(() => testTabs.summary()[0]?.replaceAll(site, '').endsWith(wanted)),
+    origin,
+    expected,
+  )
+}
+
+/** Waits until the page has done it; the window is still the same then. */
+async function titleBecomes(title: string): Promise<void> {
+  await shared.run((wanted) => testTabs.until(() => testTabs.tabInFront().page?.getTitle() === wanted), title)
+}
+
+/** Writes itself anew and keeps all keys from whoever comes after it. */
+const hostile = `<title>first</title><script>
+  let count = Number(sessionStorage.count ?? 0) + 1
+  sessionStorage.count = count
+  onload = () => setTimeout(() => {
+    document.open()
+    for (const type of ['keydown', 'keypress', 'keyup']) {
+      addEventListener(type, (event) => event.stopImmediatePropagation(), true)
+    }
+    document.write('<title>written ' + count + ' times</title>')
+    document.close()
+  })
+</script>`
+
+test('the keys of the browser mean the tab, also to a page that keeps them all, and never the window', async (t) => {
+  const site = await startTestSite(t, { '/': 'page', '/hostile': hostile, '/never': () => {} })
+  await shared.run(() => Object.assign(globalThis, { isSame: true }))
+  await shared.load(site.url('/'))
+  for (const close of ['Control+w', 'Control+F4']) {
+    await openTab(site.url('/hostile'))
+    await titleBecomes('written 1 times')
+    await press('F5')
+    await titleBecomes('written 2 times')
+    await press(close)
+    await tabsBecome(site.origin, '[/]')
+  }
+  await openTab(site.url('/never'))
+  await press('Control+w')
+  await tabsBecome(site.origin, '[/]')
+  assert.equal(await shared.run(() => 'isSame' in globalThis), true)
+})
+
+test('keys go through the tabs, unless the page has a use of its own for them', async (t) => {
+  const site = await startTestSite(t, {
+    '/1': `<script>onkeydown = (event) => { if (event.key === '2') event.preventDefault(), document.title = 'mine' }</script>`,
+    '/2': '2',
+    '/3': '3',
+  })
+  await shared.load(site.url('/1'))
+  for (const path of ['/2', '/3']) await openTab(site.url(path))
+  const steps = [
+    ['Control+1', '[/1] /2 /3'],
+    ['Control+Tab', '/1 [/2] /3'],
+    ['Control+PageDown', '/1 /2 [/3]'],
+    ['Control+Tab', '[/1] /2 /3'],
+    ['Control+Shift+Tab', '/1 /2 [/3]'],
+    ['Control+2', '/1 [/2] /3'],
+    ['Control+9', '/1 /2 [/3]'],
+    ['Control+1', '[/1] /2 /3'],
+  ] as const
+  for (const [key, expected] of steps) {
+    await press(key)
+    await tabsBecome(site.origin, expected)
+    await shared.run(() => testTabs.tabInFront().page?.focus())
+  }
+  await press('Control+2')
+  await titleBecomes('mine')
+  await tabsBecome(site.origin, '[/1] /2 /3')
+})
+
+test('each site has a size of its own, and the window keeps its one', async (t) => {
+  const html = '<meta name="viewport" content="width=device-width">'
+  const site = await startTestSite(t, { '/': html, '/next': html })
+  const other = site.origin.replace('127.0.0.1', 'localhost')
+  /** By how much the page finds room for, in a window of 1000 pixels. */
+  const sizeBecomes = (percent: number) =>
+    shared.run(async (wanted) => {
+      const { page } = testTabs.tabInFront()
+      const givesUpAt = performance.now() + 20_000
+      for (;;) {
+        const found = [innerWidth, await page?.evaluateJavascript('Math.round(100000 / innerWidth)')]
+        if (found.join() === `1000,${wanted}`) return
+        if (performance.now() > givesUpAt) throw new Error(`${found} instead of ${wanted}`)
+      }
+    }, percent)
+  await shared.load(site.url('/'))
+  await shared.run(() => testTabs.tabInFront().page?.focus())
+  for (const key of ['Control++', 'Control+=', 'Control+-', 'Control+=']) await press(key)
+  await sizeBecomes(120)
+  await shared.load(`${other}/`)
+  await sizeBecomes(100)
+  await press('Control+-')
+  await sizeBecomes(90)
+  await shared.load(site.url('/next'))
+  await sizeBecomes(120)
+
+  await shared.run(() => {
+    const tab = testTabs.tabInFront()
+    tab.putToSleep()
+    tab.openPage()
+  })
+  await sizeBecomes(120)
+  await shared.run(() => testTabs.tabInFront().page?.focus())
+  await press('Control+0')
+  await sizeBecomes(100)
+})
+
+test('a hanging page keeps neither its tab nor the others', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<title>hangs</title><script>onload = () => setTimeout(() => { for (;;); }, 50)</script>',
+  })
+  await openTab(site.url('/'))
+  await titleBecomes('hangs')
+  const target = await shared.browser.chromium.waitForTarget(
+    (candidate) => candidate.type() === 'service_worker' && candidate.url().startsWith('chrome-extension:'),
+  )
+  // As the engine does with a key of a real keyboard, before it gives it to the page.
+  await (await target.worker())?.evaluate("chrome.commands.onCommand.dispatch('Control+W')")
+  await shared.run((url) => testTabs.until(() => !testTabs.summary()[0]?.includes(url)), site.url('/'))
+})
