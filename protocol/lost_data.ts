@@ -1,7 +1,7 @@
 import { CoreFault } from './faults.ts'
 import { enumeration, int32, list, operation, optional, record, text, type ValueOf } from './wire/wire.ts'
 
-export const LostData = enumeration('LostData', ['tabs', 'history', 'settings', 'other'])
+export const LostData = enumeration('LostData', ['tabs', 'history', 'settings', 'other', 'bookmarks'])
 export type LostData = ValueOf<typeof LostData>
 
 /** What the core has found wrong with its database. */

@@ -34,6 +34,7 @@ function messageOf(lost: readonly LostData[], copyPath: string | undefined): str
     tabs: pair('标签页', 'tabs'),
     history: pair('历史记录', 'history'),
     settings: pair('设置', 'settings'),
+    bookmarks: pair('书签', 'bookmarks'),
     other: pair('其他数据', 'other data'),
   }
   const list = lost.map((each) => names[each]).join(pair('、', ', '))

@@ -23,6 +23,8 @@ export class Visits {
     const visit = db.get<{ url: string }>('SELECT url FROM visit WHERE id = ?', known)
     // The way back, a reload or a tab that wakes brings a page again.
     if (visit?.url === url) return known
+    // It was deleted: that its tab is still open, or opens again with the next start, doesn't bring it back.
+    if (!visit && known !== null) return known
     const values = [url, title ?? '', Date.now()] as const
     // A redirect, or another address for the same page: the visit moves along.
     if (visit && this.#navigations.get(known) === navigation) {

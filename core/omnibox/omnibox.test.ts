@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { type TestContext, test } from 'node:test'
+import { addBookmark } from '../../protocol/bookmarks.ts'
 import {
   getDefaultSearchEngine,
   getOmniboxSuggestions,
@@ -118,6 +119,19 @@ test('a page is suggested once, and tabs only to those who may see them', async 
   assert.deepEqual(targets(await suggest('test', { ...onlyTabs, inPrivateWindow: true })), [
     'https://secret.test/',
   ])
+})
+
+test('a saved page is suggested by its name, and one that was visited too stands there once', async () => {
+  const { visit, suggest, call } = await testOmnibox()
+  const bookmarks = Handle.standing('BrowserBookmarks')
+  await call(addBookmark, { bookmarks, url: 'https://garden.test/beds', title: 'Raised beds' })
+  visit('https://garden.test/beds', 'Beds')
+  const found = await suggest('rai')
+  assert.deepEqual(
+    found.map(({ source, title, target }) => [source, title, target]),
+    [['bookmarks', 'Raised beds', 'https://garden.test/beds']],
+  )
+  assert.deepEqual(targets(await suggest('beds')), ['https://garden.test/beds'])
 })
 
 test('a whole address is completed without a visit, half of one is not', async () => {

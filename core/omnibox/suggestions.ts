@@ -6,6 +6,7 @@ import type {
 } from '../../protocol/omnibox.ts'
 import type { Core } from '../runtime/core.ts'
 import { openTabs } from './open_tabs.ts'
+import { savedPages } from './saved_pages.ts'
 import { searchSuggestions } from './search_suggestions.ts'
 import type { Finding, SuggestionQuery, SuggestionSource } from './suggestion_source.ts'
 import { typedAddress } from './typed_address.ts'
@@ -16,6 +17,7 @@ import { wellKnownSites } from './well_known_sites.ts'
 const sources: Partial<Record<OmniboxSuggestionSource, readonly SuggestionSource[]>> = {
   searchEngineSuggestions: [searchSuggestions],
   urlCompletion: [visitedSites, typedAddress],
+  bookmarks: [savedPages],
   openTabs: [openTabs],
   history: [visitedPages],
   wellKnownSites: [wellKnownSites],

@@ -1,4 +1,5 @@
 import { completeAddress } from '../../protocol/address_completion.ts'
+import { anyOf, escaped, holdsWords, urlLike } from '../history/words_of_pages.ts'
 import type { Core } from '../runtime/core.ts'
 import { matchStrength, strengthOf } from './match_strength.ts'
 import type { SuggestionQuery, SuggestionSource } from './suggestion_source.ts'
@@ -14,7 +15,6 @@ interface VisitedPage {
 const weekMs = 7 * 24 * 3600 * 1000
 /** More than are shown, since one site may have many of them. */
 const mostPages = 60
-const mostWords = 8
 
 /** Pages and their sites are found together: the addresses are looked through once for each text. */
 const found = new WeakMap<SuggestionQuery, readonly VisitedPage[]>()
@@ -27,33 +27,17 @@ function findPages(query: SuggestionQuery, core: Core): readonly VisitedPage[] {
 
 function readPages({ text, words, atMs }: SuggestionQuery, core: Core): readonly VisitedPage[] {
   const beginnings = text.includes('://') ? [''] : ['https://', 'https://www.', 'http://', 'http://www.']
-  const begins = beginnings.map((beginning) => ({ column: 'url', pattern: `${escaped(beginning + text)}%` }))
-  const conditions = words
-    .slice(0, mostWords)
-    .map((word) => [
-      { column: 'url', pattern: `%${escaped(encodeURI(word.toWellFormed()))}%` },
-      ...withCapital(word).map((form) => ({ column: 'title', pattern: `%${escaped(form)}%` })),
-    ])
-  const anyOf = (matches: typeof begins) =>
-    `(${matches.map(({ column }) => `${column} LIKE ? ESCAPE '\\'`).join(' OR ')})`
+  const begins = anyOf(beginnings.map((beginning) => urlLike(`${escaped(beginning + text)}%`)))
+  const holds = holdsWords(words)
   return core.db().all<VisitedPage>(
     `SELECT url, title, last_visited_at_ms AS lastVisitedAt,
        visits / (1 + max(0, ? - last_visited_at_ms) / ${weekMs}.0) AS habit
-     FROM visited_address WHERE ${conditions.map(anyOf).join(' AND ')}
-     ORDER BY ${anyOf(begins)} DESC, habit DESC LIMIT ${mostPages}`,
+     FROM visited_address WHERE ${holds.sql}
+     ORDER BY ${begins.sql} DESC, habit DESC LIMIT ${mostPages}`,
     atMs,
-    ...[...conditions.flat(), ...begins].map(({ pattern }) => pattern),
+    ...holds.patterns,
+    ...begins.patterns,
   )
-}
-
-function escaped(text: string): string {
-  return text.replace(/[\\%_]/g, '\\$&')
-}
-
-/** SQLite knows capitals only among the 26 letters of English. */
-function withCapital(word: string): string[] {
-  const capital = word.charAt(0).toUpperCase() + word.slice(1)
-  return /^[ -~]*$/.test(word) || capital === word ? [word] : [word, capital]
 }
 
 export const visitedPages: SuggestionSource = (query, core) =>

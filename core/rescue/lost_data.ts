@@ -11,6 +11,8 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   tab_thumbnail: undefined,
   visit: 'history',
   visited_address: undefined,
+  bookmark_node: 'bookmarks',
+  bookmark_change: undefined,
   preference: 'settings',
   site_setting: 'settings',
   installation: undefined,

@@ -114,7 +114,7 @@ test('of a file that was cut, what is left comes back; of one without its log, t
   // As a database is before the first part of its log has gone into it.
   writeFileSync(path, '')
   const emptied = openStorage(path).database
-  assert.deepEqual(readLostData(emptied), ['tabs', 'history', 'settings'])
+  assert.deepEqual(readLostData(emptied), ['tabs', 'history', 'bookmarks', 'settings'])
   emptied.close()
 })
 

@@ -1,6 +1,8 @@
 import type { PrivateContent } from '../../protocol/private_content.ts'
 import { ToCoreMessage } from '../../protocol/transport.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
+import { answerBookmarks } from '../bookmarks/bookmarks.ts'
+import { answerHistory } from '../history/history.ts'
 import { answerOmnibox } from '../omnibox/omnibox.ts'
 import { answerPreferences } from '../preferences/preferences.ts'
 import { isDamage, markDamaged } from '../rescue/rescue_database.ts'
@@ -50,6 +52,8 @@ export class Core {
     answerUserscripts(this)
     answerWorkspace(this)
     answerOmnibox(this)
+    answerBookmarks(this)
+    answerHistory(this)
   }
 
   get answer(): Answers['answer'] {

@@ -23,6 +23,8 @@ export class Database implements WritableDb {
     this.#sqlite = new DatabaseSync(path, { timeout: 5000 })
     try {
       this.#sqlite.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON')
+      // Otherwise what was deleted can be read in the file for months.
+      this.#sqlite.exec('PRAGMA secure_delete = ON')
     } catch (error) {
       this.#sqlite.close()
       throw error
@@ -57,6 +59,11 @@ export class Database implements WritableDb {
     } finally {
       this.#depth--
     }
+  }
+
+  /** The log still holds what was just deleted. Whoever reads at this moment puts it off until the next change. */
+  emptyLog(): void {
+    this.#sqlite.exec('PRAGMA wal_checkpoint(TRUNCATE)')
   }
 
   /** Several statements at once, for migrations. */

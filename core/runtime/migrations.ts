@@ -1,4 +1,5 @@
 import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
+import { bookmarkTables } from '../bookmarks/tables.ts'
 import { historyTables } from '../history/tables.ts'
 import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables } from '../preferences/tables.ts'
@@ -26,6 +27,7 @@ const migrations: readonly string[] = [
   workspaceTables,
   omniboxTables,
   cutLongValues,
+  bookmarkTables,
 ]
 
 export const latestSchemaVersion = migrations.length

@@ -1,3 +1,6 @@
+import { mendBookmarks } from '../bookmarks/bookmark_tree.ts'
+import { addDefaultBookmarks } from '../bookmarks/default_bookmarks.ts'
+import { bookmarkTablesKeptByTriggers } from '../bookmarks/tables.ts'
 import { tablesKeptByTriggers } from '../omnibox/tables.ts'
 import { mendPreferences } from '../preferences/mend_preferences.ts'
 import { tablesOf } from '../rescue/copy_rows.ts'
@@ -38,7 +41,10 @@ function open(path: string): Omit<OpenedStorage, 'isRescued'> {
     const isEmptied = schemaVersionOf(database) === 0 && readNotedPlaces(path) !== undefined
     migrate(database)
     if (isEmptied) noteLostTables(database, new Set(tablesOf(database).map(({ name }) => name)))
-    const mendedRows = database.transaction(() => mendPreferences(database) + mendWorkspace(database))
+    const mendedRows = database.transaction(() => {
+      addDefaultBookmarks(database)
+      return mendPreferences(database) + mendWorkspace(database) + mendBookmarks(database)
+    })
     settle(database, path)
     database.afterChanges(settleAfterMs, () => settle(database, path))
     return { database, mendedRows }
@@ -59,7 +65,7 @@ function settle(database: Database, path: string): void {
 function rescue(path: string): boolean {
   return rescueDatabase(path, {
     makeTables: migrate,
-    derivedTables: tablesKeptByTriggers,
+    derivedTables: new Set([...tablesKeptByTriggers, ...bookmarkTablesKeptByTriggers]),
     onSaved: noteLostTables,
   })
 }

@@ -23,6 +23,10 @@ export function changeEntryUrl(stores: WorkspaceStores, tabId: number, index: nu
   const { id } = entryRow(stores, tabId, index)
   const sql = 'UPDATE navigation_entry SET url = ?, title = NULL, visited_at_ms = ? WHERE id = ?'
   stores.of(tabId).run(sql, url, Date.now(), id)
+  // A visit that was deleted was one to the other address.
+  const forget =
+    'UPDATE navigation_entry SET visit_id = NULL WHERE id = ? AND visit_id NOT IN (SELECT id FROM visit)'
+  if (!isPrivate(tabId)) stores.of(tabId).run(forget, id)
 }
 
 export function changeEntryTitle(

@@ -297,10 +297,14 @@ test('a page that comes is one visit, under the address and title that its navig
   next.core.db().run('DELETE FROM visit')
   await next.retitle(tab, 0, 'Still open')
   assert.deepEqual(await next.visits(), [])
+  // An open tab that is loaded again doesn't bring back what was deleted; another page in it is a visit.
   await next.visit(tab, 0, 4)
+  assert.deepEqual(await next.visits(), [])
+  await next.readdress(tab, 0, 'https://c.test/')
+  await next.visit(tab, 0, 5)
   await next.readdress(tab, 0, 'vexlan://pdf-viewer')
-  await next.visit(tab, 0, 4)
-  assert.deepEqual(await next.visits(), ['Still open https://b.test/new'])
+  await next.visit(tab, 0, 5)
+  assert.deepEqual(await next.visits(), [' https://c.test/'])
 })
 
 test('the oldest entries of a long history go, and the others keep their order', async () => {

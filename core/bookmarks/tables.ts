@@ -1,0 +1,35 @@
+/** Not "OR REPLACE": the statement that fires a trigger decides about that. */
+const noteChange = (id: string) => `BEGIN
+    DELETE FROM bookmark_change WHERE node_id = ${id};
+    INSERT INTO bookmark_change (node_id) VALUES (${id});
+  END`
+
+export const bookmarkTablesKeptByTriggers = ['bookmark_change']
+
+/**
+ * One tree. `bookmark_change` has one row for each node that ever was, the latest change last: triggers keep it, so
+ * that it follows whoever changes a bookmark. Its numbers begin with the time, so that those of a database that was
+ * lost mean nothing in the one after it.
+ */
+export const bookmarkTables = `
+  CREATE TABLE bookmark_node (
+    id TEXT PRIMARY KEY,
+    parent_id TEXT REFERENCES bookmark_node ON DELETE CASCADE, -- none at the top
+    title TEXT NOT NULL,
+    url TEXT, -- none: it is a folder
+    position_key TEXT NOT NULL, -- compared by code unit
+    created_at_ms INTEGER NOT NULL,
+    updated_at_ms INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX bookmark_by_place ON bookmark_node (parent_id, position_key);
+  CREATE INDEX bookmark_by_url ON bookmark_node (url);
+
+  CREATE TABLE bookmark_change (
+    revision INTEGER PRIMARY KEY AUTOINCREMENT,
+    node_id TEXT NOT NULL UNIQUE
+  ) STRICT;
+  INSERT INTO sqlite_sequence (name, seq) VALUES ('bookmark_change', unixepoch() * 1000000);
+  CREATE TRIGGER bookmark_added AFTER INSERT ON bookmark_node ${noteChange('NEW.id')};
+  CREATE TRIGGER bookmark_changed AFTER UPDATE ON bookmark_node ${noteChange('NEW.id')};
+  CREATE TRIGGER bookmark_removed AFTER DELETE ON bookmark_node ${noteChange('OLD.id')};
+`

@@ -1,0 +1,84 @@
+import { HistoryError } from '../../protocol/errors.ts'
+import * as calls from '../../protocol/history.ts'
+import { Handle } from '../../protocol/wire/wire.ts'
+import { fail } from '../runtime/answers.ts'
+import type { Core } from '../runtime/core.ts'
+import type { WritableDb } from '../runtime/database.ts'
+import { holdsWords } from './words_of_pages.ts'
+
+interface VisitRow {
+  readonly id: number
+  readonly url: string
+  readonly title: string
+  readonly visited_at_ms: number
+}
+
+const hourMs = 3600_000
+const rangeMs: Readonly<Record<calls.HistoryClearRange, number>> = {
+  last_hour: hourMs,
+  last_day: 24 * hourMs,
+  last_week: 7 * 24 * hourMs,
+  all: Number.POSITIVE_INFINITY,
+}
+const newestFirst = 'ORDER BY visited_at_ms DESC, id DESC'
+
+/** Where the person has been: read, searched and deleted. Visits themselves come with the tabs. */
+export function answerHistory(core: Core): void {
+  const { answer } = core
+  answer(calls.createBrowserHistory, () => Handle.standing('BrowserHistory'))
+  answer(calls.getBrowserHistory, ({ offset, limit }) => {
+    const sql = `SELECT * FROM visit ${newestFirst} LIMIT ? OFFSET ?`
+    return core.db().all<VisitRow>(sql, limit, offset).map(entryOf)
+  })
+  answer(calls.searchBrowserHistory, ({ query }) => search(core, query, -1, 0))
+  answer(calls.searchHistoryPage, ({ query, limit, offset }) => search(core, query, limit, offset))
+
+  answer(calls.deleteHistoryEntry, ({ entryId }) =>
+    forget(core, (db) => {
+      const { changes } = db.run('DELETE FROM visit WHERE id = ?', Number(entryId))
+      if (changes === 0) fail(HistoryError, HistoryError.of.notFound({ field0: entryId }))
+    }),
+  )
+  answer(calls.deleteHistoryVisits, ({ url, fromMs, untilMs }) =>
+    forget(core, (db) => {
+      const sql = 'DELETE FROM visit WHERE url = ? AND visited_at_ms >= ? AND visited_at_ms < ?'
+      db.run(sql, url, fromMs, untilMs)
+    }),
+  )
+  answer(calls.clearBrowserData, ({ timeRange, categories }) => {
+    const range = calls.historyClearRanges.find((known) => known === timeRange)
+    if (!range) return fail(HistoryError, HistoryError.of.invalidTimeRange({ field0: timeRange }))
+    const unknown = categories.find((category) => category !== 'history')
+    if (unknown !== undefined) fail(HistoryError, HistoryError.of.invalidInput({ field0: unknown }))
+    if (categories.length > 0) forget(core, (db) => clear(db, rangeMs[range]))
+  })
+}
+
+/** What is deleted can be read in no file any more. Whoever keeps something about visited pages forgets it here. */
+function forget(core: Core, work: (db: WritableDb) => void): void {
+  core.db().transaction(() => work(core.db()))
+  core.db().emptyLog()
+}
+
+function clear(db: WritableDb, lastMs: number): void {
+  db.run('DELETE FROM visit WHERE visited_at_ms >= ?', Math.max(0, Date.now() - lastMs))
+}
+
+function search(core: Core, query: string, limit: number, offset: number): calls.NativeHistoryEntry[] {
+  const words = query.toLowerCase().split(/\s+/).filter(Boolean)
+  if (words.length === 0) fail(HistoryError, HistoryError.of.invalidInput({ field0: 'an empty query' }))
+  const { sql, patterns } = holdsWords(words)
+  return core
+    .db()
+    .all<VisitRow>(
+      `SELECT * FROM visit WHERE ${sql} ${newestFirst} LIMIT ? OFFSET ?`,
+      ...patterns,
+      limit,
+      offset,
+    )
+    .map(entryOf)
+}
+
+function entryOf({ id, url, title, visited_at_ms }: VisitRow): calls.NativeHistoryEntry {
+  return { id: String(id), url, title, visitedAt: { value: visited_at_ms * 1000 } }
+}
