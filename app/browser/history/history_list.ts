@@ -1,0 +1,144 @@
+import { atom } from 'jotai'
+import * as calls from '../../../protocol/history.ts'
+import { Handle } from '../../../protocol/wire/wire.ts'
+import { type OperationResult, runRepositoryAction } from '../../core_bridge/runtime/repository_support.ts'
+import { runWorkspaceAction } from '../../core_bridge/workspace/workspace_action.ts'
+import { store } from '../../platform/store.ts'
+import { clearWebEngineCache } from '../../webview/engine_cache.ts'
+import { storedNavigationsProvider } from '../tabs/stored_history.ts'
+import { type HistoryVisitGroup, startOfDay } from './history_days.ts'
+
+/** One visit. */
+export interface BrowserHistoryEntry {
+  readonly id: string
+  readonly url: string
+  readonly title: string
+  readonly visitedAtMs: number
+}
+
+export interface BrowserHistoryState {
+  /** `failed` when what was asked for can't be shown; a list that is there already stays. */
+  readonly phase: 'loading' | 'loaded' | 'failed'
+  /** The newest first. */
+  readonly entries: readonly BrowserHistoryEntry[]
+  readonly hasMore: boolean
+  /** What the entries were searched for. */
+  readonly query: string
+}
+
+const history = Handle.standing('BrowserHistory')
+const pageSize = 50
+
+const ownChangesProvider = atom(0)
+/** Changes whenever the history may have become another. */
+const changesProvider = atom((get) => get(ownChangesProvider) + get(storedNavigationsProvider))
+
+/** For whoever has changed the history past this folder: every list on a screen reads again what it shows. */
+export function refreshHistory(): void {
+  store.set(ownChangesProvider, (count) => count + 1)
+}
+
+/** The history as one screen shows it: searched, and as far back as somebody has looked. */
+export class HistoryList {
+  readonly #state = atom<BrowserHistoryState>({ phase: 'loading', entries: [], hasMore: false, query: '' })
+  readonly provider = atom(
+    (get) => get(this.#state),
+    () => {},
+  )
+  /** Only the answer to the latest question counts. */
+  #asked = 0
+  #isRefreshing = false
+
+  constructor() {
+    this.provider.onMount = () => {
+      void this.#refresh()
+      return store.sub(changesProvider, () => void this.#refresh())
+    }
+  }
+
+  get state(): BrowserHistoryState {
+    return store.get(this.#state)
+  }
+
+  search(query: string): Promise<void> {
+    return this.#read(query.trim(), pageSize)
+  }
+
+  loadMore(): Promise<void> {
+    const { query, entries } = this.state
+    return this.#read(query, entries.length + pageSize, entries)
+  }
+
+  /** As much as was loaded, for the same search. Of many changes at once it reads only the last. */
+  async #refresh(): Promise<void> {
+    if (this.#isRefreshing) return
+    this.#isRefreshing = true
+    await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 200 }))
+    this.#isRefreshing = false
+    const { query, entries } = this.state
+    await this.#read(query, Math.max(entries.length, pageSize))
+  }
+
+  /** One entry more than is shown tells whether there are others. */
+  async #read(query: string, count: number, known: readonly BrowserHistoryEntry[] = []): Promise<void> {
+    const question = ++this.#asked
+    const result = await readHistory(query, known.length, count - known.length + 1)
+    if (question !== this.#asked || result.outcome === 'authHandled') return
+    if (result.outcome === 'failure') {
+      const isShown = this.state.phase === 'loaded' && this.state.query === query
+      if (!isShown) store.set(this.#state, { phase: 'failed', entries: [], hasMore: false, query })
+      return
+    }
+    // A visit that came meanwhile has moved the others back.
+    const ids = new Set(known.map(({ id }) => id))
+    const entries = [...known, ...result.value.map(entryOf).filter(({ id }) => !ids.has(id))]
+    store.set(this.#state, {
+      phase: 'loaded',
+      entries: entries.slice(0, count),
+      hasMore: entries.length > count,
+      query,
+    })
+  }
+}
+
+function readHistory(
+  query: string,
+  offset: number,
+  limit: number,
+): Promise<OperationResult<readonly calls.NativeHistoryEntry[]>> {
+  const page = { history, offset, limit }
+  return query === ''
+    ? runWorkspaceAction('history.getHistory', calls.getBrowserHistory, () => page)
+    : runWorkspaceAction('history.searchHistory', calls.searchHistoryPage, () => ({ ...page, query }))
+}
+
+function entryOf({ id, url, title, visitedAt }: calls.NativeHistoryEntry): BrowserHistoryEntry {
+  return { id, url, title, visitedAtMs: Math.floor(visitedAt.value / 1000) }
+}
+
+/** All visits of that address on that day, also those that no list has loaded. */
+export async function deleteVisits({ newest }: HistoryVisitGroup): Promise<OperationResult<void>> {
+  const day = new Date(newest.visitedAtMs)
+  const deleted = await runWorkspaceAction('history.deleteEntry', calls.deleteHistoryVisits, () => ({
+    history,
+    url: newest.url,
+    fromMs: startOfDay(day).getTime(),
+    untilMs: startOfDay(day, 1).getTime(),
+  }))
+  refreshHistory()
+  return deleted
+}
+
+export type { HistoryClearRange } from '../../../protocol/history.ts'
+
+/** The engine's cache names the pages too. Nobody is signed out. */
+export async function clearHistory(timeRange: calls.HistoryClearRange): Promise<OperationResult<void>> {
+  const cleared = await runWorkspaceAction('history.clearHistory', calls.clearBrowserData, () => ({
+    history,
+    timeRange,
+    categories: ['history'],
+  }))
+  refreshHistory()
+  if (cleared.outcome !== 'success') return cleared
+  return runRepositoryAction('history.clearEngineCache', clearWebEngineCache)
+}

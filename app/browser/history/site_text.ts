@@ -1,0 +1,23 @@
+/** What a saved or visited page is called: its title, or else its site. */
+export function siteTitle(title: string, url: string): string {
+  return title.trim() || hostOf(url) || url
+}
+
+/** Where a page lies, as short as it can be read: its site, or the path of a file. */
+export function siteLocation(url: string): string {
+  return hostOf(url) || filePath(url) || url
+}
+
+function hostOf(url: string): string {
+  return (URL.parse(url)?.hostname ?? '').replace(/^www\./, '')
+}
+
+function filePath(url: string): string {
+  const parsed = URL.parse(url)
+  if (parsed?.protocol !== 'file:') return ''
+  try {
+    return decodeURI(parsed.pathname)
+  } catch {
+    return parsed.pathname
+  }
+}
