@@ -246,6 +246,24 @@ test('a page that was busy when it was left sleeps too and comes back where it w
   await eventually(() => whatIsThere(page), [1500, ''])
 })
 
+test('what was typed right before a page became busy is stored when it is free again', async (t) => {
+  const held = Promise.withResolvers<ServerResponse>()
+  const site = await startTestSite(t, { '/': form, '/hold': (_, response) => held.resolve(response) })
+  const tab = await shared.openTab(site.url('/'))
+  await shared.type(site.url('/'), 'half a sen')
+  void (await shared.page(site.url('/'))).evaluate(() => {
+    const request = new XMLHttpRequest()
+    request.open('GET', '/hold', false)
+    request.send()
+  })
+  const answer = await held.promise
+  await shared.pass(1)
+  // Longer than the window waits for a page.
+  await new Promise((resolve) => setTimeout(resolve, 2500))
+  answer.end()
+  await shared.untilStored(tab, 'half a sen')
+})
+
 test('who is signed in in a private tab stays so while it sleeps, until the last one closes', async (t) => {
   const site = await startTestSite(t, { '/': 'private', '/front': 'front' })
   const cookieOf = async () => (await shared.page(site.url('/'))).evaluate(() => document.cookie)
@@ -528,6 +546,10 @@ test('after the end of all processes everything is where it was, and of what was
   await window.untilStored(write, 'in a frame')
   await window.untilStored(read, '1200')
   await window.untilStored(moved, '700')
+  const part = site.url('/write?part=2')
+  await (await window.page(site.url('/write'))).evaluate((url) => history.replaceState(null, '', url), part)
+  await window.until(part)
+  await window.run((id) => testTabs.findTab(id)?.navigation.stored.written(), write)
   const before = await window.ordinaryTabs()
   await window.killAll()
   assert.notDeepEqual(filesWith(profile, ['half a sen']), [])
@@ -536,7 +558,7 @@ test('after the end of all processes everything is where it was, and of what was
   const again = await openWindow(profile)
   await again.untilLoaded(write)
   await eventually(() => again.ordinaryTabs(), before)
-  const written = await again.page(site.url('/write'))
+  const written = await again.page(part)
   await eventually(() => whatIsThere(written), [0, 'half a sen'])
   const frame = await frameOf(written)
   await eventually(() => frame.$eval('input', (input) => input.value), 'in a frame')

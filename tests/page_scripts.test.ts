@@ -324,6 +324,9 @@ test('a new copy of a document gets its texts and places back, also those that c
     '/late': `<main></main><script>
       setTimeout(() => { document.querySelector('main').innerHTML = \`${content}\` }, 300)
     </script>`,
+    '/asked-for': `<main></main><script>
+      onkeydown = () => { document.querySelector('main').innerHTML = \`${content}\` }
+    </script>`,
   })
   const page = await ScriptedPage.open()
   await page.load(site.url('/'))
@@ -341,17 +344,27 @@ test('a new copy of a document gets its texts and places back, also those that c
   const state = await page.run(({ view }) => view.askPage('documentState'))
   assert.doesNotMatch(JSON.stringify(state), /hunter/)
 
-  const copy = await ScriptedPage.open()
-  await copy.load(site.url('/late'))
-  await copy.run(({ view }, given) => void view.askPage('restoreDocumentState', given), state)
-  const restored = () =>
-    copy.run(({ view }) =>
-      view.evaluateJavascript(
-        `[scrollY, document.querySelector('div')?.scrollTop,
-          ...[...document.querySelectorAll('input, textarea')].map(({ value }) => value)]`,
-      ),
-    )
-  await eventually([1200, 70, 'half a sen', '', 'two\nlines'], restored)
+  const openCopy = async (url: string) => {
+    const copy = await ScriptedPage.open()
+    await copy.load(url)
+    await copy.run(({ view }, given) => view.askPage('restoreDocumentState', given), state)
+    const shown = () =>
+      copy.run(({ view }) =>
+        view.evaluateJavascript(
+          `[scrollY, document.querySelector('div')?.scrollTop,
+            ...[...document.querySelectorAll('input, textarea')].map(({ value }) => value)]`,
+        ),
+      )
+    return { copy, shown }
+  }
+  const late = await openCopy(site.url('/late'))
+  await eventually([1200, 70, 'half a sen', '', 'two\nlines'], late.shown)
+
+  // Who has gone on by themselves stays where they are, and still gets the texts.
+  const askedFor = await openCopy(site.url('/asked-for'))
+  await askedFor.copy.run(({ view }) => view.focus())
+  await (await askedFor.copy.web(site.url('/asked-for'))).keyboard.press('Shift')
+  await eventually([0, 0, 'half a sen', '', 'two\nlines'], askedFor.shown)
 })
 
 test('the colours at the edges follow the page', async (t) => {

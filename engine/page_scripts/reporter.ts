@@ -10,7 +10,7 @@ import { followHead, reportFullscreen, reportNavigation } from './reporter/docum
 import { watchOverListeners } from './reporter/erased_listeners.ts'
 import { reportFormText } from './reporter/form_text.ts'
 import { noteGesture } from './reporter/gesture.ts'
-import { noteScrolled, noteStateChange } from './reporter/kept_state.ts'
+import { noteScrolled, noteTyped } from './reporter/kept_state.ts'
 import { reportKey } from './reporter/keys.ts'
 import { reportLinkMenu } from './reporter/link_menu.ts'
 import { dropLongSteps } from './reporter/long_steps.ts'
@@ -69,5 +69,5 @@ watchOverListeners()
 
 function reportEdit(event: Event): void {
   reportFormText(event)
-  noteStateChange()
+  noteTyped()
 }

@@ -119,7 +119,8 @@ export function restoreFormText(fields: readonly FormField[]): readonly FormFiel
     }
     const field = isSame(present[index]) ? present[index] : present.find(isSame)
     if (!field) return true
-    if (field.value === value) return false
+    // What the person has entered since stands.
+    if (field.value === value || originals.has(field)) return false
     originals.set(field, field.value)
     field.value = value
     for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))

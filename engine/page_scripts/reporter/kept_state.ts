@@ -7,26 +7,29 @@ import { readFormText, restoreFormText } from './form_text.ts'
 const restoringMs = 15_000
 
 const scrolled = new Set<Element>()
-let isChangeTold = false
+/** What the window knows to have changed: nothing, something, or what was typed. */
+let told: 'nothing' | 'something' | 'typing' = 'nothing'
 
 export function noteScrolled({ target }: Event): void {
   const element = target === document ? document.scrollingElement : target
   if (element instanceof Element) scrolled.add(element)
-  noteStateChange()
+  if (told !== 'nothing') return
+  told = 'something'
+  report('stateChanged', false)
 }
 
 /** One word is enough until the window asks. */
-export function noteStateChange(): void {
-  if (isChangeTold) return
-  isChangeTold = true
-  report('stateChanged', null)
+export function noteTyped(): void {
+  if (told === 'typing') return
+  told = 'typing'
+  report('stateChanged', true)
 }
 
 /** What is still to be restored counts as if it were there. */
 let restoring: DocumentState = { scrollPlaces: [], fields: [] }
 
 world.answer('documentState', (): DocumentState => {
-  isChangeTold = false
+  told = 'nothing'
   const stillComing = restoring.scrollPlaces.map(({ path }) => path)
   const places = readScrollPlaces().filter(({ path }) => !stillComing.includes(path))
   return {
@@ -52,27 +55,27 @@ function pathOf(element: Element): string {
   return parent ? `${pathOf(parent)}>:nth-child(${[...parent.children].indexOf(element) + 1})` : ':root'
 }
 
-/** What isn't there yet is waited for, unless the person goes on by themselves. */
+/** What isn't there yet is waited for. A person who goes on by themselves chooses the place, and still wants the text. */
 world.answer('restoreDocumentState', (state) => {
   restoring = state as DocumentState
   const endsAt = performance.now() + restoringMs
   const end = new AbortController()
-  end.signal.addEventListener('abort', () => {
-    restoring = { scrollPlaces: [], fields: [] }
-  })
+  const stayHere = ({ isTrusted }: Event) => {
+    if (isTrusted) restoring = { ...restoring, scrollPlaces: [] }
+  }
   for (const type of ['pointerdown', 'wheel', 'keydown']) {
-    addEventListener(type, () => end.abort(), { capture: true, passive: true, signal: end.signal })
+    addEventListener(type, stayHere, { capture: true, passive: true, signal: end.signal })
   }
   const restore = () => {
-    if (end.signal.aborted) return
     restoring = {
       scrollPlaces: restoring.scrollPlaces.filter((place) => !scrollTo(place)),
       fields: isBuilt() ? restoreFormText(restoring.fields) : restoring.fields,
     }
     const isDone = restoring.fields.length === 0 && restoring.scrollPlaces.length === 0
     // Not a timer: those stand still in a page without scripts of its own.
-    if (isDone || performance.now() > endsAt) end.abort()
-    else requestAnimationFrame(restore)
+    if (!isDone && performance.now() < endsAt) return requestAnimationFrame(restore)
+    restoring = { scrollPlaces: [], fields: [] }
+    return end.abort()
   }
   restore()
 })

@@ -17,8 +17,8 @@ export interface KeptDocument extends DocumentState {
   readonly isMainFrame: boolean
 }
 
-/** Changes come in crowds. Whatever the person did is stored less than two seconds after it. */
-const storingDelayMs = 1000
+/** Changes come in crowds. What was typed can't be had again, so it is stored soon; the rest can wait a second. */
+const storingDelayMs = { typed: 300, other: 1000 }
 const answerLimitMs = 2000
 
 function encodePageState(sourceUrl: string, documents: readonly KeptDocument[]): PageState {
@@ -38,6 +38,10 @@ export function decodePageState({ stateBytes }: PageState): readonly KeptDocumen
   return documents
 }
 
+export function hasContent({ scrollPlaces, fields }: KeptDocument): boolean {
+  return scrollPlaces.length > 0 || fields.length > 0
+}
+
 /** Keeps in the core where the documents of a live page are scrolled and what was entered into them. */
 export class KeptPageState {
   readonly #tab: BrowserTabRuntime
@@ -45,19 +49,30 @@ export class KeptPageState {
   readonly #clock: Clock
   /** Those that have told of a change, by frame. */
   readonly #innerDocuments = new Map<string, string>()
+  readonly #given: Promise<void>
+  #isFirstDocument = true
   #callOff: (() => void) | undefined
+  #dueAtMs = Number.POSITIVE_INFINITY
   #isPostUnderWay = false
   #isAnswerToForm = false
   #stored: PageState | undefined
+  /** An earlier page of the tab may have left something. */
+  #isAnythingStored = true
   #lastStoring: Promise<unknown> = Promise.resolve()
 
-  constructor(tab: BrowserTabRuntime, view: VexlanWebViewController, clock: Clock) {
+  /** `given` resolves when the first document has what was kept of it: until then it may seem empty. */
+  constructor(
+    tab: BrowserTabRuntime,
+    view: VexlanWebViewController,
+    { clock, given }: { readonly clock: Clock; readonly given: Promise<void> },
+  ) {
     this.#tab = tab
     this.#view = view
     this.#clock = clock
-    view.onPageMessage('stateChanged', (_, { frameId, isMainFrame, url }) => {
+    this.#given = given
+    view.onPageMessage('stateChanged', (isTyped, { frameId, isMainFrame, url }) => {
       if (!isMainFrame) this.#innerDocuments.set(frameId, url)
-      this.storeSoon()
+      this.storeSoon(isTyped ? storingDelayMs.typed : storingDelayMs.other)
     })
     tab.pageLifetime.addEventListener('abort', () => this.#callOff?.())
   }
@@ -70,20 +85,37 @@ export class KeptPageState {
   onNewDocument(): void {
     this.#isAnswerToForm = this.#isPostUnderWay
     this.#innerDocuments.clear()
+    if (!this.#isFirstDocument) this.#forgetLastDocument()
+    this.#isFirstDocument = false
     this.storeSoon()
+  }
+
+  /** A start takes what is stored for that of the document it finds, whatever address that has by then. */
+  #forgetLastDocument(): void {
+    const { id } = this.#tab
+    this.#lastStoring = this.#lastStoring.then(async () => {
+      if (!this.#isAnythingStored) return
+      this.#stored = undefined
+      this.#isAnythingStored = (await pageStateClient.clear(id)).outcome !== 'success'
+    })
   }
 
   /** Answers whether the page could go now and come back as it is, but for what its scripts hold. */
   store(): Promise<boolean> {
     this.#callOff?.()
     this.#callOff = undefined
+    this.#dueAtMs = Number.POSITIVE_INFINITY
     const storing = this.#lastStoring.then(() => this.#store())
     this.#lastStoring = storing.catch(() => {})
     return storing
   }
 
-  storeSoon(): void {
-    this.#callOff ??= this.#clock.callAfter(storingDelayMs, () => void this.store())
+  storeSoon(delayMs = storingDelayMs.other): void {
+    const dueAtMs = this.#clock.nowMs() + delayMs
+    if (dueAtMs >= this.#dueAtMs || this.#tab.pageLifetime.aborted) return
+    this.#callOff?.()
+    this.#dueAtMs = dueAtMs
+    this.#callOff = this.#clock.callAfter(delayMs, () => void this.store())
   }
 
   async #store(): Promise<boolean> {
@@ -94,9 +126,11 @@ export class KeptPageState {
     if (!url || url !== this.#view.getUrl()) return false
     const documents = await this.#readDocuments(url)
     if (!documents || pageLifetime.aborted || this.#view.getUrl() !== url) return false
+    if (!this.#isAnythingStored && !documents.some(hasContent)) return !this.#isAnswerToForm
     const { osVersion } = await readDeviceEnvironment()
     const pageState = { ...encodePageState(url, documents), captureOsVersion: osVersion }
     if (isSame(this.#stored, pageState)) return !this.#isAnswerToForm
+    this.#isAnythingStored = true
     const result = await pageStateClient.persist(id, pageState)
     if (result.outcome === 'success') this.#stored = pageState
     this.#log(pageState, result)
@@ -105,8 +139,19 @@ export class KeptPageState {
 
   /** None when the page does not answer. */
   async #readDocuments(url: string): Promise<readonly KeptDocument[] | undefined> {
-    const read = async (frameId?: string) =>
-      (await within(answerLimitMs, this.#view.askPage('documentState', undefined, frameId))) as DocumentState
+    const read = async (frameId?: string) => {
+      const asked = this.#given.then(() => this.#view.askPage('documentState', undefined, frameId))
+      try {
+        return (await within(answerLimitMs, asked)) as DocumentState
+      } catch (error) {
+        // It was busy, and does not tell again of a change that it has answered with.
+        asked.then(
+          () => this.storeSoon(storingDelayMs.typed),
+          () => {},
+        )
+        throw error
+      }
+    }
     const inner = [...this.#innerDocuments].map(async ([frameId, frameUrl]) => {
       // The frame may have gone.
       const state = await read(frameId).catch(() => undefined)

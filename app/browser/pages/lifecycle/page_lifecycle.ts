@@ -59,15 +59,13 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
   tabPageAnswers.add('siteSettings', () => siteUserAgents)
   tabPageAnswers.add('restoredDocuments', (tab) => {
     let state: KeptPageState | undefined
-    let restored: Promise<void> | undefined
+    let isPrepared: Promise<void> | undefined
     return {
       onWebViewCreated(view) {
         if (tab.page !== view) return
-        restored = restoreDocuments(tab, view).catch((error) => {
-          const scope = 'TabSessionPersistence'
-          if (!tab.isPrivate) logWarning(`tab_webview_state_restore_failed tabId=${tab.id}`, { scope, error })
-        })
-        state = new KeptPageState(tab, view, clock)
+        const { prepared, given } = restoreDocuments(tab, view)
+        isPrepared = prepared
+        state = new KeptPageState(tab, view, { clock, given })
         const execution = new PageExecution(tab, view, state, clock)
         pages.set(tab, execution)
         recordPageEvent(tab, 'created', '网页挂载')
@@ -79,7 +77,7 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
       },
       onNavigationRequest: (_, action) => state?.onNavigation(action),
       async shouldOverrideUrlLoading(_, { isForMainFrame }) {
-        if (isForMainFrame) await restored
+        if (isForMainFrame) await isPrepared
         return undefined
       },
       onPageCommitVisible: () => state?.onNewDocument(),

@@ -1,4 +1,5 @@
 import {
+  clearTabWebViewState,
   getTabWebViewState,
   persistTabWebViewState,
   tabHandle,
@@ -21,4 +22,7 @@ export const pageStateClient = {
       tab: tabOf(tabId),
       ...state,
     })),
+
+  clear: (tabId: string) =>
+    runWorkspaceAction('webview_state.clear', clearTabWebViewState, () => ({ tab: tabOf(tabId) })),
 }
