@@ -91,7 +91,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const logFiles = new LogFiles(join(profile.support, 'logs'))
   const logInWindow = serveLogFiles(channels, logFiles)
 
-  const identity = { appVersion: version, buildNumber: version }
+  const identity = { appVersion: version, buildNumber: '' }
   const core = new CoreThread(
     {
       ...identity,

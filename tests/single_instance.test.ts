@@ -8,9 +8,12 @@ test('a second start with the same profile hands its addresses over and ends', a
   const profile = newProfile()
   const site = await startTestSite(t, { '/': '<title>handed over</title>' })
   const first = await openTestBrowser(t, { profile })
-  const second = await openBrowser({ profile, headless: true, urls: [site.url('/')] })
-  assert.equal(second, undefined)
+  const startAgain = (url: string) => openBrowser({ profile, headless: true, urls: [url] })
+  // As a person types it.
+  assert.equal(await startAgain(`127.0.0.1:${site.port}`), undefined)
   await first.window.waitForSelector('::-p-text(handed over)')
+  assert.equal(await startAgain('chrome-extension://abc/x'), undefined)
+  await first.window.waitForSelector('::-p-text(Could not load webpage: chrome-extension://abc/x)')
 })
 
 test('a browser that is started again while it closes opens anew', async (t) => {

@@ -26,6 +26,16 @@ export function isSupportedLinkUrl(text: string): boolean {
   return scheme === 'vexlan' && (internalPages as readonly string[]).includes(url.host)
 }
 
+/** No engine here runs extensions yet, and without one their pages stay blank. */
+export function canOpenLink(text: string): boolean {
+  return isSupportedLinkUrl(text) && !isExtensionLink(text)
+}
+
+export function isExtensionLink(text: string): boolean {
+  const scheme = URL.parse(text.trim())?.protocol.slice(0, -1)
+  return (extensionSchemes as readonly (string | undefined)[]).includes(scheme)
+}
+
 export function isWebScheme(scheme: string): boolean {
   return scheme === 'http' || scheme === 'https'
 }

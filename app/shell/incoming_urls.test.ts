@@ -27,20 +27,18 @@ test('addresses wait until the browser can open them, and none of a command line
   assert.deepEqual(opened, ['https://a.example/', 'https://b.example/'])
 })
 
-const links: [url: string, target: string | undefined][] = [
-  ['https://site.example/page', 'https://site.example/page'],
-  ['vexlan://open?url=https%3A%2F%2Fsite.example%2F', 'https://site.example/'],
-  ['vexlan://history', 'vexlan://history'],
-  ['vexlan://nowhere', undefined],
-  ['vexlan://open?url=', undefined],
-  ['vexlan://open?url=file%3A%2F%2F%2Fetc%2Fpasswd', undefined],
-  ['vexlan://open?url=javascript%3Aalert(1)', undefined],
-  ['mailto:a@b.example', undefined],
-  ['wxabc://pay', undefined],
-  ['site.example', undefined],
-]
-test('links of other programs lead to web pages and our own pages, and nowhere else', () => {
-  for (const [url, target] of links) assert.deepEqual(openedBy(url), target ? [target] : [], url)
+test('links of other programs lead to web pages; what is no link stays as it is for the address field', () => {
+  const others = [
+    'https://site.example/page',
+    'vexlan://history',
+    'vexlan://open?url=file%3A%2F%2F%2Fetc%2Fpasswd',
+    'vexlan://open?url=javascript%3Aalert(1)',
+    'mailto:a@b.example',
+    'site.example',
+  ]
+  for (const url of others) assert.deepEqual(openedBy(url), [url])
+  assert.deepEqual(openedBy('vexlan://open?url=https%3A%2F%2Fsite.example%2F'), ['https://site.example/'])
+  for (const url of ['wxabc://pay', 'https://vexlan.example/app/done']) assert.deepEqual(openedBy(url), [])
 })
 
 test('a link needs a host, or a page of ours that exists', () => {

@@ -1,15 +1,14 @@
 import { intent } from '../../protocol/host_channels.ts'
 import { callHost, serveHost } from '../platform/host_channels.ts'
-import { isSupportedLinkUrl, isWebScheme } from '../platform/link_checks.ts'
-import { logWarning } from '../telemetry/app_logger.ts'
-import { siteForLog } from '../telemetry/log_sites.ts'
+import { isWebScheme } from '../platform/link_checks.ts'
 
 /** Links under this path lead back into the browser from its maker's site; there is nothing to open for them. */
 const makersHost = 'vexlan.example'
 
-const scope = 'IntentNavigation'
-
-/** Opens an address in a new tab in front. Answers false while there is no workspace to open it in. */
+/**
+ * Opens an address in a new tab in front, as a person has typed it at times; one that can't be opened says so there.
+ * Answers false while there is no workspace to open it in.
+ */
 export type OpenIncomingUrl = (url: string) => boolean
 
 /** Addresses that other programs hand over. One is held back while the browser can't open tabs yet. */
@@ -31,17 +30,8 @@ class IncomingUrls {
       this.#pending = url
       return
     }
-    const parsed = URL.parse(url)
-    if (!parsed) {
-      logWarning(`ignored invalid url=${siteForLog(url)}`, { scope })
-      return
-    }
-    const scheme = parsed.protocol.slice(0, -1)
-    if (parsed.host === makersHost && parsed.pathname.startsWith('/app/')) return
-    if (scheme.startsWith('wx')) return
-    const target = targetOf(url, scheme, parsed)
-    if (!target) logWarning(`ignored url without target url=${siteForLog(url)}`, { scope })
-    else if (!this.#open(target)) this.#pending = url
+    const target = targetOf(url)
+    if (target !== undefined && !this.#open(target)) this.#pending = url
   }
 
   /** Called whenever the browser may have become able to open tabs. */
@@ -69,11 +59,11 @@ class IncomingUrls {
 
 export const incomingUrls = new IncomingUrls()
 
-function targetOf(url: string, scheme: string, { searchParams }: URL): string | undefined {
-  if (isWebScheme(scheme)) return url
-  if (scheme !== 'vexlan') return undefined
-  const inner = searchParams.get('url')
-  if (inner === null) return isSupportedLinkUrl(url) ? url : undefined
+/** What to open for it: mostly itself, and nothing for what isn't meant for a person. */
+function targetOf(url: string): string | undefined {
+  const { protocol, host, pathname, searchParams } = URL.parse(url) ?? {}
+  if (protocol?.startsWith('wx') || (host === makersHost && pathname?.startsWith('/app/'))) return undefined
+  const inner = protocol === 'vexlan:' ? searchParams?.get('url') : undefined
   // Any program may write such a link, so it may lead to web pages only.
-  return isWebScheme(URL.parse(inner)?.protocol.slice(0, -1) ?? '') ? inner : undefined
+  return inner && isWebScheme(URL.parse(inner)?.protocol.slice(0, -1) ?? '') ? inner : url
 }

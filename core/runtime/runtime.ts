@@ -27,7 +27,10 @@ export function answerRuntime(core: Core): void {
   answer(initializeRuntime, ({ dbPath, userUuid }) => openRuntime(core, dbPath, userUuid))
   answer(takeRecordedFaults, () => core.faults.takeAll())
   answer(getNativeBuildInfo, () =>
-    JSON.stringify({ version: options.appVersion, buildNumbers: [options.buildNumber] }),
+    JSON.stringify({
+      version: options.appVersion,
+      buildNumbers: [options.buildNumber].filter((number) => number !== ''),
+    }),
   )
   answer(clearLocalData, ({ dbPath }) => {
     core.close()

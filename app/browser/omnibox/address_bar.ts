@@ -5,6 +5,7 @@ import { pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
 import { onSystemBack } from '../pages/fullscreen/system_back.ts'
+import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { addTabPageService } from '../tabs/page_services.ts'
 import { addressText } from '../tabs/tab_state.ts'
@@ -52,9 +53,17 @@ onSystemBack('addressEditing', () => {
 })
 
 /** In the tab in front, or in a new one while there is none. */
-export async function submitInFront(text: string): Promise<void> {
+export function submitInFront(text: string): Promise<void> {
+  return submit(text, findTab(store.get(activeTabIdProvider) ?? ''))
+}
+
+export function submitInNewTab(text: string): Promise<void> {
+  return submit(text, undefined)
+}
+
+async function submit(text: string, shown: BrowserTabRuntime | undefined): Promise<void> {
   try {
-    const tab = findTab(store.get(activeTabIdProvider) ?? '') ?? (await openEmptyTab())
+    const tab = shown ?? (await openEmptyTab())
     if (!tab) return
     await submitAddress(tab, text)
     // Whoever opens a page goes on there with the keyboard.

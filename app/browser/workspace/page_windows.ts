@@ -1,7 +1,7 @@
 import { CircleAlert } from 'lucide-react'
 import type { CreateWindowAction } from '../../../protocol/web_view/web_view.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
-import { isSupportedLinkUrl } from '../../platform/link_checks.ts'
+import { isExtensionLink, isSupportedLinkUrl } from '../../platform/link_checks.ts'
 import type { WindowManner } from '../../webview/new_windows.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { resolveInternalPage } from '../tabs/internal_pages.ts'
@@ -24,7 +24,7 @@ async function openWindowOfPage(
   { disposition, hasOpener }: WindowManner,
 ): Promise<boolean> {
   const address = request.url ?? 'about:blank'
-  if (!hasGesture) {
+  if (!hasGesture || isExtensionLink(address)) {
     sayWindowRefused(opener, address)
     return false
   }

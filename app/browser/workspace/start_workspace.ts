@@ -1,5 +1,7 @@
+import { isWebScheme } from '../../platform/link_checks.ts'
 import { store } from '../../platform/store.ts'
 import { incomingUrls } from '../../shell/incoming_urls.ts'
+import { submitInNewTab } from '../omnibox/omnibox.ts'
 // What pages ask and offer, from the first page on.
 import '../pages/external_programs/external_programs.ts'
 import '../pages/fullscreen/page_fullscreen.ts'
@@ -23,6 +25,7 @@ export async function startWorkspace(preferences: Promise<unknown>): Promise<voi
 
 function openIncomingUrl(url: string): boolean {
   if (!store.get(activeWindowProvider)) return false
-  void openNewTabFromScreen(url)
+  const isWebPage = isWebScheme(URL.parse(url)?.protocol.slice(0, -1) ?? '')
+  void (isWebPage ? openNewTabFromScreen(url) : submitInNewTab(url))
   return true
 }

@@ -1,6 +1,6 @@
 import { BrowserWindowSettings } from '../../../protocol/workspace/windows.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
-import { isSupportedLinkUrl } from '../../platform/link_checks.ts'
+import { canOpenLink } from '../../platform/link_checks.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { shownUrl } from '../tabs/tab_state.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
@@ -36,7 +36,7 @@ export async function createTab({
   pinned = false,
 }: Omit<NewTab, 'focus'>): Promise<CommandResult<string>> {
   if (!windowById(shownWorkspace(), windowId)) return skipped
-  if (url !== undefined && !isSupportedLinkUrl(url)) return refused('workspace.createTab', noPage)
+  if (url !== undefined && !canOpenLink(url)) return refused('workspace.createTab', noPage)
   const created = await tabServiceClient.createTab(windowId, { url, openerTabId, position: index })
   if (created.outcome !== 'success') return created
   const tabId = created.value.id

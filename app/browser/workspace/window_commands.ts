@@ -2,7 +2,7 @@ import { BrowserWindowSettings } from '../../../protocol/workspace/windows.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
 import { windowServiceClient } from '../../core_bridge/workspace/window_service_client.ts'
-import { isSupportedLinkUrl } from '../../platform/link_checks.ts'
+import { canOpenLink } from '../../platform/link_checks.ts'
 import { homeUrl } from '../tabs/internal_pages.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
 import { type WorkspaceWindow, windowById, windowOfTab } from './workspace_graph.ts'
@@ -26,7 +26,7 @@ export async function openWindow({
   isEmpty = false,
   focus,
 }: NewWindow): Promise<CommandResult<string>> {
-  if (!urls.every(isSupportedLinkUrl)) return refused('workspace.createUnselectedWindow', noPage)
+  if (!urls.every(canOpenLink)) return refused('workspace.createUnselectedWindow', noPage)
   const created = await windowServiceClient.createUnselectedWindow(name)
   if (created.outcome !== 'success') return created
   const window = created.value

@@ -3,7 +3,11 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import { testWindow } from '../../../tests/test_window.ts'
-import { loadPrivacyReportHistory, refreshPrivacyReportOnce, updatePrivacyHistory } from './privacy_report.ts'
+import {
+  loadPrivacyReportHistory,
+  recordBlockedTrackers,
+  refreshPrivacyReportOnce,
+} from './privacy_report.ts'
 import { blockedInLastDay, privacyReportFormat, recordSample } from './privacy_report_history.ts'
 
 const dayMs = 86_400_000
@@ -39,14 +43,15 @@ test('the last day counts to the millisecond, and older counts go with the next 
   assert.deepEqual([...next.blocks], [[1001 + dayMs, 1]])
 })
 
-test('samples that come at once all count, and a reader sees those recorded before it asked', async () => {
+test('trackers blocked at once all count under one source, and a reader sees those from before it asked', async () => {
   const shown: (number | undefined)[] = []
   const summary = { isActive: () => true, show: (count: number | undefined) => shown.push(count) }
   await refreshPrivacyReportOnce(summary)
-  const updates = ['a', 'b', 'c'].map((source) => updatePrivacyHistory({ source, total: 2 }))
+  const updates = [1, 2, 3].map(recordBlockedTrackers)
   await Promise.all([refreshPrivacyReportOnce(summary), refreshPrivacyReportOnce(summary)])
   assert.deepEqual(shown, [undefined, 6])
   await Promise.all(updates)
   const stored = readFileSync(join(testWindow.supportFolder, 'privacyReportHistory.txt'), 'utf8')
   assert.deepEqual(privacyReportFormat.decode(stored), await loadPrivacyReportHistory())
+  assert.deepEqual([...privacyReportFormat.decode(stored).sources], [['pages', 6]])
 })

@@ -1,12 +1,7 @@
 import { type OperationResult, throwFailure } from '../../core_bridge/runtime/repository_support.ts'
 import { onClearLocalData } from '../../platform/local_data.ts'
 import { loadPreferenceValue, preferenceStore, resetPreference, savePreference } from './preference_store.ts'
-import {
-  blockedInLastDay,
-  type PrivacyReportHistory,
-  type PrivacyReportSample,
-  recordSample,
-} from './privacy_report_history.ts'
+import { blockedInLastDay, type PrivacyReportHistory, recordSample } from './privacy_report_history.ts'
 
 let load: Promise<OperationResult<PrivacyReportHistory>> | undefined
 let lastUpdate: Promise<unknown> = Promise.resolve()
@@ -18,14 +13,20 @@ export async function loadPrivacyReportHistory(): Promise<PrivacyReportHistory |
   return outcome === 'success' ? preferenceStore.read('privacyReportHistory') : undefined
 }
 
-export function updatePrivacyHistory(sample: PrivacyReportSample): Promise<void> {
+/** One source for all pages of all runs: the history keeps every source for good. */
+const source = 'pages'
+
+export function recordBlockedTrackers(count: number): Promise<void> {
   const previous = lastUpdate
   const update = (async () => {
     load ??= loadPreferenceValue('privacyReportHistory')
     await Promise.all([load, previous])
     const history = preferenceStore.read('privacyReportHistory')
-    const next = recordSample(history, sample)
-    if (next !== history) await savePreference('privacyReportHistory', next)
+    const before = history.sources.get(source) ?? 0
+    // Each start used to leave a source of its own.
+    const sources = new Map([[source, before]])
+    const next = recordSample({ ...history, sources }, { source, total: before + count })
+    await savePreference('privacyReportHistory', next)
   })()
   lastUpdate = update
   return update

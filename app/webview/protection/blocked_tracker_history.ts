@@ -1,19 +1,14 @@
-import { updatePrivacyHistory } from '../../settings/preferences/privacy_report.ts'
+import { recordBlockedTrackers } from '../../settings/preferences/privacy_report.ts'
 
-/** One source for all pages of a run: the history keeps every source for good. */
-const source = crypto.randomUUID()
 const pauseMs = 1000
 
-let total = 0
-let isWaiting = false
+let count = 0
 
 /** A page blocks many trackers at once, so they are written down together. */
 export function recordBlockedTracker(): void {
-  total++
-  if (isWaiting) return
-  isWaiting = true
+  if (++count > 1) return
   setTimeout(() => {
-    isWaiting = false
-    void updatePrivacyHistory({ source, total })
+    void recordBlockedTrackers(count)
+    count = 0
   }, pauseMs)
 }
