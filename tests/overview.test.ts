@@ -47,9 +47,7 @@ class Overview {
   async show(): Promise<void> {
     await this.press('windows')
     await this.press('all-tabs')
-    await this.window.waitForFunction(
-      "document.querySelector('[data-testid=browser-tab-grid]')?.closest('[inert]') === null",
-    )
+    await this.window.waitForSelector('[data-testid="workspace-scene-overview"][aria-busy="false"]')
   }
 
   async press(key: string): Promise<void> {

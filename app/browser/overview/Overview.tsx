@@ -1,36 +1,33 @@
-import { useSyncExternalStore } from 'react'
-import { WorkspaceGlowBackdrop } from '../../design/surface/glow_backdrops.tsx'
+import { useAtomValue } from 'jotai'
+import { useEffect, useState } from 'react'
+import { windowSizeProvider } from '../chrome/page_area.ts'
+import { workspaceDestinationProvider } from '../scene/scene.ts'
+import { isOverviewSeenProvider } from '../scene/stage.ts'
 import { OverviewChrome } from './chrome/OverviewChrome.tsx'
-import type { Size } from './grid_geometry.ts'
 import styles from './Overview.module.css'
 import { WindowPagerView } from './window_pager/WindowPagerView.tsx'
 
-/** All tabs of all windows as cards. It fills the window. */
+/** All tabs of all windows as cards. It fills the window, over the scene's backdrop. */
 export function Overview() {
-  const size = useWindowSize()
+  const size = useAtomValue(windowSizeProvider)
+  const isSeen = useAtomValue(isOverviewSeenProvider)
+  const isShown = useAtomValue(workspaceDestinationProvider) === 'overview'
+  const hasTime = useIdleTime()
+  // Ready before anybody asks for it, but never in the way of a start.
+  if (!isSeen && !isShown && !hasTime) return undefined
   return (
     <div className={styles.overview} data-testid="workspace-overview">
-      <WorkspaceGlowBackdrop />
       <WindowPagerView size={size} />
       <OverviewChrome size={size} />
     </div>
   )
 }
 
-let lastSize: Size = { width: 0, height: 0 }
-
-function readWindowSize(): Size {
-  if (lastSize.width !== innerWidth || lastSize.height !== innerHeight) {
-    lastSize = { width: innerWidth, height: innerHeight }
-  }
-  return lastSize
-}
-
-function onResize(listener: () => void): () => void {
-  addEventListener('resize', listener)
-  return () => removeEventListener('resize', listener)
-}
-
-function useWindowSize(): Size {
-  return useSyncExternalStore(onResize, readWindowSize)
+function useIdleTime(): boolean {
+  const [hasTime, setHasTime] = useState(false)
+  useEffect(() => {
+    const waiting = requestIdleCallback(() => setHasTime(true), { timeout: 5000 })
+    return () => cancelIdleCallback(waiting)
+  }, [])
+  return hasTime
 }

@@ -93,8 +93,12 @@ export function displayText(state: BrowserTabState): string {
   return currentEntry(state.history)?.title?.trim() || cutText(addressText(state), longest.title)
 }
 
+/** Making one takes longer than a card may. */
+let letters: Intl.Segmenter | undefined
+
 /** Stands for a tab without an icon. */
 export function tabInitial(state: BrowserTabState): string {
-  const [first] = new Intl.Segmenter().segment(displayText(state).trim())
+  letters ??= new Intl.Segmenter()
+  const [first] = letters.segment(displayText(state).trim())
   return first?.segment ?? ''
 }

@@ -5,6 +5,7 @@ import type { WorkspaceWindow } from '../../workspace/workspace.ts'
 import { GridGeometry, type Size } from '../grid_geometry.ts'
 import { gridOf } from '../overview_cards.ts'
 import { closeCard } from '../overview_commands.ts'
+import { usePicturesAhead } from '../pictures/use_pictures_ahead.ts'
 import { isTabSearch, tabQueryProvider } from '../tab_search.ts'
 import { EmptyWindow } from './EmptyWindow.tsx'
 import { keyTarget } from './key_target.ts'
@@ -52,6 +53,11 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
   useEffect(() => {
     if (isReady && document.activeElement === document.body) focusableCard(scroller.current)?.focus(quietly)
   }, [isReady])
+  const nextTabIds = () => {
+    const [from, to] = geometry.cardsNear(grid.offset, tabIds.length, size.height)
+    return tabIds.slice(from, to + 1)
+  }
+  usePicturesAhead(scroller, { isReady, geometry, nextTabIds })
   const focusCard = (index: number) => {
     isMovingFocus.current = true
     setChosenId(tabIds[index])

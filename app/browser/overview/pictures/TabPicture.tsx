@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { useEffect, useRef } from 'react'
+import { pageAreaProvider } from '../../chrome/page_area.ts'
 import { OwnPage } from '../../tabs/OwnPage.tsx'
 import { browserTabProvider } from '../../tabs/open_tabs.ts'
 import { TabIcon } from '../../tabs/TabIcon.tsx'
@@ -22,8 +23,10 @@ export function TabPicture({ tabId, ...size }: TabPictureProps) {
 }
 
 function SmallOwnPage({ tabId, width, height }: TabPictureProps) {
-  const page = { width: innerWidth, height: innerHeight }
-  const scale = scaleOnCard(page, { width, height })
+  const area = useAtomValue(pageAreaProvider)
+  const scale = scaleOnCard(area, { width, height })
+  // A wide page is lower than its card.
+  const page = { width: area.width, height: Math.max(area.height, height / scale) }
   return (
     <div className={styles.ownPage} style={{ ...page, scale }} inert aria-hidden>
       <OwnPage tabId={tabId} />

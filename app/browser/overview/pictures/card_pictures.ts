@@ -10,58 +10,109 @@ interface WantedPicture {
   readonly height: number
 }
 
+interface CardPicture {
+  readonly wanted: WantedPicture
+  readonly key: string
+  readonly canvas: PromiseWithResolvers<HTMLCanvasElement | undefined>
+  /** How many cards and others wait for it. */
+  waiting: number
+}
+
 /** As many as two screens full of cards: those that scroll out of sight and back need no work. */
 const keptCount = 48
+const atOnce = 2
 
 /** The small pictures on the cards. The window holds no others. */
 class CardPictures {
   /** The one used last comes last. */
-  readonly #canvases = new Map<
-    string,
-    { readonly key: string; readonly canvas: Promise<HTMLCanvasElement | undefined> }
-  >()
+  readonly #pictures = new Map<string, CardPicture>()
+  readonly #queue: CardPicture[] = []
+  #underWay = 0
+  /** Of pictures that are gone: a new one takes longer to make than to fill. */
+  readonly #spare: HTMLCanvasElement[] = []
 
-  /** Puts the picture into the frame as soon as it is there, in place of an earlier one. The answer takes it out. */
+  /** Puts the picture into the frame as soon as it is there, in place of an earlier one. The answer calls it off. */
   show(frame: HTMLElement, wanted: WantedPicture): () => void {
+    const picture = this.#find(wanted)
     let isWanted = true
-    void this.#get(wanted).then((canvas) => {
+    void picture.canvas.promise.then((canvas) => {
       if (isWanted && canvas) frame.replaceChildren(canvas)
     })
     return () => {
+      if (isWanted) picture.waiting--
       isWanted = false
     }
   }
 
-  /** Makes the pictures of cards that will come into sight. */
-  prepare(wanted: WantedPicture): Promise<unknown> {
-    return this.#get(wanted)
+  /** Ends when the picture is there, for a card that will be seen in a moment. */
+  async prepare(wanted: WantedPicture): Promise<void> {
+    await this.#find(wanted).canvas.promise
   }
 
-  #get(wanted: WantedPicture): Promise<HTMLCanvasElement | undefined> {
+  #find(wanted: WantedPicture): CardPicture {
     const { tabId, pictureId, width, height } = wanted
     const key = [pictureId, width, height, devicePixelRatio].join()
-    const known = this.#canvases.get(tabId)
-    const canvas = known?.key === key ? known.canvas : makeCanvas(wanted)
-    this.#canvases.delete(tabId)
-    this.#canvases.set(tabId, { key, canvas })
-    const [oldest] = this.#canvases.keys()
-    if (this.#canvases.size > keptCount && oldest !== undefined) this.#canvases.delete(oldest)
+    const known = this.#pictures.get(tabId)
+    const picture = known?.key === key ? known : this.#order(wanted, key)
+    picture.waiting++
+    this.#pictures.delete(tabId)
+    this.#pictures.set(tabId, picture)
+    const [oldest] = this.#pictures.values()
+    if (oldest && this.#pictures.size > keptCount) this.#drop(oldest)
+    return picture
+  }
+
+  #order(wanted: WantedPicture, key: string): CardPicture {
+    const picture: CardPicture = { wanted, key, canvas: Promise.withResolvers(), waiting: 0 }
+    this.#queue.push(picture)
+    queueMicrotask(() => this.#work())
+    return picture
+  }
+
+  #drop(picture: CardPicture): void {
+    this.#pictures.delete(picture.wanted.tabId)
+    void picture.canvas.promise.then((canvas) => canvas && this.#spare.push(canvas))
+  }
+
+  /** The card that came into sight last comes first: others may have been scrolled past already. */
+  #work(): void {
+    while (this.#underWay < atOnce) {
+      const picture = this.#queue.pop()
+      if (!picture) return
+      if (picture.waiting === 0) {
+        picture.canvas.resolve(undefined)
+        if (this.#pictures.get(picture.wanted.tabId) === picture) this.#pictures.delete(picture.wanted.tabId)
+        continue
+      }
+      this.#underWay++
+      void this.#make(picture.wanted)
+        .catch(() => undefined)
+        .then((canvas) => {
+          this.#underWay--
+          picture.canvas.resolve(canvas)
+          this.#work()
+        })
+    }
+  }
+
+  async #make({ tabId, width, height }: WantedPicture): Promise<HTMLCanvasElement | undefined> {
+    const tab = findTab(tabId)
+    const address = tab && (await findTabPicture(tab))
+    const size = {
+      width: Math.max(Math.ceil(width * devicePixelRatio), 1),
+      height: Math.max(Math.ceil(height * devicePixelRatio), 1),
+    }
+    const picture = address && (await shrinkPicture(address, size))
+    if (!picture) return undefined
+    const canvas = Object.assign(this.#takeSpare() ?? document.createElement('canvas'), size)
+    canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(picture)
     return canvas
   }
-}
 
-async function makeCanvas({ tabId, width, height }: WantedPicture): Promise<HTMLCanvasElement | undefined> {
-  const tab = findTab(tabId)
-  const address = tab && (await findTabPicture(tab))
-  const size = {
-    width: Math.max(Math.ceil(width * devicePixelRatio), 1),
-    height: Math.max(Math.ceil(height * devicePixelRatio), 1),
+  #takeSpare(): HTMLCanvasElement | undefined {
+    const index = this.#spare.findIndex((canvas) => !canvas.isConnected)
+    return index < 0 ? undefined : this.#spare.splice(index, 1)[0]
   }
-  const picture = address && (await shrinkPicture(address, size))
-  if (!picture) return undefined
-  const canvas = Object.assign(document.createElement('canvas'), size)
-  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(picture)
-  return canvas
 }
 
 export const cardPictures = new CardPictures()
