@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import type { ServerResponse } from 'node:http'
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
@@ -13,6 +13,12 @@ import { focusTab, tabHandle, windowHandle } from '../protocol/workspace/operati
 import { createTab, createWindow, updateTabNavigationTitle } from '../protocol/workspace/record_operations.ts'
 import { element, newProfile, openTestBrowser, patienceMs } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
+
+const numberedPages = {
+  '/': ({ url }: IncomingMessage, response: ServerResponse) => {
+    response.writeHead(200, { 'content-type': 'text/html' }).end(`<title>Page ${url?.split('?')[1]}</title>`)
+  },
+}
 
 /** A window as an earlier run has left it, with tabs called `Page 1`, `Page 2` and so on. */
 async function storeTabs(profile: string, count: number, url: string): Promise<void> {
@@ -154,7 +160,7 @@ async function openPage({ channels, chromium }: Browser, url: string): Promise<v
 const phone = { width: 430, height: 930 }
 
 test('200 tabs: only those near are there, and each is found, thrown away, closed and kept as asked', async (t) => {
-  const site = await startTestSite(t, { '/': '<title>Page 1</title>' })
+  const site = await startTestSite(t, numberedPages)
   const profile = newProfile()
   await storeTabs(profile, 200, site.url('/'))
   const browser = await openTestBrowser(t, { profile, size: phone })
@@ -189,6 +195,31 @@ test('200 tabs: only those near are there, and each is found, thrown away, close
   await overview.until([])
 })
 
+test('by keyboard a person goes through the cards, closes one, opens one and comes back', async (t) => {
+  const site = await startTestSite(t, numberedPages)
+  const profile = newProfile()
+  await storeTabs(profile, 7, site.url('/'))
+  const browser = await openTestBrowser(t, { profile, size: phone })
+  const overview = await Overview.open(browser)
+  const { keyboard } = overview.window
+  const focused = () => overview.window.evaluate(() => document.activeElement?.ariaLabel)
+  const walk: (string | null | undefined)[] = []
+  for (const key of ['ArrowDown', 'ArrowRight', 'End', 'ArrowUp'] as const) {
+    await keyboard.press(key)
+    walk.push(await focused())
+  }
+  assert.deepEqual(walk, ['Page 3', 'Page 4', 'Page 7', 'Page 5'])
+  await keyboard.press('Delete')
+  await overview.until(['Page 1', 'Page 2', 'Page 3', 'Page 4', 'Page 6'])
+  assert.equal(await focused(), 'Page 6')
+  await keyboard.press('Enter')
+  await element(overview.window, 'workspace-scene-fullscreen')
+  await overview.show()
+  assert.equal(await focused(), 'Page 6')
+  await keyboard.press('Escape')
+  await element(overview.window, 'workspace-scene-fullscreen')
+})
+
 test('a new group gets a name past the last window, a tab of its own, and is there after a restart', async (t) => {
   const profile = newProfile()
   const browser = await openTestBrowser(t, { profile, size: phone })
@@ -215,7 +246,7 @@ test('a new group gets a name past the last window, a tab of its own, and is the
   await isChosen('Reading list')
   await overview.until([])
   await overview.press('browser-window-bar-add-button')
-  await element(overview.window, 'address')
+  await element(overview.window, 'workspace-scene-fullscreen')
   await browser.close()
 
   const again = await Overview.open(await openTestBrowser(t, { profile, size: phone }))

@@ -83,6 +83,7 @@ class Stage {
   giveKeyboard(): void {
     this.#isNewInFront = false
     const isTyping = document.activeElement?.matches('input, textarea')
+    if (store.get(workspaceDestinationProvider) === 'overview') return
     if (hasWebPage(this.#front) && !isTyping) findTab(this.#front ?? '')?.page?.focus()
   }
 

@@ -1,5 +1,6 @@
 import { atom, useAtomValue } from 'jotai'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { expectKeyboardIn } from '../../../webview/pressed_fields.ts'
 import { isSceneAtRestProvider, workspaceDestinationProvider } from '../../scene/scene.ts'
 import type { WorkspaceWindow } from '../../workspace/workspace.ts'
 import { GridGeometry, type Size } from '../grid_geometry.ts'
@@ -46,13 +47,15 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
   useLayoutEffect(() => {
     if (!isMovingFocus.current) return
     isMovingFocus.current = false
-    focusableCard(scroller.current)?.focus(quietly)
+    takeKeyboard(focusableCard(scroller.current))
   })
-  // The keyboard goes on where the page was. Before, a menu may still lie over the cards.
+  // The keyboard goes on where the page was, or a card that has gone. Before, a menu may still lie over the cards.
   const isReady = useAtomValue(isOverviewAtRestProvider) && isSettled
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with a card the keyboard may have gone
   useEffect(() => {
-    if (isReady && document.activeElement === document.body) focusableCard(scroller.current)?.focus(quietly)
-  }, [isReady])
+    const hasKeyboard = document.activeElement?.matches('body, controlledframe') === false
+    if (isReady && !hasKeyboard) takeKeyboard(focusableCard(scroller.current))
+  }, [isReady, tabIds])
   const nextTabIds = () => {
     const [from, to] = geometry.cardsNear(grid.offset, tabIds.length, size.height)
     return tabIds.slice(from, to + 1)
@@ -110,8 +113,13 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
 const isOverviewAtRestProvider = atom(
   (get) => get(workspaceDestinationProvider) === 'overview' && get(isSceneAtRestProvider),
 )
-const quietly = { preventScroll: true }
 
-function focusableCard(grid: HTMLElement | null): HTMLElement | null | undefined {
-  return grid?.querySelector<HTMLElement>('li button[tabindex="0"]')
+function focusableCard(grid: HTMLElement | null): HTMLElement | null {
+  return grid?.querySelector<HTMLElement>('li button[tabindex="0"]') ?? null
+}
+
+/** A page on its card may have it, and does not always let go at once. */
+function takeKeyboard(card: HTMLElement | null): void {
+  expectKeyboardIn(card)
+  card?.focus({ preventScroll: true })
 }

@@ -1,9 +1,10 @@
 import { useAtomValue } from 'jotai'
 import { Search } from 'lucide-react'
-import { useEffect } from 'react'
+import { useEffect, useLayoutEffect } from 'react'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { SearchOverlay } from '../../../design/overlays/SearchOverlay.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
+import { expectKeyboardIn } from '../../../webview/pressed_fields.ts'
 import { workspaceDestinationProvider } from '../../scene/scene.ts'
 import {
   closeTabSearch,
@@ -26,6 +27,10 @@ export function TopRow({ windowId }: { readonly windowId: string }) {
   useEffect(() => {
     if (isShown) return () => closeTabSearch(windowId)
   }, [windowId, isShown])
+  const isSearching = query !== undefined
+  useLayoutEffect(() => {
+    if (isSearching) expectKeyboardIn(document.activeElement as HTMLElement)
+  }, [isSearching])
   return (
     <SearchOverlay
       query={query}
