@@ -5,3 +5,4 @@
 import './shell/lost_data.ts'
 import './settings/settings.ts'
 import './shell/ReadyPage.tsx'
+import './browser/saved_page/saved_page.tsx'

@@ -1,6 +1,6 @@
 import type { BookmarkNode, BookmarkRecord } from '../../../protocol/bookmarks.ts'
 
-/** All bookmarks and folders at one moment, siblings in their order. */
+/** All bookmarks and folders at one moment, in the order of the tree. */
 export interface BookmarkTreeSnapshot {
   /** While it is `loading` some may be missing; `failed` means that nothing could be read at all. */
   readonly phase: 'loading' | 'loaded' | 'failed'
@@ -18,12 +18,25 @@ export function bookmarkTree(
   nodesById: ReadonlyMap<string, BookmarkNode>,
   phase: BookmarkTreeSnapshot['phase'],
 ): BookmarkTreeSnapshot {
-  const nodes = [...nodesById.values()].sort(byPlace)
+  const sorted = [...nodesById.values()].sort(byPlace)
+  const childrenByParent = Map.groupBy(sorted, ({ parentId }) => parentId ?? rootFolderId)
+  // What a folder holds follows it. A set takes a folder that leads into itself only once.
+  const inTree = new Set<BookmarkNode>()
+  const addChildren = (id: string) => {
+    for (const node of childrenByParent.get(id) ?? []) {
+      if (inTree.has(node)) continue
+      inTree.add(node)
+      if (node.kind === 'folder') addChildren(node.id)
+    }
+  }
+  addChildren(rootFolderId)
+  // The folder of the others has not been read yet.
+  const nodes = [...inTree.union(new Set(sorted))]
   return {
     phase,
     nodes,
     nodesById,
-    childrenByParent: Map.groupBy(nodes, ({ parentId }) => parentId ?? rootFolderId),
+    childrenByParent,
     bookmarks: nodes.flatMap(({ id, title, url, createdAt }) =>
       url === undefined ? [] : [{ id, title, url, createdAt }],
     ),

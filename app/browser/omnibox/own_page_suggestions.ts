@@ -1,6 +1,6 @@
 import type { OmniboxSuggestion } from '../../../protocol/omnibox.ts'
-import { currentTranslations } from '../../l10n/l10n.ts'
 import { ownPages } from '../tabs/OwnPage.tsx'
+import { ownPageName } from '../tabs/own_page_names.ts'
 
 const scheme = 'vexlan://'
 const suggestedPages = ['version', 'updates', 'bookmarks', 'history'] as const
@@ -10,18 +10,11 @@ export function suggestOwnPages(query: string): readonly OmniboxSuggestion[] | u
   const typed = query.toLowerCase()
   const isOurs = typed.startsWith('vexlan') && (scheme.startsWith(typed) || typed.startsWith(scheme))
   if (!isOurs) return undefined
-  const { browser, releaseNotes, settings } = currentTranslations()
-  const titles = {
-    version: settings.version.nativeBuildDetails,
-    updates: releaseNotes.title,
-    bookmarks: browser.bookmarks.bookmarks,
-    history: browser.bookmarks.history,
-  }
   return suggestedPages
     .filter((name) => ownPages.get(name) && `${scheme}${name}`.startsWith(typed))
     .map((name) => ({
       id: `internal:${name}`,
-      title: titles[name],
+      title: ownPageName(name) ?? '',
       subtitle: scheme + name,
       target: scheme + name,
       source: 'urlCompletion',

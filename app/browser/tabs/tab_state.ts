@@ -2,6 +2,7 @@ import { cutText, longest } from '../../../protocol/page_lengths.ts'
 import type { BrowserTab } from '../../../protocol/workspace/tabs.ts'
 import { homeUrl, type InternalPageTarget, resolveInternalPage } from './internal_pages.ts'
 import { currentEntry, historyOf, type TabNavigationHistory } from './navigation_history.ts'
+import { ownPageName } from './own_page_names.ts'
 
 /**
  * How a tab's page runs: in front, behind others, frozen there, kept awake there, without a page until it is wanted
@@ -90,6 +91,8 @@ export function addressText(state: BrowserTabState): string {
 
 /** What the tab is called. */
 export function displayText(state: BrowserTabState): string {
+  const ownName = ownPageName(pageOf(state))
+  if (ownName !== undefined) return ownName
   return currentEntry(state.history)?.title?.trim() || cutText(addressText(state), longest.title)
 }
 

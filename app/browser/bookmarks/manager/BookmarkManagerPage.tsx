@@ -1,0 +1,242 @@
+import { useAtomValue } from 'jotai'
+import { ChevronLeft, Ellipsis, FolderPlus, Plus } from 'lucide-react'
+import { type ReactNode, useDeferredValue, useMemo } from 'react'
+import { PageScrollArea } from '../../../design/bars/PageScrollArea.tsx'
+import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
+import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { GlassSearchField } from '../../../design/controls/GlassSearchField.tsx'
+import { SelectionChipGroup } from '../../../design/controls/SelectionChipGroup.tsx'
+import { GlassContextMenuTrigger } from '../../../design/menus/GlassContextMenuTrigger.tsx'
+import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
+import { KeyedAnimatedList } from '../../../design/motion/components/KeyedAnimatedList.tsx'
+import { pair, useTexts } from '../../../l10n/l10n.ts'
+import { siteTitle } from '../../history/site_text.ts'
+import { ListMessage, ListProgress } from '../../saved_page/list_states.tsx'
+import { SiteRow } from '../../site_icons/SiteRow.tsx'
+import {
+  type BookmarkNode,
+  type BookmarkTreeSnapshot,
+  browserBookmarkProvider,
+  childrenOf,
+  folderById,
+  folderPath,
+  recentBookmarks,
+  searchNodes,
+} from '../bookmarks.ts'
+import { bookmarkMenuEntries, promptNewFolder, showBookmarkActionSheet } from '../node_actions.tsx'
+import styles from './BookmarkManagerPage.module.css'
+import { RecentBookmarkCard } from './RecentBookmarkCard.tsx'
+
+interface BookmarkManagerPageProps {
+  /** None for the top. */
+  readonly folderId: string | undefined
+  readonly onFolderSelected: (folderId: string | undefined) => void
+  readonly query: string | undefined
+  readonly onQueryChanged: (query: string) => void
+  /** Beside a list of all folders, and with a search field of its own. */
+  readonly isWide: boolean
+  readonly onOpenUrl: (url: string) => void
+}
+
+/** The saved pages of one folder, or all that match a search. */
+export function BookmarkManagerPage(props: BookmarkManagerPageProps) {
+  const { folderId, onFolderSelected, query = '', onQueryChanged, isWide, onOpenUrl } = props
+  const texts = useTexts().browser.bookmarks
+  const tree = useAtomValue(browserBookmarkProvider)
+  // A long list must not hold up the field in which somebody types.
+  const searched = useDeferredValue(query.trim())
+  const isSearching = searched !== ''
+  const folder = isSearching ? undefined : folderById(tree, folderId)
+  const links = useMemo(() => {
+    const nodes = isSearching ? searchNodes(tree, searched) : childrenOf(tree, folder?.id)
+    return nodes.filter(isLink)
+  }, [tree, searched, isSearching, folder])
+  const recent = isSearching || folder || isWide ? [] : recentBookmarks(tree)
+  const emptyText = isSearching ? texts.emptySearch : folder ? texts.emptyFolder : texts.empty
+  const newFolder = () => promptNewFolder(folder?.id)
+
+  return (
+    <PageScrollArea data-testid="browser-bookmarks-scroll">
+      {isWide ? (
+        <GlassSearchField
+          className={styles.search ?? ''}
+          placeholder={texts.search}
+          value={query}
+          onChanged={onQueryChanged}
+          inputKey="browser-bookmark-search"
+          clearKey="browser-bookmark-search-clear"
+        />
+      ) : (
+        <Header {...props} tree={tree} onNewFolder={newFolder} />
+      )}
+      {tree.phase === 'failed' && <ListMessage text={isSearching ? texts.searchFailed : texts.loadFailed} />}
+      {tree.phase === 'loading' && tree.nodes.length === 0 && <ListProgress />}
+      {(tree.phase === 'loaded' || tree.nodes.length > 0) && (
+        <>
+          {folder && (
+            <div className={styles.breadcrumb}>
+              <CircleIconButton
+                icon={ChevronLeft}
+                size={32}
+                iconSize={18}
+                tooltip={texts.goUp}
+                data-testid="bookmark-folder-back"
+                onPressed={() => onFolderSelected(folder.parentId)}
+              />
+              <span data-testid="bookmark-folder-path">{folderPath(tree, folder)}</span>
+              <ActionsButton node={folder} isWide={isWide} />
+            </div>
+          )}
+          {recent.length > 0 && (
+            <section>
+              <SectionTitle text={texts.recentSaved} />
+              <RecentBookmarkCard bookmarks={recent} onOpenUrl={onOpenUrl} />
+            </section>
+          )}
+          <section data-testid="browser-bookmark-links">
+            <SectionTitle text={texts.savedLinks}>
+              {isWide && !isSearching && (
+                <CircleIconButton
+                  icon={FolderPlus}
+                  size={32}
+                  iconSize={17}
+                  background="transparent"
+                  tooltip={texts.createFolder}
+                  data-testid="bookmark-create-folder"
+                  onPressed={newFolder}
+                />
+              )}
+            </SectionTitle>
+            <KeyedAnimatedList
+              // Another folder is another list; only what changes within one moves.
+              key={isSearching ? 'search' : `folder ${folder?.id}`}
+              items={links}
+              keyOf={({ id }) => id}
+              emptyText={emptyText}
+              emptyHeight={160}
+            >
+              {(node) => <LinkRow node={node} isWide={isWide} onOpenUrl={onOpenUrl} />}
+            </KeyedAnimatedList>
+          </section>
+        </>
+      )}
+    </PageScrollArea>
+  )
+}
+
+type Link = BookmarkNode & { readonly url: string }
+
+function isLink(node: BookmarkNode): node is Link {
+  return node.url !== undefined
+}
+
+function SectionTitle({ text, children }: { readonly text: string; readonly children?: ReactNode }) {
+  return (
+    <header className={styles.sectionTitle}>
+      <h2>{text}</h2>
+      {children}
+    </header>
+  )
+}
+
+interface HeaderProps extends BookmarkManagerPageProps {
+  readonly tree: BookmarkTreeSnapshot
+  readonly onNewFolder: () => void
+}
+
+function Header({ tree, folderId, onFolderSelected, onNewFolder }: HeaderProps) {
+  const texts = useTexts().browser.bookmarks
+  const folders = tree.nodes.filter(({ kind }) => kind === 'folder')
+  return (
+    <header className={styles.header}>
+      <div className={styles.title}>
+        <div>
+          <h1>{texts.bookmarks}</h1>
+          <p>{texts.savedCount({ count: tree.bookmarks.length })}</p>
+        </div>
+        <GlassActionButton
+          icon={Plus}
+          label={texts.createFolder}
+          height={42}
+          data-testid="bookmark-create-folder"
+          onPressed={onNewFolder}
+        />
+      </div>
+      {folders.length > 0 && (
+        <div className={styles.chips}>
+          <SelectionChipGroup
+            chips={[
+              { value: '', label: texts.all, key: 'bookmark-filter-all' },
+              ...folders.map((folder) => ({
+                value: folder.id,
+                label: folderPath(tree, folder),
+                key: `bookmark-filter-folder-${folder.id}`,
+                onLongPress: () => void showBookmarkActionSheet(folder),
+              })),
+            ]}
+            selected={folderId ?? ''}
+            onSelected={(id) => onFolderSelected(id || undefined)}
+            highlightKey="bookmark-filter-indicator"
+          />
+        </div>
+      )}
+    </header>
+  )
+}
+
+interface LinkRowProps {
+  readonly node: Link
+  readonly isWide: boolean
+  readonly onOpenUrl: (url: string) => void
+}
+
+function LinkRow({ node, isWide, onOpenUrl }: LinkRowProps) {
+  const texts = useTexts().browser.bookmarks
+  const { id, url } = node
+  const title = node.title.trim() || (url.startsWith('file:') ? texts.localFile : siteTitle('', url))
+  const row = {
+    title,
+    url,
+    subtitle: url,
+    onTap: () => onOpenUrl(url),
+    'data-testid': `bookmark-list-item-${id}`,
+  }
+  if (!isWide) {
+    const act = () => void showBookmarkActionSheet(node)
+    return (
+      <div className={styles.link}>
+        <SiteRow {...row} onLongPress={act} trailing={<ActionsButton node={node} isWide={false} />} />
+      </div>
+    )
+  }
+  return (
+    <GlassContextMenuTrigger entries={() => bookmarkMenuEntries(node)} className={styles.link} data-wide>
+      <SiteRow {...row} isCompact trailing={<ActionsButton node={node} isWide />} />
+    </GlassContextMenuTrigger>
+  )
+}
+
+/** A menu beside a mouse, a sheet below a thumb. */
+function ActionsButton({ node, isWide }: { readonly node: BookmarkNode; readonly isWide: boolean }) {
+  const button = (open: () => void) => (
+    <CircleIconButton
+      icon={Ellipsis}
+      size={isWide ? 36 : 44}
+      iconSize={20}
+      background="transparent"
+      className={styles.actions ?? ''}
+      tooltip={pair('更多操作', 'More Actions')}
+      data-testid={`bookmark-${node.kind === 'folder' ? 'folder-' : ''}actions-${node.id}`}
+      onPressed={open}
+    />
+  )
+  if (!isWide) return button(() => void showBookmarkActionSheet(node))
+  return (
+    <GlassMenuButton
+      triggerBuilder={button}
+      menuWidth={220}
+      buttonAnchor="bottomRight"
+      sections={[{ id: 'bookmark', entries: bookmarkMenuEntries(node) }]}
+    />
+  )
+}

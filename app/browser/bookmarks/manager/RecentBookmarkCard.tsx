@@ -1,0 +1,52 @@
+import { PressableBox } from '../../../design/press/PressableBox.tsx'
+import { siteLocation, siteTitle } from '../../history/site_text.ts'
+import { SiteIcon } from '../../site_icons/SiteIcon.tsx'
+import type { BookmarkRecord } from '../bookmarks.ts'
+import styles from './RecentBookmarkCard.module.css'
+
+interface RecentBookmarkCardProps {
+  readonly bookmarks: readonly BookmarkRecord[]
+  readonly onOpenUrl: (url: string) => void
+}
+
+const bands = [
+  ['#83dbbf', '#547e96'],
+  ['#9a71c9', '#39366f'],
+  ['#b47dd4', '#4e528d'],
+  ['#73cdbe', '#697896'],
+]
+
+/** The latest saved pages side by side, each under a band that its address always has. */
+export function RecentBookmarkCard({ bookmarks, onOpenUrl }: RecentBookmarkCardProps) {
+  return (
+    <div className={styles.strip} data-testid="bookmark-recent-card">
+      {bookmarks.map(({ id, title, url }) => (
+        <PressableBox
+          key={id}
+          className={styles.card}
+          borderRadius={20}
+          onTap={() => onOpenUrl(url)}
+          data-testid={`bookmark-recent-card-${id}`}
+        >
+          <span
+            className={styles.band}
+            style={{ backgroundImage: `linear-gradient(to bottom right, ${bandOf(url)})` }}
+          />
+          <span className={styles.page}>
+            <SiteIcon url={url} title={title} size={40} />
+            <span className={styles.texts}>
+              <span className={styles.title}>{siteTitle(title, url)}</span>
+              <span className={styles.location}>{siteLocation(url)}</span>
+            </span>
+          </span>
+        </PressableBox>
+      ))}
+    </div>
+  )
+}
+
+function bandOf(url: string): string {
+  let sum = 0
+  for (const letter of url) sum = (sum * 31 + (letter.codePointAt(0) ?? 0)) % 1_000_003
+  return (bands[sum % bands.length] ?? []).join(', ')
+}

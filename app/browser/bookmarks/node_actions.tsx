@@ -1,0 +1,168 @@
+import { CircleAlert, Folder, Layers, Link, Pencil, Trash2 } from 'lucide-react'
+import type { MenuEntry } from '../../design/menus/menu_entry.ts'
+import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
+import { showGlassModal } from '../../design/overlays/overlay_stack.ts'
+import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+import { presentActionError } from '../../shell/action_errors.ts'
+import { describeErrorForUser } from '../../shell/error_messages.ts'
+import { activeWindowProvider, openTab } from '../workspace/workspace.ts'
+import {
+  type BookmarkNode,
+  type BookmarkResult,
+  createFolder,
+  folderById,
+  folderPath,
+  loadBookmarks,
+  moveCandidateFolders,
+  moveNode,
+  removeNode,
+  renameNode,
+  updateNodeUrl,
+} from './bookmarks.ts'
+import { BookmarkActionSheet, type BookmarkNodeAction } from './sheets/BookmarkActionSheet.tsx'
+import { BookmarkEditorSheet } from './sheets/BookmarkEditorSheet.tsx'
+import { type MoveTarget, MoveToFolderSheet } from './sheets/MoveToFolderSheet.tsx'
+import { NameEditorSheet } from './sheets/NameEditorSheet.tsx'
+
+const texts = () => currentTranslations().browser
+
+/** Whoever changes a bookmark on a screen hears when it could not be stored. */
+export async function sayBookmarkFailure<T>(change: Promise<BookmarkResult<T>>): Promise<BookmarkResult<T>> {
+  const result = await change
+  if (result.outcome === 'failure') {
+    const error = describeErrorForUser(result.error)
+    showBrowserToast(CircleAlert, currentTranslations().internalPages.saveFailed({ error }))
+  }
+  return result
+}
+
+/** Behind the one in front, so that others can be opened from the same list. */
+async function openInNewTab(url: string): Promise<void> {
+  const window = store.get(activeWindowProvider)
+  if (!window) return
+  const opened = await openTab({ windowId: window.id, url, focus: false, openerTabId: window.activeTabId })
+  if (opened.outcome === 'failure') void presentActionError(opened.error, texts().workspace.openInNewTab)
+}
+
+/** What can be done with a bookmark or a folder, as a menu. */
+export function bookmarkMenuEntries(node: BookmarkNode): readonly MenuEntry[] {
+  const { bookmarks, workspace } = texts()
+  const { url } = node
+  const ofPage: MenuEntry[] =
+    url === undefined
+      ? []
+      : [
+          {
+            id: 'bookmark-action-open',
+            title: workspace.openInNewTab,
+            icon: Layers,
+            onSelected: () => openInNewTab(url),
+          },
+          {
+            id: 'bookmark-action-copy',
+            title: workspace.copyLink,
+            icon: Link,
+            onSelected: () => navigator.clipboard.writeText(url),
+          },
+          { id: 'bookmark-action-open-divider', kind: 'divider' },
+        ]
+  return [
+    ...ofPage,
+    {
+      id: 'bookmark-action-rename',
+      title: bookmarks.rename,
+      icon: Pencil,
+      onSelected: () => promptName(node),
+    },
+    ...(url === undefined
+      ? []
+      : [
+          {
+            id: 'bookmark-action-edit-address',
+            title: bookmarks.editAddress,
+            icon: Link,
+            onSelected: () => promptAddress(node.id, url),
+          },
+        ]),
+    {
+      id: 'bookmark-action-move',
+      title: bookmarks.move,
+      icon: Folder,
+      onSelected: () => promptFolder(node),
+    },
+    {
+      id: 'bookmark-action-delete',
+      title: bookmarks.delete,
+      icon: Trash2,
+      destructive: true,
+      onSelected: () => sayBookmarkFailure(removeNode(node.id)),
+    },
+  ]
+}
+
+const actions: Readonly<Record<BookmarkNodeAction, (node: BookmarkNode) => Promise<unknown>>> = {
+  rename: promptName,
+  move: promptFolder,
+  delete: ({ id }) => sayBookmarkFailure(removeNode(id)),
+}
+
+/** The same for a thumb. */
+export async function showBookmarkActionSheet(node: BookmarkNode): Promise<void> {
+  const tree = await loadBookmarks()
+  const folder = folderById(tree, node.parentId)
+  const action = await showGlassSheet<BookmarkNodeAction>(() => ({
+    label: node.title,
+    children: (
+      <BookmarkActionSheet node={node} location={folder ? folderPath(tree, folder) : texts().bookmarks.all} />
+    ),
+  }))
+  if (action) await actions[action](node)
+}
+
+/** Under the folder that is shown. */
+export async function promptNewFolder(parentId: string | undefined): Promise<void> {
+  const title = await askForName()
+  if (title) await sayBookmarkFailure(createFolder(title, parentId))
+}
+
+async function promptName(node: BookmarkNode): Promise<void> {
+  const title = await askForName(node)
+  if (title) await sayBookmarkFailure(renameNode(node.id, title))
+}
+
+function askForName(node?: BookmarkNode): Promise<string | undefined> {
+  return showGlassSheet<string>(() => ({
+    label: texts().bookmarks.name,
+    children: <NameEditorSheet node={node} />,
+  }))
+}
+
+async function promptAddress(nodeId: string, url: string): Promise<void> {
+  const edited = await showGlassModal<string>(({ close }) => (
+    <BookmarkEditorSheet
+      title={texts().bookmarks.editAddress}
+      initialText={url}
+      onCancel={close}
+      onSave={close}
+    />
+  ))
+  if (edited) await sayBookmarkFailure(updateNodeUrl(nodeId, edited))
+}
+
+async function promptFolder(node: BookmarkNode): Promise<void> {
+  const tree = await loadBookmarks()
+  const target = await showGlassSheet<MoveTarget>(() => ({
+    label: texts().bookmarks.moveTo,
+    scrollable: false,
+    children: (
+      <MoveToFolderSheet
+        node={node}
+        folders={moveCandidateFolders(tree, node)}
+        pathOf={(folder) => folderPath(tree, folder)}
+      />
+    ),
+  }))
+  if (target) await sayBookmarkFailure(moveNode(node.id, target.folderId))
+}

@@ -1,0 +1,85 @@
+import { X } from 'lucide-react'
+import { useId, useState } from 'react'
+import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.ts'
+import { type Texts, useTexts } from '../../../l10n/l10n.ts'
+import type { BookmarkNode } from '../bookmarks.ts'
+import styles from './NameEditorSheet.module.css'
+import { NodeBadge } from './NodeBadge.tsx'
+import { OneLineInput } from './OneLineInput.tsx'
+
+/** Names a new folder, or gives a bookmark or folder another name. */
+export function NameEditorSheet({ node }: { readonly node?: BookmarkNode | undefined }) {
+  const texts = useTexts().browser.bookmarks
+  const dismiss = useDismissEnclosingSheet()
+  const [text, setText] = useState(node?.title ?? '')
+  const fieldId = useId()
+  const { title, description, field, save } = contentFor(node, texts)
+  const name = text.trim()
+  const confirm = () => name !== '' && void dismiss(name)
+  return (
+    <div className={styles.sheet}>
+      <header className={styles.head}>
+        <div>
+          <h2>{title}</h2>
+          <p>{description}</p>
+        </div>
+        <GlassActionButton
+          icon={X}
+          iconSize={14}
+          label={texts.cancel}
+          height={34}
+          onPressed={() => void dismiss()}
+        />
+      </header>
+      <div className={styles.field}>
+        <NodeBadge node={node} size={48} />
+        <div>
+          <label htmlFor={fieldId}>{field}</label>
+          <OneLineInput
+            id={fieldId}
+            value={text}
+            onChanged={setText}
+            onSubmitted={confirm}
+            placeholder={field}
+            autoCapitalize="sentences"
+          />
+        </div>
+      </div>
+      <div className={styles.buttons}>
+        <GlassActionButton
+          label={texts.cancel}
+          height={52}
+          width="100%"
+          data-testid="bookmark-title-editor-cancel"
+          onPressed={() => void dismiss()}
+        />
+        <GlassActionButton
+          label={save}
+          height={52}
+          width="100%"
+          background="var(--action)"
+          data-testid="bookmark-title-editor-save"
+          onPressed={name === '' ? undefined : confirm}
+        />
+      </div>
+    </div>
+  )
+}
+
+function contentFor(node: BookmarkNode | undefined, texts: Texts['browser']['bookmarks']) {
+  if (!node) {
+    return {
+      title: texts.createFolder,
+      description: texts.createFolderDescription,
+      field: texts.folderName,
+      save: texts.saveFolder,
+    }
+  }
+  return {
+    title: node.kind === 'folder' ? texts.renameFolder : texts.renameBookmark,
+    description: texts.renameDescription,
+    field: texts.name,
+    save: texts.save,
+  }
+}

@@ -1,0 +1,33 @@
+import { type ComponentProps, useLayoutEffect, useRef } from 'react'
+import styles from './OneLineInput.module.css'
+
+interface OneLineInputProps extends Omit<ComponentProps<'input'>, 'onChange' | 'onSubmit'> {
+  readonly value: string
+  readonly onChanged: (text: string) => void
+  readonly onSubmitted: () => void
+}
+
+/** The field that a sheet was opened for: it has the keyboard, behind the last letter. */
+export function OneLineInput({ onChanged, onSubmitted, className = '', ...rest }: OneLineInputProps) {
+  const input = useRef<HTMLInputElement>(null)
+  useLayoutEffect(() => {
+    const end = input.current?.value.length ?? 0
+    input.current?.setSelectionRange(end, end)
+  }, [])
+  return (
+    <input
+      autoComplete="off"
+      enterKeyHint="done"
+      spellCheck={false}
+      {...rest}
+      ref={input}
+      className={`${styles.input} ${className}`}
+      data-autofocus
+      data-testid="bookmark-title-editor-field"
+      onChange={(event) => onChanged(event.target.value)}
+      onKeyDown={(event) => {
+        if (event.key === 'Enter' && !event.nativeEvent.isComposing) onSubmitted()
+      }}
+    />
+  )
+}

@@ -1,0 +1,65 @@
+import { useState } from 'react'
+import type { HistoryClearRange } from '../../../protocol/history.ts'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { CheckRow } from '../../design/controls/CheckRow.tsx'
+import { GlassSwitch } from '../../design/controls/GlassSwitch.tsx'
+import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
+import { useTexts } from '../../l10n/l10n.ts'
+import styles from './HistoryClearDialog.module.css'
+
+export interface HistoryClearRequest {
+  readonly range: HistoryClearRange
+  readonly closeAllTabs: boolean
+}
+
+/** The content of the sheet that clears the history. */
+export function HistoryClearDialog() {
+  const texts = useTexts().settings.browserData
+  const dismiss = useDismissEnclosingSheet()
+  const [range, setRange] = useState<HistoryClearRange>('all')
+  const [closeAllTabs, setCloseAllTabs] = useState(false)
+  const ranges = [
+    ['last_hour', texts.lastHour],
+    ['last_day', texts.lastDay],
+    ['last_week', texts.lastWeek],
+    ['all', texts.allHistory],
+  ] as const
+  return (
+    <div className={styles.dialog}>
+      <h3>{texts.timeRange}</h3>
+      <div className={styles.group}>
+        {ranges.map(([value, label]) => (
+          <CheckRow
+            key={value}
+            label={label}
+            selected={value === range}
+            onTap={() => setRange(value)}
+            data-testid={value}
+          />
+        ))}
+      </div>
+      <h3>{texts.extraOptions}</h3>
+      <div className={styles.group}>
+        {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is the control */}
+        <label className={styles.option}>
+          {texts.closeAllTabs}
+          <GlassSwitch
+            value={closeAllTabs}
+            onChanged={setCloseAllTabs}
+            label={texts.closeAllTabs}
+            data-testid="browser-clear-data-close-tabs"
+          />
+        </label>
+      </div>
+      <GlassActionButton
+        label={texts.clearHistoryTitle}
+        width="100%"
+        height={52}
+        cornerRadius={26}
+        background="var(--danger)"
+        data-testid="browser-clear-data-confirm"
+        onPressed={() => void dismiss({ range, closeAllTabs } satisfies HistoryClearRequest)}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,116 @@
+import { useAtomValue } from 'jotai'
+import { ArrowUpRight, ChevronDown, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
+import { useAnimatedValue, useMotionStyle } from '../../design/motion/motion.ts'
+import { PressableBox } from '../../design/press/PressableBox.tsx'
+import { appLocaleProvider, useTexts } from '../../l10n/l10n.ts'
+import { SiteIcon } from '../site_icons/SiteIcon.tsx'
+import styles from './HistoryRow.module.css'
+import type { HistoryVisitGroup } from './history_days.ts'
+import { siteLocation, siteTitle } from './site_text.ts'
+import { deleteControlWidth, useRevealDrag } from './use_reveal_drag.ts'
+
+interface HistoryRowProps {
+  readonly group: HistoryVisitGroup
+  readonly onOpenUrl: (url: string) => void
+  /** Resolves when the row may have gone. */
+  readonly onDelete: () => Promise<void>
+}
+
+/** One address on one day. Swiped aside, it uncovers the button that deletes it; a mouse finds it beside the row. */
+export function HistoryRow({ group, onOpenUrl, onDelete }: HistoryRowProps) {
+  const texts = useTexts().browser.history
+  const [isExpanded, setIsExpanded] = useState(false)
+  const [isDeleting, setIsDeleting] = useState(false)
+  const { newest, entries } = group
+  const { id, url } = newest
+  const reveal = useAnimatedValue(0)
+  const card = useRevealDrag(reveal, !isDeleting)
+  const cardMotion = useMotionStyle([reveal], (shown) => ({
+    marginRight: shown === 0 ? '' : `${shown * deleteControlWidth}px`,
+  }))
+  const controlMotion = useMotionStyle([reveal], (shown) => ({
+    opacity: `${shown}`,
+    visibility: shown === 0 ? 'hidden' : 'visible',
+    pointerEvents: shown < 0.5 ? 'none' : 'auto',
+  }))
+  const close = () => void reveal.animateTo(0, { durationMs: 180 })
+  const tap = () => (reveal.value > 0.1 ? close() : onOpenUrl(url))
+  const remove = async () => {
+    setIsDeleting(true)
+    await onDelete()
+    setIsDeleting(false)
+  }
+  return (
+    <div className={styles.place} data-testid={`history-list-item-${id}`}>
+      <div ref={controlMotion} className={styles.control}>
+        <PressableBox
+          className={styles.delete}
+          borderRadius={20}
+          aria-label={texts.delete}
+          data-testid={`history-delete-${id}`}
+          onTap={isDeleting ? undefined : () => void remove()}
+        >
+          {isDeleting ? <span className={styles.progress} /> : <Trash2 aria-hidden size={23} />}
+        </PressableBox>
+      </div>
+      <div ref={cardMotion} className={styles.card}>
+        <div ref={card} className={styles.line}>
+          <PressableBox
+            className={styles.page}
+            borderRadius={14}
+            onTap={tap}
+            aria-label={siteTitle(newest.title, url)}
+          >
+            <SiteIcon url={url} title={newest.title} size={38} />
+            <span className={styles.texts}>
+              <span className={styles.title}>{siteTitle(newest.title, url)}</span>
+              <span className={styles.location}>{siteLocation(url)}</span>
+            </span>
+          </PressableBox>
+          {entries.length > 1 && (
+            <PressableBox
+              className={styles.visits}
+              borderRadius={16}
+              aria-expanded={isExpanded}
+              data-testid={`history-visits-${id}`}
+              onTap={() => setIsExpanded(!isExpanded)}
+            >
+              {texts.visits({ count: entries.length })}
+              <ChevronDown aria-hidden size={13} />
+            </PressableBox>
+          )}
+          <span className={styles.time} data-beside-visits={entries.length > 1 || undefined}>
+            <VisitTime atMs={newest.visitedAtMs} />
+          </span>
+          <CircleIconButton
+            icon={Trash2}
+            size={40}
+            iconSize={18}
+            background="transparent"
+            className={styles.remove ?? ''}
+            tooltip={texts.delete}
+            data-testid={`history-remove-${id}`}
+            onPressed={isDeleting ? undefined : () => void remove()}
+          />
+        </div>
+        {isExpanded && entries.length > 1 && (
+          <div className={styles.entries}>
+            {entries.map((entry) => (
+              <PressableBox key={entry.id} borderRadius={10} onTap={() => onOpenUrl(entry.url)}>
+                <VisitTime atMs={entry.visitedAtMs} />
+                <ArrowUpRight aria-hidden size={14} className={styles.arrow} />
+              </PressableBox>
+            ))}
+          </div>
+        )}
+      </div>
+    </div>
+  )
+}
+
+function VisitTime({ atMs }: { readonly atMs: number }) {
+  const locale = useAtomValue(appLocaleProvider)
+  return new Date(atMs).toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' })
+}

@@ -1,0 +1,158 @@
+import { useAtomValue } from 'jotai'
+import { ChevronLeft, Search, X } from 'lucide-react'
+import { useLayoutEffect, useRef, useState } from 'react'
+import { GlassBottomBar } from '../../design/bars/GlassBottomBar.tsx'
+import { SearchablePageLayout } from '../../design/bars/SearchablePageLayout.tsx'
+import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
+import { usePagePosition } from '../../design/controls/page_position.ts'
+import { SegmentedPager } from '../../design/controls/SegmentedPager.tsx'
+import { easeOutCubic } from '../../design/motion/motion.ts'
+import { useTexts } from '../../l10n/l10n.ts'
+import { BookmarkManagerPage } from '../bookmarks/manager/BookmarkManagerPage.tsx'
+import { HistoryPage } from '../history/HistoryPage.tsx'
+import styles from './SavedPage.module.css'
+import { SavedPageSideBar } from './SavedPageSideBar.tsx'
+import { type SavedPageState, savedSegments } from './saved_page_state.ts'
+
+interface SavedPageProps {
+  readonly state: SavedPageState
+  readonly onOpenUrl: (url: string) => void
+  readonly onClose: () => void
+}
+
+const wideFrom = 840
+const pageChange = { durationMs: 360, curve: easeOutCubic }
+
+/** Bookmarks and history behind one switch. */
+export function SavedPage({ state, onOpenUrl, onClose }: SavedPageProps) {
+  const texts = useTexts().browser
+  const { segment, folderId, query } = useAtomValue(state.provider)
+  const [box, isWide] = useWidthOf(wideFrom)
+  const index = savedSegments.indexOf(segment)
+  const position = usePagePosition(index)
+  const choose = (chosen: number) => state.showSegment(savedSegments[chosen] ?? 'bookmark')
+  const names = { bookmark: texts.bookmarks.bookmarks, history: texts.bookmarks.history }
+  const searchOf = (of: typeof segment) => ({
+    query: segment === of ? query : undefined,
+    onQueryChanged: (text: string) => state.search(text),
+    isWide,
+    onOpenUrl,
+  })
+  const pager = (
+    <SegmentedPager
+      selectedIndex={index}
+      onChanged={choose}
+      position={position}
+      transition={pageChange}
+      pages={[
+        {
+          key: 'browser-bookmark-segment-bookmark',
+          content: (
+            <BookmarkManagerPage
+              {...searchOf('bookmark')}
+              folderId={folderId}
+              onFolderSelected={(id) => state.showFolder(id)}
+            />
+          ),
+        },
+        {
+          key: 'browser-bookmark-segment-history',
+          content: <HistoryPage {...searchOf('history')} list={state.history} />,
+        },
+      ]}
+    />
+  )
+  return (
+    <div ref={box} className={styles.page}>
+      {isWide ? (
+        <div className={styles.wide} data-testid="browser-saved-desktop-layout">
+          <SavedPageSideBar
+            segment={segment}
+            folderId={folderId}
+            onSelectSegment={choose}
+            onSelectFolder={(id) => state.showFolder(id)}
+          />
+          <div className={styles.column}>
+            <header className={styles.head}>
+              <h1>{names[segment]}</h1>
+              <CircleIconButton
+                icon={X}
+                size={40}
+                background="transparent"
+                tooltip={texts.bookmarks.cancel}
+                data-testid="browser-saved-page-close"
+                onPressed={onClose}
+              />
+            </header>
+            <div className={styles.lists}>{pager}</div>
+          </div>
+        </div>
+      ) : (
+        <SearchablePageLayout
+          data-testid="browser-saved"
+          backgroundColour="light-dark(#f7f8fa, #171920)"
+          contentInset={24}
+          contentTop={22}
+          contentBottom={108}
+          scrollable={false}
+          leading={
+            <CircleIconButton
+              icon={ChevronLeft}
+              size={48}
+              glassStyle
+              tooltip={texts.bookmarks.goUp}
+              data-testid="browser-saved-page-close"
+              onPressed={onClose}
+            />
+          }
+          accessory={
+            <CircleIconButton
+              icon={Search}
+              size={48}
+              iconSize={20}
+              glassStyle
+              tooltip={texts.bookmarks.search}
+              data-testid="browser-saved-search-toggle"
+              onPressed={() => state.search('')}
+            />
+          }
+          main={
+            <GlassBottomBar
+              height={52}
+              items={[
+                { label: names.bookmark, key: 'browser-saved-tab-bookmarks' },
+                { label: names.history, key: 'browser-saved-tab-history' },
+              ]}
+              selectedIndex={index}
+              onSelected={choose}
+              position={position}
+            />
+          }
+          search={{
+            text: query,
+            onChanged: (text) => state.search(text),
+            placeholder: segment === 'history' ? texts.history.search : texts.bookmarks.search,
+            identity: segment,
+          }}
+        >
+          {pager}
+        </SearchablePageLayout>
+      )}
+    </div>
+  )
+}
+
+/** Whether the element has that much room: a page may be narrower than its window. */
+function useWidthOf(atLeast: number) {
+  const box = useRef<HTMLDivElement>(null)
+  const [isWide, setIsWide] = useState(innerWidth >= atLeast)
+  useLayoutEffect(() => {
+    const element = box.current as HTMLDivElement
+    const measure = () => element.clientWidth > 0 && setIsWide(element.clientWidth >= atLeast)
+    measure()
+    const resizing = new ResizeObserver(measure)
+    resizing.observe(element)
+    return () => resizing.disconnect()
+  }, [atLeast])
+  return [box, isWide] as const
+}

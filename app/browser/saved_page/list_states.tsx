@@ -1,0 +1,16 @@
+import { pair } from '../../l10n/l10n.ts'
+import styles from './list_states.module.css'
+
+/** In place of a list that has nothing to show, or could not be read. */
+export function ListMessage({ text, ...rest }: { readonly text: string; readonly 'data-testid'?: string }) {
+  return (
+    <p {...rest} role="status" className={styles.message}>
+      {text}
+    </p>
+  )
+}
+
+/** Seen only when reading takes long enough to be noticed. */
+export function ListProgress() {
+  return <div role="status" aria-label={pair('正在加载', 'Loading')} className={styles.progress} />
+}

@@ -1,0 +1,55 @@
+import { pushPage } from '../../design/routes/pages.ts'
+import { store } from '../../platform/store.ts'
+import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
+import { normalizeFolderId } from '../bookmarks/bookmarks.ts'
+import { submitInFront } from '../omnibox/omnibox.ts'
+import { openTab as bringToFront } from '../scene/scene.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import { shownUrl } from '../tabs/tab_state.ts'
+import { activeWindowProvider, openNewTabInWindow } from '../workspace/workspace.ts'
+import { SavedPage } from './SavedPage.tsx'
+import { SavedPageState, type SavedSegment } from './saved_page_state.ts'
+
+/** A tab of its own where there is room for many, and a page over the workspace on a phone. */
+export function openBookmarksPage(folderId?: string): Promise<void> {
+  return open('bookmark', normalizeFolderId(folderId))
+}
+
+export function openHistoryPage(): Promise<void> {
+  return open('history')
+}
+
+async function open(segment: SavedSegment, folderId?: string): Promise<void> {
+  if (!store.get(desktopLayoutProvider)) return pushSavedPage(new SavedPageState(segment, folderId))
+  const window = store.get(activeWindowProvider)
+  if (!window) return
+  const host = segment === 'bookmark' ? 'bookmarks' : 'history'
+  const known = window.tabIds.find((tabId) => {
+    const tab = findTab(tabId)
+    const url = tab && URL.parse(shownUrl(tab.state))
+    const folder = url?.searchParams.get('folder') ?? undefined
+    return url?.protocol === 'vexlan:' && url.host === host && normalizeFolderId(folder) === folderId
+  })
+  if (known !== undefined) {
+    await bringToFront(known)
+    return
+  }
+  const query = folderId === undefined ? '' : `?folder=${encodeURIComponent(folderId)}`
+  await openNewTabInWindow(window.id, `vexlan://${host}${query}`)
+}
+
+function pushSavedPage(state: SavedPageState): Promise<void> {
+  return pushPage(
+    ({ close }) => (
+      <SavedPage
+        state={state}
+        onClose={() => close()}
+        onOpenUrl={(url) => {
+          close()
+          void submitInFront(url)
+        }}
+      />
+    ),
+    { isDialog: true },
+  )
+}

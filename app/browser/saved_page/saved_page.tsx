@@ -1,0 +1,17 @@
+/** Bookmarks and history as pages, and every way that leads there. */
+import { clearHistoryFromScreen } from '../history/history_commands.tsx'
+import { onWindowCommand } from '../pages/window_keys/window_keys.ts'
+import { ownPages } from '../tabs/OwnPage.tsx'
+import { openBookmarksPage, openHistoryPage } from './open_saved_page.tsx'
+import { SavedTabPage } from './SavedTabPage.tsx'
+import { toggleActivePageBookmark } from './toggle_bookmark.ts'
+
+export { openBookmarksPage, openHistoryPage } from './open_saved_page.tsx'
+
+ownPages.add('bookmarks', ({ tabId }) => <SavedTabPage tabId={tabId} segment="bookmark" />)
+ownPages.add('history', ({ tabId }) => <SavedTabPage tabId={tabId} segment="history" />)
+
+onWindowCommand('showBookmarks', () => openBookmarksPage())
+onWindowCommand('showHistory', openHistoryPage)
+onWindowCommand('clearBrowsingData', () => clearHistoryFromScreen())
+onWindowCommand('addBookmark', toggleActivePageBookmark)

@@ -1,0 +1,63 @@
+import { atom } from 'jotai'
+import { store } from '../../platform/store.ts'
+import { normalizeFolderId } from '../bookmarks/bookmarks.ts'
+import { HistoryList } from '../history/history_list.ts'
+import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
+
+export const savedSegments = ['bookmark', 'history'] as const
+export type SavedSegment = (typeof savedSegments)[number]
+
+interface SavedPagePlace {
+  readonly segment: SavedSegment
+  /** None for the top. */
+  readonly folderId: string | undefined
+  /** None while nobody searches. */
+  readonly query: string | undefined
+}
+
+/** Where a saved page is. The tab's page and the small one on its card show the same. */
+export class SavedPageState {
+  readonly history = new HistoryList()
+  readonly #place
+  readonly provider
+
+  constructor(segment: SavedSegment, folderId?: string) {
+    const start: SavedPagePlace = { segment, folderId: normalizeFolderId(folderId), query: undefined }
+    this.#place = atom(start)
+    this.provider = atom((get) => get(this.#place))
+  }
+
+  /** What was searched in the other one is no longer meant. */
+  showSegment(segment: SavedSegment): void {
+    if (segment === store.get(this.#place).segment) return
+    this.search(undefined)
+    this.#change({ segment })
+  }
+
+  showFolder(folderId: string | undefined): void {
+    this.showSegment('bookmark')
+    this.#change({ folderId: normalizeFolderId(folderId) })
+  }
+
+  search(query: string | undefined): void {
+    const { segment, query: previous } = store.get(this.#place)
+    this.#change({ query })
+    if (segment === 'history' && (query ?? '') !== (previous ?? '')) void this.history.search(query ?? '')
+  }
+
+  #change(change: Partial<SavedPagePlace>): void {
+    store.set(this.#place, (place) => ({ ...place, ...change }))
+  }
+}
+
+const ofTabs = new WeakMap<BrowserTabRuntime, { readonly url: string; readonly state: SavedPageState }>()
+
+/** Another address in the tab is another page. */
+export function savedPageOfTab(tab: BrowserTabRuntime, url: string, segment: SavedSegment): SavedPageState {
+  const known = ofTabs.get(tab)
+  if (known?.url === url) return known.state
+  const folderId = URL.parse(url)?.searchParams.get('folder') ?? undefined
+  const state = new SavedPageState(segment, folderId)
+  ofTabs.set(tab, { url, state })
+  return state
+}
