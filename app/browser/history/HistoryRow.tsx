@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { ArrowUpRight, ChevronDown, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { useHover } from 'react-aria/useHover'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { useAnimatedValue, useMotionStyle } from '../../design/motion/motion.ts'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
@@ -25,6 +26,7 @@ export function HistoryRow({ group, onOpenUrl, onDelete }: HistoryRowProps) {
   const [isDeleting, setIsDeleting] = useState(false)
   const { newest, entries } = group
   const { id, url } = newest
+  const { hoverProps, isHovered } = useHover({})
   const reveal = useAnimatedValue(0)
   const card = useRevealDrag(reveal, !isDeleting)
   const cardMotion = useMotionStyle([reveal], (shown) => ({
@@ -56,7 +58,7 @@ export function HistoryRow({ group, onOpenUrl, onDelete }: HistoryRowProps) {
         </PressableBox>
       </div>
       <div ref={cardMotion} className={styles.card}>
-        <div ref={card} className={styles.line}>
+        <div {...hoverProps} ref={card} className={styles.line} data-hovered={isHovered || undefined}>
           <PressableBox
             className={styles.page}
             borderRadius={14}
