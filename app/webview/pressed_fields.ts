@@ -1,11 +1,17 @@
 const momentMs = 400
 let field: HTMLElement | null = null
 let pressedAt = 0
+let takenBackAt = -Infinity
 
 /** For a field that takes the keyboard because something else was pressed, such as the bar around it. */
 export function expectKeyboardIn(pressed: HTMLElement | null): void {
   field = pressed
   pressedAt = performance.now()
+}
+
+/** Whether the field has just taken the keyboard back: perhaps the person had pressed in the page after all. */
+export function hasJustTakenBack(): boolean {
+  return performance.now() - takenBackAt < 150
 }
 
 /** The press has turned out to be something else, such as a drag. */
@@ -22,6 +28,7 @@ export function keepKeyboardInPressedFields(): void {
     expectKeyboardIn(target instanceof Element ? target.closest<HTMLElement>('input, textarea') : null)
   const takeBack = () => {
     if (!field || document.activeElement === field) return
+    takenBackAt = performance.now()
     // To the document the field may never have lost the keyboard, and focusing it again would do nothing.
     field.blur()
     field.focus()

@@ -51,7 +51,7 @@ export function BottomBar({ tabId }: { readonly tabId: string }) {
         data-testid="browser-bottom-bar"
       >
         <div ref={controls} className={styles.controls} inert={isSmall}>
-          <PageControls key={tabId} tabId={tabId} />
+          <PageControls tabId={tabId} />
         </div>
         <button
           ref={strip}

@@ -27,7 +27,7 @@ export function DesktopToolbar({ window, tabId }: DesktopToolbarProps) {
     <div ref={bars} className={styles.toolbar} data-testid="browser-desktop-toolbar">
       <div ref={style}>
         <TabChips window={window} />
-        <PageControls key={tabId} tabId={tabId} />
+        <PageControls tabId={tabId} />
       </div>
     </div>
   )

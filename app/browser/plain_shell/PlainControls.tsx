@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { AppWindow, ArrowLeft, ArrowRight, HatGlasses, Layers, LayoutGrid, Plus, X } from 'lucide-react'
-import { useDeferredValue, useEffect, useMemo, useRef } from 'react'
+import { useDeferredValue, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { GlassMenuButton } from '../../design/menus/GlassMenuButton.tsx'
 import type { MenuEntry, MenuSection } from '../../design/menus/menu_entry.ts'
@@ -90,10 +90,12 @@ export function PageControls({ tabId }: { readonly tabId: string }) {
   const state = useAtomValue(browserTabProvider(tabId))
   const navigation = findTab(tabId)?.navigation
   const isDesktop = useAtomValue(desktopLayoutProvider)
-  const isNew = useRef(isDesktop && isHomeContent(state))
-  useEffect(() => {
-    if (isNew.current) addressEditor.placeCaretAtEnd()
-  }, [])
+  // Whoever comes to the start page begins to type.
+  const arrive = useEffectEvent(() => {
+    if (isDesktop && isHomeContent(state)) addressEditor.placeCaretAtEnd()
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each tab that comes to the front
+  useEffect(() => arrive(), [tabId])
   return (
     <div className={styles.controls}>
       <CircleIconButton

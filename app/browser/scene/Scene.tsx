@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { useDeferredValue, useEffect, useRef } from 'react'
+import { memo, useDeferredValue, useEffect, useRef } from 'react'
 import { useMotionStyle } from '../../design/motion/motion.ts'
 import { WorkspaceGlowBackdrop } from '../../design/surface/glow_backdrops.tsx'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
@@ -60,7 +60,7 @@ export function Scene() {
 }
 
 /** It is there before anybody looks, so that a page can fly into it at once. */
-function OverviewLayer({ isShown }: { readonly isShown: boolean }) {
+const OverviewLayer = memo(function OverviewLayer({ isShown }: { readonly isShown: boolean }) {
   const isSeen = useAtomValue(isOverviewSeenProvider)
   const isWanted = useDeferredValue(true, isShown)
   const style = useMotionStyle([stage.reveal], (reveal) => ({ opacity: reveal }))
@@ -69,4 +69,4 @@ function OverviewLayer({ isShown }: { readonly isShown: boolean }) {
       {(isWanted || isShown) && <Overview />}
     </div>
   )
-}
+})

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { Component, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { Component, memo, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { OwnPage } from '../tabs/OwnPage.tsx'
 import { browserTabProvider } from '../tabs/open_tabs.ts'
@@ -9,7 +9,7 @@ import { stage } from './stage.ts'
 import styles from './TabSurface.module.css'
 
 /** What is seen of a tab beside its live page: a page of our own, its picture until the page is there, or why it is not. */
-export function TabSurface({ tabId }: { readonly tabId: string }) {
+export const TabSurface = memo(function TabSurface({ tabId }: { readonly tabId: string }) {
   const surface = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => stage.attach(tabId, surface.current as HTMLElement), [tabId])
   return (
@@ -21,7 +21,7 @@ export function TabSurface({ tabId }: { readonly tabId: string }) {
       </div>
     </div>
   )
-}
+})
 
 function Content({ tabId }: { readonly tabId: string }) {
   const state = useAtomValue(browserTabProvider(tabId))
