@@ -61,6 +61,7 @@ export class PageEvents {
   lastHistoryUpdate: VisitedHistoryUpdate | undefined
   /** Ends when `lastHistoryUpdate` has what the page shows; none when it has. */
   historyReading: Promise<void> | undefined
+  #hasUntoldStep = false
   passedEntryIds: readonly number[] = []
   /** Each document gets it anew. */
   contentPadding = 0
@@ -260,6 +261,14 @@ export class PageEvents {
     this.#callbacks.onTitleChanged?.(this.#view, this.title)
   }
 
+  /** One list after the other: an older one must never follow a newer one, and quick steps are told together. */
+  async #tellSteps(): Promise<void> {
+    while (this.#hasUntoldStep) {
+      this.#hasUntoldStep = false
+      await this.#tellHistory().catch(this.#view.ignoreIfClosed)
+    }
+  }
+
   async #tellHistory(): Promise<void> {
     const { url, title, isReload, passedEntryIds, update } = await callHost(pageViewCommands.readHistory, {
       viewId: this.#view.id,
@@ -277,12 +286,10 @@ export class PageEvents {
     const isDecided = (url: string) =>
       !!view.getSettings().useShouldOverrideUrlLoading && /^https?:/.test(url)
     const tellHistory = () => {
-      const reading = this.#tellHistory()
-        .catch(view.ignoreIfClosed)
-        .finally(() => {
-          if (this.historyReading === reading) this.historyReading = undefined
-        })
-      this.historyReading = reading
+      this.#hasUntoldStep = true
+      this.historyReading ??= this.#tellSteps().finally(() => {
+        this.historyReading = undefined
+      })
     }
     return new PageLoads(element, isDecided, {
       started: (url) => callbacks.onLoadStart?.(view, url),

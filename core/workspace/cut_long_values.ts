@@ -1,6 +1,6 @@
 import { longest } from '../../protocol/page_lengths.ts'
 
-const { formText, storedAddress, tabHistory, title } = longest
+const { pageState, storedAddress, tabHistory, title } = longest
 
 /**
  * For what was stored before anything that a page tells had a length: one title could fill the database, and every
@@ -12,7 +12,7 @@ export const cutLongValues = `
     WHERE length(url) > ${storedAddress};
   DELETE FROM visit WHERE length(url) > ${storedAddress};
   UPDATE visit SET title = substr(title, 1, ${title}) WHERE length(title) > ${title};
-  DELETE FROM tab_page_state WHERE length(state) > ${formText * 4};
+  DELETE FROM tab_page_state WHERE length(state) > ${pageState};
   UPDATE tab SET page_state_meta = NULL WHERE id NOT IN (SELECT tab_id FROM tab_page_state);
 
   DELETE FROM navigation_entry WHERE abs(history_index - (SELECT tab.history_index FROM tab WHERE id = tab_id))

@@ -1,3 +1,4 @@
+import { longest } from '../../../../protocol/page_lengths.ts'
 import type { DocumentState } from '../../../../protocol/page_reports.ts'
 import type { NavigationAction } from '../../../../protocol/web_view/web_view.ts'
 import { AppLogger } from '../../../telemetry/app_logger.ts'
@@ -129,6 +130,7 @@ export class KeptPageState {
     if (!this.#isAnythingStored && !documents.some(hasContent)) return !this.#isAnswerToForm
     const { osVersion } = await readDeviceEnvironment()
     const pageState = { ...encodePageState(url, documents), captureOsVersion: osVersion }
+    if (pageState.stateBytes.length > longest.pageState) return false
     if (isSame(this.#stored, pageState)) return !this.#isAnswerToForm
     this.#isAnythingStored = true
     const result = await pageStateClient.persist(id, pageState)
