@@ -126,6 +126,14 @@ test('a page goes into the overview and back, also caught on its way, and notice
     await scene.touch('touchEnd')
     await scene.rests('fullscreen')
   }
+  // The window gets another layout while the page flies.
+  await scene.drag(await scene.handle(), [0, -200])
+  await scene.window.setViewport({ width: 1280, height: 800 })
+  await scene.rests('overview')
+  await scene.window.keyboard.press('Escape')
+  await scene.rests('fullscreen')
+  await scene.window.waitForSelector('[data-testid="browser-desktop-toolbar"]')
+
   const playedSeconds = () => page.$eval('video', (video) => video.currentTime)
   const before = await playedSeconds()
   await page.waitForFunction(

@@ -26,6 +26,7 @@ export function DesktopToolbar({ window, tabId }: DesktopToolbarProps) {
   return (
     <div ref={bars} className={styles.toolbar} data-testid="browser-desktop-toolbar">
       <div ref={style}>
+        <div className={styles.background} data-testid="browser-desktop-chrome-background" />
         <TabChips window={window} />
         <PageControls tabId={tabId} />
       </div>

@@ -4,12 +4,13 @@ const newForMs = 2000
 /** Which tabs have just been created: they come from below, while others that somebody chooses are simply there. */
 export class CreatedTabs {
   readonly #createdAtMs = new Map<string, number>()
-  #known: ReadonlySet<string> = new Set()
+  /** None before the workspace is there. */
+  #known: ReadonlySet<string> | undefined
 
   follow(tabIds: ReadonlySet<string>): void {
-    const isFirst = this.#known.size === 0
+    if (!this.#known && tabIds.size === 0) return
     for (const tabId of tabIds)
-      if (!isFirst && !this.#known.has(tabId)) this.#createdAtMs.set(tabId, performance.now())
+      if (this.#known?.has(tabId) === false) this.#createdAtMs.set(tabId, performance.now())
     this.#known = tabIds
   }
 

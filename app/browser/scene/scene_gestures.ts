@@ -5,6 +5,7 @@ import { store } from '../../platform/store.ts'
 import { makePagesDeaf } from '../../webview/page_layer.ts'
 import { forgetPressedField } from '../../webview/pressed_fields.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
+import { addressEditor } from '../omnibox/omnibox.ts'
 import { isSceneAtRestProvider, workspaceDestinationProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
 
@@ -76,6 +77,7 @@ function waitForClick(event: MouseEvent): void {
 function isBlocked({ target }: PointerEvent): boolean {
   return (
     target === document.activeElement ||
+    addressEditor.isEditing ||
     store.get(workspaceDestinationProvider) === 'overview' ||
     store.get(desktopLayoutProvider) ||
     store.get(softKeyboardHeightProvider) > 0 ||

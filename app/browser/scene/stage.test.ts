@@ -8,6 +8,7 @@ import { store } from '../../platform/store.ts'
 import { gridOf } from '../overview/overview_cards.ts'
 import {
   activeTabIdProvider,
+  closeAllTabs,
   closeTab,
   closeWindow,
   createTabGroup,
@@ -64,6 +65,17 @@ test('a second flight does not stop the first', () => {
   frames.pass(2000)
   assert.deepEqual(summary(), ['fullscreen', 'rests', second])
   assert.equal(store.get(activeTabIdProvider), second)
+})
+
+test('a new tab comes to the front, also when it is the only one', async () => {
+  stage.showOverview()
+  frames.pass(2000)
+  await closeAllTabs(windowId())
+  frames.pass(2000)
+  assert.deepEqual(summary(), ['overview', 'rests'])
+  await openTab({ windowId: windowId(), url: 'vexlan://version', focus: true })
+  frames.pass(2000)
+  assert.deepEqual(summary(), ['fullscreen', 'rests', store.get(activeTabIdProvider)])
 })
 
 const disturbances: Record<string, (tabId: string) => Promise<unknown>> = {

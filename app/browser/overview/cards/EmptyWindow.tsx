@@ -1,5 +1,5 @@
 import { Hand, Sparkles } from 'lucide-react'
-import { useTexts } from '../../../l10n/l10n.ts'
+import { pair, useTexts } from '../../../l10n/l10n.ts'
 import type { WorkspaceWindow } from '../../workspace/workspace.ts'
 import styles from './TabGrid.module.css'
 
@@ -15,7 +15,14 @@ export function EmptyWindow({ type }: Pick<WorkspaceWindow, 'type'>) {
       </div>
     )
   }
-  if (type !== 'agent') return undefined
+  if (type === 'normal') {
+    return (
+      <div className={styles.empty} data-testid="browser-workspace-surface-empty">
+        <h2>{pair('暂无内容', 'No Open Tabs')}</h2>
+        <p>{pair('还没有打开网页，请新建标签页。', 'No pages are open. Create a new tab.')}</p>
+      </div>
+    )
+  }
   return (
     <div className={styles.empty} data-testid="browser-agent-workspace-empty-state">
       <Sparkles aria-hidden size={60} strokeWidth={1.4} />
