@@ -57,8 +57,8 @@ export function checkStorage(profile: Profile): void {
 
 /** Says why a profile can't be stored. Errors of other kinds stay as they are. */
 export function explainStorageError(error: unknown, profile: Profile): unknown {
-  const { code, syscall, message } = error as NodeJS.ErrnoException
-  if (code === undefined || syscall === undefined) return error
+  const { code = '', path, address, message } = error as NodeJS.ErrnoException & { address?: string }
+  if (!(path ?? address)?.startsWith(profile.folder)) return error
   if (code === 'ENOSPC' || code === 'EDQUOT') return new StartError(fullDisk(profile))
   const reasons: Record<string, string> = {
     EROFS: 'it is read-only',

@@ -1,4 +1,5 @@
 import { coreBenches } from '../benches/core.ts'
+import { killBenches } from '../benches/kills.ts'
 import { overlayBenches } from '../benches/overlays.ts'
 import { pageBenches } from '../benches/pages.ts'
 import { protectionBenches } from '../benches/protection.ts'
@@ -20,6 +21,7 @@ for (const { name, unit, aim, run } of [
   ...pageBenches,
   ...protectionBenches,
   ...settingsBenches,
+  ...killBenches,
 ]) {
   if (chosen.length > 0 && !chosen.some((part) => name.includes(part))) continue
   const runs = await run()

@@ -1,4 +1,5 @@
 import { run } from '../host/main.ts'
+import { StartError } from '../host/start_error.ts'
 import { buildWindowIfChanged } from './build.ts'
 import { installChromium } from './install_chromium.ts'
 
@@ -8,4 +9,8 @@ try {
   console.error((error as Error).message)
   process.exit(1)
 }
-await run(buildWindowIfChanged)
+await run(async () => {
+  await buildWindowIfChanged().catch((error: Error) => {
+    throw new StartError(`The window's files can't be built: ${error.message}`)
+  })
+})
