@@ -224,6 +224,8 @@ export class PageEngine {
       const wish = view.frames.isTouched ? (value as PageReports['held']) : 'free'
       return view.departures.decide(frame.frameId, wish)
     }
+    if (name === 'zoomKey') return view.sizeGestures.takeWheel()
+    if (name === 'pinch') return view.sizeGestures.pinch(value as PageReports['pinch'])
     if (name === 'matches') return view.find.place(frame.frameId, value as PageReports['matches'])
     const answer = this.#pageMessageHandlers.get(name)
     if (answer) return answer(value, { ...frame, viewId: view.id })

@@ -12,6 +12,8 @@ export function serveWindowScale(channels: Channels, window: Page): void {
     const session = await window.createCDPSession()
     try {
       const { cssVisualViewport } = await session.send('Page.getLayoutMetrics')
+      if (cssVisualViewport.scale !== 1)
+        await session.send('Emulation.setPageScaleFactor', { pageScaleFactor: 1 })
       const scale = cssVisualViewport.zoom ?? 1
       if (scale !== 1) {
         // It has no name, so that neither our window nor a page takes it for theirs.

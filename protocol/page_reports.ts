@@ -13,6 +13,12 @@ export interface PageReports {
   readonly key: KeyReport
   /** A key that the engine would have taken for our whole window. */
   readonly windowKey: WindowCommand
+  /** The key is down that makes the wheel mean the size of the page. */
+  readonly zoomKey: null
+  /** The wheel has turned with it, and the page has no use of its own for that. */
+  readonly zoomWheel: { readonly isLarger: boolean }
+  /** Two fingers on the page. */
+  readonly pinch: Pinch
   /** The frame has written itself anew, and may keep keys from us. */
   readonly listenersErased: null
   /** Where the frame's document is scrolled to. */
@@ -55,6 +61,22 @@ export interface PageReports {
 }
 
 export type PersonAct = 'press' | 'key'
+
+/** How much farther two fingers are apart, and where they are, as parts of what is seen of the page. */
+export interface Pinch {
+  readonly factor: number
+  readonly x: number
+  readonly y: number
+}
+
+/** What is to be seen of a page, in the pixels of the screen. */
+export interface PinchedSight {
+  readonly scale: number
+  readonly x: number
+  readonly y: number
+  readonly width: number
+  readonly height: number
+}
 
 /** Where the browser is about to bring a page; no address is the page itself, loaded anew. */
 export interface Destination {

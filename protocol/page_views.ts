@@ -136,6 +136,12 @@ export const pageViewCommands = {
     gives: bool,
   }),
   terminate: method('terminate', { takes: ofView }),
+  /** Control is down, so that the wheel means the size of the page. */
+  takeZoomWheel: method('takeZoomWheel', { takes: ofView }),
+  /** Two fingers on a touchpad, over the view. */
+  pinch: method('pinch', {
+    takes: record('PinchOfView', { viewId, factor: float64, x: float64, y: float64 }),
+  }),
   openDeveloperTools: method('openDeveloperTools', { takes: ofView }),
   load: method('load', { takes: record('Load', { viewId, request: URLRequest }) }),
   /** Whether the view may leave its page, for a navigation that follows. */

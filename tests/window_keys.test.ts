@@ -137,6 +137,56 @@ test('each site has a size of its own, and the window keeps its one', async (t) 
   await sizeBecomes(100)
 })
 
+test('the wheel with Control and two fingers change the size of the page, never that of the window', async (t) => {
+  const html = '<meta name="viewport" content="width=device-width"><p style="height:3000px">long'
+  const site = await startTestSite(t, {
+    '/': html,
+    '/own': `${html}<script>
+    addEventListener('wheel', (event) => event.preventDefault(), { passive: false })</script>`,
+  })
+  const { window } = shared.browser
+  const session = await window.createCDPSession()
+  await session.send('Emulation.setTouchEmulationEnabled', { enabled: true, maxTouchPoints: 2 })
+  await shared.load(site.url('/'))
+  const page = await shared.page(site.url('/'))
+  const sizes = async () => [
+    await window.evaluate(() => [innerWidth, visualViewport?.scale]),
+    await page.evaluate(() => [innerWidth, Math.round((visualViewport?.scale ?? 0) * 2) / 2]),
+  ]
+  const place = { x: 500, y: 400 }
+
+  await page.keyboard.down('Control')
+  // The page is told of the key, and the wheel can turn before that.
+  while (String(await sizes()) === '1000,1,1000,1') await page.mouse.wheel({ deltaY: -120 })
+  await page.keyboard.up('Control')
+  // The last turn may still be under way.
+  while ((await page.evaluate(() => innerWidth)) !== 1000) await press('Control+0')
+
+  const fingers = (distance: number) => [
+    { ...place, x: place.x - distance, id: 0 },
+    { ...place, x: place.x + distance, id: 1 },
+  ]
+  await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: fingers(50) })
+  for (let distance = 50; distance <= 100; distance += 10)
+    await session.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: fingers(distance) })
+  await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await page.waitForFunction(() => (visualViewport?.scale ?? 0) > 1.9)
+  assert.deepEqual(await sizes(), [
+    [1000, 1],
+    [1000, 2],
+  ])
+
+  const pinch = { ...place, gestureSourceType: 'mouse' } as const
+  await session.send('Input.synthesizePinchGesture', { ...pinch, scaleFactor: 0.3 })
+  await page.waitForFunction(() => visualViewport?.scale === 1)
+  await shared.load(site.url('/own'))
+  await session.send('Input.synthesizePinchGesture', { ...pinch, scaleFactor: 2 })
+  assert.deepEqual(await sizes(), [
+    [1000, 1],
+    [1000, 1],
+  ])
+})
+
 test('a hanging page keeps neither its tab nor the others', async (t) => {
   const site = await startTestSite(t, {
     '/': '<title>hangs</title><script>onload = () => setTimeout(() => { for (;;); }, 50)</script>',

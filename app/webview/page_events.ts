@@ -103,6 +103,12 @@ export class PageEvents {
       const isAllowed = await answerPermission(view, callbacks, event)
       if (isAllowed && event.permission === 'media') this.mayCapture = true
     })
+    // Two fingers on a touchpad come as a wheel with Control, and sometimes to our window instead of the page.
+    element.addEventListener('wheel', (event) => {
+      if (!event.ctrlKey) return
+      const factor = Math.exp(-event.deltaY / 100)
+      view.pinch(factor, { x: event.clientX, y: event.clientY }).catch(view.ignoreIfClosed)
+    })
     on('close', () => callbacks.onCloseWindow?.(view))
     on<Event & { reason: string }>('exit', ({ reason }) => {
       // What was under way ends with the process, and the element does not say so.
@@ -303,6 +309,7 @@ export class PageEvents {
           this.zoom.enterPage(url).catch(view.ignoreIfClosed)
         }
         if (this.#earlyTitle?.url === url) this.#tellTitle(url, this.#earlyTitle.title)
+        if (what !== 'stepWithinPage') pageLayer.takePinches(element)
         if (what !== 'stepWithinPage' && this.contentPadding > 0) pageLayer.pad(element, this.contentPadding)
         if (what === 'page') callbacks.onPageCommitVisible?.(view, url)
         tellHistory()

@@ -126,6 +126,12 @@ class PageLayer {
     element.insertCSS({ code }).catch(() => {})
   }
 
+  /** Two fingers on a page would enlarge our whole window. Without it they reach our scripts in the page. */
+  takePinches(element: PageElement): void {
+    if (navigator.maxTouchPoints === 0) return
+    element.insertCSS({ code: 'html { touch-action: pan-x pan-y !important }' }).catch(() => {})
+  }
+
   setDeaf(isDeaf: boolean): void {
     this.#getHome().style.pointerEvents = isDeaf ? 'none' : ''
   }

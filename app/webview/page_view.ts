@@ -171,8 +171,8 @@ export class VexlanWebViewController {
     const { pageZoom: before = 1 } = this.#settings
     const { pageZoom = 1 } = settings
     this.#settings = settings
-    await this.#call(pageViewCommands.setSettings, { settings }, undefined)
-    if (pageZoom !== before && !this.#isClosed) await this.#events.zoom.set(pageZoom)
+    const zooming = pageZoom === before || this.#isClosed ? undefined : this.#events.zoom.set(pageZoom)
+    await Promise.all([this.#call(pageViewCommands.setSettings, { settings }, undefined), zooming])
   }
 
   /** The engine has given the page another size: that of its site. */
@@ -195,6 +195,18 @@ export class VexlanWebViewController {
   /** Asks the person how. */
   print(): void {
     this.#element.print()
+  }
+
+  /** To be told when Control is pressed elsewhere: the wheel means the size of the page then. */
+  async takeZoomWheel(): Promise<void> {
+    await this.#call(pageViewCommands.takeZoomWheel, {}, undefined)
+  }
+
+  /** Two fingers have moved apart by the factor, around a point of the window. */
+  async pinch(factor: number, { x, y }: { readonly x: number; readonly y: number }): Promise<void> {
+    const { left, top, width, height } = this.#element.getBoundingClientRect()
+    const place = { x: (x - left) / width, y: (y - top) / height }
+    await this.#call(pageViewCommands.pinch, { factor, ...place }, undefined)
   }
 
   /** In a window of their own. */

@@ -16,6 +16,7 @@ export class PageZoom {
   readonly #isPrivate: boolean
   readonly #tell: (factor: number) => void
   #site = ''
+  #isOpen = false
   #changesUnderWay = 0
   /** For the first page, where that was asked for: the engine sizes none that isn't there yet. */
   #first: number | undefined
@@ -35,10 +36,15 @@ export class PageZoom {
 
   /** The page's element has something to show. */
   async open(): Promise<void> {
+    this.#isOpen = true
     if (this.#isPrivate) await this.#element.setZoomMode('per-view')
   }
 
   async set(factor: number): Promise<void> {
+    if (!this.#isOpen) {
+      this.#first = factor
+      return
+    }
     if (this.#isPrivate) privateZooms.set(this.#site, factor)
     this.#changesUnderWay++
     await this.#element.setZoom(factor).finally(() => this.#changesUnderWay--)

@@ -14,9 +14,11 @@ import { noteScrolled, noteTyped } from './reporter/kept_state.ts'
 import { reportKey } from './reporter/keys.ts'
 import { reportLinkMenu } from './reporter/link_menu.ts'
 import { dropLongSteps } from './reporter/long_steps.ts'
+import { reportPinch } from './reporter/pinch.ts'
 import { reportMouse, reportTouch } from './reporter/pointers.ts'
 import { keepReadingPlace, noteReadingPlace } from './reporter/reading_place.ts'
 import { noteScroll, reportWheel } from './reporter/scrolling.ts'
+import { noteZoomWheel, reportZoomKey } from './reporter/zoom_wheel.ts'
 
 /** Runs in every frame of every page before anything else: it must cost next to nothing until a person acts. */
 listenToPerson({
@@ -28,7 +30,10 @@ listenToPerson({
   touchmove: reportTouch,
   touchend: reportTouch,
   touchcancel: reportTouch,
-  wheel: reportWheel,
+  wheel(event) {
+    noteZoomWheel(event)
+    reportWheel(event)
+  },
   scroll(event) {
     noteScroll(event)
     noteScrolled(event)
@@ -57,6 +62,8 @@ listenToPerson({
   scrollend: noteReadingPlace,
   resize: keepReadingPlace,
 })
+listenToPerson({ touchstart: reportPinch, touchmove: reportPinch, touchend: reportPinch })
+listenToPerson({ keydown: reportZoomKey })
 listenToPerson({ keydown: reportKey }, { capture: true })
 listenToPerson({ contextmenu: reportLinkMenu }, {})
 navigation.addEventListener('navigate', dropLongSteps)

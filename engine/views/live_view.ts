@@ -12,6 +12,7 @@ import { ViewLoads } from './loads.ts'
 import { ViewNavigations } from './navigations.ts'
 import { ViewScripts } from './page_scripts.ts'
 import { pageWorldLink, ViewWorlds } from './page_world.ts'
+import { ViewSizeGestures } from './size_gestures.ts'
 import type { EngineIdentity } from './user_agent.ts'
 import { ViewSettings } from './view_settings.ts'
 
@@ -47,6 +48,7 @@ export class LiveView {
   readonly scripts: ViewScripts
   readonly worlds: ViewWorlds
   readonly settings: ViewSettings
+  readonly sizeGestures = new ViewSizeGestures(this)
   readonly #window: ViewWindow
   /** Of all processes that show a part of the page now. */
   readonly sessions = new Set<CDPSession>()

@@ -84,6 +84,14 @@ export class ViewWorlds {
     await session.send('Runtime.releaseObject', { objectId })
   }
 
+  /** The engine's handle of it in the main frame. Whoever takes it lets it go. */
+  async rootElement(): Promise<string | undefined> {
+    const { session, contextId } = await this.#worldOf(this.#view.targetId)
+    const expression = 'document.documentElement'
+    const { result } = await session.send('Runtime.evaluate', { expression, contextId })
+    return result.objectId
+  }
+
   /** Runs a script in the frame's document unless it already has. */
   async installOnce(name: string, source: () => string, frameId = this.#view.targetId): Promise<void> {
     const mark = `vexlanInstalled_${name}`

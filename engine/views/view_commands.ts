@@ -33,6 +33,9 @@ export function serveViewCommands(channels: Channels, viewOf: (viewId: number) =
   serve(commands.findNext, ({ find }, { forward }) => find.next(forward))
   serve(commands.clearMatches, ({ find }) => find.clear())
 
+  serve(commands.takeZoomWheel, ({ sizeGestures }) => sizeGestures.takeWheel())
+  serve(commands.pinch, ({ sizeGestures }, { factor, x, y }) => sizeGestures.pinch({ factor, x, y }))
+
   serve(commands.getCertificate, ({ certificates }) => certificates.current())
   serve(commands.clearCache, async ({ session }) => {
     await session.send('Network.clearBrowserCache')

@@ -1,6 +1,7 @@
+/** What the keys for tabs and for the page in front do. */
+import type { PageReports } from '../../../../protocol/page_reports.ts'
 import { store } from '../../../platform/store.ts'
-import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
-import { findTab } from '../../tabs/open_tabs.ts'
+import { addTabPageService } from '../../tabs/page_services.ts'
 import {
   activateTab,
   activeTabIdProvider,
@@ -11,12 +12,8 @@ import {
   workspaceGraphProvider,
 } from '../../workspace/workspace.ts'
 import { changePageZoom } from '../lifecycle/page_settings.ts'
+import { tabInFront } from './tab_in_front.ts'
 import { onWindowCommand } from './window_keys.ts'
-
-/** The keys for tabs and for the page in front. */
-function tabInFront(): BrowserTabRuntime | undefined {
-  return findTab(store.get(activeTabIdProvider) ?? '')
-}
 
 onWindowCommand('reload', () => tabInFront()?.navigation.reload())
 onWindowCommand('reloadFromOrigin', () => tabInFront()?.navigation.reload({ fromOrigin: true }))
@@ -57,5 +54,18 @@ for (const [command, change] of [
     return page && changePageZoom(page, change)
   })
 }
+addTabPageService(() => ({
+  onWebViewCreated(view) {
+    view.onPageMessage('zoomWheel', (report) => {
+      const { isLarger } = report as PageReports['zoomWheel']
+      changePageZoom(view, isLarger ? 'larger' : 'smaller').catch(view.ignoreIfClosed)
+    })
+  },
+}))
+// Pages that have the keyboard hear it themselves.
+addEventListener('keydown', ({ key, repeat }) => {
+  if (key === 'Control' && !repeat) void tabInFront()?.page?.takeZoomWheel()
+})
+
 onWindowCommand('print', () => tabInFront()?.page?.print())
 onWindowCommand('openDeveloperTools', () => tabInFront()?.page?.openDeveloperTools())

@@ -3,11 +3,9 @@ import type { KeyReport, PointerReport } from '../../../../protocol/page_reports
 import { isRepeated, type WindowCommand, windowCommandOf } from '../../../../protocol/window_keys.ts'
 import { dispatchBack } from '../../../design/overlays/back_dispatcher.ts'
 import { callHost, serveHost } from '../../../platform/host_channels.ts'
-import { store } from '../../../platform/store.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
-import { findTab } from '../../tabs/open_tabs.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
-import { activeTabIdProvider } from '../../workspace/workspace.ts'
+import { tabInFront } from './tab_in_front.ts'
 
 type Run = () => unknown
 
@@ -49,7 +47,7 @@ function stepOf({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyPress): Step | u
 
 function go(step: Step): void {
   if (step === 'back') dispatchBack('step')
-  else findTab(store.get(activeTabIdProvider) ?? '')?.navigation.go(1)
+  else tabInFront()?.navigation.go(1)
 }
 
 // Components hear their keys first: what they take never arrives here.

@@ -1,0 +1,78 @@
+import type { Pinch, PinchedSight } from '../../../protocol/page_reports.ts'
+import { report, world } from '../world.ts'
+import { isUsedByPage } from './used_by_page.ts'
+
+/** As far as the engine enlarges a page. */
+const largest = 4
+
+/** On a touchpad the engine gives the gesture to our window, so the page is shown here what it would have seen. */
+world.answer('pinch', (value): PinchedSight | null => {
+  const pinch = value as Pinch
+  const { width, height, offsetLeft, offsetTop } = visualViewport as VisualViewport
+  const clientX = offsetLeft + pinch.x * width
+  const clientY = offsetTop + pinch.y * height
+  const wheel = new WheelEvent('wheel', {
+    bubbles: true,
+    cancelable: true,
+    composed: true,
+    ctrlKey: true,
+    deltaY: -100 * Math.log(pinch.factor),
+    clientX,
+    clientY,
+  })
+  return isUsedByPage(wheel, document.elementFromPoint(clientX, clientY)) ? null : sightOf(pinch)
+})
+
+/** What the fingers were on stays between them. */
+function sightOf({ factor, x, y }: Pinch): PinchedSight {
+  const { scale: before, width, height, pageLeft, pageTop } = visualViewport as VisualViewport
+  const scale = Math.min(largest, Math.max(1, before * factor))
+  const shrinking = before / scale
+  return {
+    scale,
+    x: Math.max(0, pageLeft + x * width * (1 - shrinking)) * devicePixelRatio,
+    y: Math.max(0, pageTop + y * height * (1 - shrinking)) * devicePixelRatio,
+    width: width * shrinking * devicePixelRatio,
+    height: height * shrinking * devicePixelRatio,
+  }
+}
+
+let fingers: { event: TouchEvent; distance: number } | undefined
+let isForPage = false
+
+/** Two fingers on a screen. */
+export function reportPinch(event: TouchEvent): void {
+  const [one, other] = event.touches
+  if (!one || !other || event.touches.length > 2) {
+    fingers = undefined
+    return
+  }
+  const distance = Math.hypot(one.screenX - other.screenX, one.screenY - other.screenY) || 1
+  if (!fingers) isForPage = hasOwnGesture(event)
+  // The page's own listeners run after this one, so it has had its say about the event before.
+  else if (fingers.event.defaultPrevented) isForPage = true
+  else if (!isForPage) report('pinch', { factor: distance / fingers.distance, ...between(one, other) })
+  fingers = { event, distance }
+}
+
+function between(one: Touch, other: Touch): Pick<Pinch, 'x' | 'y'> {
+  // A frame doesn't know where it stands in the page.
+  if (window !== top) return { x: 0.5, y: 0.5 }
+  const { width, height, offsetLeft, offsetTop } = visualViewport as VisualViewport
+  return {
+    x: ((one.clientX + other.clientX) / 2 - offsetLeft) / width,
+    y: ((one.clientY + other.clientY) / 2 - offsetTop) / height,
+  }
+}
+
+/** Maps and the like say by a style that the engine should leave such a gesture to them. The root's is ours. */
+function hasOwnGesture(event: Event): boolean {
+  return event
+    .composedPath()
+    .some(
+      (element) =>
+        element instanceof Element &&
+        element !== document.documentElement &&
+        !/auto|manipulation|pinch-zoom/.test(getComputedStyle(element).touchAction),
+    )
+}

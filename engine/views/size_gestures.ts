@@ -1,0 +1,54 @@
+import type { Pinch, PinchedSight } from '../../protocol/page_reports.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
+import type { LiveView } from './live_view.ts'
+
+/** Gestures that change how large a page is seen. By itself, the engine would change our whole window. */
+export class ViewSizeGestures {
+  readonly #view: LiveView
+  /** What two fingers have done since the page was last changed: they are faster than it. */
+  #waiting: Pinch | undefined
+  #isUnderWay = false
+
+  constructor(view: LiveView) {
+    this.#view = view
+  }
+
+  /** The wheel means the size from now on, over whichever frame it turns. */
+  takeWheel(): void {
+    for (const frameId of this.#view.frames.ids())
+      this.#view.worlds.ask('takeZoomWheel', null, frameId).catch(() => {})
+  }
+
+  pinch(pinch: Pinch): void {
+    this.#waiting = { ...pinch, factor: (this.#waiting?.factor ?? 1) * pinch.factor }
+    if (!this.#isUnderWay) this.#followFingers().catch(ignoreIfGone)
+  }
+
+  async #followFingers(): Promise<void> {
+    this.#isUnderWay = true
+    try {
+      for (;;) {
+        const pinch = this.#waiting
+        if (!pinch) return
+        this.#waiting = undefined
+        // A page that goes meanwhile has no sight any more.
+        const sight = (await this.#view.worlds.ask('pinch', pinch).catch(() => null)) as PinchedSight | null
+        if (sight) await this.#show(sight)
+      }
+    } finally {
+      this.#isUnderWay = false
+    }
+  }
+
+  async #show({ scale, ...rect }: PinchedSight): Promise<void> {
+    const { session, worlds } = this.#view
+    const objectId = await worlds.rootElement()
+    if (objectId === undefined) return
+    // Sent in one go, so that no frame is drawn with one of them alone.
+    await Promise.all([
+      session.send('Emulation.setPageScaleFactor', { pageScaleFactor: scale }),
+      session.send('DOM.scrollIntoViewIfNeeded', { objectId, rect }),
+      session.send('Runtime.releaseObject', { objectId }),
+    ])
+  }
+}
