@@ -1,5 +1,6 @@
 import { coreBenches } from '../benches/core.ts'
 import { killBenches } from '../benches/kills.ts'
+import { omniboxBenches } from '../benches/omnibox.ts'
 import { overlayBenches } from '../benches/overlays.ts'
 import { pageBenches } from '../benches/pages.ts'
 import { protectionBenches } from '../benches/protection.ts'
@@ -17,6 +18,7 @@ for (const { name, unit, aim, run } of [
   ...tabBenches,
   ...coreBenches,
   ...overlayBenches,
+  ...omniboxBenches,
   ...sceneBenches,
   ...pageBenches,
   ...protectionBenches,

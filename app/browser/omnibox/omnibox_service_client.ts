@@ -4,7 +4,6 @@ import {
   type OmniboxSourceConfig,
   type OmniboxSuggestion,
   type SearchEngine,
-  setDefaultSearchEngine,
 } from '../../../protocol/omnibox.ts'
 import { type AnyOperation, type ArgumentsOf, Handle, type ResultOf } from '../../../protocol/wire/wire.ts'
 import { callCore } from '../../core_bridge/runtime/core_link.ts'
@@ -47,8 +46,6 @@ export const omniboxServiceClient = {
 
   getDefaultSearchEngine: (): Promise<OperationResult<SearchEngine | undefined>> =>
     runRepositoryAction('omnibox.getDefaultSearchEngine', () => run(getDefaultSearchEngine, {})),
-
-  setDefaultSearchEngine: (engineId: string): Promise<void> => run(setDefaultSearchEngine, { engineId }),
 }
 
 function run<O extends AnyOperation>(
