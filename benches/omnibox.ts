@@ -92,6 +92,8 @@ async function submitTimes(): Promise<number[]> {
     const field = await window.waitForSelector('[data-testid="browser-desktop-address-field"]')
     await field?.click()
     await window.keyboard.type(`127.0.0.1:${(site.address() as AddressInfo).port}/${Math.random()}`)
+    // Nobody types as fast as a program: the address has been looked up by then.
+    await new Promise((resolve) => setTimeout(resolve, 500))
     const asked = new Promise<number>((resolve) => {
       askedAt = resolve
     })

@@ -37,8 +37,11 @@ export function keepKeyboardInPressedFields(): void {
     if (field && performance.now() - pressedAt < momentMs) requestAnimationFrame(takeBack)
   }
   addEventListener('pointerdown', notePress, { capture: true, passive: true })
-  // These may rightly hand the keyboard on.
-  const noteKey = ({ key }: KeyboardEvent) => ['Enter', 'Tab', 'Escape'].includes(key) && forgetPressedField()
+  const noteKey = ({ key, target }: KeyboardEvent) => {
+    // These may rightly hand the keyboard on. A page that only comes while somebody types takes it by itself.
+    if (['Enter', 'Tab', 'Escape'].includes(key)) forgetPressedField()
+    else if (target === field) pressedAt = performance.now()
+  }
   addEventListener('keydown', noteKey, { capture: true, passive: true })
   addEventListener('focusout', watch)
   addEventListener('blur', watch)

@@ -184,9 +184,11 @@ test('each search engine is asked in its own way and read in its own letters', a
   assert.equal((await call(getDefaultSearchEngine, { omnibox }))?.id, 'bing')
   for (const engineId of ['bing', 'google', 'duckduckgo', 'baidu']) {
     await call(setDefaultSearchEngine, { omnibox, engineId })
+    answers[engineId] = []
     // An answer that comes too late is there the next time.
-    do answers[engineId] = targets(await suggest('a b&c', { searchEngineSuggestions: on }))
-    while (answers[engineId].length === 0)
+    for (let time = 0; time < 20 && answers[engineId].length === 0; time++) {
+      answers[engineId] = targets(await suggest('a b&c', { searchEngineSuggestions: on }))
+    }
   }
   assert.deepEqual(answers, {
     bing: ['cat food'],
