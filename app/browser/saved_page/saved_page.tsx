@@ -2,9 +2,9 @@
 import { clearHistoryFromScreen } from '../history/history_commands.tsx'
 import { onWindowCommand } from '../pages/window_keys/window_keys.ts'
 import { ownPages } from '../tabs/OwnPage.tsx'
+import { bookmarkAllTabs, toggleActivePageBookmark } from './bookmark_tabs.ts'
 import { openBookmarksPage, openHistoryPage } from './open_saved_page.tsx'
 import { SavedTabPage } from './SavedTabPage.tsx'
-import { toggleActivePageBookmark } from './toggle_bookmark.ts'
 
 export { openBookmarksPage, openHistoryPage } from './open_saved_page.tsx'
 
@@ -15,3 +15,4 @@ onWindowCommand('showBookmarks', () => openBookmarksPage())
 onWindowCommand('showHistory', openHistoryPage)
 onWindowCommand('clearBrowsingData', () => clearHistoryFromScreen())
 onWindowCommand('addBookmark', toggleActivePageBookmark)
+onWindowCommand('bookmarkAllTabs', bookmarkAllTabs)

@@ -1,0 +1,67 @@
+import { Book, Bookmark, BookmarkCheck } from 'lucide-react'
+import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+import {
+  type AddBookmarkRequest,
+  addBookmark,
+  bookmarkByUrl,
+  isBookmarkable,
+  loadBookmarks,
+  toggleBookmark,
+} from '../bookmarks/bookmarks.ts'
+import { sayBookmarkFailure } from '../bookmarks/node_actions.tsx'
+import { windowActions } from '../overview/chrome/MoreActions.tsx'
+import { findTab } from '../tabs/open_tabs.ts'
+import { type BrowserTabState, displayText, effectiveUrl } from '../tabs/tab_state.ts'
+import { activeTabProvider, activeWindowProvider } from '../workspace/workspace.ts'
+
+const requestOf = (state: BrowserTabState): AddBookmarkRequest => ({
+  title: displayText(state),
+  url: effectiveUrl(state),
+})
+
+/** Saves the page in front, or removes it when it is saved. Pages of our own are never saved. */
+export async function toggleActivePageBookmark(): Promise<void> {
+  const state = store.get(activeTabProvider)
+  const done = state && (await toggleBookmark(requestOf(state)))
+  if (!done) return
+  await sayBookmarkFailure(Promise.resolve(done))
+  if (done.outcome !== 'success') return
+  const { bookmarkAdded, bookmarkRemoved } = currentTranslations().browser.workspace
+  if (done.value === 'added') showBrowserToast(BookmarkCheck, bookmarkAdded)
+  else showBrowserToast(Bookmark, bookmarkRemoved)
+}
+
+function pagesOf(tabIds: readonly string[]): readonly AddBookmarkRequest[] {
+  return tabIds
+    .flatMap((tabId) => findTab(tabId) ?? [])
+    .map(({ state }) => requestOf(state))
+    .filter(({ url }) => isBookmarkable(url))
+}
+
+/** Each page once, and none that is saved already. */
+export async function bookmarkTabs(tabIds: readonly string[]): Promise<void> {
+  let added = 0
+  for (const page of pagesOf(tabIds)) {
+    if (bookmarkByUrl(await loadBookmarks(), page.url)) continue
+    const { outcome } = await sayBookmarkFailure(addBookmark(page))
+    if (outcome !== 'success') return
+    added++
+  }
+  const { browser, errors } = currentTranslations()
+  showBrowserToast(BookmarkCheck, added > 0 ? browser.workspace.bookmarkAdded : errors.bookmark.duplicate)
+}
+
+export async function bookmarkAllTabs(): Promise<void> {
+  const tabIds = store.get(activeWindowProvider)?.tabIds ?? []
+  if (pagesOf(tabIds).length > 0) await bookmarkTabs(tabIds)
+}
+
+windowActions.add('bookmarkTabs', ({ tabIds }) => ({
+  id: 'bookmark-tabs',
+  title: currentTranslations().browser.tabOverview.bookmarkTabs({ count: tabIds.length }),
+  icon: Book,
+  enabled: pagesOf(tabIds).length > 0,
+  onSelected: () => bookmarkTabs(tabIds),
+}))

@@ -1,0 +1,137 @@
+import assert from 'node:assert/strict'
+import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import { testCore } from '../core/runtime/test_core.ts'
+import { openProfile } from '../host/profile.ts'
+import { pressKey } from './person_keys.ts'
+import { element, newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+const phone = { width: 430, height: 930 }
+
+/** Pages of our own also stand, inert, on their tabs' cards. */
+const press = async (window: Page, ...keys: readonly string[]) => {
+  for (const key of keys) await window.locator(`[data-testid^="${key}"]:not([inert] *)`).click()
+}
+const rows = (window: Page, list: string) =>
+  window.$$eval(`[data-testid="${list}"] [data-testid*="-list-item-"]:not([inert] *)`, (found) =>
+    found.map((row) => row.textContent.replace(/\s+/g, ' ')),
+  )
+/** Resolves when the list has exactly these rows, each told by a part of its text. */
+const untilRows = (window: Page, list: string, parts: readonly string[]) =>
+  window.waitForFunction(
+    (id, wanted) => {
+      const found = [
+        ...document.querySelectorAll<HTMLElement>(`[data-testid="${id}"] [data-testid*="-list-item-"]`),
+      ].filter((row) => !row.closest('[inert]'))
+      return (
+        found.length === wanted.length &&
+        wanted.every((part, at) => found[at]?.textContent.replace(/\s+/g, ' ').includes(part))
+      )
+    },
+    {},
+    list,
+    parts,
+  )
+const bookmarkList = 'browser-bookmarks-scroll'
+const historyList = 'browser-history-scroll'
+
+test('a page that was saved, moved and renamed on a phone is there after a restart, and suggested by its name', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Raised beds</title>' })
+  const profile = newProfile()
+  const first = await openTestBrowser(t, { profile, size: phone, urls: [site.url('/')] })
+  const { window } = first
+  // On a phone the title stands on the tab's card only.
+  await window.waitForFunction(() => document.body.textContent.includes('Raised beds'))
+  await pressKey(window, 'Control+d')
+  await window.waitForSelector('::-p-text(Bookmark added)')
+  await pressKey(window, 'Control+Shift+o')
+  await press(window, 'bookmark-create-folder')
+  await window.keyboard.type('Garden')
+  await window.keyboard.press('Enter')
+  await press(window, 'browser-saved-search-toggle')
+  await window.keyboard.type('raised')
+  await untilRows(window, bookmarkList, ['Raised beds'])
+  await press(window, 'bookmark-actions-', 'bookmark-action-move')
+  await window.locator('[data-testid="bookmark-move-target-list"] ::-p-text(Garden)').click()
+  await press(window, 'bookmark-move-confirm', 'bookmark-actions-', 'bookmark-action-rename')
+  await element(window, 'bookmark-title-editor-field')
+  await window.keyboard.type(' for tomatoes')
+  await press(window, 'bookmark-title-editor-save')
+  await untilRows(window, bookmarkList, ['Raised beds for tomatoes'])
+  await first.close()
+
+  const { window: next } = await openTestBrowser(t, { profile, size: phone })
+  await pressKey(next, 'Control+Shift+o')
+  await press(next, 'bookmark-filter-folder-')
+  await untilRows(next, bookmarkList, ['Raised beds for tomatoes'])
+  await press(next, 'browser-saved-page-close', 'browser-address-bar')
+  await next.keyboard.type('tom')
+  await next.waitForSelector('::-p-text(Raised beds for tomatoes)')
+})
+
+test('three visits are one row; deleted, the page is named in no file, and older ones stay', async (t) => {
+  const cacheable = { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'max-age=9999' }
+  const site = await startTestSite(t, {
+    '/secret-page': (_, response) =>
+      response.writeHead(200, cacheable).end(`<title>关于光合作用</title><p>${'Long enough. '.repeat(500)}`),
+    '/other': '<title>Other</title>',
+  })
+  const profile = newProfile()
+  const { core, open } = testCore(openProfile(profile).support)
+  await open()
+  const old = "INSERT INTO visit (url, title, visited_at_ms) VALUES ('https://old.test/', 'Old page', ?)"
+  core.db().run(old, Date.now() - 50 * 3600_000)
+  core.close()
+
+  const browser = await openTestBrowser(t, { profile })
+  const { window } = browser
+  const load = async (path: string, title: string) => {
+    await press(window, 'browser-desktop-address-field')
+    // The keyboard comes from the page.
+    await window.waitForFunction(() => document.hasFocus() && document.activeElement?.matches('input'))
+    await window.keyboard.type(site.url(path))
+    await window.keyboard.press('Enter')
+    await window.waitForSelector(`[data-testid^="tab-"][data-active="true"] ::-p-text(${title})`)
+  }
+  for (let visit = 0; visit < 3; visit++) {
+    await load('/secret-page', '关于光合作用')
+    await load('/other', 'Other')
+  }
+  await pressKey(window, 'Control+h')
+  await untilRows(window, historyList, ['Other', '关于光合作用', 'Old page'])
+  assert.match((await rows(window, historyList))[1] ?? '', /3 visits/)
+  await press(window, 'browser-history-search')
+  await window.keyboard.type('光合')
+  await untilRows(window, historyList, ['关于光合作用'])
+  await window.locator('[data-testid="tab-1"] [aria-label="Close Tab"]').click()
+  await window.hover('[data-testid^="history-list-item-"]:not([inert] *)')
+  await press(window, 'history-remove-')
+  await untilRows(window, historyList, [])
+  await press(
+    window,
+    'browser-history-search-clear',
+    'history-clear-all',
+    'last_hour',
+    'browser-clear-data-confirm',
+  )
+  await untilRows(window, historyList, ['Old page'])
+  await window.waitForSelector('::-p-text(Browsing data cleared)')
+  await browser.close()
+
+  const files = readdirSync(profile, { recursive: true, encoding: 'utf8' }).filter((name) =>
+    statSync(join(profile, name)).isFile(),
+  )
+  assert.ok(files.length > 10)
+  const forms = ['secret-page', '光合作用'].flatMap((text) => [
+    Buffer.from(text),
+    Buffer.from(text, 'utf16le'),
+  ])
+  const naming = files.filter((name) => {
+    const content = readFileSync(join(profile, name))
+    return forms.some((form) => content.includes(form))
+  })
+  assert.deepEqual(naming, [])
+})
