@@ -142,6 +142,8 @@ export const pageViewCommands = {
   pinch: method('pinch', {
     takes: record('PinchOfView', { viewId, factor: float64, x: float64, y: float64 }),
   }),
+  /** Whether the page has a camera or a microphone running. */
+  isCapturing: method('isCapturing', { takes: ofView, gives: bool }),
   openDeveloperTools: method('openDeveloperTools', { takes: ofView }),
   load: method('load', { takes: record('Load', { viewId, request: URLRequest }) }),
   /** Whether the view may leave its page, for a navigation that follows. */

@@ -162,6 +162,31 @@ test('a page asks for the camera and is refused; for the place only until the si
   assert.equal(await page.evaluate('locate()'), 1)
 })
 
+test('a page counts as filming for as long as it does, in its frames too', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<iframe src="/frame" allow="camera"></iframe>',
+    '/frame': `<script>const film = async () => { stream = await navigator.mediaDevices.getUserMedia({ video: true }) }
+      const stop = () => stream.getTracks().forEach((track) => track.stop())
+      let stream</script>`,
+  })
+  const browser = await openWindow(t)
+  const page = await browser.open(site.url('/'))
+  const frame = await page.waitForFrame(site.url('/frame'))
+  const isFilming = () =>
+    browser.window.evaluate(async () => {
+      const activity = await testTabs.tabInFront().page?.readExecutionActivity()
+      return activity?.capturing
+    })
+  for (const round of [1, 2]) {
+    const filming = frame.evaluate('film()')
+    await browser.press('browser-web-permission-allow')
+    await filming
+    assert.equal(await isFilming(), true, `round ${round}`)
+    await frame.evaluate('stop()')
+    assert.equal(await isFilming(), false, `round ${round}`)
+  }
+})
+
 test('a page reads the clipboard only when the person allows it', async (t) => {
   const site = await startTestSite(t, {
     '/': `<button onclick="navigator.clipboard.readText().then(

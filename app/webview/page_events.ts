@@ -70,7 +70,7 @@ export class PageEvents {
   readonly #callbacks: Partial<WebViewEvents>
   readonly #messageHandlers = new Map<string, Set<HandlePageMessage>>()
   #earlyTitle: { readonly url: string; readonly title: string } | undefined
-  /** The engine does not say when a page lets go of its camera or microphone: it counts until the next document. */
+  /** It has been given a camera or a microphone; the engine does not say when it lets go of them. */
   mayCapture = false
   #isFullscreen = false
   #openDialogs = 0

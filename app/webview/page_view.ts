@@ -122,6 +122,9 @@ export class VexlanWebViewController {
 
   /** What would be noticed if the page stood still: sound, and a camera or microphone that it has been given. */
   async readExecutionActivity(): Promise<{ readonly playing: boolean; readonly capturing: boolean }> {
+    // Asking it takes the page a moment, so only one that was ever allowed to is asked.
+    if (this.#events.mayCapture)
+      this.#events.mayCapture = await this.#call(pageViewCommands.isCapturing, {}, false)
     return { playing: await this.#element.getAudioState(), capturing: this.#events.mayCapture }
   }
 

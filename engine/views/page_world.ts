@@ -84,12 +84,14 @@ export class ViewWorlds {
     await session.send('Runtime.releaseObject', { objectId })
   }
 
-  /** The engine's handle of it in the main frame. Whoever takes it lets it go. */
-  async rootElement(): Promise<string | undefined> {
-    const { session, contextId } = await this.#worldOf(this.#view.targetId)
+  /** The engine's handle of it. Whoever takes it lets it go. */
+  async rootElement(
+    frameId = this.#view.targetId,
+  ): Promise<{ readonly session: CDPSession; readonly objectId: string } | undefined> {
+    const { session, contextId } = await this.#worldOf(frameId)
     const expression = 'document.documentElement'
     const { result } = await session.send('Runtime.evaluate', { expression, contextId })
-    return result.objectId
+    return result.objectId === undefined ? undefined : { session, objectId: result.objectId }
   }
 
   /** Runs a script in the frame's document unless it already has. */

@@ -1,8 +1,9 @@
 import type { CDPSession } from 'puppeteer-core'
 
 /**
- * A page's question reaches the window only for what the window itself may use. Writing to the clipboard and keeping
- * the screen on are no questions in any browser, and the engine would refuse them in page views.
+ * A page's question reaches the window only for what the window itself may use. Writing to the clipboard, keeping the
+ * screen on and feeling how the device is moved are no questions in any browser, and the engine would refuse them in
+ * page views.
  */
 export async function letPagesAsk(engine: CDPSession, windowUrl: string): Promise<void> {
   const { protocol, host } = new URL(windowUrl)
@@ -15,7 +16,8 @@ export async function letPagesAsk(engine: CDPSession, windowUrl: string): Promis
     })
   await Promise.all([
     ...['geolocation', 'camera', 'microphone', 'clipboard-read'].map((name) => allow(name, windowOrigin)),
-    allow('clipboard-write'),
-    allow('screen-wake-lock'),
+    ...['clipboard-write', 'screen-wake-lock', 'accelerometer', 'gyroscope', 'magnetometer'].map((name) =>
+      allow(name),
+    ),
   ])
 }

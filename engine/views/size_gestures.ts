@@ -41,9 +41,9 @@ export class ViewSizeGestures {
   }
 
   async #show({ scale, ...rect }: PinchedSight): Promise<void> {
-    const { session, worlds } = this.#view
-    const objectId = await worlds.rootElement()
-    if (objectId === undefined) return
+    const root = await this.#view.worlds.rootElement()
+    if (!root) return
+    const { session, objectId } = root
     // Sent in one go, so that no frame is drawn with one of them alone.
     await Promise.all([
       session.send('Emulation.setPageScaleFactor', { pageScaleFactor: scale }),

@@ -1,6 +1,7 @@
 import type { Channels } from '../../host/channels.ts'
 import { pageViewCommands as commands } from '../../protocol/page_views.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
+import { isCapturing } from './captures.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 
@@ -36,6 +37,7 @@ export function serveViewCommands(channels: Channels, viewOf: (viewId: number) =
   serve(commands.takeZoomWheel, ({ sizeGestures }) => sizeGestures.takeWheel())
   serve(commands.pinch, ({ sizeGestures }, { factor, x, y }) => sizeGestures.pinch({ factor, x, y }))
 
+  serve(commands.isCapturing, isCapturing)
   serve(commands.getCertificate, ({ certificates }) => certificates.current())
   serve(commands.clearCache, async ({ session }) => {
     await session.send('Network.clearBrowserCache')
