@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { Component, memo, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
+import { LoadErrorPage } from '../load_error/LoadErrorPage.tsx'
 import { OwnPage } from '../tabs/OwnPage.tsx'
 import { browserTabProvider } from '../tabs/open_tabs.ts'
 import { pageOf } from '../tabs/tab_state.ts'
@@ -32,7 +33,13 @@ function Content({ tabId }: { readonly tabId: string }) {
       </div>
     )
   }
-  if (state.error !== undefined) return <PageError error={state.error} />
+  if (state.error !== undefined) {
+    return (
+      <div className={styles.page}>
+        <LoadErrorPage tabId={tabId} error={state.error} />
+      </div>
+    )
+  }
   return <PageCover tabId={tabId} />
 }
 

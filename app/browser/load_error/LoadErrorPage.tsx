@@ -1,0 +1,79 @@
+import { useAtomValue } from 'jotai'
+import { useEffect, useState } from 'react'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { useReducedMotion } from '../../design/motion/motion.ts'
+import { appLocaleProvider, pair } from '../../l10n/l10n.ts'
+import { describeErrorForUser } from '../../shell/error_messages.ts'
+import { readDeviceEnvironment } from '../pages/lifecycle/device_environment.ts'
+import { PageLoadFailure } from '../tabs/load_failure.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import { HangingPaper } from './HangingPaper.tsx'
+import styles from './LoadErrorPage.module.css'
+import { type DeviceDetails, describeFailedLoad, type LoadErrorContent } from './load_error_content.ts'
+
+interface LoadErrorPageProps {
+  readonly tabId: string
+  readonly error: unknown
+}
+
+/** Stands where a page could not be loaded. */
+export function LoadErrorPage({ tabId, error }: LoadErrorPageProps) {
+  useAtomValue(appLocaleProvider)
+  const device = useDeviceDetails()
+  const [hasGraphics, setHasGraphics] = useState(true)
+  const isPlain = useReducedMotion() || !hasGraphics
+  const content = describeFailedLoad(
+    error instanceof PageLoadFailure ? error : { message: describeErrorForUser(error) },
+    device,
+  )
+  return (
+    <div className={styles.page} data-testid="browser-load-error">
+      {!isPlain && <HangingPaper content={content} onNoGraphics={() => setHasGraphics(false)} />}
+      <Words content={content} isHidden={!isPlain} />
+      <div className={styles.retry}>
+        <GlassActionButton
+          label={pair('重试', 'Retry')}
+          width="100%"
+          data-testid="browser-load-error-retry"
+          onPressed={() => void findTab(tabId)?.navigation.reload()}
+        />
+      </div>
+    </div>
+  )
+}
+
+/** All that the paper says, for who can't see it or wants no movement. */
+function Words({ content, isHidden }: { readonly content: LoadErrorContent; readonly isHidden: boolean }) {
+  return (
+    <div role="alert" className={isHidden ? styles.hidden : styles.words}>
+      <h1>{content.title}</h1>
+      <p>{content.message}</p>
+      <ul>
+        {content.hints.map((hint) => (
+          <li key={hint}>{hint}</li>
+        ))}
+      </ul>
+      <div className={styles.details}>
+        {content.details.map((line) => (
+          <p key={line}>{line}</p>
+        ))}
+      </div>
+    </div>
+  )
+}
+
+function useDeviceDetails(): DeviceDetails | undefined {
+  const [details, setDetails] = useState<DeviceDetails>()
+  useEffect(() => {
+    let isWanted = true
+    const known = (value: string | undefined) => (value === undefined || value === 'unavailable' ? '' : value)
+    void readDeviceEnvironment().then(({ platform, model, appVersion }) => {
+      if (!isWanted) return
+      setDetails({ platform: known(platform), device: known(model), appVersion: known(appVersion) })
+    })
+    return () => {
+      isWanted = false
+    }
+  }, [])
+  return details
+}

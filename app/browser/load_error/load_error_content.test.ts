@@ -1,0 +1,44 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { setAppLocale } from '../../l10n/l10n.ts'
+import { describeFailedLoad } from './load_error_content.ts'
+
+await setAppLocale('en')
+
+const request = { url: 'https://a.test/', isForMainFrame: true }
+
+test('each failure is called by its name; the first that fits wins', () => {
+  const cases: readonly (readonly [type: string, description: string, title: string])[] = [
+    ['HOST_LOOKUP', 'The request timed out', 'Connection Timed Out'],
+    ['HOST_LOOKUP', 'ERR_NAME_NOT_RESOLVED', "Site Can't Be Reached"],
+    ['CANNOT_CONNECT_TO_HOST', 'ERR_INTERNET_DISCONNECTED', 'No Internet Connection'],
+    ['FAILED_SSL_HANDSHAKE', 'ERR_CERT_DATE_INVALID', 'Security Connection Failed'],
+    ['UNSUPPORTED_SCHEME', '', 'Cannot open this type of link'],
+    ['BAD_URL', '', 'Invalid URL'],
+    ['NETWORK_CONNECTION_LOST', 'ERR_CONNECTION_RESET', 'Connection Interrupted'],
+    ['', 'the connection was reset', 'Could Not Open Page'],
+    ['UNKNOWN', 'ERR_FAILED', 'Could Not Open Page'],
+  ]
+  for (const [type, description, title] of cases) {
+    const content = describeFailedLoad({ message: 'why', request, error: { type, description } })
+    assert.equal(content.title, title, `${type} ${description}`)
+  }
+})
+
+test('only what is known stands among the details', () => {
+  const unknown = describeFailedLoad({ message: ' ' })
+  assert.equal(unknown.title, 'Could Not Load Page')
+  assert.deepEqual(unknown.details, ['Scope: Images, scripts and other webpage content'])
+  const known = describeFailedLoad(
+    { message: '', request, error: { type: 'HOST_LOOKUP', description: 'ERR_X' } },
+    { platform: 'Linux', device: '', appVersion: '1.2' },
+  )
+  assert.deepEqual(known.details, [
+    'Error code: HOST_LOOKUP',
+    'Details: ERR_X',
+    'Request URL: https://a.test/',
+    'Scope: Current webpage',
+    'Platform: Linux',
+    'App version: 1.2',
+  ])
+})

@@ -1,0 +1,37 @@
+import assert from 'node:assert/strict'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { test } from 'node:test'
+import { element, openTestBrowser } from './test_browser.ts'
+
+test('a page that can not be loaded says why on a paper that can be pulled; Retry loads it once it is there', async (t) => {
+  const server = createServer((_, response) => {
+    response.setHeader('content-type', 'text/html').end('<title>There again</title>')
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const { port } = server.address() as AddressInfo
+  await new Promise((resolve) => server.close(resolve))
+  t.after(() => server.close())
+
+  const { window } = await openTestBrowser(t, { urls: [`http://127.0.0.1:${port}/`] })
+  const alert = await window.waitForSelector('[role="alert"]')
+  assert.equal(await alert?.$eval('h1', (title) => title.textContent), 'Connection Interrupted')
+
+  const paper = await element(window, 'browser-load-error-paper')
+  const { x = 0, y = 0, width = 0, height = 0 } = (await paper?.boundingBox()) ?? {}
+  await window.mouse.move(x + width / 2, y + height / 3)
+  await window.mouse.down()
+  await window.mouse.move(x + width / 2 + 90, y + height / 3 + 60, { steps: 10 })
+  await window.waitForSelector('[data-testid="browser-load-error-paper"][data-moving="true"]')
+  await window.mouse.up()
+  await window.waitForSelector('[data-testid="browser-load-error-paper"][data-moving="false"]')
+
+  await window.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }])
+  await window.waitForSelector('[data-testid="browser-load-error-paper"]', { hidden: true })
+  await window.waitForSelector('[role="alert"] h1', { visible: true })
+
+  await new Promise<void>((resolve) => server.listen(port, '127.0.0.1', resolve))
+  await (await element(window, 'browser-load-error-retry'))?.click()
+  await window.waitForSelector('[role="alert"]', { hidden: true })
+  await window.waitForSelector('::-p-text(There again)')
+})
