@@ -4,6 +4,7 @@ import { omniboxBenches } from '../benches/omnibox.ts'
 import { overlayBenches } from '../benches/overlays.ts'
 import { pageBenches } from '../benches/pages.ts'
 import { protectionBenches } from '../benches/protection.ts'
+import { savedPageBenches } from '../benches/saved_page.ts'
 import { sceneBenches } from '../benches/scene.ts'
 import { settingsBenches } from '../benches/settings.ts'
 import { startBenches } from '../benches/start.ts'
@@ -23,6 +24,7 @@ for (const { name, unit, aim, run } of [
   ...pageBenches,
   ...protectionBenches,
   ...settingsBenches,
+  ...savedPageBenches,
   ...killBenches,
 ]) {
   if (chosen.length > 0 && !chosen.some((part) => name.includes(part))) continue

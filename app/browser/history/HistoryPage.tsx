@@ -19,14 +19,21 @@ interface HistoryPageProps {
   readonly onQueryChanged: (query: string) => void
   /** With a search field of its own. */
   readonly isWide: boolean
+  /** Seen small, and nobody scrolls it. */
+  readonly isOnCard: boolean
   readonly onOpenUrl: (url: string) => void
 }
 
+/** As many as fill a card. */
+const entriesOnCard = 16
+
 /** Where the person has been, day by day. */
-export function HistoryPage({ list, query = '', onQueryChanged, isWide, onOpenUrl }: HistoryPageProps) {
+export function HistoryPage({ list, query = '', ...rest }: HistoryPageProps) {
+  const { onQueryChanged, isWide, isOnCard, onOpenUrl } = rest
   const texts = useTexts().browser.history
-  const { phase, entries, hasMore } = useAtomValue(list.provider)
-  const rows = groupHistoryByDay(entries).flatMap(({ day, groups }) => [
+  const { phase, entries, hasMore, query: answered } = useAtomValue(list.provider)
+  const shown = isOnCard ? entries.slice(0, entriesOnCard) : entries
+  const rows = groupHistoryByDay(shown).flatMap(({ day, groups }) => [
     { key: `${day.getTime()}`, day },
     ...groups.map((group) => ({ key: `${day.getTime()} ${group.newest.url}`, group })),
   ])
@@ -54,6 +61,8 @@ export function HistoryPage({ list, query = '', onQueryChanged, isWide, onOpenUr
       {phase === 'loaded' && rows.length === 0 && <ListMessage text={texts.empty} />}
       {phase === 'loaded' && (
         <KeyedAnimatedList
+          // What another search has found is another list; only what changes within one moves.
+          key={answered}
           items={rows}
           keyOf={({ key }) => key}
           emptyHeight={0}

@@ -1,9 +1,11 @@
 import { useAtomValue } from 'jotai'
 import { ArrowUpRight, ChevronDown, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { mergeProps } from 'react-aria/mergeProps'
+import { useFocusRing } from 'react-aria/useFocusRing'
 import { useHover } from 'react-aria/useHover'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
-import { useAnimatedValue, useMotionStyle } from '../../design/motion/motion.ts'
+import { useAnimatedValue, useMotionStyle, useWhile } from '../../design/motion/motion.ts'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { appLocaleProvider, useTexts } from '../../l10n/l10n.ts'
 import { SiteIcon } from '../site_icons/SiteIcon.tsx'
@@ -27,14 +29,15 @@ export function HistoryRow({ group, onOpenUrl, onDelete }: HistoryRowProps) {
   const { newest, entries } = group
   const { id, url } = newest
   const { hoverProps, isHovered } = useHover({})
+  const { focusProps, isFocusVisible: isFocused } = useFocusRing({ within: true })
   const reveal = useAnimatedValue(0)
+  const isRevealed = useWhile(reveal, (shown) => shown > 0)
   const card = useRevealDrag(reveal, !isDeleting)
   const cardMotion = useMotionStyle([reveal], (shown) => ({
     marginRight: shown === 0 ? '' : `${shown * deleteControlWidth}px`,
   }))
   const controlMotion = useMotionStyle([reveal], (shown) => ({
     opacity: `${shown}`,
-    visibility: shown === 0 ? 'hidden' : 'visible',
     pointerEvents: shown < 0.5 ? 'none' : 'auto',
   }))
   const close = () => void reveal.animateTo(0, { durationMs: 180 })
@@ -46,19 +49,21 @@ export function HistoryRow({ group, onOpenUrl, onDelete }: HistoryRowProps) {
   }
   return (
     <div className={styles.place} data-testid={`history-list-item-${id}`}>
-      <div ref={controlMotion} className={styles.control}>
-        <PressableBox
-          className={styles.delete}
-          borderRadius={20}
-          aria-label={texts.delete}
-          data-testid={`history-delete-${id}`}
-          onTap={isDeleting ? undefined : () => void remove()}
-        >
-          {isDeleting ? <span className={styles.progress} /> : <Trash2 aria-hidden size={23} />}
-        </PressableBox>
-      </div>
+      {isRevealed && (
+        <div ref={controlMotion} className={styles.control}>
+          <PressableBox
+            className={styles.delete}
+            borderRadius={20}
+            aria-label={texts.delete}
+            data-testid={`history-delete-${id}`}
+            onTap={isDeleting ? undefined : () => void remove()}
+          >
+            {isDeleting ? <span className={styles.progress} /> : <Trash2 aria-hidden size={23} />}
+          </PressableBox>
+        </div>
+      )}
       <div ref={cardMotion} className={styles.card}>
-        <div {...hoverProps} ref={card} className={styles.line} data-hovered={isHovered || undefined}>
+        <div {...mergeProps(hoverProps, focusProps)} ref={card} className={styles.line}>
           <PressableBox
             className={styles.page}
             borderRadius={14}
@@ -86,16 +91,18 @@ export function HistoryRow({ group, onOpenUrl, onDelete }: HistoryRowProps) {
           <span className={styles.time} data-beside-visits={entries.length > 1 || undefined}>
             <VisitTime atMs={newest.visitedAtMs} />
           </span>
-          <CircleIconButton
-            icon={Trash2}
-            size={40}
-            iconSize={18}
-            background="transparent"
-            className={styles.remove ?? ''}
-            tooltip={texts.delete}
-            data-testid={`history-remove-${id}`}
-            onPressed={isDeleting ? undefined : () => void remove()}
-          />
+          {(isHovered || isFocused) && (
+            <CircleIconButton
+              icon={Trash2}
+              size={40}
+              iconSize={18}
+              background="transparent"
+              className={styles.remove ?? ''}
+              tooltip={texts.delete}
+              data-testid={`history-remove-${id}`}
+              onPressed={isDeleting ? undefined : () => void remove()}
+            />
+          )}
         </div>
         {isExpanded && entries.length > 1 && (
           <div className={styles.entries}>
@@ -113,6 +120,15 @@ export function HistoryRow({ group, onOpenUrl, onDelete }: HistoryRowProps) {
 }
 
 function VisitTime({ atMs }: { readonly atMs: number }) {
-  const locale = useAtomValue(appLocaleProvider)
-  return new Date(atMs).toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' })
+  return formatTime(useAtomValue(appLocaleProvider)).format(atMs)
+}
+
+const formats = new Map<string, Intl.DateTimeFormat>()
+
+/** Making one takes longer than using it. */
+function formatTime(locale: string): Intl.DateTimeFormat {
+  return formats.getOrInsertComputed(
+    locale,
+    () => new Intl.DateTimeFormat(locale, { hour: 'numeric', minute: '2-digit' }),
+  )
 }

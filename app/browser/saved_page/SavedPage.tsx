@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { ChevronLeft, Search, X } from 'lucide-react'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { GlassBottomBar } from '../../design/bars/GlassBottomBar.tsx'
 import { SearchablePageLayout } from '../../design/bars/SearchablePageLayout.tsx'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
@@ -16,6 +16,7 @@ import { type SavedPageState, savedSegments } from './saved_page_state.ts'
 
 interface SavedPageProps {
   readonly state: SavedPageState
+  readonly isOnCard?: boolean
   readonly onOpenUrl: (url: string) => void
   readonly onClose: () => void
 }
@@ -24,7 +25,7 @@ const wideFrom = 840
 const pageChange = { durationMs: 360, curve: easeOutCubic }
 
 /** Bookmarks and history behind one switch. */
-export function SavedPage({ state, onOpenUrl, onClose }: SavedPageProps) {
+export function SavedPage({ state, isOnCard = false, onOpenUrl, onClose }: SavedPageProps) {
   const texts = useTexts().browser
   const { segment, folderId, query } = useAtomValue(state.provider)
   const [box, isWide] = useWidthOf(wideFrom)
@@ -32,34 +33,45 @@ export function SavedPage({ state, onOpenUrl, onClose }: SavedPageProps) {
   const position = usePagePosition(index)
   const choose = (chosen: number) => state.showSegment(savedSegments[chosen] ?? 'bookmark')
   const names = { bookmark: texts.bookmarks.bookmarks, history: texts.bookmarks.history }
-  const searchOf = (of: typeof segment) => ({
-    query: segment === of ? query : undefined,
-    onQueryChanged: (text: string) => state.search(text),
-    isWide,
-    onOpenUrl,
-  })
-  const pager = (
+  // A letter that is typed into one list changes nothing in the other.
+  const bookmarkQuery = segment === 'bookmark' ? query : undefined
+  const bookmarkPage = useMemo(
+    () => (
+      <BookmarkManagerPage
+        folderId={folderId}
+        onFolderSelected={(id) => state.showFolder(id)}
+        query={bookmarkQuery}
+        onQueryChanged={(text) => state.search(text)}
+        {...{ isWide, isOnCard, onOpenUrl }}
+      />
+    ),
+    [folderId, bookmarkQuery, state, isWide, isOnCard, onOpenUrl],
+  )
+  const historyQuery = segment === 'history' ? query : undefined
+  const historyPage = useMemo(
+    () => (
+      <HistoryPage
+        list={state.history}
+        query={historyQuery}
+        onQueryChanged={(text) => state.search(text)}
+        {...{ isWide, isOnCard, onOpenUrl }}
+      />
+    ),
+    [historyQuery, state, isWide, isOnCard, onOpenUrl],
+  )
+  const pages = { bookmark: bookmarkPage, history: historyPage }
+  const pager = isOnCard ? (
+    pages[segment]
+  ) : (
     <SegmentedPager
       selectedIndex={index}
       onChanged={choose}
       position={position}
       transition={pageChange}
-      pages={[
-        {
-          key: 'browser-bookmark-segment-bookmark',
-          content: (
-            <BookmarkManagerPage
-              {...searchOf('bookmark')}
-              folderId={folderId}
-              onFolderSelected={(id) => state.showFolder(id)}
-            />
-          ),
-        },
-        {
-          key: 'browser-bookmark-segment-history',
-          content: <HistoryPage {...searchOf('history')} list={state.history} />,
-        },
-      ]}
+      pages={savedSegments.map((name) => ({
+        key: `browser-bookmark-segment-${name}`,
+        content: pages[name],
+      }))}
     />
   )
   return (

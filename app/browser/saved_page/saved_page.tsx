@@ -8,8 +8,8 @@ import { SavedTabPage } from './SavedTabPage.tsx'
 
 export { openBookmarksPage, openHistoryPage } from './open_saved_page.tsx'
 
-ownPages.add('bookmarks', ({ tabId }) => <SavedTabPage tabId={tabId} segment="bookmark" />)
-ownPages.add('history', ({ tabId }) => <SavedTabPage tabId={tabId} segment="history" />)
+ownPages.add('bookmarks', (props) => <SavedTabPage {...props} segment="bookmark" />)
+ownPages.add('history', (props) => <SavedTabPage {...props} segment="history" />)
 
 onWindowCommand('showBookmarks', () => openBookmarksPage())
 onWindowCommand('showHistory', openHistoryPage)

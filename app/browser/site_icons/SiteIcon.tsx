@@ -8,9 +8,12 @@ interface SiteIconProps {
   readonly size: number
 }
 
+/** Making one takes longer than using it. */
+const letters = new Intl.Segmenter()
+
 /** Stands for a page wherever one is named: a letter on a colour that its site always has. */
 export function SiteIcon({ url, title = '', size }: SiteIconProps) {
-  const [first] = new Intl.Segmenter().segment(siteTitle(title, url))
+  const [first] = letters.segment(siteTitle(title, url))
   const letter = first?.segment.toUpperCase() ?? ''
   return <LetterAvatar letters={letter} size={size} colour={siteColour(siteLocation(url))} />
 }

@@ -1,14 +1,15 @@
 import { useAtomValue } from 'jotai'
 import { ChevronLeft, Ellipsis, FolderPlus, Plus } from 'lucide-react'
-import { type ReactNode, useDeferredValue, useMemo } from 'react'
+import { type ReactNode, useDeferredValue, useMemo, useRef } from 'react'
 import { PageScrollArea } from '../../../design/bars/PageScrollArea.tsx'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { GlassSearchField } from '../../../design/controls/GlassSearchField.tsx'
 import { SelectionChipGroup } from '../../../design/controls/SelectionChipGroup.tsx'
 import { GlassContextMenuTrigger } from '../../../design/menus/GlassContextMenuTrigger.tsx'
-import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
+import { showGlassContextMenu } from '../../../design/menus/show_glass_context_menu.ts'
 import { KeyedAnimatedList } from '../../../design/motion/components/KeyedAnimatedList.tsx'
+import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { pair, useTexts } from '../../../l10n/l10n.ts'
 import { siteTitle } from '../../history/site_text.ts'
 import { ListMessage, ListProgress } from '../../saved_page/list_states.tsx'
@@ -35,12 +36,17 @@ interface BookmarkManagerPageProps {
   readonly onQueryChanged: (query: string) => void
   /** Beside a list of all folders, and with a search field of its own. */
   readonly isWide: boolean
+  /** Seen small, and nobody scrolls it. */
+  readonly isOnCard: boolean
   readonly onOpenUrl: (url: string) => void
 }
 
+/** As many as fill a card. */
+const rowsOnCard = 16
+
 /** The saved pages of one folder, or all that match a search. */
 export function BookmarkManagerPage(props: BookmarkManagerPageProps) {
-  const { folderId, onFolderSelected, query = '', onQueryChanged, isWide, onOpenUrl } = props
+  const { folderId, onFolderSelected, query = '', onQueryChanged, isWide, isOnCard, onOpenUrl } = props
   const texts = useTexts().browser.bookmarks
   const tree = useAtomValue(browserBookmarkProvider)
   // A long list must not hold up the field in which somebody types.
@@ -109,8 +115,8 @@ export function BookmarkManagerPage(props: BookmarkManagerPageProps) {
             </SectionTitle>
             <KeyedAnimatedList
               // Another folder is another list; only what changes within one moves.
-              key={isSearching ? 'search' : `folder ${folder?.id}`}
-              items={links}
+              key={isSearching ? `search ${searched}` : `folder ${folder?.id}`}
+              items={isOnCard ? links.slice(0, rowsOnCard) : links}
               keyOf={({ id }) => id}
               emptyText={emptyText}
               emptyHeight={160}
@@ -216,27 +222,26 @@ function LinkRow({ node, isWide, onOpenUrl }: LinkRowProps) {
   )
 }
 
-/** A menu beside a mouse, a sheet below a thumb. */
+/** A menu beside a mouse, a sheet below a thumb. It is plain, as there may be thousands. */
 function ActionsButton({ node, isWide }: { readonly node: BookmarkNode; readonly isWide: boolean }) {
-  const button = (open: () => void) => (
-    <CircleIconButton
-      icon={Ellipsis}
-      size={isWide ? 36 : 44}
-      iconSize={20}
-      background="transparent"
-      className={styles.actions ?? ''}
-      tooltip={pair('更多操作', 'More Actions')}
-      data-testid={`bookmark-${node.kind === 'folder' ? 'folder-' : ''}actions-${node.id}`}
-      onPressed={open}
-    />
-  )
-  if (!isWide) return button(() => void showBookmarkActionSheet(node))
+  const button = useRef<HTMLDivElement>(null)
+  const open = () => {
+    const anchor = button.current?.getBoundingClientRect()
+    if (!isWide) void showBookmarkActionSheet(node)
+    else if (anchor)
+      showGlassContextMenu({ anchor, pressX: anchor.right, entries: bookmarkMenuEntries(node) })
+  }
   return (
-    <GlassMenuButton
-      triggerBuilder={button}
-      menuWidth={220}
-      buttonAnchor="bottomRight"
-      sections={[{ id: 'bookmark', entries: bookmarkMenuEntries(node) }]}
-    />
+    <PressableBox
+      ref={button}
+      className={styles.actions}
+      borderRadius="50%"
+      aria-haspopup={isWide ? 'menu' : 'dialog'}
+      aria-label={pair('更多操作', 'More Actions')}
+      data-testid={`bookmark-${node.kind === 'folder' ? 'folder-' : ''}actions-${node.id}`}
+      onTap={open}
+    >
+      <Ellipsis aria-hidden size={20} />
+    </PressableBox>
   )
 }

@@ -29,7 +29,7 @@ function SmallOwnPage({ tabId, width, height }: TabPictureProps) {
   const page = { width: area.width, height: Math.max(area.height, height / scale) }
   return (
     <div className={styles.ownPage} style={{ ...page, scale }} inert aria-hidden>
-      <OwnPage tabId={tabId} />
+      <OwnPage tabId={tabId} isOnCard />
     </div>
   )
 }
