@@ -10,6 +10,10 @@ const edgeColours = atom<EdgeColors>([null, null])
 /** What the page in front shows at its top and bottom edge. */
 export const edgeColoursProvider = atom((get) => get(edgeColours))
 
+/** Whoever comes back to a page finds the bar in its colour at once. */
+const lastKnown = new WeakMap<VexlanWebViewController, EdgeColors>()
+const unknown: EdgeColors = [null, null]
+
 let observed: VexlanWebViewController | undefined
 let endObserving = () => {}
 
@@ -21,8 +25,13 @@ function followFront(): void {
   if (page === observed) return
   endObserving()
   observed = page
-  store.set(edgeColours, [null, null])
-  endObserving = page ? observeEdgeColors(page, (colours) => store.set(edgeColours, colours)) : () => {}
+  store.set(edgeColours, (page && lastKnown.get(page)) ?? unknown)
+  endObserving = () => {}
+  if (!page) return
+  endObserving = observeEdgeColors(page, (colours) => {
+    lastKnown.set(page, colours)
+    store.set(edgeColours, colours)
+  })
 }
 store.sub(activeTabProvider, followFront)
 

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { memo, useDeferredValue, useEffect, useRef } from 'react'
+import { memo, useEffect, useRef, useState } from 'react'
 import { useMotionStyle } from '../../design/motion/motion.ts'
 import { WorkspaceGlowBackdrop } from '../../design/surface/glow_backdrops.tsx'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
@@ -62,11 +62,16 @@ export function Scene() {
 /** It is there before anybody looks, so that a page can fly into it at once. */
 const OverviewLayer = memo(function OverviewLayer({ isShown }: { readonly isShown: boolean }) {
   const isSeen = useAtomValue(isOverviewSeenProvider)
-  const isWanted = useDeferredValue(true, isShown)
+  const [isReady, setReady] = useState(false)
+  useEffect(() => {
+    // The first page has the start to itself.
+    const request = requestIdleCallback(() => setReady(true), { timeout: 3000 })
+    return () => cancelIdleCallback(request)
+  }, [])
   const style = useMotionStyle([stage.reveal], (reveal) => ({ opacity: reveal }))
   return (
     <div ref={style} className={styles.overview} data-seen={isSeen || isShown} inert={!isShown}>
-      {(isWanted || isShown) && <Overview />}
+      {(isReady || isSeen || isShown) && <Overview />}
     </div>
   )
 })

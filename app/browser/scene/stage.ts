@@ -169,14 +169,15 @@ class Stage {
   #startingPoint(tabId: string): FlightPoint {
     const { width, height } = store.get(windowSizeProvider)
     const card = cardOf(tabId) ?? { left: 0, top: height, width: width / 2, height: height / 2, radius: 0 }
+    const isInOverview = store.get(workspaceDestinationProvider) === 'overview'
     const isInSight =
-      store.get(workspaceDestinationProvider) === 'overview' &&
+      isInOverview &&
       card.top < height &&
       card.top + card.height > 0 &&
       card.left < width &&
       card.left + card.width > 0
     const below = { left: (width - card.width) / 2, top: height }
-    return { ...card, ...(!isInSight && below), progress: 1 }
+    return { ...card, ...(!isInSight && below), progress: isInOverview ? 1 : 0 }
   }
 
   /** The neighbour is the tab in front from now on. */
