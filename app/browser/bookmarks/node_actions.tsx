@@ -122,20 +122,22 @@ export async function showBookmarkActionSheet(node: BookmarkNode): Promise<void>
 }
 
 /** Under the folder that is shown. */
-export async function promptNewFolder(parentId: string | undefined): Promise<void> {
-  const title = await askForName()
-  if (title) await sayBookmarkFailure(createFolder(title, parentId))
+export function promptNewFolder(parentId: string | undefined): Promise<void> {
+  return askForName(undefined, (title) => createFolder(title, parentId))
 }
 
-async function promptName(node: BookmarkNode): Promise<void> {
-  const title = await askForName(node)
-  if (title) await sayBookmarkFailure(renameNode(node.id, title))
+export function promptName(node: BookmarkNode): Promise<void> {
+  return askForName(node, (title) => renameNode(node.id, title))
 }
 
-function askForName(node?: BookmarkNode): Promise<string | undefined> {
-  return showGlassSheet<string>(() => ({
+/** The list shows the name while the sheet is still on its way out. */
+async function askForName(
+  node: BookmarkNode | undefined,
+  save: (title: string) => Promise<BookmarkResult<unknown>>,
+): Promise<void> {
+  await showGlassSheet(() => ({
     label: texts().bookmarks.name,
-    children: <NameEditorSheet node={node} />,
+    children: <NameEditorSheet node={node} onSave={(title) => void sayBookmarkFailure(save(title))} />,
   }))
 }
 

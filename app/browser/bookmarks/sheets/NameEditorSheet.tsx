@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { useId, useState } from 'react'
+import { useId, useRef, useState } from 'react'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.ts'
 import { type Texts, useTexts } from '../../../l10n/l10n.ts'
@@ -8,15 +8,26 @@ import styles from './NameEditorSheet.module.css'
 import { NodeBadge } from './NodeBadge.tsx'
 import { OneLineInput } from './OneLineInput.tsx'
 
+interface NameEditorSheetProps {
+  readonly node: BookmarkNode | undefined
+  readonly onSave: (name: string) => void
+}
+
 /** Names a new folder, or gives a bookmark or folder another name. */
-export function NameEditorSheet({ node }: { readonly node?: BookmarkNode | undefined }) {
+export function NameEditorSheet({ node, onSave }: NameEditorSheetProps) {
   const texts = useTexts().browser.bookmarks
   const dismiss = useDismissEnclosingSheet()
   const [text, setText] = useState(node?.title ?? '')
   const fieldId = useId()
   const { title, description, field, save } = contentFor(node, texts)
   const name = text.trim()
-  const confirm = () => name !== '' && void dismiss(name)
+  const isSaved = useRef(false)
+  const confirm = () => {
+    if (name === '' || isSaved.current) return
+    isSaved.current = true
+    onSave(name)
+    void dismiss()
+  }
   return (
     <div className={styles.sheet}>
       <header className={styles.head}>
