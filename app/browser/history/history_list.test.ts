@@ -1,0 +1,67 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { testWindow } from '../../../tests/test_window.ts'
+
+Object.assign(globalThis, { requestIdleCallback: (run: () => void) => setImmediate(run) })
+const { store } = await import('../../platform/store.ts')
+const { nativeCoreService } = await import('../../core_bridge/runtime/native_core_service.ts')
+const { deleteVisits, HistoryList, refreshHistory } = await import('./history_list.ts')
+const { groupHistoryByDay } = await import('./history_days.ts')
+
+const sql = 'INSERT INTO visit (url, title, visited_at_ms) VALUES (?, ?, ?)'
+const visit = (name: string, minutesAgo: number) =>
+  testWindow.core.db().run(sql, `https://${name}.test/`, name, Date.now() - minutesAgo * 60_000)
+
+/** Resolves with the list's state once it is as wanted. */
+async function until(list: InstanceType<typeof HistoryList>, isWanted: () => boolean): Promise<void> {
+  while (!isWanted()) {
+    await new Promise<void>((resolve) => {
+      const stop = store.sub(list.provider, () => {
+        stop()
+        resolve()
+      })
+    })
+  }
+}
+
+test('a list keeps its search and its length when the history changes, and a deleted row takes all its visits along', async () => {
+  await nativeCoreService.ensureInitialized()
+  for (let number = 0; number < 120; number++) visit(number % 2 ? 'odd' : 'even', number / 10)
+  const list = new HistoryList()
+  const stop = store.sub(list.provider, () => {})
+  await until(list, () => list.state.phase === 'loaded')
+  assert.deepEqual([list.state.entries.length, list.state.hasMore], [50, true])
+  await list.loadMore()
+  await list.loadMore()
+  assert.deepEqual([list.state.entries.length, list.state.hasMore], [120, false])
+
+  await list.search(' odd ')
+  assert.deepEqual([list.state.entries.length, list.state.query], [50, 'odd'])
+  await list.loadMore()
+  visit('odd', 0)
+  refreshHistory()
+  await until(list, () => list.state.entries.length === 60 && list.state.hasMore)
+  assert.equal(list.state.query, 'odd')
+
+  await list.search('')
+  const rows = () => groupHistoryByDay(list.state.entries).flatMap(({ groups }) => groups)
+  for (const row of rows()) if (row.newest.title === 'odd') await deleteVisits(row)
+  await until(list, () => rows().every(({ newest }) => newest.title === 'even'))
+  const left = testWindow.core
+    .db()
+    .get<{ count: number }>("SELECT count(*) AS count FROM visit WHERE title = 'odd'")
+  // Those from before midnight belong to another row.
+  assert.ok((left?.count ?? 0) === 0 || new Date().getHours() === 0)
+  stop()
+})
+
+test('a search that fails says so in place of rows that answer another one', async () => {
+  const list = new HistoryList()
+  await list.search('')
+  assert.equal(list.state.phase, 'loaded')
+  testWindow.core.db().run('ALTER TABLE visit RENAME TO elsewhere')
+  await list.search('')
+  assert.equal(list.state.phase, 'loaded')
+  await list.search('even')
+  assert.deepEqual([list.state.phase, list.state.entries.length], ['failed', 0])
+})
