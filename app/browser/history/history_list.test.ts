@@ -47,11 +47,8 @@ test('a list keeps its search and its length when the history changes, and a del
   const rows = () => groupHistoryByDay(list.state.entries).flatMap(({ groups }) => groups)
   for (const row of rows()) if (row.newest.title === 'odd') await deleteVisits(row)
   await until(list, () => rows().every(({ newest }) => newest.title === 'even'))
-  const left = testWindow.core
-    .db()
-    .get<{ count: number }>("SELECT count(*) AS count FROM visit WHERE title = 'odd'")
-  // Those from before midnight belong to another row.
-  assert.ok((left?.count ?? 0) === 0 || new Date().getHours() === 0)
+  const left = testWindow.core.db().all("SELECT id FROM visit WHERE title = 'odd'")
+  assert.equal(left.length, 0)
   stop()
 })
 

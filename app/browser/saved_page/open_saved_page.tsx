@@ -2,11 +2,12 @@ import { pushPage } from '../../design/routes/pages.ts'
 import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { normalizeFolderId } from '../bookmarks/bookmarks.ts'
+import { bottomBar } from '../chrome/bottom_bar_controller.ts'
 import { submitInFront } from '../omnibox/omnibox.ts'
 import { openTab as bringToFront } from '../scene/scene.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { shownUrl } from '../tabs/tab_state.ts'
-import { activeWindowProvider, openNewTabInWindow } from '../workspace/workspace.ts'
+import { activeTabIdProvider, activeWindowProvider, openNewTabInWindow } from '../workspace/workspace.ts'
 import { SavedPage } from './SavedPage.tsx'
 import { SavedPageState, type SavedSegment } from './saved_page_state.ts'
 
@@ -46,10 +47,17 @@ function pushSavedPage(state: SavedPageState): Promise<void> {
         onClose={() => close()}
         onOpenUrl={(url) => {
           close()
-          void submitInFront(url)
+          bottomBar.settle('expanded')
+          void submitInFront(url).then(showPageInFront)
         }}
       />
     ),
     { isDialog: true },
   )
+}
+
+/** The overview may have been below the list. */
+function showPageInFront(): void {
+  const tabId = store.get(activeTabIdProvider)
+  if (tabId !== undefined) void bringToFront(tabId)
 }
