@@ -3,6 +3,7 @@
  * one; without it the feature is gone.
  */
 import './shell/lost_data.ts'
+import './browser/chrome/menus/chrome_entries.tsx'
 import './settings/settings.ts'
 import './shell/ReadyPage.tsx'
 import './browser/saved_page/saved_page.tsx'

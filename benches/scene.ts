@@ -128,11 +128,11 @@ const sceneFigures = `(() => {
   }
   const card = () => document.querySelector('[data-testid^="browser-tab-card-"] [aria-current="true"]')
   const toOverview = () => {
-    document.querySelector('[data-testid="windows"]').click()
+    document.querySelector('[data-testid="browser-desktop-menu"], [data-testid="browser-bottom-bar-menu-trigger"]').click()
     return (async () => {
-      while (!document.querySelector('[data-testid$="all-tabs"]')) await nextFrame()
+      while (!document.querySelector('[data-testid="all_tab_list"]')) await nextFrame()
       await pause(500)
-      document.querySelector('[data-testid$="all-tabs"]').click()
+      document.querySelector('[data-testid="all_tab_list"]').click()
     })()
   }
   globalThis.sceneFigures = {

@@ -51,8 +51,8 @@ class Overview {
   }
 
   async show(): Promise<void> {
-    await this.press('windows')
-    await this.press('all-tabs')
+    await this.press('browser-bottom-bar-menu-trigger')
+    await this.press('all_tab_list')
     await this.window.waitForSelector('[data-testid="workspace-scene-overview"][aria-busy="false"]')
   }
 

@@ -1,6 +1,9 @@
+import { Settings } from 'lucide-react'
 import { createElement } from 'react'
+import { mainMenu } from '../browser/chrome/menus/main_menu.ts'
 import { dismissGlassModal, showGlassModal } from '../design/overlays/overlay_stack.ts'
 import { pushPage } from '../design/routes/pages.ts'
+import { currentTranslations } from '../l10n/l10n.ts'
 import { store } from '../platform/store.ts'
 import { desktopLayoutProvider } from '../webview/user_agent/user_agent.ts'
 import './default_browser.ts'
@@ -31,3 +34,9 @@ export async function openBrowserSettings(): Promise<void> {
     onPressBeside: () => void leaveSettings(() => dismissGlassModal(panelId)),
   })
 }
+
+mainMenu.add('settings', () => ({
+  title: currentTranslations().browser.menu.settings,
+  icon: Settings,
+  onSelected: openBrowserSettings,
+}))

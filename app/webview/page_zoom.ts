@@ -16,7 +16,7 @@ export class PageZoom {
   readonly #isPrivate: boolean
   readonly #tell: (factor: number) => void
   #site = ''
-  #isOpen = false
+  #hasPage = false
   #changesUnderWay = 0
   /** For the first page, where that was asked for: the engine sizes none that isn't there yet. */
   #first: number | undefined
@@ -36,12 +36,11 @@ export class PageZoom {
 
   /** The page's element has something to show. */
   async open(): Promise<void> {
-    this.#isOpen = true
     if (this.#isPrivate) await this.#element.setZoomMode('per-view')
   }
 
   async set(factor: number): Promise<void> {
-    if (!this.#isOpen) {
+    if (!this.#hasPage) {
       this.#first = factor
       return
     }
@@ -60,6 +59,7 @@ export class PageZoom {
   }
 
   async enterPage(url: string): Promise<void> {
+    this.#hasPage = true
     this.#site = URL.parse(url)?.hostname ?? ''
     const factor = this.#first ?? (this.#isPrivate ? privateZooms.get(this.#site) : undefined)
     this.#first = undefined

@@ -3,6 +3,7 @@ import type { Rect } from '../../design/controls/chip_rects.ts'
 import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { bottomBar } from './bottom_bar_controller.ts'
+import { immersiveModeProvider } from './immersive/immersive_mode.ts'
 
 const windowSize = atom({ width: globalThis.innerWidth ?? 0, height: globalThis.innerHeight ?? 0 })
 export const windowSizeProvider = atom((get) => get(windowSize))
@@ -35,6 +36,7 @@ export function setToolbarHeight(height: number): void {
 /** Where the page in front stands: whatever of it the bars would cover, nobody could reach. */
 export const pageAreaProvider = atom((get): Rect => {
   const { width, height } = get(windowSize)
+  if (get(immersiveModeProvider)) return { left: 0, top: 0, width, height }
   const barHeight = bottomBarHeights[get(isPageTall) ? 'minimized' : 'expanded']
   const [top, bottom] = get(desktopLayoutProvider) ? [get(toolbarHeight), 0] : [0, barHeight]
   return { left: 0, top, width, height: Math.max(height - top - bottom, 0) }

@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { CircleX, RotateCw, X } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { activeTabProvider } from '../workspace/workspace.ts'
@@ -10,7 +11,7 @@ import styles from './BottomAddressBar.module.css'
 import { mobileListId } from './OmniboxSheet.tsx'
 
 /** The address in the bar of a phone. */
-export function BottomAddressBar() {
+export function BottomAddressBar({ leading }: { readonly leading?: ReactNode }) {
   const address = useAtomValue(shownAddressProvider)
   const isEditing = useAtomValue(addressEditor.isEditingProvider)
   const isSuggesting = !hasNoActiveQuery(useAtomValue(browserOmniboxProvider))
@@ -23,6 +24,7 @@ export function BottomAddressBar() {
       data-editing={isEditing}
       onClick={isEditing ? undefined : () => addressEditor.placeCaretAtEnd()}
     >
+      {!isEditing && <span className={styles.leading}>{address !== '' && leading}</span>}
       <AddressFieldText
         editor={addressEditor}
         address={address}

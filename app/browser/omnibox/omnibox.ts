@@ -3,8 +3,7 @@
  * `DesktopAddressField`, `BottomAddressBar` with `OmniboxSheet`, and know nothing of what happens in them.
  */
 import { loadSiteNames } from './address_display_text.ts'
-import './address_key.ts'
-import './spotlight_key.ts'
+import './address_keys.ts'
 
 export { addressEditor, submitInFront, submitInNewTab } from './address_bar.ts'
 export { addressBarDisplayText, tabAddressBarText } from './address_display_text.ts'

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { AppWindow, ArrowLeft, ArrowRight, HatGlasses, Layers, LayoutGrid, Plus, X } from 'lucide-react'
+import { AppWindow, ArrowLeft, ArrowRight, HatGlasses, Layers, Plus, X } from 'lucide-react'
 import { useDeferredValue, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { GlassMenuButton } from '../../design/menus/GlassMenuButton.tsx'
@@ -7,8 +7,10 @@ import type { MenuEntry, MenuSection } from '../../design/menus/menu_entry.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { AddressCapsule } from '../chrome/AddressCapsule.tsx'
+import { MainMenuButton } from '../chrome/menus/MainMenuButton.tsx'
+import { PageMenuButton } from '../chrome/menus/PageMenuButton.tsx'
 import { addressEditor, BottomAddressBar, DesktopAddressField } from '../omnibox/omnibox.ts'
-import { openNewTab, openTab, showOverview } from '../scene/scene.ts'
+import { openNewTab, openTab } from '../scene/scene.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { displayText, isHomeContent } from '../tabs/tab_state.ts'
 import {
@@ -111,13 +113,14 @@ export function PageControls({ tabId }: { readonly tabId: string }) {
         onPressed={navigation?.canGo(1) ? () => navigation.go(1) : undefined}
       />
       {isDesktop ? (
-        <DesktopAddressField />
+        <DesktopAddressField leading={<PageMenuButton />} />
       ) : (
         <AddressCapsule tabId={tabId}>
-          <BottomAddressBar />
+          <BottomAddressBar leading={<PageMenuButton />} />
         </AddressCapsule>
       )}
-      <WindowsMenu activeTabId={tabId} />
+      {isDesktop && <WindowsMenu activeTabId={tabId} />}
+      <MainMenuButton />
       {!isDesktop && state.isLoading && (
         <progress className={styles.progress} max={100} value={state.progress} />
       )}
@@ -128,7 +131,6 @@ export function PageControls({ tabId }: { readonly tabId: string }) {
 function WindowsMenu({ activeTabId }: { readonly activeTabId: string }) {
   const { windows } = useAtomValue(workspaceGraphProvider)
   const active = useAtomValue(activeWindowProvider)
-  const isDesktop = useAtomValue(desktopLayoutProvider)
   if (!active) return undefined
   const ordinary = windows.filter(({ settings }) => !settings.incognito)
   const nameOf = ({ id, name, settings }: WorkspaceWindow) => {
@@ -150,18 +152,6 @@ function WindowsMenu({ activeTabId }: { readonly activeTabId: string }) {
       onSelected: () => activeTabId && moveTab(activeTabId, window.id),
     }))
   const sections: MenuSection[] = [
-    {
-      id: 'tabs',
-      entries: [
-        {
-          id: 'new-tab',
-          title: pair('新标签页', 'New Tab'),
-          icon: Plus,
-          onSelected: () => openNewTab(active.id),
-        },
-        { id: 'all-tabs', title: pair('所有标签页', 'All Tabs'), icon: LayoutGrid, onSelected: showOverview },
-      ],
-    },
     {
       id: 'windows',
       entries: windows.map((window) => ({
@@ -206,7 +196,7 @@ function WindowsMenu({ activeTabId }: { readonly activeTabId: string }) {
       icon={Layers}
       label={pair('窗口', 'Windows')}
       data-testid="windows"
-      buttonAnchor={isDesktop ? 'bottomRight' : 'topRight'}
+      buttonAnchor="bottomRight"
       sections={sections}
     />
   )

@@ -1,7 +1,14 @@
 /** Bookmarks and history as pages, and every way that leads there. */
+import { atom } from 'jotai'
+import { Bookmark, BookmarkCheck } from 'lucide-react'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { bookmarkByUrl, browserBookmarkProvider } from '../bookmarks/bookmarks.ts'
+import { mainMenu } from '../chrome/menus/main_menu.ts'
 import { clearHistoryFromScreen } from '../history/history_commands.tsx'
 import { onWindowCommand } from '../pages/window_keys/window_keys.ts'
 import { ownPages } from '../tabs/OwnPage.tsx'
+import { effectiveUrl } from '../tabs/tab_state.ts'
+import { activeTabProvider } from '../workspace/workspace.ts'
 import { bookmarkAllTabs, toggleActivePageBookmark } from './bookmark_tabs.ts'
 import { openBookmarksPage, openHistoryPage } from './open_saved_page.tsx'
 import { SavedTabPage } from './SavedTabPage.tsx'
@@ -16,3 +23,25 @@ onWindowCommand('showHistory', openHistoryPage)
 onWindowCommand('clearBrowsingData', () => clearHistoryFromScreen())
 onWindowCommand('addBookmark', toggleActivePageBookmark)
 onWindowCommand('bookmarkAllTabs', bookmarkAllTabs)
+
+const isActivePageSaved = atom((get) => {
+  const state = get(activeTabProvider)
+  return state !== undefined && bookmarkByUrl(get(browserBookmarkProvider), effectiveUrl(state)) !== undefined
+})
+const menuTexts = () => currentTranslations().browser.menu
+
+mainMenu.add('add_bookmark', (get) =>
+  get(isActivePageSaved)
+    ? undefined
+    : { title: menuTexts().addBookmark, icon: Bookmark, onSelected: toggleActivePageBookmark },
+)
+mainMenu.add('remove_bookmark', (get) =>
+  get(isActivePageSaved)
+    ? { title: menuTexts().removeBookmark, icon: BookmarkCheck, onSelected: toggleActivePageBookmark }
+    : undefined,
+)
+mainMenu.add('bookmarks', () => ({
+  title: menuTexts().bookmarks,
+  icon: Bookmark,
+  onSelected: () => openBookmarksPage(),
+}))

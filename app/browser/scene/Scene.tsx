@@ -7,6 +7,8 @@ import '../chrome/page_scrolling.ts'
 import './scene_back.ts'
 import { BottomBar } from '../chrome/BottomBar.tsx'
 import { DesktopToolbar } from '../chrome/DesktopToolbar.tsx'
+import { ImmersiveOverlay } from '../chrome/immersive/ImmersiveOverlay.tsx'
+import { immersiveModeProvider } from '../chrome/immersive/immersive_mode.ts'
 import { Overview } from '../overview/Overview.tsx'
 import { followSystemBack } from '../pages/fullscreen/system_back.ts'
 import { activeTabIdProvider, activeWindowProvider } from '../workspace/workspace.ts'
@@ -31,6 +33,7 @@ export function Scene() {
   const isOverview = destination === 'overview'
   const isMoving = !useAtomValue(isSceneAtRestProvider)
   const isPrivate = window?.settings.incognito
+  const isImmersive = useAtomValue(immersiveModeProvider)
   const scene = useRef<HTMLDivElement>(null)
   useEffect(followSystemBack, [])
   useEffect(replacePagesOnCards, [])
@@ -50,7 +53,8 @@ export function Scene() {
         <TabSurface key={id} tabId={id} />
       ))}
       <OverviewLayer isShown={isOverview} />
-      {window && tabId !== undefined && (
+      <ImmersiveOverlay />
+      {window && tabId !== undefined && !isImmersive && (
         <div className={styles.bars} data-bars inert={isOverview}>
           {isDesktop ? <DesktopToolbar window={window} tabId={tabId} /> : <BottomBar tabId={tabId} />}
         </div>

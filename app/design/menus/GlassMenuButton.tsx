@@ -1,4 +1,4 @@
-import { atom } from 'jotai'
+import { type Atom, atom } from 'jotai'
 import type { LucideIcon } from 'lucide-react'
 import {
   type ReactNode,
@@ -18,6 +18,8 @@ import { OpenGlassMenu } from './open_glass_menu.tsx'
 import { openOnHold } from './open_on_hold.ts'
 
 interface GlassMenuButtonProps extends GlassMenuContent, MenuAnchors {
+  /** What the menu offers, when nobody has to know it before the menu opens. */
+  readonly contentProvider?: Atom<GlassMenuContent>
   /** A round button with this icon and name. */
   readonly icon?: LucideIcon
   readonly label?: string
@@ -48,7 +50,7 @@ const dragHoldMs = 150
  *     />
  */
 export function GlassMenuButton(props: GlassMenuButtonProps) {
-  const { triggerBuilder, dragSelect = false, hideTrigger = false } = props
+  const { contentProvider, triggerBuilder, dragSelect = false, hideTrigger = false } = props
   const holder = useRef<HTMLSpanElement>(null)
   const menu = useRef<OpenGlassMenu>(undefined)
   const [isOpen, setIsOpen] = useState(false)
@@ -71,7 +73,7 @@ export function GlassMenuButton(props: GlassMenuButtonProps) {
     if (!holder.current || holder.current.closest('[inert]')) return
     menu.current = new OpenGlassMenu({
       name: 'VexlanGlassMenu',
-      contentProvider: latest,
+      contentProvider: contentProvider ?? latest,
       anchor: () => holder.current?.firstElementChild?.getBoundingClientRect(),
       place: (...boxes) => placeButtonMenu(...boxes, store.get(latest)),
       onClosing() {

@@ -1,0 +1,34 @@
+import { useAtomValue } from 'jotai'
+import { PanelTop } from 'lucide-react'
+import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
+import { useTexts } from '../../../l10n/l10n.ts'
+import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
+import styles from './PageMenuButton.module.css'
+import { pageMenuProvider } from './page_menu.ts'
+
+/** Stands at the left end of the address. */
+export function PageMenuButton() {
+  const label = useTexts().browser.pageMenu.popup.pageMenu
+  const isDesktop = useAtomValue(desktopLayoutProvider)
+  return (
+    <GlassMenuButton
+      contentProvider={pageMenuProvider}
+      buttonAnchor={isDesktop ? 'bottomLeft' : 'topLeft'}
+      triggerBuilder={(open) => (
+        <button
+          type="button"
+          className={styles.button}
+          aria-label={label}
+          title={label}
+          data-testid="browser-page-menu-button"
+          onClick={(event) => {
+            event.stopPropagation()
+            open()
+          }}
+        >
+          <PanelTop size={isDesktop ? 16 : 18} aria-hidden />
+        </button>
+      )}
+    />
+  )
+}
