@@ -1,90 +1,171 @@
 import assert from 'node:assert/strict'
-import { rmSync } from 'node:fs'
-import { after, test } from 'node:test'
-import type { Page } from 'puppeteer-core'
-import { buildTestWindow } from './build_test_window.ts'
-import { openTestBrowser } from './test_browser.ts'
-import { startTestSite } from './test_site.ts'
+import { type TestContext, test } from 'node:test'
+import { openGallerySection } from './gallery_page.ts'
 
-const folder = await buildTestWindow('tests/menus_window.ts')
-after(() => rmSync(folder, { recursive: true }))
+const openMenu = '[data-glass-fading] [role="menu"]:not([inert] *, [inert])'
 
-const phone = { size: { width: 430, height: 930 }, mainMenu: 'browser-bottom-bar-menu-trigger' }
-const desktop = { size: { width: 1000, height: 800 }, mainMenu: 'browser-desktop-menu' }
-const pageMenu = 'browser-page-menu-button'
-
-async function press(window: Page, ...keys: readonly string[]): Promise<void> {
-  for (const key of keys) await window.locator(`[data-testid="${key}"]`).click()
-}
-
-/** What stands in the open menu, from top to bottom. */
-async function rows(window: Page): Promise<string[]> {
-  await window.waitForSelector('[role="menu"]')
-  return window.$$eval('[role="menu"] :is([role^="menuitem"], hr, [role="separator"])', (items) =>
-    items.map((item) => (item.role === 'separator' ? '-' : (item.textContent ?? ''))),
-  )
-}
-
-test('what a feature adds to a menu stands in its place in both layouts', async (t) => {
-  const site = await startTestSite(t, { '/': '<title>Found</title>' })
-  for (const { size, mainMenu } of [phone, desktop]) {
-    const { window } = await openTestBrowser(t, { folder, size, urls: [site.url('/')] })
-    await press(window, mainMenu)
-    const list = ['Share', 'Add Bookmark', '-', 'Bookmarks', 'Added to the browser', 'Settings', '-']
-    assert.deepEqual(await rows(window), [...list, 'All Tabs', 'New Tab'])
-    await window.keyboard.press('Escape')
-    await press(window, pageMenu)
-    const [zoom, ...others] = await rows(window)
-    assert.match(zoom ?? '', /^Page view/)
-    assert.deepEqual(others, ['Added to the page', '-', 'Immersive Mode', '-', 'Website Settings'])
+async function openMenus(context: TestContext) {
+  const page = await openGallerySection(context, 'menus', { motion: 'reduced' })
+  // A list that scrolls wants the finger for itself.
+  await page.addStyleTag({ content: 'main { height: 3000px }' })
+  const centre = async (selector: string) => {
+    const box = await (await page.waitForSelector(selector))?.boundingBox()
+    if (!box) throw new Error(`${selector} is not on the screen`)
+    return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
   }
-})
-
-test('a page is zoomed step by step with the menu open, and asked for as on a desktop', async (t) => {
-  const agents: string[] = []
-  const site = await startTestSite(t, {
-    '/': ({ headers }, response) => {
-      agents.push(headers['user-agent'] ?? '')
-      response.writeHead(200, { 'content-type': 'text/html' }).end('<title>Found</title>')
+  const centreOf = (key: string) => centre(`[data-testid="${key}"]`)
+  return {
+    page,
+    centreOf,
+    centreOfRow: (key: string) => centre(`${openMenu} [data-testid="${key}"]`),
+    async holdFinger(key: string) {
+      const { x, y } = await centreOf(key)
+      const touch = await page.touchscreen.touchStart(x, y)
+      await page.waitForSelector(openMenu)
+      return { touch, x, y }
     },
-  })
-  const { window } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/')] })
-  await press(window, pageMenu)
-  assert.equal((await rows(window)).length, 5)
-  await press(window, 'browser-page-zoom-in-action', 'browser-page-zoom-in-action')
-  await window.waitForSelector('::-p-text(120%)')
-  await press(window, 'browser-page-secondary-menu-action', 'browser-page-request-desktop-site-action')
-  while (agents.length < 2) await new Promise((resolve) => setTimeout(resolve, 20))
-  assert.match(agents[0] ?? '', /Mobile/)
-  assert.doesNotMatch(agents[1] ?? '', /Mobile/)
-})
-
-test('a page has the whole window until somebody presses its top for a while', async (t) => {
-  const site = await startTestSite(t, { '/': '<title>Found</title>' })
-  for (const { size } of [phone, desktop]) {
-    const { window } = await openTestBrowser(t, { size, urls: [site.url('/')] })
-    const untilHeight = (isWhole: boolean) =>
-      window.waitForFunction(
-        (wanted) => {
-          const page = document.querySelector('controlledframe')?.getBoundingClientRect()
-          return (page?.height === innerHeight) === wanted
-        },
-        {},
-        isWhole,
-      )
-    await press(window, pageMenu, 'browser-page-menu-immersive-action')
-    await untilHeight(true)
-    await window.mouse.move(200, 20)
-    await window.mouse.down()
-    await untilHeight(false)
-    await window.mouse.up()
+    rightClick: async (key: string) => {
+      const { x, y } = await centreOf(key)
+      await page.mouse.click(x, y, { button: 'right' })
+      await page.waitForSelector(openMenu)
+    },
+    isOpen: async () => (await page.$(openMenu)) !== null,
+    gone: () => page.waitForSelector(openMenu, { hidden: true }),
+    events: () => page.$eval('[data-testid="events"]', (output) => output.textContent),
+    focused: () =>
+      page.evaluate(() => {
+        const { activeElement } = document
+        return activeElement?.getAttribute('data-testid') ?? activeElement?.role
+      }),
   }
+}
+
+test('a finger held on a row opens its menu, slides onto an entry and lifts there', async (context) => {
+  const { page, holdFinger, centreOfRow, gone, events } = await openMenus(context)
+  const { touch } = await holdFinger('bookmark-top')
+  const copy = await centreOfRow('copy')
+  await touch.move(copy.x, copy.y)
+  await touch.end()
+  await gone()
+  assert.deepEqual([await events(), await page.evaluate(() => scrollY)], ['copy', 0])
 })
 
-test('the address of a page can be passed on', async (t) => {
-  const site = await startTestSite(t, { '/': '<title>Found</title>' })
-  const { window } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/')] })
-  await press(window, phone.mainMenu, 'share', 'browser-share-copy')
-  await window.waitForSelector('::-p-text(Copied)')
-  assert.equal(await window.evaluate(() => navigator.clipboard.readText()), site.url('/'))
+test('lifted in place or on a disabled entry, the finger taps nothing and the menu stays', async (context) => {
+  const { page, holdFinger, centreOfRow, gone, events } = await openMenus(context)
+  for (const key of ['bookmark-top', 'page-menu']) {
+    const { touch, x, y } = await holdFinger(key)
+    await touch.move(x + 10, y)
+    await touch.end()
+    const row = await centreOfRow(key === 'page-menu' ? 'share' : 'copy')
+    await page.touchscreen.tap(row.x, row.y)
+    await gone()
+  }
+  const { touch } = await holdFinger('bookmark-top')
+  const disabled = await centreOfRow('pin')
+  await touch.move(disabled.x, disabled.y)
+  await touch.end()
+  const open = await centreOfRow('open')
+  await page.touchscreen.tap(open.x, open.y)
+  await gone()
+  assert.equal(await events(), 'copy, share, open')
+})
+
+test('a held mouse, a right click and the menu key open the same menu', async (context) => {
+  const { page, centreOf, centreOfRow, rightClick, gone, events, focused } = await openMenus(context)
+  const { x, y } = await centreOf('bookmark-top')
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  const open = await centreOfRow('open')
+  await page.mouse.move(open.x, open.y)
+  await page.mouse.up()
+  await gone()
+
+  await rightClick('bookmark-top')
+  const copy = await centreOfRow('copy')
+  await page.mouse.click(copy.x, copy.y, { button: 'right' })
+  await gone()
+
+  await page.focus('[data-testid="bookmark-top"]')
+  await page.keyboard.press('ContextMenu')
+  await page.waitForSelector(`${openMenu} :focus`)
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await gone()
+  assert.deepEqual([await events(), await focused()], ['open, copy with title, copy', 'bookmark-top'])
+})
+
+test('Back leaves the submenu first, Escape the whole menu', async (context) => {
+  const { page, gone, focused, events } = await openMenus(context)
+  const openSubmenu = async () => {
+    await page.keyboard.press('ContextMenu')
+    await page.waitForSelector(`${openMenu} :focus`)
+    await page.keyboard.type('mo')
+    await page.keyboard.press('ArrowRight')
+    await page.waitForSelector(`${openMenu} [data-testid="reading"]:focus`)
+  }
+  await page.focus('[data-testid="bookmark-top"]')
+  await openSubmenu()
+  await page.mouse.click(900, 880, { button: 'back' })
+  const afterBack = await focused()
+  await page.mouse.click(900, 880, { button: 'back' })
+  await gone()
+  await openSubmenu()
+  await page.keyboard.press('Escape')
+  await gone()
+  await openSubmenu()
+  await page.keyboard.press('Enter')
+  await gone()
+  assert.deepEqual([afterBack, await events()], ['move', 'reading'])
+})
+
+test('what an entry opens gives the focus back to where the menu was opened', async (context) => {
+  const { page, gone, focused } = await openMenus(context)
+  await page.focus('[data-testid="bookmark-top"]')
+  await page.keyboard.press('ContextMenu')
+  await page.waitForSelector(`${openMenu} :focus`)
+  await page.keyboard.press('End')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('[role="alertdialog"]')
+  await gone()
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('[role="alertdialog"]', { hidden: true })
+  assert.equal(await focused(), 'bookmark-top')
+})
+
+test('an open menu follows its entries and closes by a click beside it', async (context) => {
+  const { page, centreOf, centreOfRow, gone, isOpen } = await openMenus(context)
+  await page.click('[data-testid="page-menu"]')
+  const zoom = await centreOfRow('zoom')
+  await page.mouse.click(zoom.x, zoom.y)
+  await page.mouse.click(zoom.x, zoom.y)
+  const row = await page.$eval(`${openMenu} [data-testid="zoom"]`, (element) => element.textContent)
+  const button = await centreOf('page-menu')
+  const wasOpen = await isOpen()
+  await page.mouse.click(button.x, button.y)
+  await gone()
+  assert.deepEqual([row, wasOpen], ['Zoom In120%', true])
+})
+
+test('a menu is seen whole in every corner of a small window, and scrolls', async (context) => {
+  const { page, gone, centreOfRow } = await openMenus(context)
+  await page.setViewport({ width: 300, height: 240 })
+  await page.addStyleTag({ content: '[data-testid="bookmark-top"] { position: fixed !important; inset: 0 }' })
+  const corners = [
+    [8, 8],
+    [292, 8],
+    [8, 232],
+    [292, 232],
+  ] as const
+  for (const [x, y] of corners) {
+    await page.mouse.click(x, y, { button: 'right' })
+    await centreOfRow('open')
+    const { box, hasMore } = await page.$eval(openMenu, (menu) => ({
+      box: menu.getBoundingClientRect().toJSON(),
+      hasMore: menu.scrollHeight > menu.clientHeight,
+    }))
+    const isInside = box.left >= 0 && box.top >= 0 && box.right <= 300 && box.bottom <= 240
+    assert.ok(isInside && hasMore, `opened at ${x}, ${y}: ${JSON.stringify(box)}`)
+    await page.keyboard.press('Escape')
+    await gone()
+  }
 })

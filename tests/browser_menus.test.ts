@@ -1,0 +1,90 @@
+import assert from 'node:assert/strict'
+import { rmSync } from 'node:fs'
+import { after, test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import { buildTestWindow } from './build_test_window.ts'
+import { openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+const folder = await buildTestWindow('tests/browser_menus_window.ts')
+after(() => rmSync(folder, { recursive: true }))
+
+const phone = { size: { width: 430, height: 930 }, mainMenu: 'browser-bottom-bar-menu-trigger' }
+const desktop = { size: { width: 1000, height: 800 }, mainMenu: 'browser-desktop-menu' }
+const pageMenu = 'browser-page-menu-button'
+
+async function press(window: Page, ...keys: readonly string[]): Promise<void> {
+  for (const key of keys) await window.locator(`[data-testid="${key}"]`).click()
+}
+
+/** What stands in the open menu, from top to bottom. */
+async function rows(window: Page): Promise<string[]> {
+  await window.waitForSelector('[role="menu"]')
+  return window.$$eval('[role="menu"] :is([role^="menuitem"], hr, [role="separator"])', (items) =>
+    items.map((item) => (item.role === 'separator' ? '-' : (item.textContent ?? ''))),
+  )
+}
+
+test('what a feature adds to a menu stands in its place in both layouts', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Found</title>' })
+  for (const { size, mainMenu } of [phone, desktop]) {
+    const { window } = await openTestBrowser(t, { folder, size, urls: [site.url('/')] })
+    await press(window, mainMenu)
+    const list = ['Share', 'Add Bookmark', '-', 'Bookmarks', 'Added to the browser', 'Settings', '-']
+    assert.deepEqual(await rows(window), [...list, 'All Tabs', 'New Tab'])
+    await window.keyboard.press('Escape')
+    await press(window, pageMenu)
+    const [zoom, ...others] = await rows(window)
+    assert.match(zoom ?? '', /^Page view/)
+    assert.deepEqual(others, ['Added to the page', '-', 'Immersive Mode', '-', 'Website Settings'])
+  }
+})
+
+test('a page is zoomed step by step with the menu open, and asked for as on a desktop', async (t) => {
+  const agents: string[] = []
+  const site = await startTestSite(t, {
+    '/': ({ headers }, response) => {
+      agents.push(headers['user-agent'] ?? '')
+      response.writeHead(200, { 'content-type': 'text/html' }).end('<title>Found</title>')
+    },
+  })
+  const { window } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/')] })
+  await press(window, pageMenu)
+  assert.equal((await rows(window)).length, 5)
+  await press(window, 'browser-page-zoom-in-action', 'browser-page-zoom-in-action')
+  await window.waitForSelector('::-p-text(120%)')
+  await press(window, 'browser-page-secondary-menu-action', 'browser-page-request-desktop-site-action')
+  while (agents.length < 2) await new Promise((resolve) => setTimeout(resolve, 20))
+  assert.match(agents[0] ?? '', /Mobile/)
+  assert.doesNotMatch(agents[1] ?? '', /Mobile/)
+})
+
+test('a page has the whole window until somebody presses its top for a while', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Found</title>' })
+  for (const { size } of [phone, desktop]) {
+    const { window } = await openTestBrowser(t, { size, urls: [site.url('/')] })
+    const untilHeight = (isWhole: boolean) =>
+      window.waitForFunction(
+        (wanted) => {
+          const page = document.querySelector('controlledframe')?.getBoundingClientRect()
+          return (page?.height === innerHeight) === wanted
+        },
+        {},
+        isWhole,
+      )
+    await press(window, pageMenu, 'browser-page-menu-immersive-action')
+    await untilHeight(true)
+    await window.mouse.move(200, 20)
+    await window.mouse.down()
+    await untilHeight(false)
+    await window.mouse.up()
+  }
+})
+
+test('the address of a page can be passed on', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Found</title>' })
+  const { window } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/')] })
+  await press(window, phone.mainMenu, 'share', 'browser-share-copy')
+  await window.waitForSelector('::-p-text(Copied)')
+  assert.equal(await window.evaluate(() => navigator.clipboard.readText()), site.url('/'))
+})
