@@ -1,3 +1,4 @@
+import { gestureBlockers } from '../../design/overlays/gesture_blockers.ts'
 import { store } from '../../platform/store.ts'
 import { placeOfCard } from '../overview/overview_cards.ts'
 import { cardPictures } from '../overview/pictures/card_pictures.ts'
@@ -20,7 +21,7 @@ export function whenSceneRests(): Promise<void> {
     let sinceMs = performance.now()
     const count = () => {
       const nowMs = performance.now()
-      if (!store.get(isSceneAtRestProvider)) {
+      if (!store.get(isSceneAtRestProvider) || store.get(gestureBlockers.blockedLayerProvider)) {
         frames = 0
         sinceMs = nowMs
       } else if (++frames >= restFrames && nowMs - sinceMs >= restMs) {
