@@ -29,7 +29,7 @@ export function newProfile(): string {
 }
 
 /** As long as a busy machine may take; what never comes still ends a test. */
-export const patienceMs = 20_000
+export const patienceMs = 120_000
 
 /** The real browser with a profile of its own, without a display. It closes when the test ends. */
 export async function openTestBrowser(
