@@ -45,10 +45,9 @@ test('a page that was saved, moved and renamed on a phone is there after a resta
   const { window } = first
   // On a phone the title stands on the tab's card only.
   await window.waitForFunction(() => document.body.textContent.includes('Raised beds'))
-  await pressKey(window, 'Control+d')
+  await press(window, 'browser-bottom-bar-menu-trigger', 'add_bookmark')
   await window.waitForSelector('::-p-text(Bookmark added)')
-  await pressKey(window, 'Control+Shift+o')
-  await press(window, 'bookmark-create-folder')
+  await press(window, 'browser-bottom-bar-menu-trigger', 'bookmarks', 'bookmark-create-folder')
   await window.keyboard.type('Garden')
   await window.keyboard.press('Enter')
   await press(window, 'browser-saved-search-toggle')

@@ -2,7 +2,7 @@
 import { atom } from 'jotai'
 import { Bookmark, BookmarkCheck } from 'lucide-react'
 import { currentTranslations } from '../../l10n/l10n.ts'
-import { bookmarkByUrl, browserBookmarkProvider } from '../bookmarks/bookmarks.ts'
+import { bookmarkByUrl, browserBookmarkProvider, isBookmarkable } from '../bookmarks/bookmarks.ts'
 import { mainMenu } from '../chrome/menus/main_menu.ts'
 import { clearHistoryFromScreen } from '../history/history_commands.tsx'
 import { onWindowCommand } from '../pages/window_keys/window_keys.ts'
@@ -28,12 +28,21 @@ const isActivePageSaved = atom((get) => {
   const state = get(activeTabProvider)
   return state !== undefined && bookmarkByUrl(get(browserBookmarkProvider), effectiveUrl(state)) !== undefined
 })
+const canSaveActivePage = atom((get) => {
+  const state = get(activeTabProvider)
+  return state !== undefined && isBookmarkable(effectiveUrl(state))
+})
 const menuTexts = () => currentTranslations().browser.menu
 
 mainMenu.add('add_bookmark', (get) =>
   get(isActivePageSaved)
     ? undefined
-    : { title: menuTexts().addBookmark, icon: Bookmark, onSelected: toggleActivePageBookmark },
+    : {
+        title: menuTexts().addBookmark,
+        icon: Bookmark,
+        enabled: get(canSaveActivePage),
+        onSelected: toggleActivePageBookmark,
+      },
 )
 mainMenu.add('remove_bookmark', (get) =>
   get(isActivePageSaved)
