@@ -5,5 +5,5 @@
 import './shell/lost_data.ts'
 import './browser/chrome/menus/chrome_entries.tsx'
 import './settings/settings.ts'
-import './shell/ReadyPage.tsx'
+import './browser/start_page/start_page.tsx'
 import './browser/saved_page/saved_page.tsx'

@@ -26,6 +26,7 @@ import type { Profile } from './profile.ts'
 import { serveProfileStorage } from './profile_storage.ts'
 import { serveReservedKeys } from './reserved_keys/reserved_keys.ts'
 import { StartError } from './start_error.ts'
+import { serveStartPageImages } from './start_page_images.ts'
 import { SupportFiles, serveSupportFiles } from './support_files.ts'
 import { serveSystemUi } from './system_ui.ts'
 import { WindowLink } from './window_link.ts'
@@ -81,6 +82,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
 
   const files = new SupportFiles(profile.support)
   serveSupportFiles(channels, files)
+  serveStartPageImages(channels, contents, join(profile.support, 'start-page'))
   serveDeviceIdentity(channels, files)
   serveProfileStorage(channels, profile)
   serveDefaultBrowser(channels, profile.folder)

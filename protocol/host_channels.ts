@@ -1,5 +1,6 @@
 import {
   bool,
+  bytes,
   channelMethods,
   enumeration,
   float64,
@@ -65,6 +66,19 @@ const supportFilesMethod = channel('support_files')
 export const supportFiles = {
   read: supportFilesMethod('read', { takes: text, gives: optional(text) }),
   write: supportFilesMethod('write', { takes: record('SupportFile', { name: text, text }) }),
+}
+
+/** The person's own pictures for the start page. */
+const startPageImagesMethod = channel('start_page_images')
+export const startPageImages = {
+  /** Adds to a new picture. Nobody sees it before its last piece is there. */
+  write: startPageImagesMethod('write', {
+    takes: record('StartPageImagePiece', { name: text, piece: bytes, isLast: bool }),
+  }),
+  /** Where the window can read it; none when it is gone. */
+  offer: startPageImagesMethod('offer', { takes: text, gives: optional(text) }),
+  /** Deletes all others. */
+  keepOnly: startPageImagesMethod('keepOnly', { takes: optional(text) }),
 }
 
 /** The log files belong to the host: they take what the window says last, however it ends. */

@@ -21,8 +21,8 @@ export function BottomBar({ tabId }: { readonly tabId: string }) {
   // Suggestions cover the page, and the bar belongs to them. A private window keeps its own colour.
   const isEditing = useAtomValue(addressEditor.isEditingProvider)
   const isCovered = isEditing || (findTab(tabId)?.isPrivate ?? false)
-  const showsPage = pageOf(state) === 'webView' && state.error === undefined && !isCovered
-  const hasColour = showsPage && bottom !== null
+  const hasPage = pageOf(state) !== 'webView' || state.error === undefined
+  const hasColour = hasPage && !isCovered && bottom !== null
   const bar = useMotionStyle([stage.progress, bottomBar.progress], (lifted, collapse) => ({
     opacity: Math.max(1 - lifted * 3, 0),
     translate: `0 ${Math.min(lifted, 1) * 24 + eased(collapse) * giveWay}px`,

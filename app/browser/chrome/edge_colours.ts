@@ -1,14 +1,25 @@
-import { atom } from 'jotai'
+import { type Atom, atom } from 'jotai'
 import type { EdgeColors } from '../../../protocol/page_reports.ts'
+import { luminanceOf } from '../../design/luminance.ts'
+import { FeatureDoor } from '../../platform/feature_door.ts'
 import { store } from '../../platform/store.ts'
 import { observeEdgeColors } from '../../webview/edge_colors.ts'
 import type { VexlanWebViewController } from '../../webview/page_view.ts'
+import type { InternalPageTarget } from '../tabs/internal_pages.ts'
 import { findTab } from '../tabs/open_tabs.ts'
+import { pageOf } from '../tabs/tab_state.ts'
 import { activeTabProvider } from '../workspace/workspace.ts'
 
 const edgeColours = atom<EdgeColors>([null, null])
+/** Those of our own pages that have any, by their page. */
+export const ownPageEdgeColours = new FeatureDoor<InternalPageTarget, Atom<EdgeColors>>(['home'])
+
 /** What the page in front shows at its top and bottom edge. */
-export const edgeColoursProvider = atom((get) => get(edgeColours))
+export const edgeColoursProvider = atom((get): EdgeColors => {
+  const state = get(activeTabProvider)
+  const ownPage = state && ownPageEdgeColours.get(pageOf(state))
+  return get(ownPage ?? edgeColours)
+})
 
 /** Whoever comes back to a page finds the bar in its colour at once. */
 const lastKnown = new WeakMap<VexlanWebViewController, EdgeColors>()
@@ -37,11 +48,7 @@ store.sub(activeTabProvider, followFront)
 
 /** For text above it. */
 export function isDarkColour(argb: number): boolean {
-  const [red = 0, green = 0, blue = 0] = [16, 8, 0].map((shift) => {
-    const part = ((argb >>> shift) & 0xff) / 255
-    return part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4
-  })
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue <= 0.5
+  return luminanceOf(argb) <= 0.5
 }
 
 export function cssColour(argb: number): string {

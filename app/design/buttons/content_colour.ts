@@ -1,3 +1,5 @@
+import { luminance } from '../luminance.ts'
+
 const contentOnToken: Readonly<Record<string, string>> = {
   'var(--action)': '#fff',
   'var(--danger)': 'var(--on-danger)',
@@ -43,9 +45,5 @@ function opaqueChannels(colour: string): number[] | undefined {
 }
 
 function isLight(channels: readonly number[]): boolean {
-  const [red = 0, green = 0, blue = 0] = channels.map((channel) =>
-    channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4,
-  )
-  const luminance = 0.2126 * red + 0.7152 * green + 0.0722 * blue
-  return (luminance + 0.05) ** 2 > 0.15
+  return (luminance(channels) + 0.05) ** 2 > 0.15
 }

@@ -13,5 +13,8 @@ export function isForText({ target, pointerType }: PointerEvent): boolean {
 
 /** Whether a movement that begins there has a meaning already. */
 export function hasOwnDrag(down: PointerEvent): boolean {
-  return isForText(down) || (down.target as Element).closest('[role="slider"], [draggable="true"]') !== null
+  return (
+    isForText(down) ||
+    (down.target as Element).closest('[role="slider"], [draggable="true"], [data-own-drag]') !== null
+  )
 }

@@ -10,7 +10,6 @@ import { showSaveFailure, showSettingsMessage } from '../settings_message.ts'
 /** Belong to the settings, but no row gives them up. */
 const furtherPreferences: readonly PreferenceKey[] = [
   'layoutMode',
-  'startPage',
   'warmTabCount',
   'browser-ai-enabled',
   'webviewDataDetectorTypes',

@@ -1,0 +1,71 @@
+import { useAtomValue } from 'jotai'
+import type { CSSProperties } from 'react'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { useTexts } from '../../l10n/l10n.ts'
+import { usePreference } from '../../settings/preferences/preference_store.ts'
+import { cssColour } from '../chrome/edge_colours.ts'
+import { startPageBackgroundProvider } from './background/background.ts'
+import { customizeStartPage } from './customize/customize_start_page.tsx'
+import { IntroductionCard } from './introduction/IntroductionCard.tsx'
+import styles from './StartPage.module.css'
+import { startPageHeaderButtons, startPageSectionEntries } from './start_page_door.ts'
+
+/** What a new tab shows. */
+export function StartPage({ tabId }: { readonly tabId: string }) {
+  const texts = useTexts().browser.bookmarkHome
+  const background = useAtomValue(startPageBackgroundProvider)
+  const { sections, hidden, hideEditButton } = usePreference('startPage')
+  const QuickQuestion = startPageHeaderButtons.get('quickQuestion')
+  const buttons = startPageHeaderButtons.entries().filter(([id]) => id !== 'quickQuestion')
+  return (
+    <div
+      className={styles.page}
+      data-scheme={background?.scheme}
+      style={background && ({ '--foreground': cssColour(background.text) } as CSSProperties)}
+    >
+      {background && (
+        <img
+          className={styles.background}
+          src={background.address}
+          alt=""
+          decoding="sync"
+          draggable={false}
+          data-testid="start-page-background"
+        />
+      )}
+      <div className={styles.scroll} data-testid="browser-bookmark-home-scroll">
+        <main className={styles.column} aria-label={texts.startPage}>
+          <header className={styles.header}>
+            {QuickQuestion && <QuickQuestion />}
+            <span className={styles.buttons}>
+              {buttons.map(([id, Button]) => (
+                <Button key={id} />
+              ))}
+            </span>
+          </header>
+          <IntroductionCard />
+          {sections.map((id) => {
+            const Section = hidden.has(id) ? undefined : startPageSectionEntries.get(id)?.Section
+            return (
+              Section && (
+                <div key={id} className={styles.section} data-testid={`start-page-section-${id}`}>
+                  <Section tabId={tabId} />
+                </div>
+              )
+            )
+          })}
+          {!hideEditButton && (
+            <GlassActionButton
+              className={styles.edit ?? ''}
+              label={texts.editStartPage}
+              background="color-mix(in srgb, var(--base-surface) 64%, transparent)"
+              contentColour="var(--foreground)"
+              data-testid="start-page-edit"
+              onPressed={() => void customizeStartPage()}
+            />
+          )}
+        </main>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,50 @@
+import {
+  type OperationResult,
+  runRepositoryAction,
+  throwFailure,
+} from '../../core_bridge/runtime/repository_support.ts'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import {
+  preferenceStore,
+  resetPreference,
+  savePreference,
+} from '../../settings/preferences/preference_store.ts'
+import type { StartPagePreference } from '../../settings/preferences/start_page_preference.ts'
+import { presentActionError } from '../../shell/action_errors.ts'
+import { prewarmStartPageWallpaper } from './background/background.ts'
+import { keepOnlyOwnPicture, storeOwnPicture } from './background/own_picture.ts'
+
+/** A new background is ready to be seen before it is stored, so that no start page is ever without one. */
+export async function updateStartPage(change: Partial<StartPagePreference>): Promise<OperationResult<void>> {
+  const next = { ...preferenceStore.read('startPage'), ...change }
+  await prewarmStartPageWallpaper(next)
+  return savePreference('startPage', next)
+}
+
+/** The picture before it stays until the new one is in its place. */
+export function importStartPageImage(file: File): Promise<OperationResult<void>> {
+  return runRepositoryAction('startPage.importImage', async () => {
+    try {
+      const imagePath = await storeOwnPicture(file)
+      throwFailure(await updateStartPage({ imagePath, useCustomImage: true, backgroundEnabled: true }))
+    } finally {
+      await keepOnlyOwnPicture(preferenceStore.read('startPage').imagePath)
+    }
+  })
+}
+
+/** When all settings are restored, the person's picture goes too. Answers whether that was stored. */
+export async function resetStartPage(): Promise<boolean> {
+  const isReset = (await resetPreference('startPage')).outcome === 'success'
+  if (isReset) await keepOnlyOwnPicture(undefined)
+  return isReset
+}
+
+/** Whoever changes the start page on a screen hears when that was not stored. Answers whether it was. */
+export async function sayStartPageFailure(changing: Promise<OperationResult<void>>): Promise<boolean> {
+  const result = await changing
+  if (result.outcome === 'failure') {
+    void presentActionError(result.error, currentTranslations().browser.bookmarkHome.customizeStartPage)
+  }
+  return result.outcome === 'success'
+}

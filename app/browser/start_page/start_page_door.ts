@@ -1,0 +1,22 @@
+import type { LucideIcon } from 'lucide-react'
+import type { ComponentType } from 'react'
+import { FeatureDoor } from '../../platform/feature_door.ts'
+import { type StartPageSection, startPageSections } from '../../settings/preferences/start_page_preference.ts'
+
+interface StartPageSectionEntry {
+  readonly title: () => string
+  readonly icon: LucideIcon
+  /** May be there many times: every start page has its own. */
+  readonly Section: ComponentType<{ readonly tabId: string }>
+}
+
+/** What the start page shows. The person decides about the order; a feature adds its section from its own folder. */
+export const startPageSectionEntries = new FeatureDoor<StartPageSection, StartPageSectionEntry>(
+  startPageSections,
+)
+
+/** The buttons above all sections. The first stands by itself at the left. */
+export const startPageHeaderButtons = new FeatureDoor<
+  'quickQuestion' | 'account' | 'settings',
+  ComponentType
+>(['quickQuestion', 'account', 'settings'])

@@ -1,0 +1,124 @@
+import assert from 'node:assert/strict'
+import { readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { ElementHandle, Page } from 'puppeteer-core'
+import {
+  backgroundColours,
+  sampleSize,
+  schemeOf,
+  textOn,
+} from '../app/browser/start_page/background/background_colours.ts'
+import { luminanceOf } from '../app/design/luminance.ts'
+import { startPageWallpapers } from '../app/settings/preferences/start_page_preference.ts'
+import { element, newProfile, openTestBrowser } from './test_browser.ts'
+
+const size = { width: 430, height: 930 }
+const key = (name: string) => `[data-testid="${name}"]`
+/** On the start page itself: smaller ones stand on their tabs' cards. */
+const seen = (name: string) => `[data-testid^="browser-tab-surface-"] ${key(name)}`
+const press = async (window: Page, ...keys: readonly string[]) => {
+  for (const name of keys) await window.locator(`${key(name)}:not([inert] *)`).click()
+}
+
+/** The colour of the picture behind the start page, as one number from its middle. */
+const shownPicture = (window: Page) =>
+  window.$eval(seen('start-page-background'), async (element) => {
+    const picture = element as HTMLImageElement
+    await picture.decode()
+    const canvas = new OffscreenCanvas(1, 1).getContext('2d')
+    canvas?.drawImage(picture, 0, 0, 1, 1)
+    return [...(canvas?.getImageData(0, 0, 1, 1).data ?? [])].join(' ')
+  })
+
+test('the start page keeps its sections, their order and a picture of the person, also in new tabs and after a restart', async (t) => {
+  const profile = newProfile()
+  const pictures = () => readdirSync(join(profile, 'support', 'start-page'))
+  const first = await openTestBrowser(t, { profile, size })
+  const { window } = first
+  await press(window, 'start-page-introduction-close', 'start-page-edit')
+  await press(window, 'start-page-background-dusk')
+  await window.waitForSelector(`${key('start-page-background-dusk')}[aria-pressed="true"]`)
+  await window.waitForSelector(seen('start-page-background'))
+
+  const files = (await element(window, 'start-page-image-file')) as ElementHandle<HTMLInputElement>
+  const choose = async (name: string, content: Uint8Array) => {
+    const path = join(profile, name)
+    writeFileSync(path, content)
+    await files.uploadFile(path)
+  }
+  await choose('text.png', new TextEncoder().encode('no picture at all'))
+  await press(window, 'task-error-dialog-ok-button')
+  await window.waitForSelector(key('task-error-dialog-ok-button'), { hidden: true })
+  assert.ok(await window.$(`${key('start-page-background-dusk')}[aria-pressed="true"]`))
+
+  // As large as several pieces.
+  const red = await window.evaluate(async () => {
+    const canvas = new OffscreenCanvas(700, 400)
+    const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D
+    const noise = context.createImageData(700, 400)
+    for (let at = 0; at < noise.data.length; at += 4) {
+      noise.data.set([200 + Math.random() * 55, Math.random() * 9, Math.random() * 9, 255], at)
+    }
+    context.putImageData(noise, 0, 0)
+    const blob = await canvas.convertToBlob()
+    return new Uint8Array(await blob.arrayBuffer()).toBase64()
+  })
+  await choose('red.png', Uint8Array.fromBase64(red))
+  await window.waitForSelector(`${key('start-page-background-own')}[aria-pressed="true"]`)
+  assert.equal(pictures().length, 1)
+  // Another background, and back without choosing the file again.
+  for (const background of ['dusk', 'own']) {
+    await press(window, `start-page-background-${background}`)
+    await window.waitForSelector(`${key(`start-page-background-${background}`)}[aria-pressed="true"]`)
+  }
+  const isRed = async (page: Page) => assert.match(await shownPicture(page), /^2\d\d \d \d 255$/)
+  await isRed(window)
+
+  await press(window, 'start-page-show-privacy', 'vexlan-glass-popup-sheet-close')
+  await window.waitForSelector(seen('start-page-section-privacy'), { hidden: true })
+  await first.close()
+
+  const { window: again } = await openTestBrowser(t, { profile, size })
+  await again.waitForSelector(seen('start-page-background'))
+  await isRed(again)
+  assert.equal(await again.$(seen('start-page-section-privacy')), null)
+  assert.equal(await again.$(seen('start-page-introduction')), null)
+})
+
+test('text can be read everywhere on every wallpaper, and the bar goes on in its last colour', async (t) => {
+  const { window } = await openTestBrowser(t, { size })
+  const unreadable: string[] = []
+  for (const wallpaper of startPageWallpapers) {
+    const pixels = await window.evaluate(
+      async (address, side) => {
+        const picture = new Image()
+        picture.src = address
+        await picture.decode()
+        const canvas = new OffscreenCanvas(side, side).getContext('2d') as OffscreenCanvasRenderingContext2D
+        canvas.drawImage(picture, 0, 0, side, side)
+        return [...canvas.getImageData(0, 0, side, side).data]
+      },
+      `/wallpapers/${wallpaper}.svg`,
+      sampleSize,
+    )
+    const { overall } = backgroundColours(new Uint8ClampedArray(pixels))
+    const text = luminanceOf(textOn[schemeOf(overall)]) + 0.05
+    for (let at = 0; at < pixels.length; at += 4) {
+      const [red = 0, green = 0, blue = 0] = pixels.slice(at)
+      const ground = luminanceOf((red << 16) | (green << 8) | blue) + 0.05
+      if (Math.max(text / ground, ground / text) < 4.5) unreadable.push(wallpaper)
+    }
+  }
+  assert.deepEqual(unreadable, [])
+
+  const barColour = () =>
+    window.$eval(key('browser-bottom-bar'), (bar) => getComputedStyle(bar).backgroundColor)
+  const before = await barColour()
+  await press(window, 'start-page-edit', 'start-page-background-dusk')
+  await window.waitForSelector(`${key('browser-bottom-bar')}[data-scheme="dark"]`)
+  assert.notEqual(await barColour(), before)
+  await press(window, 'start-page-background-switch')
+  while ((await barColour()) !== before) await pause(20)
+})
