@@ -118,7 +118,7 @@ test('text can be read everywhere on every wallpaper, and the bar goes on in its
   const before = await barColour()
   await press(window, 'start-page-edit', 'start-page-background-dusk')
   await window.waitForSelector(`${key('browser-bottom-bar')}[data-scheme="dark"]`)
-  assert.notEqual(await barColour(), before)
+  while ((await barColour()) === before) await pause(20)
   await press(window, 'start-page-background-switch')
   while ((await barColour()) !== before) await pause(20)
 })

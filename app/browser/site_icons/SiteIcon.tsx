@@ -21,5 +21,5 @@ export function SiteIcon({ url, title = '', size }: SiteIconProps) {
 function siteColour(site: string): string {
   let hue = 0
   for (const letter of site) hue = (hue * 31 + (letter.codePointAt(0) ?? 0)) % 360
-  return `hsl(${hue} 42% 52%)`
+  return `oklch(61% 0.085 ${hue})`
 }
