@@ -33,8 +33,14 @@ class CardPictures {
 
   /** Puts the picture into the frame as soon as it is there, in place of an earlier one. The answer calls it off. */
   show(frame: HTMLElement, wanted: WantedPicture): () => void {
+    const earlier = this.#pictures.get(wanted.tabId)
     const picture = this.#find(wanted)
     let isWanted = true
+    if (earlier && earlier !== picture) {
+      void earlier.canvas.promise.then((canvas) => {
+        if (isWanted && canvas && !frame.hasChildNodes()) frame.append(canvas)
+      })
+    }
     void picture.canvas.promise.then((canvas) => {
       if (isWanted && canvas) frame.replaceChildren(canvas)
     })
