@@ -48,15 +48,19 @@ async function startsWithStoredTabs(): Promise<number[]> {
   return times
 }
 
-/** In five windows, each tab with ten steps behind it and the picture of a page. */
-export async function storeTabs(profile: string, count: number, url: string): Promise<void> {
+/** Each tab with ten steps behind it and the picture of a page. */
+export async function storeTabs(
+  profile: string,
+  count: number,
+  url: string,
+  { windowCount = 5, image = new Uint8Array(50_000) } = {},
+): Promise<void> {
   const { call, core, open } = testCore(openProfile(profile).support)
   await open()
   const workspace = Handle.standing('BrowserWorkspace')
   const windows = await Promise.all(
-    Array.from({ length: 5 }, async () => (await call(calls.createWindow, { workspace })).id),
+    Array.from({ length: windowCount }, async () => (await call(calls.createWindow, { workspace })).id),
   )
-  const image = new Uint8Array(50_000)
   for (let index = 0; index < count; index++) {
     const window = windowHandle(windows[index % windows.length] as string)
     const { id: tabId } = await call(calls.createTab, { window, url })

@@ -2,6 +2,7 @@ import { coreBenches } from '../benches/core.ts'
 import { killBenches } from '../benches/kills.ts'
 import { omniboxBenches } from '../benches/omnibox.ts'
 import { overlayBenches } from '../benches/overlays.ts'
+import { overviewBenches } from '../benches/overview.ts'
 import { pageBenches } from '../benches/pages.ts'
 import { protectionBenches } from '../benches/protection.ts'
 import { savedPageBenches } from '../benches/saved_page.ts'
@@ -21,6 +22,7 @@ for (const { name, unit, aim, run } of [
   ...overlayBenches,
   ...omniboxBenches,
   ...sceneBenches,
+  ...overviewBenches,
   ...pageBenches,
   ...protectionBenches,
   ...settingsBenches,

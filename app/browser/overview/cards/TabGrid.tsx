@@ -38,6 +38,7 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
   const [, showMore] = useState('')
   const followScroll = () => {
     grid.onScrolled()
+    markScrolling(scroller.current)
     showMore(geometry.cardsNear(grid.offset, tabIds.length).join())
   }
 
@@ -113,6 +114,17 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
 const isOverviewAtRestProvider = atom(
   (get) => get(workspaceDestinationProvider) === 'overview' && get(isSceneAtRestProvider),
 )
+
+const restMs = 120
+let restTimer: ReturnType<typeof setTimeout> | undefined
+
+/** What lies over the cards looks simpler while they move. */
+function markScrolling(grid: HTMLElement | null): void {
+  const pager = grid?.closest('[data-testid="browser-window-overview-pager"]')
+  pager?.setAttribute('data-scrolls', '')
+  clearTimeout(restTimer)
+  restTimer = setTimeout(() => pager?.removeAttribute('data-scrolls'), restMs)
+}
 
 function focusableCard(grid: HTMLElement | null): HTMLElement | null {
   return grid?.querySelector<HTMLElement>('li button[tabindex="0"]') ?? null

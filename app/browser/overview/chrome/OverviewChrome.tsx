@@ -17,7 +17,9 @@ export function OverviewChrome({ size }: { readonly size: Size }) {
       {!isNaming && (
         <VerticalFade colour="var(--background)" height="calc(160px + env(safe-area-inset-bottom))" />
       )}
-      {!isNaming && <TopProgressiveBlur height="calc(28px + env(safe-area-inset-top))" />}
+      {!isNaming && (
+        <TopProgressiveBlur className={styles.blur ?? ''} height="calc(28px + env(safe-area-inset-top))" />
+      )}
       {!isNaming && windowId !== undefined && <TopRow windowId={windowId} />}
       {!isNaming && <BottomBar width={size.width - 48} />}
     </div>

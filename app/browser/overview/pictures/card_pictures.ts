@@ -18,9 +18,18 @@ interface CardPicture {
   waiting: number
 }
 
-/** As many as two screens full of cards: those that scroll out of sight and back need no work. */
-const keptCount = 48
+/** Cards that scroll out of sight and back need no work, within these limits. */
+const mostKept = 48
+const mostBytes = 48 * 2 ** 20
+const fewestKept = 16
+const mostSpare = 8
 const atOnce = 2
+
+/** Large windows have large cards, and as few of them at once as small ones. */
+function keptCount({ width, height }: WantedPicture): number {
+  const bytes = 4 * width * height * devicePixelRatio ** 2
+  return Math.min(Math.max(Math.floor(mostBytes / bytes), fewestKept), mostKept)
+}
 
 /** The small pictures on the cards. The window holds no others. */
 class CardPictures {
@@ -64,7 +73,7 @@ class CardPictures {
     this.#pictures.delete(tabId)
     this.#pictures.set(tabId, picture)
     const [oldest] = this.#pictures.values()
-    if (oldest && this.#pictures.size > keptCount) this.#drop(oldest)
+    if (oldest && this.#pictures.size > keptCount(wanted)) this.#drop(oldest)
     return picture
   }
 
@@ -77,7 +86,9 @@ class CardPictures {
 
   #drop(picture: CardPicture): void {
     this.#pictures.delete(picture.wanted.tabId)
-    void picture.canvas.promise.then((canvas) => canvas && this.#spare.push(canvas))
+    void picture.canvas.promise.then((canvas) => {
+      if (canvas && this.#spare.length < mostSpare) this.#spare.push(canvas)
+    })
   }
 
   /** The card that came into sight last comes first: others may have been scrolled past already. */
@@ -111,7 +122,9 @@ class CardPictures {
     const picture = address && (await shrinkPicture(address, size))
     if (!picture) return undefined
     const canvas = Object.assign(this.#takeSpare() ?? document.createElement('canvas'), size)
-    canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(picture)
+    // Drawn by hand it is a part of the grid, which scrolls as a whole. Any other one is a layer of its own on every frame.
+    canvas.getContext('2d', { alpha: false, willReadFrequently: true })?.drawImage(picture, 0, 0)
+    picture.close()
     return canvas
   }
 

@@ -1,0 +1,111 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { deflateSync } from 'node:zlib'
+import { type Browser, openBrowser } from '../host/browser.ts'
+import { makePngChunk } from '../protocol/pictures/png_chunks.ts'
+import { type Bench, removeFolder, serveHtml } from './bench.ts'
+import { storeTabs } from './tabs.ts'
+
+const phone = { width: 430, height: 930 }
+const desktop = { width: 1280, height: 800 }
+
+export const overviewBenches: Bench[] = [
+  {
+    name: 'frames while 200 cards with pictures are scrolled, on a phone',
+    unit: 'a second',
+    aim: '60',
+    run: () => withCards(phone, scrolledFrames),
+  },
+  {
+    name: 'frames while 200 cards with pictures are scrolled, on a desktop',
+    unit: 'a second',
+    aim: '60',
+    run: () => withCards(desktop, scrolledFrames),
+  },
+  {
+    name: 'decoded pictures after 200 cards were scrolled past, on a desktop',
+    unit: 'MB',
+    aim: 'under 64',
+    run: () =>
+      withCards(desktop, async (browser) => {
+        await scrolledFrames(browser)
+        return [await decodedMegabytes(browser)]
+      }),
+  },
+]
+
+async function withCards(
+  size: typeof phone,
+  measure: (browser: Browser) => Promise<number[]>,
+): Promise<number[]> {
+  const { url, close } = await serveHtml('<title>Page</title>')
+  const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
+  await storeTabs(profile, 200, url, { windowCount: 1, image: pictureOf(size) })
+  const browser = await openBrowser({ headless: true, urls: [], profile, size })
+  if (!browser) throw new Error('the profile is in use')
+  const { window } = browser
+  await window.waitForSelector('[data-startup="ready"]')
+  await window.click('[data-testid="windows"]')
+  await window.locator('[data-testid$="all-tabs"]').click()
+  await window.waitForSelector('[data-testid="workspace-scene-overview"][aria-busy="false"]')
+  await new Promise((resolve) => setTimeout(resolve, 3000))
+  const figures = await measure(browser)
+  await browser.close()
+  close()
+  removeFolder(profile)
+  return figures
+}
+
+/** As large as one of a page full of text. */
+function pictureOf({ width, height }: typeof phone): Uint8Array<ArrayBuffer> {
+  const head = Buffer.alloc(13)
+  head.writeUInt32BE(width, 0)
+  head.writeUInt32BE(height, 4)
+  head.set([8, 2], 8)
+  const lines = Buffer.alloc((width * 3 + 1) * height, 255)
+  for (let row = 0; row < height; row++) {
+    lines[row * (width * 3 + 1)] = 0
+    if (row % 20 < 12)
+      for (let at = 90; at < width * 2; at++) lines[row * (width * 3 + 1) + at] = (at * row * 7919) % 251
+  }
+  const chunks = [
+    makePngChunk('IHDR', head),
+    makePngChunk('IDAT', deflateSync(lines)),
+    makePngChunk('IEND', new Uint8Array()),
+  ]
+  return new Uint8Array(Buffer.concat([Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]), ...chunks]))
+}
+
+/** Up from the last card and down again, as fast as after a strong flick. */
+async function scrolledFrames({ window }: Browser): Promise<number[]> {
+  return (await window.evaluate(`(async () => {
+    const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
+    const grid = document.querySelector('[data-testid^="browser-tab-grid-scroll"]')
+    const figures = []
+    for (const direction of [-1, 1, -1, 1]) {
+      const began = await nextFrame()
+      let last = began
+      for (let frame = 0; frame < 120; frame++) {
+        grid.scrollTop += direction * 80
+        last = await nextFrame()
+      }
+      figures.push(120_000 / (last - began))
+      await new Promise((resolve) => setTimeout(resolve, 1500))
+    }
+    return figures
+  })()`)) as number[]
+}
+
+/** In the document or kept for later. */
+async function decodedMegabytes({ window }: Browser): Promise<number> {
+  const session = await window.createCDPSession()
+  const { result } = await session.send('Runtime.evaluate', { expression: 'HTMLCanvasElement.prototype' })
+  const { objects } = await session.send('Runtime.queryObjects', { prototypeObjectId: result.objectId ?? '' })
+  const { result: bytes } = await session.send('Runtime.callFunctionOn', {
+    objectId: objects.objectId ?? '',
+    functionDeclaration:
+      'function () { return this.reduce((bytes, { width, height }) => bytes + width * height * 4, 0) }',
+  })
+  return Number(bytes.value) / 2 ** 20
+}
