@@ -61,6 +61,7 @@ export async function bookmarkAllTabs(): Promise<void> {
 windowActions.add('bookmarkTabs', ({ tabIds }) => ({
   id: 'bookmark-tabs',
   title: currentTranslations().browser.tabOverview.bookmarkTabs({ count: tabIds.length }),
+  titleMaxLines: 2,
   icon: Book,
   enabled: pagesOf(tabIds).length > 0,
   onSelected: () => bookmarkTabs(tabIds),
