@@ -28,16 +28,16 @@ export class WindowLink {
   ): Promise<WindowLink> {
     const session = await window.createCDPSession()
     const link = new WindowLink(session, onStrayed)
-    const { frameTree } = await session.send('Page.getFrameTree')
+    const mainFrame = session.send('Page.getFrameTree').then(({ frameTree }) => frameTree.frame.id)
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       if (executionContextId !== link.#contextId) return
       link.#hasSpoken = true
       if (name === bindings.toCore) receive.core(payload)
       else if (name === bindings.toHost) receive.host(payload)
     })
-    session.on('Runtime.executionContextCreated', ({ context }) => {
+    session.on('Runtime.executionContextCreated', async ({ context }) => {
       const { frameId, isDefault } = context.auxData as { frameId: string; isDefault: boolean }
-      if (isDefault && frameId === frameTree.frame.id) link.#adopt(context).catch(() => {})
+      if (isDefault && frameId === (await mainFrame)) link.#adopt(context).catch(() => {})
     })
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
       if (executionContextId === link.#contextId) link.letGo()

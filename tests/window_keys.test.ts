@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
-import { rmSync } from 'node:fs'
+import { readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { buildTestWindow } from './build_test_window.ts'
 import { pressKey } from './person_keys.ts'
@@ -135,6 +136,33 @@ test('each site has a size of its own, and the window keeps its one', async (t) 
   await shared.run(() => testTabs.tabInFront().page?.focus())
   await press('Control+0')
   await sizeBecomes(100)
+})
+
+test('the size of a private page stays with its session and leaves no trace', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>private</title>', '/next': '<title>next</title>' })
+  const secret = site.origin.replace('127.0.0.1', 'secret.localhost')
+  const window = await TabsWindow.open(folder)
+  t.after(() => window.browser.close())
+  const sizeAt = async (url: string) => {
+    await window.load(url)
+    return window.run(async () => {
+      const { page } = testTabs.tabInFront()
+      await testTabs.until(() => page?.getSettings().pageZoom === 1.5)
+      return page?.getSettings().pageZoom
+    })
+  }
+  await window.run(async (url) => {
+    const { windows } = testTabs.store.get(testTabs.workspaceGraphProvider)
+    const windowId = windows.find(({ type }) => type === 'private')?.id ?? ''
+    await testTabs.openTab({ windowId, url, focus: true })
+    await testTabs.untilShown(url)
+    const { page } = testTabs.tabInFront()
+    await page?.setSettings({ ...page.getSettings(), pageZoom: 1.5 })
+  }, `${secret}/`)
+  assert.equal(await sizeAt(`${secret}/next`), 1.5)
+  await window.browser.close()
+  const preferences = readFileSync(join(window.browser.profile.engine, 'Default', 'Preferences'), 'utf8')
+  assert.doesNotMatch(preferences, /secret\.localhost/)
 })
 
 test('the wheel with Control and two fingers change the size of the page, never that of the window', async (t) => {

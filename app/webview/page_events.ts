@@ -222,7 +222,6 @@ export class PageEvents {
   /** The engine has the view, with everything in place for its first request. */
   tellOpened(): void {
     this.opened.resolve()
-    this.zoom.open().catch(this.#view.ignoreIfClosed)
     this.#callbacks.onWebViewCreated?.(this.#view)
   }
 

@@ -34,21 +34,24 @@ export class PageZoom {
     element.addEventListener('zoomchange', (event) => this.#follow((event as ZoomEvent).newZoomFactor))
   }
 
-  /** The page's element has something to show. */
-  async open(): Promise<void> {
-    if (this.#isPrivate) await this.#element.setZoomMode('per-view')
-  }
-
   async set(factor: number): Promise<void> {
     if (!this.#hasPage) {
       this.#first = factor
       return
     }
-    if (this.#isPrivate) privateZooms.set(this.#site, factor)
     this.#changesUnderWay++
-    await this.#element.setZoom(factor).finally(() => this.#changesUnderWay--)
+    await this.#change(factor).finally(() => this.#changesUnderWay--)
     // The page may have gone to another site meanwhile.
     this.#follow(await this.#element.getZoom())
+  }
+
+  async #change(factor: number): Promise<void> {
+    if (this.#isPrivate) {
+      privateZooms.set(this.#site, factor)
+      // Each new document has the usual mode again, in which the engine writes down what follows.
+      await this.#element.setZoomMode('per-view')
+    }
+    await this.#element.setZoom(factor)
   }
 
   /** What is told of a change says nothing about the next one, which may be under way by then. */
