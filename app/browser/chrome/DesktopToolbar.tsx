@@ -1,35 +1,144 @@
-import { useLayoutEffect, useRef } from 'react'
+import { atom, useAtomValue } from 'jotai'
+import { ChevronLeft, ChevronRight, EyeOff, type LucideIcon, PanelLeft, Plus } from 'lucide-react'
+import { useEffect, useEffectEvent, useLayoutEffect } from 'react'
 import { useMotionStyle } from '../../design/motion/motion.ts'
-import { PageControls, TabChips } from '../plain_shell/PlainControls.tsx'
+import { HoverTip } from '../../design/pieces/HoverTip.tsx'
+import { PressableBox } from '../../design/press/PressableBox.tsx'
+import { pair, useTexts } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+import { addressEditor, DesktopAddressField } from '../omnibox/omnibox.ts'
+import { WindowsMenu } from '../plain_shell/PlainControls.tsx'
+import { openNewTab } from '../scene/scene.ts'
 import { stage } from '../scene/stage.ts'
-import type { WorkspaceWindow } from '../workspace/workspace.ts'
+import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
+import { isHomeContent } from '../tabs/tab_state.ts'
+import { canGoBackInTab, goBackInTab, type WorkspaceWindow } from '../workspace/workspace.ts'
 import styles from './DesktopToolbar.module.css'
-import { setToolbarHeight } from './page_area.ts'
+import { setSideBarWidth, setToolbarHeight, windowSizeProvider } from './page_area.ts'
+import { SideBar } from './side_bar/SideBar.tsx'
+import { TabStrip } from './tab_tiles/TabStrip.tsx'
 
 interface DesktopToolbarProps {
   readonly window: WorkspaceWindow
   readonly tabId: string
 }
 
-/** The desktop's bars above the page. */
+const toolbarHeights = { alone: 52, withStrip: 82 } as const
+const isSideBarOpenProvider = atom(false)
+
+/** The desktop's bars above the page and, when wanted, beside it. */
 export function DesktopToolbar({ window, tabId }: DesktopToolbarProps) {
-  const bars = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => {
-    const element = bars.current as HTMLElement
-    const tellHeight = () => setToolbarHeight(element.offsetHeight)
-    tellHeight()
-    const follow = new ResizeObserver(tellHeight)
-    follow.observe(element)
-    return () => follow.disconnect()
-  }, [])
-  const style = useMotionStyle([stage.progress], (progress) => ({ opacity: Math.max(1 - progress * 3, 0) }))
+  const { width } = useAtomValue(windowSizeProvider)
+  const isSideBarOpen = useAtomValue(isSideBarOpenProvider)
+  const sideBarWidth = Math.min(300, 0.6 * width)
+  const left = isSideBarOpen ? sideBarWidth : 0
+  const hasStrip = window.tabIds.length >= 2
+  // The page takes its new place at once; only the bars move there.
+  useLayoutEffect(() => setToolbarHeight(toolbarHeights[hasStrip ? 'withStrip' : 'alone']), [hasStrip])
+  useLayoutEffect(() => setSideBarWidth(left), [left])
+  const fade = useMotionStyle([stage.progress], (progress) => ({ opacity: Math.max(1 - progress * 3, 0) }))
   return (
-    <div ref={bars} className={styles.toolbar} data-testid="browser-desktop-toolbar">
-      <div ref={style}>
+    <div ref={fade} className={styles.bars}>
+      <div
+        className={styles.toolbar}
+        style={{ left, height: toolbarHeights[hasStrip ? 'withStrip' : 'alone'] }}
+        data-testid="browser-desktop-toolbar"
+      >
         <div className={styles.background} data-testid="browser-desktop-chrome-background" />
-        <TabChips window={window} />
-        <PageControls tabId={tabId} />
+        <Controls window={window} tabId={tabId} isSideBarOpen={isSideBarOpen} />
+        <div className={styles.strip} data-shown={hasStrip}>
+          {hasStrip && <TabStrip key={window.id} window={window} />}
+        </div>
+      </div>
+      <SideBar isOpen={isSideBarOpen} width={sideBarWidth} onHide={toggleSideBar} />
+    </div>
+  )
+}
+
+function toggleSideBar(): void {
+  store.set(isSideBarOpenProvider, (isOpen) => !isOpen)
+}
+
+function Controls({
+  window,
+  tabId,
+  isSideBarOpen,
+}: DesktopToolbarProps & { readonly isSideBarOpen: boolean }) {
+  const texts = useTexts().browser
+  const state = useAtomValue(browserTabProvider(tabId))
+  const navigation = findTab(tabId)?.navigation
+  // Whoever comes to the start page begins to type.
+  const arrive = useEffectEvent(() => {
+    if (isHomeContent(state)) addressEditor.placeCaretAtEnd()
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each tab that comes to the front
+  useEffect(() => arrive(), [tabId])
+  return (
+    <div className={styles.controls}>
+      <div className={styles.group}>
+        {window.settings.incognito && (
+          <span className={styles.badge} role="img" aria-label={pair('无痕浏览', 'Private Browsing')}>
+            <EyeOff size={18} aria-hidden />
+          </span>
+        )}
+        {!isSideBarOpen && (
+          <ToolbarButton
+            icon={PanelLeft}
+            label={pair('显示侧栏', 'Show sidebar')}
+            data-testid="browser-desktop-sidebar-toggle"
+            onTap={toggleSideBar}
+          />
+        )}
+        <WindowsMenu activeTabId={tabId} />
+        <div className={styles.pill}>
+          <ToolbarButton
+            icon={ChevronLeft}
+            label={texts.navigationControls.back}
+            data-testid="back"
+            onTap={canGoBackInTab(tabId) ? () => void goBackInTab(tabId) : undefined}
+          />
+          <span className={styles.separator} />
+          <ToolbarButton
+            icon={ChevronRight}
+            label={texts.navigationControls.forward}
+            data-testid="forward"
+            onTap={navigation?.canGo(1) ? () => navigation.go(1) : undefined}
+          />
+        </div>
+      </div>
+      <DesktopAddressField />
+      <div className={styles.group}>
+        <ToolbarButton
+          icon={Plus}
+          label={texts.desktopChrome.newTab}
+          data-testid="new-tab"
+          onTap={() => void openNewTab(window.id)}
+        />
       </div>
     </div>
+  )
+}
+
+interface ToolbarButtonProps {
+  readonly icon: LucideIcon
+  readonly label: string
+  /** A button without it is disabled. */
+  readonly onTap?: (() => void) | undefined
+  readonly 'data-testid': string
+}
+
+function ToolbarButton({ icon: Icon, label, ...rest }: ToolbarButtonProps) {
+  return (
+    <HoverTip text={label}>
+      <PressableBox
+        {...rest}
+        className={styles.button}
+        isDisabled={!rest.onTap}
+        borderRadius={16}
+        aria-label={label}
+      >
+        <Icon aria-hidden size={17} />
+      </PressableBox>
+    </HoverTip>
   )
 }

@@ -26,11 +26,14 @@ function followBar(): void {
 bottomBar.progress.subscribe(followBar)
 store.sub(bottomBar.stateProvider, followBar)
 
-/** As it is for a window with tabs; it tells when it is not. */
-const toolbarHeight = atom(104)
-/** The desktop's bars stand above the page and say how high they are. */
+const toolbarHeight = atom(52)
+const sideBarWidth = atom(0)
+/** The desktop's bars stand above the page and beside it, and say how much they take. */
 export function setToolbarHeight(height: number): void {
   store.set(toolbarHeight, height)
+}
+export function setSideBarWidth(width: number): void {
+  store.set(sideBarWidth, width)
 }
 
 /** Where the page in front stands: whatever of it the bars would cover, nobody could reach. */
@@ -38,6 +41,8 @@ export const pageAreaProvider = atom((get): Rect => {
   const { width, height } = get(windowSize)
   if (get(immersiveModeProvider)) return { left: 0, top: 0, width, height }
   const barHeight = bottomBarHeights[get(isPageTall) ? 'minimized' : 'expanded']
-  const [top, bottom] = get(desktopLayoutProvider) ? [get(toolbarHeight), 0] : [0, barHeight]
-  return { left: 0, top, width, height: Math.max(height - top - bottom, 0) }
+  const [left, top, bottom] = get(desktopLayoutProvider)
+    ? [get(sideBarWidth), get(toolbarHeight), 0]
+    : [0, 0, barHeight]
+  return { left, top, width: width - left, height: Math.max(height - top - bottom, 0) }
 })

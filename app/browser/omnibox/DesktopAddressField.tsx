@@ -3,6 +3,7 @@ import { CircleX, RotateCw, Search, X } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import { AnchoredSuggestionCard } from '../../design/motion/components/AnchoredSuggestionCard.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
+import { pageAreaProvider } from '../chrome/page_area.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { activeTabProvider } from '../workspace/workspace.ts'
 import { AddressFieldText } from './AddressFieldText.tsx'
@@ -11,13 +12,15 @@ import { browserOmniboxProvider, hasNoActiveQuery } from './address_bar_edit_ses
 import styles from './DesktopAddressField.module.css'
 import { OmniboxSuggestionList } from './OmniboxSuggestionList.tsx'
 
-const openWidth = 640
+/** As wide as suggestions read well, unless the buttons beside it would be covered. */
+const openWidth = (toolbarWidth: number) => Math.min(Math.max(toolbarWidth - 380, 340), 640)
 
 /** The address of the tab in front, as wide as the place it is given. Typed in, it grows into a card of suggestions. */
 export function DesktopAddressField({ leading }: { readonly leading?: ReactNode }) {
   const listId = useId()
   const address = useAtomValue(shownAddressProvider)
   const isEditing = useAtomValue(addressEditor.isEditingProvider)
+  const { width } = useAtomValue(pageAreaProvider)
   const state = useAtomValue(browserOmniboxProvider)
   const showsList = isEditing && !hasNoActiveQuery(state)
   return (
@@ -25,7 +28,7 @@ export function DesktopAddressField({ leading }: { readonly leading?: ReactNode 
       className={styles.field}
       isOpen={isEditing}
       fieldHeight={34}
-      openWidth={openWidth}
+      openWidth={openWidth(width)}
       maxHeight="min(560px, 80vh)"
       header={
         <div className={styles.row} data-editing={isEditing} data-empty={address === ''}>

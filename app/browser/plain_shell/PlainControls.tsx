@@ -128,7 +128,7 @@ export function PageControls({ tabId }: { readonly tabId: string }) {
   )
 }
 
-function WindowsMenu({ activeTabId }: { readonly activeTabId: string }) {
+export function WindowsMenu({ activeTabId }: { readonly activeTabId: string }) {
   const { windows } = useAtomValue(workspaceGraphProvider)
   const active = useAtomValue(activeWindowProvider)
   if (!active) return undefined

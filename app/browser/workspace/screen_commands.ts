@@ -8,8 +8,11 @@ import { openTab } from './tab_commands.ts'
 import { closeAllTabs, type NewWindow, openWindow } from './window_commands.ts'
 import { activeWindowProvider } from './workspace_state.ts'
 
-/** Commands as the person gives them on a screen: what does not work is said in a dialog. */
-async function sayFailure<T>(command: Promise<CommandResult<T>>, message: string): Promise<T | undefined> {
+/** For commands as the person gives them on a screen: what does not work is said in a dialog. */
+export async function sayFailure<T>(
+  command: Promise<CommandResult<T>>,
+  message: string,
+): Promise<T | undefined> {
   const result = await command
   if (result.outcome === 'failure') void showOperationFailedModal({ message, error: result.error })
   return result.outcome === 'success' ? result.value : undefined

@@ -1,0 +1,89 @@
+import { Layers2, SquareStack } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { SectionChevron } from '../../../design/motion/components/SectionChevron.tsx'
+import { SliverReveal } from '../../../design/motion/components/SliverReveal.tsx'
+import { pair } from '../../../l10n/l10n.ts'
+import {
+  focusWindow,
+  openNewTabInWindow,
+  renameWindow,
+  sayFailure,
+  type WorkspaceWindow,
+} from '../../workspace/workspace.ts'
+import { TabTile } from '../tab_tiles/TabTile.tsx'
+import { NameEditor } from './NameEditor.tsx'
+import styles from './SideBar.module.css'
+
+interface WindowSectionProps {
+  readonly window: WorkspaceWindow
+  readonly isCurrent: boolean
+}
+
+/** One window with its tabs. A group is renamed in place: with a right click, a long press, the menu key or F2. */
+export function WindowSection({ window, isCurrent }: WindowSectionProps) {
+  const [isExpanded, setExpanded] = useState(isCurrent)
+  const [isRenaming, setRenaming] = useState(false)
+  useEffect(() => {
+    if (isCurrent) setExpanded(true)
+  }, [isCurrent])
+  const { id, tabIds } = window
+  const name = window.name?.trim() ?? ''
+  const isGroup = name !== '' && !window.settings.incognito
+  const failed = pair('操作失败', 'Operation Failed')
+  const rename = async (newName: string) => {
+    const isDone =
+      newName === name ||
+      (await sayFailure(
+        renameWindow(id, newName).then((result) =>
+          result.outcome === 'success' ? { ...result, value: true } : result,
+        ),
+        failed,
+      )) === true
+    if (isDone) setRenaming(false)
+    return isDone
+  }
+  const press = () => {
+    if (isCurrent) return setExpanded(!isExpanded)
+    setExpanded(true)
+    void (tabIds.length > 0 ? sayFailure(focusWindow(id), failed) : openNewTabInWindow(id))
+  }
+  const Icon = isGroup ? SquareStack : Layers2
+  return (
+    <section data-testid={`${isGroup ? 'sidebar-tab-group' : 'sidebar-default-window'}-${id}`}>
+      {isRenaming ? (
+        <NameEditor name={name} onSubmit={rename} onCancel={() => setRenaming(false)} />
+      ) : (
+        <button
+          type="button"
+          className={styles.row}
+          aria-expanded={isExpanded}
+          onClick={press}
+          onKeyDown={({ key }) => key === 'F2' && isGroup && setRenaming(true)}
+          onContextMenu={(event) => {
+            event.preventDefault()
+            if (isGroup) setRenaming(true)
+          }}
+        >
+          <span className={styles.icon}>
+            <Icon size={19} aria-hidden />
+          </span>
+          <span className={styles.name}>
+            {isGroup ? name : pair(`${tabIds.length} 个标签页`, `${tabIds.length} Tabs`)}
+          </span>
+          <SectionChevron expanded={isExpanded} />
+        </button>
+      )}
+      <SliverReveal isOpen={isExpanded} durationMs={220}>
+        {tabIds.map((tabId) => (
+          <TabTile
+            key={tabId}
+            tabId={tabId}
+            isActive={isCurrent && tabId === window.activeTabId}
+            layout="sideBar"
+            data-testid={`browser-desktop-sidebar-tab-${tabId}`}
+          />
+        ))}
+      </SliverReveal>
+    </section>
+  )
+}

@@ -1,0 +1,68 @@
+import { useAtomValue } from 'jotai'
+import { X } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { pair, useTexts } from '../../../l10n/l10n.ts'
+import { openTab } from '../../scene/scene.ts'
+import { browserTabProvider } from '../../tabs/open_tabs.ts'
+import { TabIcon } from '../../tabs/TabIcon.tsx'
+import { displayText } from '../../tabs/tab_state.ts'
+import { closeTab, sayFailure } from '../../workspace/workspace.ts'
+import { TabPreviewCard } from './TabPreviewCard.tsx'
+import styles from './TabTile.module.css'
+import { useTabPreview } from './use_tab_preview.ts'
+
+interface TabTileProps {
+  readonly tabId: string
+  readonly isActive: boolean
+  readonly layout: 'strip' | 'sideBar'
+  /** Grows into its place. */
+  readonly isNew?: boolean
+  readonly 'data-testid': string
+}
+
+/** One tab by its icon and name; a mouse that rests on it sees what is in it. */
+export function TabTile({ tabId, isActive, layout, isNew, ...rest }: TabTileProps) {
+  const texts = useTexts().browser
+  const state = useAtomValue(browserTabProvider(tabId))
+  const label = displayText(state) || texts.homeTitle
+  const tile = useRef<HTMLDivElement>(null)
+  const { preview, ...pointer } = useTabPreview(tile, isActive)
+  useEffect(() => {
+    if (isActive) tile.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [isActive])
+  const run = (command: ReturnType<typeof closeTab>) =>
+    void sayFailure(command, pair('操作失败', 'Operation Failed'))
+  return (
+    <div
+      {...rest}
+      {...pointer}
+      ref={tile}
+      className={styles.tile}
+      data-layout={layout}
+      data-active={isActive}
+      data-new={isNew || undefined}
+    >
+      <button
+        type="button"
+        className={styles.open}
+        aria-current={isActive}
+        onClick={() => run(openTab(tabId))}
+        onAuxClick={(event) => event.button === 1 && run(closeTab(tabId))}
+      >
+        <span className={styles.icon} data-loading={state.isLoading || undefined}>
+          <TabIcon state={state} size={16} />
+        </span>
+        <span className={styles.label}>{label}</span>
+      </button>
+      <button
+        type="button"
+        className={styles.close}
+        aria-label={texts.desktopChrome.closeTab}
+        onClick={() => run(closeTab(tabId))}
+      >
+        <X size={12} aria-hidden />
+      </button>
+      {preview && <TabPreviewCard state={state} label={label} below={preview} />}
+    </div>
+  )
+}

@@ -1,0 +1,60 @@
+import { test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import { newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+const press = async (window: Page, selector: string) => window.locator(selector).click()
+const group = '[data-testid^="sidebar-tab-group-"]'
+
+test('tabs stand in a strip from the second one on; a mouse that rests on one sees what is in it', async (t) => {
+  const site = await startTestSite(t, {
+    '/a': '<title>First page</title>',
+    '/b': '<title>Second page</title>',
+  })
+  const { window } = await openTestBrowser(t, { urls: [site.url('/a'), site.url('/b')] })
+  const strip = '[data-testid="browser-desktop-tab-strip"]'
+  const tab = (title: string) => `[data-testid^="tab-"] ::-p-text(${title})`
+  await window.waitForSelector(`${strip} [data-active="true"] ::-p-text(Second page)`)
+  await (await window.waitForSelector(tab('First page')))?.hover()
+  const preview = '[data-testid^="browser-desktop-tab-preview-"]'
+  await window.waitForSelector(`${preview} ::-p-text(First page)`)
+  await press(window, tab('First page'))
+  await window.waitForSelector(preview, { hidden: true })
+  await window.waitForSelector(`${strip} [data-active="true"] ::-p-text(First page)`)
+  // All but one.
+  for (let left = (await window.$$(`${strip} [data-testid^="tab-"]`)).length; left > 1; left--) {
+    await press(window, `${strip} [data-active="true"] [aria-label="Close Tab"]`)
+    await window.waitForFunction(
+      (count) => document.querySelectorAll('[data-testid^="tab-"]').length < count,
+      {},
+      left,
+    )
+  }
+  await window.waitForSelector(strip, { hidden: true })
+})
+
+test('a tab group is created and renamed in the side bar, and is there after a restart', async (t) => {
+  const profile = newProfile()
+  const first = await openTestBrowser(t, { profile })
+  const { window } = first
+  await press(window, '[data-testid="browser-desktop-sidebar-toggle"]')
+  await press(window, '[data-testid="browser-desktop-sidebar"] [aria-label="New Tab Group"]')
+  await window.waitForSelector('[data-testid="browser-desktop-sidebar-name"]:focus')
+  await window.keyboard.type('Holiday')
+  await window.keyboard.press('Enter')
+  const row = await window.waitForSelector(`${group} ::-p-text(Holiday)`)
+  await row?.click({ button: 'right' })
+  await window.waitForSelector('[data-testid="browser-desktop-sidebar-name"]:focus')
+  await window.keyboard.type('Nowhere')
+  await window.keyboard.press('Escape')
+  await (await window.waitForSelector(`${group} ::-p-text(Holiday)`))?.click({ button: 'right' })
+  await window.waitForSelector('[data-testid="browser-desktop-sidebar-name"]:focus')
+  await window.keyboard.type('Travels')
+  await window.keyboard.press('Enter')
+  await window.waitForSelector(`${group} ::-p-text(Travels)`)
+  await first.close()
+
+  const second = await openTestBrowser(t, { profile })
+  await press(second.window, '[data-testid="browser-desktop-sidebar-toggle"]')
+  await second.window.waitForSelector(`${group} ::-p-text(Travels)`)
+})
