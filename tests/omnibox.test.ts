@@ -89,7 +89,7 @@ test('a typed address opens with progress, title and icon, and the keyboard is i
   await window.waitForSelector('::-p-text(Opened)')
   finish()
   await window.waitForSelector('progress', { hidden: true })
-  await window.waitForSelector('[data-testid^="tab-"] img')
+  await window.waitForSelector('img[src^="data:image/png"]')
   await untilShown(window, `127.0.0.1:${site.port}`)
   const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
   await page.waitForFunction(() => document.hasFocus(), { polling: 50 })
@@ -212,8 +212,11 @@ test('what is typed in a private window reaches no search engine and no file', a
   const profile = newProfile()
   const browser = await openTestBrowser(t, { profile })
   const { window } = browser
-  await (await element(window, 'windows'))?.click()
-  await (await window.waitForSelector('::-p-text(Private Window)'))?.click()
+  for (const key of ['browser-desktop-menu', 'all_tab_list']) {
+    await window.locator(`[data-testid="${key}"]`).click()
+  }
+  await window.locator('[role="tab"] ::-p-text(Private)').click()
+  await window.locator('[data-testid="browser-window-bar-add-button"]').click()
   // A new tab waits for an address.
   await window.waitForSelector(`[data-private="true"] [data-testid="${desktopField}"]:focus`)
   await window.keyboard.type('quixotically rare words')

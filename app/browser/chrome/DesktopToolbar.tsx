@@ -1,20 +1,32 @@
 import { atom, useAtomValue } from 'jotai'
-import { ChevronLeft, ChevronRight, EyeOff, type LucideIcon, PanelLeft, Plus } from 'lucide-react'
+import {
+  ChevronDown,
+  ChevronLeft,
+  ChevronRight,
+  EyeOff,
+  type LucideIcon,
+  PanelLeft,
+  Plus,
+  Share,
+} from 'lucide-react'
 import { useEffect, useEffectEvent, useLayoutEffect } from 'react'
+import { GlassMenuButton } from '../../design/menus/GlassMenuButton.tsx'
 import { useMotionStyle } from '../../design/motion/motion.ts'
 import { HoverTip } from '../../design/pieces/HoverTip.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { addressEditor, DesktopAddressField } from '../omnibox/omnibox.ts'
-import { WindowsMenu } from '../plain_shell/PlainControls.tsx'
 import { openNewTab } from '../scene/scene.ts'
 import { stage } from '../scene/stage.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { isHomeContent } from '../tabs/tab_state.ts'
 import { canGoBackInTab, goBackInTab, type WorkspaceWindow } from '../workspace/workspace.ts'
 import styles from './DesktopToolbar.module.css'
+import { mainMenuProvider } from './menus/main_menu.ts'
+import { PageMenuButton } from './menus/PageMenuButton.tsx'
 import { setSideBarWidth, setToolbarHeight, windowSizeProvider } from './page_area.ts'
+import { canShare, shareActivePage } from './sharing/share_page.tsx'
 import { SideBar } from './side_bar/SideBar.tsx'
 import { TabStrip } from './tab_tiles/TabStrip.tsx'
 
@@ -89,7 +101,7 @@ function Controls({
             onTap={toggleSideBar}
           />
         )}
-        <WindowsMenu activeTabId={tabId} />
+        <MoreButton />
         <div className={styles.pill}>
           <ToolbarButton
             icon={ChevronLeft}
@@ -106,8 +118,14 @@ function Controls({
           />
         </div>
       </div>
-      <DesktopAddressField />
+      <DesktopAddressField leading={<PageMenuButton />} />
       <div className={styles.group}>
+        <ToolbarButton
+          icon={Share}
+          label={texts.menu.share}
+          data-testid="browser-desktop-share"
+          onTap={canShare(state) ? () => void shareActivePage() : undefined}
+        />
         <ToolbarButton
           icon={Plus}
           label={texts.desktopChrome.newTab}
@@ -116,6 +134,29 @@ function Controls({
         />
       </div>
     </div>
+  )
+}
+
+/** Opens the menu of the whole browser. */
+function MoreButton() {
+  const label = pair('更多', 'More')
+  return (
+    <GlassMenuButton
+      contentProvider={mainMenuProvider}
+      buttonAnchor="bottomLeft"
+      triggerBuilder={(open) => (
+        <button
+          type="button"
+          className={styles.more}
+          aria-label={label}
+          title={label}
+          data-testid="browser-desktop-menu"
+          onClick={open}
+        >
+          <ChevronDown size={12} strokeWidth={2.5} aria-hidden />
+        </button>
+      )}
+    />
   )
 }
 
