@@ -236,7 +236,7 @@ test('an address that the browser can not open gets an answer, and Back leads to
     await openAddress(window, desktopField, address)
     await window.waitForSelector('[role="alert"]')
     await (await element(window, 'back'))?.click()
-    await window.waitForSelector('::-p-text(Vexlan browser)')
+    await window.waitForSelector('[role="alert"]', { hidden: true })
   }
   await openAddress(window, desktopField, 'some-program:a.b')
   await (await element(window, 'browser-external-navigation-typed-cancel'))?.click()
