@@ -115,6 +115,23 @@ test('a page asks for a name and gets the text typed; behind another tab it gets
   assert.equal(await page.evaluate('ask()'), null)
 })
 
+test('a tab closed while its page asks leaves the next page open to clicks', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<title>waits</title><script>onclick = () => { document.title = "pressed" }</script>',
+    '/asks': '<script>alert("Well?")</script>',
+  })
+  const browser = await openWindow(t)
+  const page = await browser.open(site.url('/'))
+  await browser.window.evaluate(async (url) => {
+    await testTabs.openTab({ windowId: testTabs.tabInFront().state.windowId, focus: true, url })
+  }, site.url('/asks'))
+  await element(browser.window, 'browser-web-alert-accept')
+  await browser.window.evaluate(() => testTabs.closeTab(testTabs.tabInFront().id))
+  await browser.untilShown(site.url('/'))
+  await browser.window.mouse.click(500, 400)
+  await page.waitForFunction(() => document.title === 'pressed')
+})
+
 test('a page that goes on asking can be silenced until the person loads it anew', async (t) => {
   let loads = 0
   const site = await startTestSite(t, {

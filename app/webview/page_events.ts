@@ -73,7 +73,7 @@ export class PageEvents {
   /** It has been given a camera or a microphone; the engine does not say when it lets go of them. */
   mayCapture = false
   #isFullscreen = false
-  #openDialogs = 0
+  readonly #openDialogs = new Set<DialogEvent>()
   /** It may give the next page, and then no request tells of it. */
   hasServiceWorker = false
   /** Its process has gone, and nothing has come in its place yet. */
@@ -96,8 +96,8 @@ export class PageEvents {
       })
     on<NewWindowEvent>('newwindow', (event) => offerNewWindow(view, callbacks, event))
     on<DialogEvent>('dialog', async (event) => {
-      this.#openDialogs++
-      await answerDialog(view, callbacks, event).finally(() => this.#openDialogs--)
+      this.#openDialogs.add(event)
+      await answerDialog(view, callbacks, event).finally(() => this.#openDialogs.delete(event))
     })
     on<PermissionEvent>('permissionrequest', async (event) => {
       const isAllowed = await answerPermission(view, callbacks, event)
@@ -127,7 +127,7 @@ export class PageEvents {
     this.hangWatch = new HangWatch({
       ping: () => view.evaluateJavascript('0'),
       isExcused: () =>
-        this.#isLost || this.#openDialogs > 0 || this.loads.isNavigating || this.loads.url === undefined,
+        this.#isLost || this.#openDialogs.size > 0 || this.loads.isNavigating || this.loads.url === undefined,
       tell: (isResponding) => {
         this.keyboard.follow(isResponding)
         const callback = isResponding ? 'onRenderProcessResponsive' : 'onRenderProcessUnresponsive'
@@ -140,6 +140,12 @@ export class PageEvents {
         callbacks.onConsoleMessage?.(view, { message, messageLevel: consoleLevels[level + 1] ?? 'LOG' }),
       )
     }
+  }
+
+  /** To be called before the page's element goes: until its dialogs are answered, the engine lets no page be pressed. */
+  dismissDialogs(): void {
+    for (const { dialog } of this.#openDialogs) dialog.cancel()
+    this.#openDialogs.clear()
   }
 
   /** Whoever was to answer a question of the engine has failed, and the engine goes on without an answer. */

@@ -355,6 +355,7 @@ export class VexlanWebViewController {
     this.#events.opened.resolve()
     unlinkPage(this.id)
     this.#events.hangWatch.follow(false)
+    this.#events.dismissDialogs()
     pageLayer.close(this.#element)
     this.#leavePartition()
     void callHost(pageViewCommands.close, { viewId: this.id })
