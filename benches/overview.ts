@@ -46,8 +46,8 @@ async function withCards(
   if (!browser) throw new Error('the profile is in use')
   const { window } = browser
   await window.waitForSelector('[data-startup="ready"]')
-  await window.click('[data-testid="windows"]')
-  await window.locator('[data-testid$="all-tabs"]').click()
+  await window.click('[data-testid="browser-bottom-bar-menu-trigger"], [data-testid="browser-desktop-menu"]')
+  await window.locator('[data-testid="all_tab_list"]').click()
   await window.waitForSelector('[data-testid="workspace-scene-overview"][aria-busy="false"]')
   await new Promise((resolve) => setTimeout(resolve, 3000))
   const figures = await measure(browser)

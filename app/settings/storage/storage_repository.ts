@@ -5,10 +5,17 @@ import { callCore } from '../../core_bridge/runtime/core_link.ts'
 import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
 import { type OperationResult, runRepositoryAction } from '../../core_bridge/runtime/repository_support.ts'
 import { callHost } from '../../platform/host_channels.ts'
+import { tell } from '../../platform/window_link.ts'
 import { clearWebEngineCache } from '../../webview/engine_cache.ts'
 
 export type StorageUsage = LocalStorageUsage
 type ImagesInDatabase = ValueOf<typeof getStorageUsage.gives>
+
+const clearedListeners = new Set<() => void>()
+/** For whoever still holds something of it. */
+export function onImageCacheCleared(listener: () => void): void {
+  clearedListeners.add(listener)
+}
 
 export const storageRepository = {
   /** What takes up room on this device. */
@@ -25,6 +32,7 @@ export const storageRepository = {
   clearCache: (): Promise<OperationResult<void>> =>
     runRepositoryAction('storage.clearCache', async () => {
       await nativeCoreService.runOperation(clearImageCache.name, () => callCore(clearImageCache))
+      for (const listener of clearedListeners) tell(listener)
       await callHost(profileStorage.removeSnapshots)
       await clearWebEngineCache()
     }),

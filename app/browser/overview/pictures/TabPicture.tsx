@@ -43,7 +43,8 @@ function PagePicture({
   const { id } = state.tab
   const pictureId = state.picture?.id
   useEffect(() => {
-    if (pictureId === undefined || !frame.current) return
+    if (!frame.current) return
+    if (pictureId === undefined) return frame.current.replaceChildren()
     return cardPictures.show(frame.current, { tabId: id, pictureId, width, height })
   }, [id, pictureId, width, height])
   return (

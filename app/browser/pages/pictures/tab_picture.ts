@@ -5,9 +5,15 @@
 import { offerThumbnail, persistHandedThumbnail } from '../../../../protocol/workspace/record_operations.ts'
 import { runWorkspaceAction } from '../../../core_bridge/workspace/workspace_action.ts'
 import { requireNonBlank } from '../../../platform/misuse.ts'
+import { onImageCacheCleared } from '../../../settings/storage/storage_repository.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { allOpenTabs } from '../../tabs/open_tabs.ts'
 import { type BrowserTabState, effectiveUrl } from '../../tabs/tab_state.ts'
+
+onImageCacheCleared(() => {
+  for (const tab of allOpenTabs()) tab.update({ picture: undefined })
+})
 
 /** Takes a picture of a page that is about to be hidden: it stands for the tab until the page is seen again. */
 export async function keepTabPicture(tab: BrowserTabRuntime, view: VexlanWebViewController): Promise<void> {
