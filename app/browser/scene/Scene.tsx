@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { memo, useEffect, useRef, useState } from 'react'
+import { memo, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useMotionStyle } from '../../design/motion/motion.ts'
 import { WorkspaceGlowBackdrop } from '../../design/surface/glow_backdrops.tsx'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
@@ -36,6 +36,7 @@ export function Scene() {
   const isPrivate = window?.settings.incognito
   const isImmersive = useAtomValue(immersiveModeProvider)
   const scene = useRef<HTMLDivElement>(null)
+  useRecolouring(scene, isPrivate ?? false)
   useEffect(followSystemBack, [])
   useEffect(replacePagesOnCards, [])
   useEffect(() => followSceneGestures(scene.current as HTMLElement), [])
@@ -62,6 +63,18 @@ export function Scene() {
       )}
     </div>
   )
+}
+
+const recolouringMs = 400
+
+/** Only then: with a change of the theme the whole window fades by itself. */
+function useRecolouring(scene: RefObject<HTMLElement | null>, isPrivate: boolean): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another kind of window has other colours
+  useLayoutEffect(() => {
+    scene.current?.setAttribute('data-recolours', '')
+    const end = setTimeout(() => scene.current?.removeAttribute('data-recolours'), recolouringMs)
+    return () => clearTimeout(end)
+  }, [scene, isPrivate])
 }
 
 /** It is there before anybody looks, so that a page can fly into it at once. */
