@@ -28,7 +28,7 @@ async function looksWhileLoading({ window, reload }: Browser): Promise<string[]>
 test('the first frame has the chosen language and theme', async (t) => {
   const profile = newProfile()
   const first = await openTestBrowser(t, { profile })
-  for (const look of await looksWhileLoading(first)) assert.match(look, /^system en .*Vexlan browser/)
+  for (const look of await looksWhileLoading(first)) assert.match(look, /^system en .*Start Page/)
   const press = async (key: string) => (await element(first.window, key))?.click()
   await press('settings')
   await press('browser-settings-category-1')
@@ -45,7 +45,7 @@ test('the first frame has the chosen language and theme', async (t) => {
   const second = await openTestBrowser(t, { profile })
   const looks = await looksWhileLoading(second)
   assert.ok(looks.length > 0)
-  for (const look of looks) assert.match(look, /^dark zh-CN .*Vexlan 浏览器/)
+  for (const look of looks) assert.match(look, /^dark zh-CN .*起始页/)
   const titleBar = await second.window.$eval('meta[media="all"]', (meta) => meta.getAttribute('content'))
   assert.equal(titleBar, '#1a1a1c')
 })

@@ -175,8 +175,12 @@ export function FavoritesGrid(props: FavoritesGridProps) {
     })
     const press = (down: PointerEvent) => dragWithMouse(down)
     element.addEventListener('pointerdown', press)
+    // Tried: while only the grid listens, touches on it can't be kept from scrolling the page.
+    const listen = () => {}
+    document.addEventListener('touchmove', listen, { passive: false })
     return () => {
       end()
+      document.removeEventListener('touchmove', listen)
       element.removeEventListener('pointerdown', press)
     }
   }, [])
