@@ -95,6 +95,8 @@ test('three visits are one row; deleted, the page is named in no file, and older
     await window.keyboard.press('Enter')
     await window.waitForSelector(`[data-testid^="tab-"][data-active="true"] ::-p-text(${title})`)
   }
+  // A single tab stands in no strip.
+  await press(window, 'new-tab')
   for (let visit = 0; visit < 3; visit++) {
     await load('/secret-page', '关于光合作用')
     await load('/other', 'Other')
@@ -105,7 +107,7 @@ test('three visits are one row; deleted, the page is named in no file, and older
   await press(window, 'browser-history-search')
   await window.keyboard.type('光合')
   await untilRows(window, historyList, ['关于光合作用'])
-  await window.locator('[data-testid="tab-1"] [aria-label="Close Tab"]').click()
+  await window.locator('[data-testid="tab-2"] [aria-label="Close Tab"]').click()
   await window.hover('[data-testid^="history-list-item-"]:not([inert] *)')
   await press(window, 'history-remove-')
   await untilRows(window, historyList, [])
