@@ -13,6 +13,7 @@ import {
 import { luminanceOf } from '../app/design/luminance.ts'
 import { startPageWallpapers } from '../app/settings/preferences/start_page_preference.ts'
 import { element, newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
 
 const size = { width: 430, height: 930 }
 const key = (name: string) => `[data-testid="${name}"]`
@@ -121,4 +122,80 @@ test('text can be read everywhere on every wallpaper, and the bar goes on in its
   while ((await barColour()) === before) await pause(20)
   await press(window, 'start-page-background-switch')
   while ((await barColour()) !== before) await pause(20)
+})
+
+test('favourites open in their tab, change places with a mouse, and make a folder under a finger, also after a restart', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Opened</title>' })
+  const profile = newProfile()
+  const first = await openTestBrowser(t, { profile, size })
+  const { window } = first
+  await press(window, 'start-page-introduction-close')
+  await window.waitForFunction((card) => !document.querySelector(card), {}, key('start-page-introduction'))
+  const names = (page: Page) =>
+    page.$$eval(seen('home-favorites').concat(' [data-node]'), (tiles) =>
+      tiles.map((tile) => tile.querySelector('[aria-label]')?.getAttribute('aria-label')),
+    )
+  /** In the middle of its icon, once nothing moves it any more. */
+  const middleOf = async (page: Page, place: number) => {
+    await page.waitForFunction(
+      () => !document.getAnimations().some(({ playState }) => playState === 'running'),
+    )
+    const tiles = await page.$$(`${seen('home-favorites')} [data-node]`)
+    const box = await tiles[place]?.boundingBox()
+    return { x: (box?.x ?? 0) + 32, y: (box?.y ?? 0) + 32 }
+  }
+  const order = (page: Page, wanted: readonly (string | undefined)[]) =>
+    page.waitForFunction(
+      (tiles, first) =>
+        [...document.querySelectorAll(tiles)]
+          .slice(0, 3)
+          .map((tile) => tile.querySelector('[aria-label]')?.getAttribute('aria-label'))
+          .join() === first,
+      {},
+      `${seen('home-favorites')} [data-node]`,
+      wanted.join(),
+    )
+  const [one, two, three, four] = (await names(window)) as string[]
+
+  const from = await middleOf(window, 0)
+  const to = await middleOf(window, 2)
+  await window.mouse.move(from.x, from.y)
+  await window.mouse.down()
+  // Its name, not its icon, is over the other tile.
+  await window.mouse.move(to.x, to.y + 45, { steps: 5 })
+  await order(window, [two, three, one])
+  await window.mouse.up()
+  await window.waitForSelector('[data-look="ghost"]', { hidden: true })
+
+  const taken = await middleOf(window, 0)
+  const target = await middleOf(window, 1)
+  const finger = await window.touchscreen.touchStart(taken.x, taken.y)
+  await element(window, 'bookmark-action-rename')
+  await finger.move(taken.x + 25, taken.y)
+  await finger.move(target.x, target.y)
+  await window.waitForSelector('[data-look="aim"]')
+  await finger.end()
+  await order(window, ['Folder', one, four])
+  await first.close()
+
+  const second = await openTestBrowser(t, { profile, size })
+  const again = second.window
+  await again.waitForSelector(`${seen('home-favorites')} [data-kind="folder"]`)
+  await order(again, ['Folder', one, four])
+  const folder = await middleOf(again, 0)
+  await again.mouse.click(folder.x, folder.y)
+  await element(again, 'home-favorites-folder-back')
+  await order(again, [three, two])
+
+  const bookmark = await middleOf(again, 0)
+  await again.mouse.click(bookmark.x, bookmark.y, { button: 'right' })
+  await press(again, 'bookmark-action-edit-address')
+  const field = await again.waitForSelector('[role="dialog"] input')
+  await field?.click({ count: 3 })
+  await again.keyboard.type(site.url('/'))
+  await again.keyboard.press('Enter')
+  await again.waitForSelector('[role="dialog"]', { hidden: true })
+  const edited = await middleOf(again, 0)
+  await again.mouse.click(edited.x, edited.y)
+  await second.chromium.waitForTarget((target) => target.url() === site.url('/'))
 })
