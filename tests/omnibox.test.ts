@@ -216,7 +216,11 @@ test('what is typed in a private window reaches no search engine and no file', a
     await window.locator(`[data-testid="${key}"]`).click()
   }
   await window.locator('[role="tab"] ::-p-text(Private)').click()
-  await window.locator('[data-testid="browser-window-bar-add-button"]').click()
+  // The button gives way while the windows move, so a mouse might miss it.
+  const add = await window.waitForSelector(
+    '[data-private="true"] [data-testid="browser-window-bar-add-button"]',
+  )
+  await add?.evaluate((button) => (button as HTMLElement).click())
   // A new tab waits for an address.
   await window.waitForSelector(`[data-private="true"] [data-testid="${desktopField}"]:focus`)
   await window.keyboard.type('quixotically rare words')
