@@ -141,10 +141,10 @@ class Overview {
         type,
         touchPoints: [{ x: x + width / 2 + moved, y: y + height / 2 }],
       })
+    // Until the first touch has been answered, the engine may take the way for scrolling.
+    await touch('touchStart', 0)
     // All at once: on a slow machine a finger that waits for an answer holds the card until its menu opens.
-    const down = touch('touchStart', 0)
-    const way = Array.from({ length: 8 }, (_, step) => touch('touchMove', (pixels * (step + 1)) / 8))
-    await Promise.all([down, ...way])
+    await Promise.all(Array.from({ length: 8 }, (_, step) => touch('touchMove', (pixels * (step + 1)) / 8)))
     await new Promise((resolve) => setTimeout(resolve, 120))
     await this.#input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   }
