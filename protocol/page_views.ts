@@ -145,6 +145,8 @@ export const pageViewCommands = {
   /** Whether the page has a camera or a microphone running. */
   isCapturing: method('isCapturing', { takes: ofView, gives: bool }),
   openDeveloperTools: method('openDeveloperTools', { takes: ofView }),
+  /** One that doesn't let anything else run. */
+  endBusyScript: method('endBusyScript', { takes: ofView }),
   load: method('load', { takes: record('Load', { viewId, request: URLRequest }) }),
   /** Whether the view may leave its page, for a navigation that follows. */
   askToLeave: method('askToLeave', {

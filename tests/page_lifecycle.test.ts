@@ -9,7 +9,7 @@ import { memoryPressure } from '../protocol/host_channels.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import type { TestLifecycle } from './page_lifecycle_window.ts'
 import type { TestTabs } from './tabs_window.ts'
-import { newProfile } from './test_browser.ts'
+import { element, newProfile } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { TabsWindow } from './test_tabs.ts'
 
@@ -334,6 +334,17 @@ test('a page that hangs is ended even while another is asked for in its place, w
   await shared.until(site.url('/next'))
 })
 
+test('nobody is kept by a page that does nothing but ask', async (t) => {
+  const site = await startTestSite(t, { '/': 'asks', '/next': 'next' })
+  await shared.openTab(site.url('/'))
+  const page = await shared.page(site.url('/'))
+  void page.evaluate('for (;;) alert("Stay!")').catch(() => {})
+  await element(shared.browser.window, 'browser-web-alert-dialog')
+  await shared.run((url) => void testTabs.tabInFront().navigation.load({ url }), site.url('/next'))
+  await (await element(shared.browser.window, 'browser-hung-page-end'))?.click()
+  await shared.until(site.url('/next'))
+})
+
 test('sound that may play and work under way keep a page running behind others', async (t) => {
   const site = await startTestSite(t, {
     '/sound': `<button onclick="
@@ -534,10 +545,10 @@ test('after the end of all processes everything is where it was, and of what was
   await window.run((id, windowId) => testTabs.moveTabs([id], { windowId, index: 0 }), moved, second)
   await window.run((id) => testTabs.closeTab(id), closed)
   const secret = await window.openTab(secretSite.url('/'), await window.windowId('private'))
-  await window.type(secretSite.url('/'), 'between us')
+  await window.type(secretSite.url('/'), 'a well-kept secret')
   const secretPage = await window.page(secretSite.url('/'))
   await secretPage.evaluate(() => navigator.mediaDevices.enumerateDevices())
-  await window.untilStored(secret, 'between us')
+  await window.untilStored(secret, 'a well-kept secret')
   const write = await window.openTab(site.url('/write'), second)
   await window.type(site.url('/write'), 'half a sen')
   await (await frameOf(await window.page(site.url('/write')))).type('input', 'in a frame')
@@ -553,7 +564,7 @@ test('after the end of all processes everything is where it was, and of what was
   const before = await window.ordinaryTabs()
   await window.killAll()
   assert.notDeepEqual(filesWith(profile, ['half a sen']), [])
-  assert.deepEqual(filesWith(profile, [`:${secretSite.port}`, 'between us']), [])
+  assert.deepEqual(filesWith(profile, [`:${secretSite.port}`, 'a well-kept secret']), [])
 
   const again = await openWindow(profile)
   await again.untilLoaded(write)

@@ -30,6 +30,21 @@ test('a page gets what the person answers to its dialogs, and dismissals while n
   assert.deepEqual(await web.evaluate('ask()'), ['undefined', 'false', 'null', 'null'])
 })
 
+test('a page that is closed while it asks on takes nothing with it', async (t) => {
+  const site = await startTestSite(t, { '/': 'asks' })
+  for (let round = 0; round < 5; round++) {
+    const page = await window.open()
+    await page.load(site.url('/'))
+    void (await page.web(site.url('/'))).evaluate('for (;;) alert()').catch(() => {})
+    await page.event('onJsAlert')
+    await page.run(({ view }) => {
+      view.close()
+      // What it had asked just before arrives after it has gone.
+      return new Promise((resolve) => setTimeout(resolve, 50))
+    })
+  }
+})
+
 test('a page learns its place only when the person allows it, and may fill the clipboard after a click', async (t) => {
   const site = await startTestSite(t, {
     '/': `<button onclick="navigator.clipboard.writeText('copied').then(() => { document.title = 'copied' })">copy</button>

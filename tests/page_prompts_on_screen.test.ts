@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import type { RequestListener } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { after, type TestContext, test } from 'node:test'
+import { after, test } from 'node:test'
 import { setTimeout } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { type Browser, openBrowser } from '../host/browser.ts'
@@ -30,12 +30,12 @@ function addCamera(): void {
 }
 addCamera()
 
-async function openWindow(t: TestContext, profile = newProfile()): Promise<PromptsWindow> {
+async function openWindow(profile = newProfile()): Promise<PromptsWindow> {
   const options = { headless: true, urls: [], profile, size: { width: 1000, height: 800 } }
   const browser = await openBrowser(options, folder)
   if (!browser) throw new Error('another browser has this profile')
   browser.window.setDefaultTimeout(patienceMs)
-  t.after(() => browser.close())
+  after(() => browser.close())
   await browser.window.waitForSelector('[data-startup="ready"]')
   return new PromptsWindow(browser)
 }
@@ -47,6 +47,18 @@ class PromptsWindow {
   constructor(browser: Browser) {
     this.browser = browser
     this.window = browser.window
+  }
+
+  /** One new tab takes the place of all others. */
+  async startAnew(): Promise<PromptsWindow> {
+    await this.window.evaluate(async () => {
+      const { windows } = testTabs.store.get(testTabs.workspaceGraphProvider)
+      const [window] = windows
+      if (!window) throw new Error('there is no window')
+      await testTabs.openTab({ windowId: window.id, url: 'vexlan://home', focus: true })
+      await testTabs.closeTabs(window.tabIds)
+    })
+    return this
   }
 
   load(url: string): Promise<void> {
@@ -95,11 +107,13 @@ class PromptsWindow {
   }
 }
 
-test('a page asks for a name and gets the text typed; behind another tab it gets nothing', async (t) => {
+const shared = await openWindow()
+
+test('a page asks for a name: behind another tab its question waits, and a new one gets nothing', async (t) => {
   const site = await startTestSite(t, {
     '/': '<script>const ask = () => prompt("What is your name?", "nobody")</script>',
   })
-  const browser = await openWindow(t)
+  const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   const answer = page.evaluate('ask()')
   const field = await element(browser.window, 'browser-web-prompt-input')
@@ -109,9 +123,25 @@ test('a page asks for a name and gets the text typed; behind another tab it gets
   await browser.window.keyboard.press('Enter')
   assert.equal(await answer, 'Ada')
 
-  await browser.window.evaluate(async () => {
-    await testTabs.openTab({ windowId: testTabs.tabInFront().state.windowId, focus: true })
-  })
+  const openAnother = () =>
+    browser.window.evaluate(async () => {
+      const asking = testTabs.tabInFront()
+      await testTabs.openTab({ windowId: asking.state.windowId, focus: true })
+      return asking.id
+    })
+  const isSeen = () =>
+    browser.window.$eval('[data-testid="browser-web-prompt-dialog"]', (dialog) => dialog.checkVisibility())
+  const later = page.evaluate('ask()')
+  await (await element(browser.window, 'browser-web-prompt-input'))?.type('Char')
+  const tabId = await openAnother()
+  assert.equal(await isSeen(), false)
+  await browser.window.evaluate((id) => testTabs.activateTab(id), tabId)
+  assert.equal(await isSeen(), true)
+  await browser.window.keyboard.type('les')
+  await browser.window.keyboard.press('Enter')
+  assert.equal(await later, 'Charles')
+
+  await openAnother()
   assert.equal(await page.evaluate('ask()'), null)
 })
 
@@ -120,7 +150,7 @@ test('a tab closed while its page asks leaves the next page open to clicks', asy
     '/': '<title>waits</title><script>onclick = () => { document.title = "pressed" }</script>',
     '/asks': '<script>alert("Well?")</script>',
   })
-  const browser = await openWindow(t)
+  const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   await browser.window.evaluate(async (url) => {
     await testTabs.openTab({ windowId: testTabs.tabInFront().state.windowId, focus: true, url })
@@ -144,7 +174,7 @@ test('a page that goes on asking can be silenced until the person loads it anew'
         if (${loads} < 3) location.reload()</script>`)
     },
   })
-  const browser = await openWindow(t)
+  const browser = await shared.startAnew()
   await browser.load(site.url('/'))
   await browser.press('browser-web-alert-accept')
   await browser.press('browser-web-end-dialogs')
@@ -165,7 +195,7 @@ test('a page asks for the camera and is refused; for the place only until the si
         navigator.geolocation.getCurrentPosition(() => resolve('found'), ({ code }) => resolve(code)))
     </script>`,
   })
-  const browser = await openWindow(t)
+  const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   await page.setGeolocation({ latitude: 52, longitude: 13 })
   const film = page.evaluate('film()')
@@ -186,7 +216,7 @@ test('a page counts as filming for as long as it does, in its frames too', async
       const stop = () => stream.getTracks().forEach((track) => track.stop())
       let stream</script>`,
   })
-  const browser = await openWindow(t)
+  const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   const frame = await page.waitForFrame(site.url('/frame'))
   const isFilming = () =>
@@ -209,7 +239,7 @@ test('a page reads the clipboard only when the person allows it', async (t) => {
     '/': `<button onclick="navigator.clipboard.readText().then(
       (text) => { document.title = text }, () => { document.title = 'refused' })">paste</button>`,
   })
-  const browser = await openWindow(t)
+  const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   await browser.untilShown(site.url('/'))
   await browser.window.evaluate(() => testTabs.tabInFront().page?.focus())
@@ -233,7 +263,7 @@ test('a certificate that was accepted counts for its site, also after a restart,
   const first = await startUntrustedSite(t, 'one', serve)
   const second = await startUntrustedSite(t, 'two', serve)
   const profile = newProfile()
-  let browser = await openWindow(t, profile)
+  let browser = await openWindow(profile)
   await browser.load(first)
   await browser.press('browser-certificate-continue')
   await browser.untilShown(first)
@@ -242,7 +272,7 @@ test('a certificate that was accepted counts for its site, also after a restart,
   await browser.window.waitForFunction(() => testTabs.tabInFront().state.error !== undefined)
 
   await browser.browser.close()
-  browser = await openWindow(t, profile)
+  browser = await openWindow(profile)
   await browser.untilShown(first)
   const site = await startTestSite(t, {
     '/': `<script>const reach = (url) => fetch(url, { mode: 'no-cors' }).then(() => 'reached', () => 'refused')</script>`,
@@ -259,7 +289,7 @@ test('a page behind a sign-in opens with the right password', async (t) => {
       response.writeHead(isRight ? 200 : 401, { 'www-authenticate': 'Basic realm="Vault"' }).end()
     },
   })
-  const browser = await openWindow(t)
+  const browser = await shared.startAnew()
   await browser.load(site.url('/'))
   for (const password of ['wrong', 'secret']) {
     await (await element(browser.window, 'browser-web-sign-in-username'))?.type('ada')
@@ -281,7 +311,7 @@ test('frames that want a sign-in ask one after the other, and only once for the 
       response.writeHead(headers.authorization ? 200 : 401, { 'www-authenticate': realm }).end()
     },
   })
-  const browser = await openWindow(t)
+  const browser = await shared.startAnew()
   await browser.load(site.url('/'))
   await (await element(browser.window, 'browser-web-sign-in-username'))?.type('ada')
   await browser.press('browser-web-sign-in-accept')
@@ -313,7 +343,7 @@ test('a link to another program opens it when the person agrees, and a timer is 
       <script>const wait = () => setTimeout(() => { location = 'vexlan-test:timer'; document.title = 'tried' })</script>`,
     '/never': () => {},
   })
-  const browser = await openWindow(t)
+  const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   const agree = async () => {
     const button = await element(browser.window, 'browser-external-navigation-confirm-accept')
@@ -363,7 +393,7 @@ test('the answer to a form is loaded anew only when the person wants to send the
       response.end(`<title>${++sent}</title>`)
     },
   })
-  const browser = await openWindow(t)
+  const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   await page.click('button')
   await browser.untilShown(site.url('/order'))
@@ -380,8 +410,6 @@ test('the answer to a form is loaded anew only when the person wants to send the
   await browser.window.evaluate(async () => {
     testTabs.tabInFront().navigation.go(-1)
     await testTabs.until(() => testTabs.tabInFront().state.error)
-    // Screens show the reason in its place.
-    testTabs.tabInFront().place(undefined)
   })
   await reload()
   await browser.press('browser-send-again-accept')
@@ -393,7 +421,7 @@ test('a page that holds something is left only when the person wants to', async 
     '/': '<input><script>onbeforeunload = (event) => event.preventDefault()</script>',
     '/next': 'next',
   })
-  const browser = await openWindow(t)
+  const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   await browser.window.evaluate(() => testTabs.tabInFront().page?.focus())
   await page.type('input', 'unsaved')
@@ -408,7 +436,7 @@ test('a page that holds something is left only when the person wants to', async 
 
 test('a menu on a link opens it behind the page or copies it', async (t) => {
   const site = await startTestSite(t, { '/': '<a href="/next">next</a>', '/next': 'next' })
-  const browser = await openWindow(t)
+  const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   await page.click('a', { button: 'right' })
   await browser.press('browser-link-context-open-background')
@@ -429,7 +457,7 @@ test('windows that nobody clicked for are refused with one notice, from which th
     '/': '<script>const force = () => { for (let count = 9; count--;) open("/next?" + count) }</script>',
     '/next': 'next',
   })
-  const browser = await openWindow(t)
+  const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   await browser.untilShown(site.url('/'))
   await page.evaluate('force()')
@@ -447,7 +475,7 @@ test('Back leaves full screen first, then goes back, and ends the browser only w
   const site = await startTestSite(t, {
     '/': `<button onclick="document.body.requestFullscreen()">open</button>`,
   })
-  const browser = await openWindow(t)
+  const browser = await openWindow()
   const page = await browser.open(site.url('/'))
   await browser.untilShown(site.url('/'))
   const back = () => browser.window.evaluate(() => testPrompts.back())
@@ -485,7 +513,7 @@ test('keys with which the engine would reload, leave or close our whole window m
         }, true)</script>`)
     },
   })
-  const browser = await openWindow(t)
+  const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   const tabs = (expected: string) =>
     browser.window.waitForFunction((wanted) => testTabs.summary()[0] === wanted, {}, expected)

@@ -25,6 +25,7 @@ const eventNames: Record<keyof WebViewEvents, true> = {
   onJsPrompt: true,
   onOverScrolled: true,
   onPermissionRequest: true,
+  onLeaving: true,
   onLoadStart: true,
   onLoadStop: true,
   onPageCommitVisible: true,

@@ -6,10 +6,11 @@ test('a page is told to hang after three missed checks, and to respond again; hi
   t.mock.timers.enable({ apis: ['setInterval'] })
   const told: boolean[] = []
   let answer = Promise.withResolvers<void>()
-  let isExcused = false
+  let isAsking = false
   const watch = new HangWatch({
     ping: () => answer.promise,
-    isExcused: () => isExcused,
+    isThere: () => true,
+    isAsking: () => isAsking,
     tell: (isResponding) => told.push(isResponding),
   })
   const pass = (checks: number) => {
@@ -17,9 +18,9 @@ test('a page is told to hang after three missed checks, and to respond again; hi
   }
   watch.follow(true)
   pass(3)
-  isExcused = true
+  isAsking = true
   pass(5)
-  isExcused = false
+  isAsking = false
   pass(2)
   assert.deepEqual(told, [])
   pass(1)
@@ -40,7 +41,8 @@ test('who wants to leave a page that hangs is told after two seconds, and once',
   let answer = Promise.withResolvers<void>()
   const watch = new HangWatch({
     ping: () => answer.promise,
-    isExcused: () => false,
+    isThere: () => true,
+    isAsking: () => false,
     tell: (isResponding) => told.push(isResponding),
   })
   watch.follow(true)

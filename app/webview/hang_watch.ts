@@ -7,8 +7,10 @@ const patienceMs = 2000
 interface WatchedPage {
   /** Resolves as soon as the page's own thread gets to it. */
   ping(): Promise<unknown>
-  /** Waits for somebody, as while it is being loaded or shows a dialog. */
-  isExcused(): boolean
+  /** Not while another one is on its way. */
+  isThere(): boolean
+  /** Waits for the person's answer. */
+  isAsking(): boolean
   tell(isResponding: boolean): void
 }
 
@@ -37,14 +39,18 @@ export class HangWatch {
    * should not wait long to learn why nothing happens. Resolves when the page has answered or is taken to hang.
    */
   async hurry(): Promise<void> {
-    if (this.#page.isExcused()) return
+    if (!this.#page.isThere()) return
     const late = Symbol()
     const inTime = new Promise((resolve) => setTimeout(resolve, patienceMs, late))
-    if ((await Promise.race([this.#ask(), inTime])) === late) this.#tellHanging()
+    if ((await Promise.race([this.#ask(), inTime])) === late && !this.#page.isAsking()) this.#tellHanging()
+  }
+
+  untilAnswered(): Promise<void> {
+    return this.#ask()
   }
 
   #look(): void {
-    if (this.#page.isExcused()) this.#misses = 0
+    if (!this.#page.isThere() || this.#page.isAsking()) this.#misses = 0
     else if (!this.#check) void this.#ask()
     else if (this.#misses++ === missesAllowed) this.#tellHanging()
   }

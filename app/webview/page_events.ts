@@ -46,6 +46,12 @@ interface FindResult {
   readonly isDoneCounting: boolean
 }
 
+/**
+ * An answer to a page whose element has gone ends the whole window, and what nobody holds any more the engine answers
+ * by itself.
+ */
+const unanswerable: DialogEvent['dialog'][] = []
+
 export type HandlePageMessage = (value: unknown, sender: PageFrame) => unknown
 
 /** Everything that the element and the engine tell of one page, as calls to whoever has opened it. */
@@ -73,12 +79,17 @@ export class PageEvents {
   /** It has been given a camera or a microphone; the engine does not say when it lets go of them. */
   mayCapture = false
   #isFullscreen = false
-  readonly #openDialogs = new Set<DialogEvent>()
+  readonly #openDialogs = new Set<DialogEvent['dialog']>()
   /** It may give the next page, and then no request tells of it. */
   hasServiceWorker = false
   /** Its process has gone, and nothing has come in its place yet. */
   #isLost = false
   #lastNavigation = 0
+  /** Whether the page has ever shown a dialog. */
+  hasAsked = false
+  /** Nobody answers the page any more. */
+  #isDismissing = false
+  #isEnded = false
 
   constructor(view: VexlanWebViewController, element: PageElement, callbacks: Partial<WebViewEvents>) {
     this.#view = view
@@ -96,8 +107,22 @@ export class PageEvents {
       })
     on<NewWindowEvent>('newwindow', (event) => offerNewWindow(view, callbacks, event))
     on<DialogEvent>('dialog', async (event) => {
-      this.#openDialogs.add(event)
-      await answerDialog(view, callbacks, event).finally(() => this.#openDialogs.delete(event))
+      event.preventDefault()
+      const { dialog } = event
+      this.hasAsked = true
+      if (this.#isEnded) {
+        unanswerable.push(dialog)
+        return
+      }
+      if (this.#isDismissing) {
+        dialog.cancel()
+        return
+      }
+      this.#openDialogs.add(dialog)
+      const entered = await answerDialog(view, callbacks, event).catch(view.ignoreIfClosed)
+      if (!this.#openDialogs.delete(dialog)) return
+      if (typeof entered === 'string') dialog.ok(entered)
+      else dialog.cancel()
     })
     on<PermissionEvent>('permissionrequest', async (event) => {
       const isAllowed = await answerPermission(view, callbacks, event)
@@ -126,8 +151,8 @@ export class PageEvents {
     })
     this.hangWatch = new HangWatch({
       ping: () => view.evaluateJavascript('0'),
-      isExcused: () =>
-        this.#isLost || this.#openDialogs.size > 0 || this.loads.isNavigating || this.loads.url === undefined,
+      isThere: () => !this.#isLost && !this.loads.isNavigating && this.loads.url !== undefined,
+      isAsking: () => this.isAsking,
       tell: (isResponding) => {
         this.keyboard.follow(isResponding)
         const callback = isResponding ? 'onRenderProcessResponsive' : 'onRenderProcessUnresponsive'
@@ -140,12 +165,6 @@ export class PageEvents {
         callbacks.onConsoleMessage?.(view, { message, messageLevel: consoleLevels[level + 1] ?? 'LOG' }),
       )
     }
-  }
-
-  /** To be called before the page's element goes: until its dialogs are answered, the engine lets no page be pressed. */
-  dismissDialogs(): void {
-    for (const { dialog } of this.#openDialogs) dialog.cancel()
-    this.#openDialogs.clear()
   }
 
   /** Whoever was to answer a question of the engine has failed, and the engine goes on without an answer. */
@@ -223,6 +242,26 @@ export class PageEvents {
 
   tellHttpError(request: WebResourceRequest, response: WebResourceResponse): void {
     this.#callbacks.onReceivedHttpError?.(this.#view, request, response)
+  }
+
+  get isAsking(): boolean {
+    return this.#openDialogs.size > 0
+  }
+
+  /** To be called before the page's element goes: until its dialogs are answered, the engine lets no page be pressed. */
+  dismissDialogs(): void {
+    this.#isDismissing = true
+    for (const dialog of this.#openDialogs) dialog.cancel()
+    this.#openDialogs.clear()
+  }
+
+  /** The page is about to go. */
+  end(): void {
+    this.#isEnded = true
+  }
+
+  tellLeaving(): void {
+    this.#callbacks.onLeaving?.(this.#view)
   }
 
   /** The engine has the view, with everything in place for its first request. */

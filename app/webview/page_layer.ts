@@ -57,6 +57,8 @@ const unseen = 0.003
 class PageLayer {
   #home: HTMLElement | undefined
   readonly #pictures = new Map<PageElement, Promise<unknown>>()
+  readonly #coverPlaces = new WeakMap<PageElement, PagePlace | undefined>()
+  readonly #covers = new Map<PageElement, HTMLElement>()
 
   open(partition: string): PageElement {
     const element = document.createElement('controlledframe') as PageElement
@@ -77,6 +79,47 @@ class PageLayer {
     const frame = frameOf(element)
     if (place) drawInFrame(frame, place)
     else void this.#hide(element, frame)
+  }
+
+  /** Also while the page is hidden, since something else may stand in its place. */
+  placeCover(element: PageElement, place: PagePlace | undefined): void {
+    if (place === this.#coverPlaces.get(element)) return
+    this.#coverPlaces.set(element, place)
+    this.#drawCover(element)
+  }
+
+  /** Lays an element with one child over a page and what may stand in its place. */
+  cover(element: PageElement, cover: HTMLElement | undefined): void {
+    if (cover === this.#covers.get(element)) return
+    this.#covers.get(element)?.remove()
+    this.#covers.delete(element)
+    if (!cover) return
+    this.#covers.set(element, cover)
+    this.#drawCover(element)
+    this.#getHome().append(cover)
+  }
+
+  #drawCover(element: PageElement): void {
+    const cover = this.#covers.get(element)
+    if (!cover) return
+    const place = this.#coverPlaces.get(element)
+    const wasInert = cover.inert
+    // On its way or on a card, nobody presses anything in it.
+    cover.inert = !place || place.frame !== undefined
+    if (place) drawInFrame(cover, { ...place, order: (place.order ?? 0) + 1 })
+    else cover.style.display = 'none'
+    if (wasInert && !cover.inert) this.focusCover(element)
+  }
+
+  /** Answers whether the page has one that can take the keyboard. */
+  focusCover(element: PageElement): boolean {
+    const target = this.#covers.get(element)?.querySelector<HTMLElement>('[data-autofocus]')
+    target?.focus()
+    return !!target
+  }
+
+  setInert(element: PageElement, isInert: boolean): void {
+    frameOf(element).inert = isInert
   }
 
   /** Shows where the page has what somebody looks for, until it is told otherwise. */
@@ -137,6 +180,7 @@ class PageLayer {
   }
 
   close(element: PageElement): void {
+    this.cover(element, undefined)
     frameOf(element).remove()
   }
 

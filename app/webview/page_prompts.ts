@@ -26,22 +26,18 @@ export interface PermissionEvent extends Event {
 /** A dialog with this text is our own script's, which asks whether the page may be left. No page can guess it. */
 export const leavingQuestion: string = crypto.randomUUID()
 
-/** The page stands still until it is answered. What nobody can see is dismissed at once. */
+/** With the text to enter; without one the dialog is cancelled. What nobody can see is dismissed at once. */
 export async function answerDialog(
   view: VexlanWebViewController,
   events: Partial<WebViewEvents>,
   event: DialogEvent,
-): Promise<void> {
-  event.preventDefault()
+): Promise<string | undefined> {
   if (event.messageText === leavingQuestion) {
     const answer = await events.onJsBeforeUnload?.(view, { url: view.getUrl() ?? '' })
     const text: LeavingAnswer = answer?.action === 'CONFIRM' ? 'leave' : 'stay'
-    event.dialog.ok(text)
-    return
+    return text
   }
-  const entered = view.isShown ? await askPerson(view, events, event) : undefined
-  if (entered === undefined) event.dialog.cancel()
-  else event.dialog.ok(entered)
+  return view.isShown ? askPerson(view, events, event) : undefined
 }
 
 /** The text that the person entered, empty where there was none to enter; nothing when they cancelled. */

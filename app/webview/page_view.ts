@@ -186,9 +186,9 @@ export class VexlanWebViewController {
     this.#call(pageViewCommands.setSettings, details, undefined).catch(this.ignoreIfClosed)
   }
 
-  /** Gives the page the keyboard, as soon as it can hear it. */
+  /** Gives the page the keyboard, as soon as it can hear it, or what covers it. */
   focus(): void {
-    this.#events.keyboard.give()
+    if (!pageLayer.focusCover(this.#element)) this.#events.keyboard.give()
   }
 
   get hasKeyboard(): boolean {
@@ -217,6 +217,17 @@ export class VexlanWebViewController {
     await this.#call(pageViewCommands.openDeveloperTools, {}, undefined)
   }
 
+  placeCover(place: PagePlace | undefined): void {
+    pageLayer.placeCover(this.#element, place)
+  }
+
+  /** Lays an element with one child over the page and what may stand in its place. */
+  cover(cover: HTMLElement | undefined): void {
+    pageLayer.cover(this.#element, cover)
+  }
+
+  readonly setInert = (isInert: boolean): void => pageLayer.setInert(this.#element, isInert)
+
   getUrl(): string | undefined {
     return this.#events.loads.url
   }
@@ -231,14 +242,19 @@ export class VexlanWebViewController {
 
   /** Resolves when the load has been handed to the engine, not when the page is there. */
   async loadUrl(request: URLRequest): Promise<void> {
+    const { hangWatch, isAsking } = this.#events
+    this.#events.tellLeaving()
     await this.protection.ready
-    void this.#events.hangWatch.hurry()
+    void hangWatch.hurry()
+    // The next page would wait for ever behind one that does nothing but ask, and that one could not even be ended.
+    if (isAsking) await hangWatch.untilAnswered()
     if (await this.#mayLeave({ url: request.url, isStep: false }))
       await this.#call(pageViewCommands.load, { request }, undefined)
   }
 
   // Not the protocol's Page.reload: sent to a page view, it reloads our whole window.
   async reload(): Promise<void> {
+    this.#events.tellLeaving()
     await this.#events.hangWatch.hurry()
     if (await this.#mayLeave({ isStep: false })) this.#element.reload()
   }
@@ -261,6 +277,7 @@ export class VexlanWebViewController {
   }
 
   async goBack(): Promise<boolean> {
+    this.#events.tellLeaving()
     const { currentIndex = 0, list } = this.lastHistoryUpdate?.history ?? {}
     const url = list?.[currentIndex - 1]?.url
     return (await this.#mayLeave({ url, isStep: true })) && this.#element.back()
@@ -268,6 +285,7 @@ export class VexlanWebViewController {
 
   /** `entryId` is one of `lastHistoryUpdate`. Unlike steps, it means the same entry whatever has happened since. */
   async goToHistoryEntry(entryId: number): Promise<void> {
+    this.#events.tellLeaving()
     void this.#events.hangWatch.hurry()
     const url = this.lastHistoryUpdate?.history.list?.find((entry) => entry.entryId === entryId)?.url
     if (await this.#mayLeave({ url, isStep: true }))
@@ -353,11 +371,23 @@ export class VexlanWebViewController {
     if (this.#isClosed) return
     this.#isClosed = true
     this.#events.opened.resolve()
-    unlinkPage(this.id)
     this.#events.hangWatch.follow(false)
-    this.#events.dismissDialogs()
-    pageLayer.close(this.#element)
     this.#leavePartition()
+    if (this.#events.hasAsked) void this.#endAsking().finally(() => this.#remove())
+    else this.#remove()
+  }
+
+  /** A page that asks on and on would do so as long as its process lives, which may be that of other tabs. */
+  async #endAsking(): Promise<void> {
+    this.place(undefined)
+    this.#events.dismissDialogs()
+    await callHost(pageViewCommands.endBusyScript, { viewId: this.id })
+  }
+
+  #remove(): void {
+    this.#events.end()
+    unlinkPage(this.id)
+    pageLayer.close(this.#element)
     void callHost(pageViewCommands.close, { viewId: this.id })
   }
 

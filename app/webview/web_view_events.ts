@@ -36,6 +36,8 @@ export interface WebViewNews {
   onWebViewCreated(view: VexlanWebViewController): void
   /** Somebody wants to go elsewhere. `shouldOverrideUrlLoading` decides about it. */
   onNavigationRequest(view: VexlanWebViewController, action: NavigationAction): void
+  /** The person wants another page in this one's place, or the same one anew. */
+  onLeaving(view: VexlanWebViewController): void
   onLoadStart(view: VexlanWebViewController, url?: string): void
   onPageCommitVisible(view: VexlanWebViewController, url?: string): void
   onLoadStop(view: VexlanWebViewController, url?: string): void

@@ -1,9 +1,12 @@
+import { setTimeout } from 'node:timers/promises'
 import type { Channels } from '../../host/channels.ts'
 import { pageViewCommands as commands } from '../../protocol/page_views.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { isCapturing } from './captures.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
+
+const busyAfterMs = 500
 
 /** What the window asks of one view that is there. */
 export function serveViewCommands(channels: Channels, viewOf: (viewId: number) => LiveView): void {
@@ -44,6 +47,12 @@ export function serveViewCommands(channels: Channels, viewOf: (viewId: number) =
   })
   serve(commands.setExecutionActive, async ({ session }, { active }) => {
     await session.send('Page.setWebLifecycleState', { state: active ? 'active' : 'frozen' })
+  })
+  serve(commands.endBusyScript, async ({ session }) => {
+    const isAnswering = (answer: Promise<unknown>) =>
+      Promise.race([answer.then(() => true, ignoreIfGone), setTimeout(busyAfterMs, false)])
+    if ((await isAnswering(session.send('Runtime.evaluate', { expression: '0' }))) === false)
+      await isAnswering(session.send('Runtime.terminateExecution'))
   })
   serve(commands.terminate, ({ session }) => {
     // Whoever answered would not be gone.

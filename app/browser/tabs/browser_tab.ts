@@ -186,8 +186,9 @@ export class BrowserTabRuntime {
 
   /** One of our own pages may stand in the live one's place, or the reason why there is none to see. */
   #showPage(): void {
-    const isSeen = pageOf(this.state) === 'webView' && this.state.error === undefined
-    const place = isSeen ? this.#place : undefined
+    const area = pageOf(this.state) === 'webView' ? this.#place : undefined
+    this.#page?.view.placeCover(area)
+    const place = this.state.error === undefined ? area : undefined
     if (!this.#page || place === this.#page.shownAt) return
     this.#page.shownAt = place
     // Said first: a page that is hidden gives no picture.

@@ -61,6 +61,11 @@ export class TabNavigation {
     this.stored = new StoredHistory(tab)
   }
 
+  /** The person has asked for another page than the one that is still there. */
+  get isLeaving(): boolean {
+    return this.#isSent
+  }
+
   /** What was asked for and has not come yet. */
   get requested(): PageRequest | undefined {
     return this.#errand.requested

@@ -17,6 +17,7 @@ const order = [
   'addressEditing',
   'pageFind',
   'overview',
+  'pageQuestion',
   'tabHistory',
 ] as const
 type BackStep = (typeof order)[number]

@@ -44,7 +44,10 @@ function JavaScriptDialog({ kind, host, request, onAnswer }: DialogProps) {
           aria-label={texts.promptTitle}
           data-autofocus
           data-testid="browser-web-prompt-input"
-          onFocus={(event) => event.target.select()}
+          onFocus={({ target }) => {
+            // Whoever comes back to what they have entered goes on there.
+            if (target.value === request.defaultValue) target.select()
+          }}
         />
       )}
     </PagePrompt>

@@ -10,7 +10,7 @@ import { decideGeolocation, decidePermissionRequest } from './permission_prompts
 import { askToSendAgain, wouldSendAgain } from './send_again_prompt.tsx'
 import { askToSignIn } from './sign_in_prompt.tsx'
 
-/** Everything that a page asks of the person is shown over the tab in front. */
+/** Everything that a page asks of the person. */
 tabPageAnswers.add('prompts', (tab) => {
   let shownDocument = new AbortController()
   /** Frames that want the same one are answered together. */
@@ -28,6 +28,8 @@ tabPageAnswers.add('prompts', (tab) => {
   /** Not the page's wish, or one that the person has asked for. */
   const plainQuestionOf = (page: VexlanWebViewController, lifetime = shownDocument.signal) =>
     new PageQuestion(tab, page, { lifetime })
+  /** Nobody is kept by a page that asks on. */
+  const isDismissed = () => tab.navigation.isLeaving
   return {
     onNavigationRequest: (_, action) => patience.onNavigation(action),
     shouldOverrideUrlLoading: (page, action) => {
@@ -42,11 +44,12 @@ tabPageAnswers.add('prompts', (tab) => {
       })
       return 'CANCEL'
     },
+    onLeaving: endQuestions,
     onLoadStart: endQuestions,
     onPageCommitVisible: endQuestions,
-    onJsAlert: (page, request) => showAlert(questionOf(page), request),
-    onJsConfirm: (page, request) => showConfirm(questionOf(page), request),
-    onJsPrompt: (page, request) => showPrompt(questionOf(page), request),
+    onJsAlert: (page, request) => (isDismissed() ? undefined : showAlert(questionOf(page), request)),
+    onJsConfirm: (page, request) => (isDismissed() ? undefined : showConfirm(questionOf(page), request)),
+    onJsPrompt: (page, request) => (isDismissed() ? undefined : showPrompt(questionOf(page), request)),
     onGeolocationPermissionsShowPrompt: (page, origin) => decideGeolocation(questionOf(page), origin),
     onPermissionRequest: (page, request) => decidePermissionRequest(questionOf(page), request),
     onReceivedServerTrustAuthRequest: (page, challenge) => decideServerTrust(questionOf(page), challenge),
@@ -60,8 +63,10 @@ tabPageAnswers.add('prompts', (tab) => {
       )
     },
     onJsBeforeUnload: async (page) => {
-      const answer = await askToLeavePage(plainQuestionOf(page))
-      if (answer.action === 'CANCEL') tab.navigation.stop()
+      const question = plainQuestionOf(page)
+      const answer = await askToLeavePage(question)
+      // Who has asked for something else meanwhile still wants that.
+      if (answer.action === 'CANCEL' && !question.isOver) tab.navigation.stop()
       return answer
     },
     onRenderProcessUnresponsive: async (page) => {

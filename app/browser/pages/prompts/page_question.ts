@@ -1,19 +1,19 @@
 import { createElement } from 'react'
-import {
-  dismissGlassModal,
-  type OverlayRequest,
-  showGlassModal,
-} from '../../../design/overlays/overlay_stack.ts'
+import type { OverlayRequest } from '../../../design/overlays/overlay_stack.ts'
 import { store } from '../../../platform/store.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
+import { leavePageFullscreen } from '../fullscreen/page_fullscreen.ts'
 import { EndQuestions } from './PagePrompt.tsx'
 import type { PagePatience } from './page_patience.ts'
+import { questionsOver } from './page_question_layer.tsx'
 
 /** Something that a page wants to know from the person. It is over when the document that asks has gone. */
 export class PageQuestion {
   readonly tab: BrowserTabRuntime
+  /** What nobody can see when it is asked gets no answer but the safe one. */
+  readonly isSeen: boolean
   readonly #page: VexlanWebViewController
   readonly #lifetime: AbortSignal
   readonly #patience: PagePatience | undefined
@@ -27,15 +27,9 @@ export class PageQuestion {
     this.#patience = patience
     this.#page = page
     this.#lifetime = AbortSignal.any([tab.pageLifetime, lifetime])
-  }
-
-  /** What nobody can see gets no answer but the safe one. */
-  get isSeen(): boolean {
-    const { tab } = this
-    const isInFront = tab.page === this.#page && store.get(activeTabIdProvider) === tab.id
+    const isInFront = tab.page === page && store.get(activeTabIdProvider) === tab.id
     // In place of a page that could not be shown, the person sees why.
-    const isShown = this.#page.isShown || tab.state.error !== undefined
-    return !this.isOver && isInFront && isShown && !this.#patience?.isEnded
+    this.isSeen = isInFront && (page.isShown || tab.state.error !== undefined)
   }
 
   get isOver(): boolean {
@@ -61,14 +55,16 @@ export class PageQuestion {
     render: OverlayRequest<Answer>['render'],
     options: Pick<OverlayRequest<Answer>, 'dismissible'>,
   ): Promise<Answer | undefined> {
-    if (!this.isSeen) return undefined
+    if (this.isOver || this.#patience?.isEnded) return undefined
+    const questions = questionsOver(this.tab, this.#page)
     const id = {}
-    const close = () => dismissGlassModal(id)
+    const close = () => questions.close(id)
     this.#lifetime.addEventListener('abort', close)
-    const answer = await showGlassModal(this.#withEnd(render), { ...options, id, onBack: close })
+    void leavePageFullscreen()
+    const answer = await questions.present({ ...options, id, onBack: close, render: this.#withEnd(render) })
     this.#patience?.noteAnswer()
     this.#lifetime.removeEventListener('abort', close)
-    return this.isOver ? undefined : answer
+    return this.isOver ? undefined : answer.value
   }
 
   #withEnd<Answer>(render: OverlayRequest<Answer>['render']): OverlayRequest<Answer>['render'] {

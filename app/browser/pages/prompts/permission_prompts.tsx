@@ -39,7 +39,7 @@ export async function decideGeolocation(
   const isAllowed = async () => {
     if (!question.isSeen) return false
     const location = (await loadSettings(question, origin))?.location ?? 'ask'
-    if (!question.isSeen || location === 'block') return false
+    if (question.isOver || location === 'block') return false
     return location === 'allow' || (await askForLocation(question, origin))
   }
   return { allow: await isAllowed(), origin, retain: false }
@@ -53,7 +53,7 @@ export async function decidePermissionRequest(
     if (!question.isSeen) return false
     const settings = await loadSettings(question, origin)
     const decision = settings ? permissionDecision(settings, resources) : 'PROMPT'
-    if (!question.isSeen || decision === 'DENY') return false
+    if (question.isOver || decision === 'DENY') return false
     return decision === 'GRANT' || (await askForResources(question, origin, resources))
   }
   return (await isGranted()) ? { action: 'GRANT', resources } : { action: 'DENY', resources: [] }
