@@ -2,7 +2,7 @@ import { completeAddress } from '../../protocol/address_completion.ts'
 import type { SuggestionQuery } from './suggestion_source.ts'
 
 /** How what was typed fits a page. Each is worth more than any habit. */
-const fits = { beginsAddress: 600, beginsWords: 400, isInside: 200 }
+const fits = { isAddress: 800, beginsAddress: 600, beginsWords: 400, isInside: 200 }
 const greatestHabit = 199
 
 export function strengthOf(fit: keyof typeof fits, habit: number): number {
@@ -18,7 +18,10 @@ interface Page {
 
 /** None for a page that lacks one of the words. */
 export function matchStrength({ text, words }: SuggestionQuery, page: Page): number | undefined {
-  if (completeAddress(text, page.url) !== undefined) return strengthOf('beginsAddress', page.habit)
+  const completed = completeAddress(text, page.url)
+  // Who has typed a visited address to its end means that page, not one that goes on from there.
+  if (completed !== undefined)
+    return strengthOf(completed === text ? 'isAddress' : 'beginsAddress', page.habit)
   const searched = `${page.title} ${readable(page.url)}`.toLowerCase()
   const places = words.map((word) => searched.indexOf(word))
   if (places.includes(-1)) return undefined

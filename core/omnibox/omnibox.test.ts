@@ -65,6 +65,17 @@ test('the site that is visited most completes the text, its pages follow by how 
   assert.deepEqual(targets(await suggest('WEATHER oslo')), ['https://www.weather.test/today?city=Oslo'])
 })
 
+test('an address typed to its end stands above the longer ones that are visited more', async () => {
+  const { visit, suggest } = await testOmnibox()
+  visit('https://manual.test/doc', '', 30)
+  for (const daysAgo of [1, 2, 3]) visit('https://manual.test/docs', '', daysAgo)
+  assert.deepEqual(targets(await suggest('manual.test/doc')), [
+    'https://manual.test/doc',
+    'https://manual.test/docs',
+  ])
+  assert.equal(targets(await suggest('manual.test/do'))[0], 'https://manual.test/docs')
+})
+
 test('letters of any language and signs with a meaning to the database are found as they are', async () => {
   const { visit, suggest } = await testOmnibox()
   visit(`https://a.test/${encodeURI('猫')}`, '')
