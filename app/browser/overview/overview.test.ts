@@ -2,11 +2,13 @@ import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
 import { testWindow } from '../../../tests/test_window.ts'
 import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
+import type { MenuAction } from '../../design/menus/menu_entry.ts'
 import { installTestFrames } from '../../design/motion/test_frames.ts'
 import { store } from '../../platform/store.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { closeAllTabs, openTab, openWindow, workspaceGraphProvider } from '../workspace/workspace.ts'
 import { launchWorkspace } from '../workspace/workspace_state.ts'
+import { tabMenuEntries } from './cards/tab_menu.ts'
 import { closeTabFromOverview, closeWithCards, markDismissed, registerCard } from './closing_tabs.ts'
 import { gridOf, placeOfCard, revealCard } from './overview_cards.ts'
 import { windowPager } from './overview_windows.ts'
@@ -115,4 +117,30 @@ test('cards have a place wherever they are: scrolled away, in another window, or
   assert.equal(placeOfCard(tabIds[0] ?? '')?.left, 24 - 400)
   windowPager.showWindow(windowId())
   assert.equal(placeOfCard('none'), undefined)
+})
+
+test('the menu of a card offers what is possible with its tab', async () => {
+  const [first = ''] = cards()
+  const menu = (tabId: string) => tabMenuEntries(tabId, { close: () => {} })
+  const entry = (tabId: string, id: string) => menu(tabId).find((each) => each.id === id) as MenuAction
+  const possible = (tabId: string) =>
+    menu(tabId).flatMap((each) => ('title' in each && each.enabled !== false ? [each.title] : []))
+  assert.deepEqual(possible(first), ['复制链接', '复制标签页', '关闭标签页'])
+
+  await entry(first, 'tab-duplicate').onSelected?.()
+  const [, copy = ''] = cards()
+  assert.ok(copy)
+  const opened = await openWindow({ name: 'Beside', focus: false, isEmpty: true })
+  assert.ok(opened.outcome === 'success')
+  assert.deepEqual(possible(first), ['复制链接', '复制标签页', '移动标签页', '关闭标签页', '关闭其他标签页'])
+  const targets = entry(copy, 'tab-move').children as readonly MenuAction[]
+  assert.deepEqual(
+    targets.map(({ title, enabled }) => [title, enabled]),
+    [
+      ['2 个标签页', false],
+      ['Beside', true],
+    ],
+  )
+  await targets[1]?.onSelected?.()
+  assert.deepEqual([cards(), gridOf(opened.value).tabIds], [[first], [copy]])
 })
