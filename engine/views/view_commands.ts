@@ -7,6 +7,7 @@ import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 
 const busyAfterMs = 500
+const endingMs = 10_000
 
 /** What the window asks of one view that is there. */
 export function serveViewCommands(channels: Channels, viewOf: (viewId: number) => LiveView): void {
@@ -49,10 +50,10 @@ export function serveViewCommands(channels: Channels, viewOf: (viewId: number) =
     await session.send('Page.setWebLifecycleState', { state: active ? 'active' : 'frozen' })
   })
   serve(commands.endBusyScript, async ({ session }) => {
-    const isAnswering = (answer: Promise<unknown>) =>
-      Promise.race([answer.then(() => true, ignoreIfGone), setTimeout(busyAfterMs, false)])
-    if ((await isAnswering(session.send('Runtime.evaluate', { expression: '0' }))) === false)
-      await isAnswering(session.send('Runtime.terminateExecution'))
+    const isFree = session.send('Runtime.evaluate', { expression: '0' }).then(() => true, ignoreIfGone)
+    if ((await Promise.race([isFree, setTimeout(busyAfterMs, false)])) !== false) return
+    const isEnded = session.send('Runtime.terminateExecution').catch(ignoreIfGone)
+    await Promise.race([isEnded, setTimeout(endingMs)])
   })
   serve(commands.terminate, ({ session }) => {
     // Whoever answered would not be gone.
