@@ -135,6 +135,8 @@ export const pageViewCommands = {
     takes: record('HandedPicture', { viewId, name: text }),
     gives: bool,
   }),
+  /** Whether the page would ask the person before it is left. */
+  holdsChanges: method('holdsChanges', { takes: ofView, gives: bool }),
   terminate: method('terminate', { takes: ofView }),
   /** Control is down, so that the wheel means the size of the page. */
   takeZoomWheel: method('takeZoomWheel', { takes: ofView }),

@@ -434,6 +434,46 @@ test('a page that holds something is left only when the person wants to', async 
   await browser.untilShown(site.url('/next'))
 })
 
+test('tabs that close together ask once about what their pages hold', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<input><script>onbeforeunload = (event) => event.preventDefault()</script>',
+    '/free': '<input>',
+  })
+  const browser = await shared.startAnew()
+  const type = async (url: string) => {
+    const page = await browser.open(url)
+    await browser.untilShown(url)
+    await browser.window.evaluate(() => testTabs.tabInFront().page?.focus())
+    await page.type('input', 'unsaved')
+  }
+  const openTab = () =>
+    browser.window.evaluate(() =>
+      testTabs.openTab({ windowId: testTabs.tabInFront().state.windowId, focus: true }),
+    )
+  const tabs = () => browser.window.evaluate(() => testTabs.summary()[0])
+  await type(site.url('/'))
+  await openTab()
+  await type(site.url('/free'))
+  await openTab()
+  await type(site.url('/?too'))
+  const before = await tabs()
+  const closeAll = () =>
+    browser.window.evaluate(async () => {
+      const { windowId } = testTabs.tabInFront().state
+      return (await testTabs.closeAllTabs(windowId)).outcome
+    })
+  const kept = closeAll()
+  assert.match(await browser.textOf('browser-leave-page-dialog'), /^Leave 2 Pages\?127\.0\.0\.1/)
+  await browser.press('browser-leave-page-stay')
+  assert.equal(await kept, 'skipped')
+  assert.equal(await tabs(), before)
+
+  const closed = closeAll()
+  await browser.press('browser-leave-page-leave')
+  assert.equal(await closed, 'success')
+  assert.equal(await browser.window.$('[data-testid="browser-leave-page-dialog"]'), null)
+})
+
 test('a menu on a link opens it behind the page or copies it', async (t) => {
   const site = await startTestSite(t, { '/': '<a href="/next">next</a>', '/next': 'next' })
   const browser = await shared.startAnew()

@@ -292,6 +292,14 @@ export class VexlanWebViewController {
       await this.#call(pageViewCommands.goToHistoryEntry, { entryId }, undefined)
   }
 
+  /** Whether the page would ask the person before it is left. One that is being left already has. */
+  async holdsChanges(): Promise<boolean> {
+    if (this.#events.loads.isNavigating) return false
+    // Nothing else in it runs until it is answered.
+    if (this.#events.isAsking) this.#events.tellLeaving()
+    return this.#call(pageViewCommands.holdsChanges, {}, false)
+  }
+
   /** Of any other page, the engine asks when it is about to leave. */
   async #mayLeave(destination: Destination): Promise<boolean> {
     return !this.#events.hasServiceWorker || this.#call(pageViewCommands.askToLeave, destination, false)

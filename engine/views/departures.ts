@@ -63,7 +63,7 @@ export class ViewDepartures {
   async askAhead(destination: Destination): Promise<boolean> {
     // What was agreed to may have failed before the page heard of it.
     if (this.#agreement === 'toNext') return true
-    if (!this.#view.frames.isTouched || !(await this.#wouldHold(destination))) return true
+    if (!(await this.wouldHold(destination))) return true
     const isAgreed = await this.#askPerson()
     if (isAgreed) this.#noteAgreement()
     return isAgreed
@@ -76,7 +76,10 @@ export class ViewDepartures {
     }, agreementMs)
   }
 
-  #wouldHold(destination: Destination): Promise<boolean> {
+  /** Whether the page wants the person to agree. Without a destination its tab is to close. */
+  async wouldHold(destination: Destination = { isStep: false }): Promise<boolean> {
+    // A page that nobody has touched holds nothing of theirs.
+    if (!this.#view.frames.isTouched) return false
     const late = new Promise<boolean>((resolve) => setTimeout(resolve, answerLimitMs, false))
     return Promise.race([this.#askFrames(destination), late])
   }

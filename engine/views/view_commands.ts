@@ -19,6 +19,7 @@ export function serveViewCommands(channels: Channels, viewOf: (viewId: number) =
   serve(commands.load, ({ loads }, { request }) => loads.start(request))
   serve(commands.skipCache, ({ loads }) => loads.skipCache())
   serve(commands.askToLeave, ({ departures }, { url, isStep }) => departures.askAhead({ url, isStep }))
+  serve(commands.holdsChanges, ({ departures }) => departures.wouldHold())
   serve(commands.readHistory, ({ history }) => history.read())
   serve(commands.goToHistoryEntry, ({ history }, { entryId }) => history.goTo(entryId))
 

@@ -9,12 +9,13 @@ import { findTab } from '../tabs/open_tabs.ts'
 import { tabPageAnswers } from '../tabs/page_services.ts'
 import { newTabFailureText } from './new_tab_failure.ts'
 import { sayWindowRefused } from './refused_windows.ts'
-import { activateTab, closeTab, createTab } from './tab_commands.ts'
+import { activateTab, closeTabAtOnce, createTab } from './tab_commands.ts'
 
 /** Windows that pages open and close are tabs. */
 tabPageAnswers.add('pageWindows', (tab) => ({
   onCreateWindow: (_, action, manner) => openWindowOfPage(tab, action, manner),
-  onCloseWindow: () => void closeTab(tab.id),
+  // A page that closes itself knows what it holds.
+  onCloseWindow: () => void closeTabAtOnce(tab.id),
 }))
 
 /** Answers whether there is a tab for the window. */

@@ -4,6 +4,7 @@ import { canOpenLink } from '../../platform/link_checks.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { shownUrl } from '../tabs/tab_state.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
+import { mayClose } from './unsaved_pages.ts'
 import { currentWindow, windowById, windowOfTab } from './workspace_graph.ts'
 import { latestSelection, restoreWorkspace, select, shownWorkspace, wakeTab } from './workspace_state.ts'
 
@@ -52,8 +53,13 @@ export async function activateTab(tabId: string): Promise<CommandResult<void>> {
   return window ? select(window.id, tabId) : skipped
 }
 
-/** A tab that was in front gives way to the one that had opened it, wherever that is, or else to its neighbour. */
+/** Unless its page holds something that the person wants to keep. */
 export async function closeTab(tabId: string): Promise<CommandResult<void>> {
+  return (await mayClose([tabId])) ? closeTabAtOnce(tabId) : skipped
+}
+
+/** A tab that was in front gives way to the one that had opened it, wherever that is, or else to its neighbour. */
+export async function closeTabAtOnce(tabId: string): Promise<CommandResult<void>> {
   const graph = shownWorkspace()
   if (!windowOfTab(graph, tabId)) return skipped
   const openerTabId = findTab(tabId)?.state.openerTabId
@@ -68,8 +74,12 @@ export async function closeTab(tabId: string): Promise<CommandResult<void>> {
 
 /** One after the other, until one can't be closed. */
 export async function closeTabs(tabIds: readonly string[]): Promise<CommandResult<void>> {
+  return (await mayClose(tabIds)) ? closeTabsAtOnce(tabIds) : skipped
+}
+
+async function closeTabsAtOnce(tabIds: readonly string[]): Promise<CommandResult<void>> {
   for (const tabId of tabIds) {
-    const closed = await closeTab(tabId)
+    const closed = await closeTabAtOnce(tabId)
     if (closed.outcome === 'failure') return closed
   }
   return { outcome: 'success', value: undefined }
@@ -86,10 +96,11 @@ export async function closeOtherTabs(
   const window = windowOfTab(shownWorkspace(), tabId)
   if (!window) return skipped
   const others = window.tabIds.filter((id) => id !== tabId)
+  if (!(await mayClose(others))) return skipped
   if (others.length > 0) await prepare(others)
   const isSame = windowOfTab(shownWorkspace(), tabId)?.id === window.id
   return isSame
-    ? closeTabs(others.filter((id) => windowOfTab(shownWorkspace(), id)?.id === window.id))
+    ? closeTabsAtOnce(others.filter((id) => windowOfTab(shownWorkspace(), id)?.id === window.id))
     : skipped
 }
 

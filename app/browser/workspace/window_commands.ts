@@ -5,6 +5,7 @@ import { windowServiceClient } from '../../core_bridge/workspace/window_service_
 import { canOpenLink } from '../../platform/link_checks.ts'
 import { homeUrl } from '../tabs/internal_pages.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
+import { mayClose } from './unsaved_pages.ts'
 import { type WorkspaceWindow, windowById, windowOfTab } from './workspace_graph.ts'
 import { restoreWorkspace, select, shownWorkspace, wakeTab } from './workspace_state.ts'
 
@@ -73,7 +74,8 @@ export function renameWindow(windowId: string, name: string): Promise<CommandRes
   return changeWindow(windowId, () => windowServiceClient.renameWindow(windowId, name))
 }
 
-export function closeWindow(windowId: string): Promise<CommandResult<void>> {
+export async function closeWindow(windowId: string): Promise<CommandResult<void>> {
+  if (!(await mayClose(windowById(shownWorkspace(), windowId)?.tabIds ?? []))) return skipped
   return changeWindow(windowId, () => windowServiceClient.closeWindow(windowId))
 }
 
@@ -86,7 +88,7 @@ export async function closeAllTabs(
   prepare: (tabIds: readonly string[]) => Promise<void> = async () => {},
 ): Promise<CommandResult<void>> {
   const tabIds = windowById(shownWorkspace(), windowId)?.tabIds ?? []
-  if (tabIds.length === 0) return skipped
+  if (tabIds.length === 0 || !(await mayClose(tabIds))) return skipped
   await prepare(tabIds)
   const isSame = windowById(shownWorkspace(), windowId)?.tabIds.join() === tabIds.join()
   return isSame ? changeWindow(windowId, () => windowServiceClient.closeAllTabs(windowId)) : skipped

@@ -1,28 +1,63 @@
 import type { JsConfirmResponse } from '../../../../protocol/web_view/web_view.ts'
+import { isGlassModalOpen, showGlassModal } from '../../../design/overlays/overlay_stack.ts'
 import { pair } from '../../../l10n/l10n.ts'
-import { PagePrompt } from './PagePrompt.tsx'
+import { AskingSite, PagePrompt } from './PagePrompt.tsx'
 import type { PageQuestion } from './page_question.ts'
 
-/** A page with something unsaved asks before it is left. It stays unless the person wants to go. */
-export async function askToLeavePage(question: PageQuestion): Promise<JsConfirmResponse> {
-  const isLeaving = await question.ask<boolean>(({ close }) => (
+interface LeavePromptProps {
+  readonly title: string
+  /** Named where the page itself may not be in sight. */
+  readonly hosts?: readonly string[]
+  readonly onAnswer: (isLeaving: boolean) => void
+}
+
+function LeavePrompt({ title, hosts = [], onAnswer }: LeavePromptProps) {
+  return (
     <PagePrompt
       testId="browser-leave-page-dialog"
-      title={pair('离开此网页？', 'Leave This Page?')}
+      title={title}
       refuse={{
         label: pair('留在此页', 'Stay'),
         testId: 'browser-leave-page-stay',
-        onPressed: () => close(false),
+        onPressed: () => onAnswer(false),
       }}
       accept={{
         label: pair('离开', 'Leave'),
         testId: 'browser-leave-page-leave',
         isDestructive: true,
-        onPressed: () => close(true),
+        onPressed: () => onAnswer(true),
       }}
     >
-      {pair('你所做的更改可能不会保存。', 'Changes that you made may not be saved.')}
+      {hosts.map((host) => (
+        <AskingSite key={host} host={host} />
+      ))}
+      <p>{pair('你所做的更改可能不会保存。', 'Changes that you made may not be saved.')}</p>
     </PagePrompt>
+  )
+}
+
+const leaveOne = () => pair('离开此网页？', 'Leave This Page?')
+
+/** A page with something unsaved asks before it is left. It stays unless the person wants to go. */
+export async function askToLeavePage(question: PageQuestion): Promise<JsConfirmResponse> {
+  const isLeaving = await question.ask<boolean>(({ close }) => (
+    <LeavePrompt title={leaveOne()} onAnswer={close} />
   ))
   return { action: isLeaving ? 'CONFIRM' : 'CANCEL' }
+}
+
+const closingId = {}
+const mostHosts = 5
+
+/** For pages that go with their tabs, by their hosts: one question for all of them, and one at a time. */
+export async function askToClosePages(hosts: readonly string[]): Promise<boolean> {
+  if (isGlassModalOpen(closingId)) return false
+  const { length: count } = hosts
+  const title = () => (count === 1 ? leaveOne() : pair(`离开 ${count} 个网页？`, `Leave ${count} Pages?`))
+  const named = [...new Set(hosts)].slice(0, mostHosts)
+  const isLeaving = await showGlassModal<boolean>(
+    ({ close }) => <LeavePrompt title={title()} hosts={named} onAnswer={close} />,
+    { id: closingId },
+  )
+  return isLeaving ?? false
 }
