@@ -1,30 +1,24 @@
-import type { Landing } from './flight.ts'
 import type { GestureProfile } from './release_rules.ts'
 
-/** How far the overview is to be seen behind the tab in front, from 0 to 1. */
+/** A part of the way to being whole, a frame. */
+const frameShare = 0.15
+
+/**
+ * How far the overview is to be seen behind the tab in front, from 0 to 1. While it is whole, it costs the engine nothing
+ * but to be drawn once: a layer that fades over the whole window takes a third of a flight's frames.
+ */
 export class OverviewReveal {
   value = 0
-  /** Where the flight began. */
-  #from = { progress: 0, value: 0 }
 
+  /** A tab that fills the window hides the change. */
   depart(progress: number): void {
-    this.#from = { progress, value: this.value }
+    if (progress === 0) this.value = 1
   }
 
-  /** Behind a finger it appears late, on the way to a card soon, and on the way to the front it fades until the end. */
-  follow(progress: number, landing: Landing | undefined, { isLeaving, isThere }: GestureProfile): number {
-    if (!landing) {
-      this.value = clamped((progress - isLeaving) / (isThere - isLeaving))
-      return this.value
-    }
-    const { progress: start, value } = this.#from
-    const end = landing === 'card' ? 1 : 0
-    const share = start === end ? 1 : clamped((progress - start) / (end - start))
-    this.value = value + (end - value) * (landing === 'card' ? clamped(share * 1.6) : share)
+  /** Behind a finger it appears late; behind a tab in flight it is there. */
+  follow(progress: number, isInFlight: boolean, { isLeaving, isThere }: GestureProfile): number {
+    const lifted = (progress - isLeaving) / (isThere - isLeaving)
+    this.value = Math.min(Math.max(isInFlight ? this.value + frameShare : lifted, 0), 1)
     return this.value
   }
-}
-
-function clamped(share: number): number {
-  return Math.min(Math.max(share, 0), 1)
 }

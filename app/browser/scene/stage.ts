@@ -158,7 +158,6 @@ class Stage {
     this.#front = tabId
     this.#isNewInFront = true
     this.#gesture.end()
-    this.#reveal.depart(tab.point.progress)
     this.#tabs.raise(tab)
     tab.flight = new Flight(tab.point, this.#frontFrame, 'front', thrown ?? tab.flight?.velocity)
     store.set(chosenDestination, 'fullscreen')
@@ -333,7 +332,8 @@ class Stage {
     this.aside.set(lift && isSideways ? lift.aside : 0)
     this.lifted.set(lift && !isSideways ? lift.progress * liftDistance : 0)
     const profile = gestureProfileOf(store.get(windowSizeProvider))
-    this.reveal.set(this.#reveal.follow(progress, front?.flight?.landing, profile))
+    const isFromOverview = front?.flight !== undefined && (isOverview || this.reveal.value > 0)
+    this.reveal.set(this.#reveal.follow(progress, isFromOverview, profile))
     const isSeen = this.reveal.value > 0 || isOverview
     if (isSeen !== store.get(isOverviewSeen)) store.set(isOverviewSeen, isSeen)
   }

@@ -35,7 +35,9 @@ export class StagedTab {
     const { left, top, width, height, radius } = this.point
     const isInPlace = left === area.left && top === area.top && width === area.width && height === area.height
     const frame = isInPlace && radius === 0 ? undefined : { left, top, width, height, radius }
-    const order = this.isRaised ? firstInFront + 2 * place : 0
+    // On its way to a card it goes below the overview's bars once it no longer covers them.
+    const isAbove = this.isRaised || (this.flight && this.point.progress < 0.5)
+    const order = isAbove ? firstInFront + 2 * place : 0
     const drawn = { ...area, frame, order }
     const surface = this.#surface()
     if (surface && (surface !== this.#drawnOn || !isSame(drawn, this.#drawn))) {
