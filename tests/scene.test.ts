@@ -116,10 +116,10 @@ test('a page goes into the overview and back, also caught on its way, and notice
     // Let go, it flies into its card; a tap turns it round, wherever it is by now.
     await scene.drag(await scene.handle(), [0, -200])
     const card = await scene.window.evaluate(() => {
-      const inFront = document.querySelector('[data-testid^="browser-tab-card-"]:has([aria-current="true"])')
-      const id = inFront?.getAttribute('data-testid')?.replace('browser-tab-card-', '')
-      const surface = document.querySelector(`[data-testid="browser-tab-surface-${id}"]`) ?? inFront
-      const { left = 0, top = 0, width = 0, height = 0 } = surface?.getBoundingClientRect() ?? {}
+      const frames = [...document.querySelectorAll('[data-testid="page-layer"] > div')]
+      const inFront = '[data-testid^="browser-tab-card-"] [aria-current="true"]'
+      const seen = frames.find((frame) => frame.checkVisibility()) ?? document.querySelector(inFront)
+      const { left = 0, top = 0, width = 0, height = 0 } = seen?.getBoundingClientRect() ?? {}
       return [left + width / 2, top + height / 2] as const
     })
     await scene.touch('touchStart', card)
