@@ -29,7 +29,19 @@ test('the first frame has the chosen language and theme', async (t) => {
   const profile = newProfile()
   const first = await openTestBrowser(t, { profile })
   for (const look of await looksWhileLoading(first)) assert.match(look, /^system en .*Start Page/)
-  const press = async (key: string) => (await element(first.window, key))?.click()
+  const press = async (key: string) => {
+    const found = await element(first.window, key)
+    // A page of the settings comes in from the side.
+    await first.window.waitForFunction(
+      (wanted) => {
+        const { left = 0, top = 0, width = 0, height = 0 } = wanted?.getBoundingClientRect() ?? {}
+        return wanted?.contains(document.elementFromPoint(left + width / 2, top + height / 2))
+      },
+      {},
+      found,
+    )
+    await found?.click()
+  }
   await press('settings')
   await press('browser-settings-category-1')
   await press('browser-settings-field-language-trigger')
