@@ -64,7 +64,7 @@ test('what a person does in any frame is reported; what the page makes up or a p
     '/': `<body style="margin:0;height:3000px"><iframe style="border:0" width=300 height=200></iframe><input>
       <script>
         document.querySelector('iframe').src = location.href.replace('127.0.0.1', 'localhost') + 'frame'
-        addEventListener('keydown', (event) => { if (event.key === 'k') event.preventDefault() })
+        addEventListener('keydown', (event) => { if (event.key === 'b') event.preventDefault() })
         for (const type of ['pointerdown', 'keydown', 'wheel', 'scroll', 'input']) {
           const options = { bubbles: true, key: 'F1', deltaY: 1 }
           const kind = { pointerdown: PointerEvent, keydown: KeyboardEvent, wheel: WheelEvent }[type] ?? Event
@@ -99,7 +99,7 @@ test('what a person does in any frame is reported; what the page makes up or a p
   await page.run(({ view }) => view.focus())
   await web.type('input', 'secret')
   await web.keyboard.down('Control')
-  await web.keyboard.press('k')
+  await web.keyboard.press('b')
   await web.keyboard.press('m')
   await web.keyboard.up('Control')
   await web.keyboard.press('Escape')
@@ -111,7 +111,7 @@ test('what a person does in any frame is reported; what the page makes up or a p
       return [key, ctrlKey, handled]
     }),
     [
-      ['k', true, true],
+      ['b', true, true],
       ['m', true, false],
       ['Escape', false, false],
     ],

@@ -13,7 +13,7 @@ test('a second start with the same profile hands its addresses over and ends', a
   assert.equal(await startAgain(`127.0.0.1:${site.port}`), undefined)
   await first.window.waitForSelector('::-p-text(handed over)')
   assert.equal(await startAgain('chrome-extension://abc/x'), undefined)
-  await first.window.waitForSelector('::-p-text(Could not load webpage: chrome-extension://abc/x)')
+  await first.window.waitForSelector('::-p-text(Cannot open this type of link)')
 })
 
 test('a browser that is started again while it closes opens anew', async (t) => {
