@@ -472,6 +472,50 @@ test('a page from a service worker gets its form too', async (t) => {
   await eventually(titleAndKind, ['worker', 'phone'])
 })
 
+test('a half-filled form is back after a restart, be its page given by a worker or by a site that answers only later', async (t) => {
+  let isDown = false
+  const site = await startTestSite(t, {
+    '/': (request, response) =>
+      isDown
+        ? void request.socket.destroy()
+        : void response.writeHead(200, { 'content-type': 'text/html' }).end(form),
+  })
+  const workerSite = await startTestSite(t, {
+    '/': `<script>navigator.serviceWorker.oncontrollerchange = () => { document.title = 'ready' }
+      navigator.serviceWorker.register('/worker.js')</script>`,
+    '/worker.js': (_, response) =>
+      response.writeHead(200, { 'content-type': 'text/javascript' }).end(`
+        const headers = { 'content-type': 'text/html' }
+        onactivate = (event) => event.waitUntil(clients.claim())
+        onfetch = (event) => event.respondWith(new Response('<title>worker</title><input>', { headers }))`),
+  })
+  const profile = newProfile()
+  const window = await openWindow(profile)
+  const given = await window.openTab(workerSite.url('/'))
+  await eventually(async () => (await window.page(workerSite.url('/'))).title(), 'ready')
+  await window.load(workerSite.url('/form'))
+  await window.type(workerSite.url('/form'), 'from the worker')
+  await window.untilStored(given, 'from the worker')
+  const late = await window.openTab(site.url('/'))
+  await window.type(site.url('/'), 'half a sen')
+  await window.untilStored(late, 'half a sen')
+  await window.killAll()
+
+  isDown = true
+  const again = await openWindow(profile)
+  await again.run(() => testTabs.until(() => testTabs.tabInFront().state.error))
+  await again.pass(5)
+  isDown = false
+  await again.run(() => testTabs.tabInFront().navigation.reload())
+  await again.run(() => testTabs.until(() => !testTabs.tabInFront().state.error))
+  await again.untilLoaded(late)
+  const latePage = await again.page(site.url('/'))
+  await eventually(() => whatIsThere(latePage), [0, 'half a sen'])
+  await again.showTab(given)
+  const givenPage = await again.page(workerSite.url('/form'))
+  await eventually(() => whatIsThere(givenPage), [0, 'from the worker'])
+})
+
 test('changed settings reach open pages, and a site gets the page that the person wants of it', async (t) => {
   const site = await startTestSite(t, {
     '/': '<meta name="viewport" content="width=device-width"><title>off</title><script>document.title = "on"</script>',

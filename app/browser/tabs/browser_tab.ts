@@ -14,7 +14,7 @@ import { resolvedWebViewSettings } from '../../webview/settings/web_view_setting
 import type { WebViewEvents } from '../../webview/web_view_events.ts'
 import { joinEvents } from './join_events.ts'
 import { currentUrl } from './navigation_history.ts'
-import { pageServiceEvents, pluginEventListener } from './page_services.ts'
+import { pageServiceEvents, pluginEventListener, tabPageScripts } from './page_services.ts'
 import { isSameHistory } from './stored_history.ts'
 import { TabNavigation } from './tab_navigation.ts'
 import { type BrowserTabState, initialTabState, pageOf, recordOf } from './tab_state.ts'
@@ -154,7 +154,10 @@ export class BrowserTabRuntime {
       ...(windowId !== undefined && { windowId }),
       firstUrl,
       initialSettings: { ...resolvedWebViewSettings(), incognito: this.isPrivate },
-      initialUserScripts: installedSnapshot().scripts,
+      initialUserScripts: [
+        ...installedSnapshot().scripts,
+        ...(windowId === undefined ? tabPageScripts() : []),
+      ],
     })
     configureUserScriptRuntime(view, pluginEventListener(this))
     this.#page = { view, closing: new AbortController() }

@@ -1,3 +1,4 @@
+import type { UserScript } from '../../../protocol/web_view/web_view.ts'
 import { FeatureDoor } from '../../platform/feature_door.ts'
 import type { UserScriptDiagnosticEvent } from '../../userscripts/runtime/controller_state.ts'
 import { type PluginEventHandler, WebViewJsBridgeRegistry } from '../../userscripts/runtime/plugin_events.ts'
@@ -25,8 +26,7 @@ export const tabPageAnswers = new FeatureDoor<
   | 'downloads'
   | 'pageWindows'
   | 'prompts'
-  | 'siteSettings'
-  | 'restoredDocuments',
+  | 'siteSettings',
   (tab: BrowserTabRuntime) => Partial<WebViewEvents>
 >([
   // An address or a file that is something else than a page.
@@ -40,12 +40,22 @@ export const tabPageAnswers = new FeatureDoor<
   'prompts',
   // What only has to be in place before a page comes.
   'siteSettings',
-  'restoredDocuments',
 ])
 
 export function pageServiceEvents(tab: BrowserTabRuntime): Partial<WebViewEvents>[] {
   const answers = tabPageAnswers.entries().map(([, service]) => service)
   return [...services, ...answers].map((service) => service(tab))
+}
+
+const scripts: UserScript[] = []
+
+/** It runs in every document of each new page, from the first one on. A page that another one has opened gets none. */
+export function addTabPageScript(script: UserScript): void {
+  scripts.push(script)
+}
+
+export function tabPageScripts(): readonly UserScript[] {
+  return scripts
 }
 
 const pluginHandlers: PluginEventHandler<BrowserTabRuntime>[] = []

@@ -24,7 +24,7 @@ import { pageDiagnostics } from './page_diagnostics.ts'
 import { type MemoryPressure, PageExecution, type PageSituation } from './page_execution.ts'
 import { followWebViewPreferences, siteUserAgents } from './page_settings.ts'
 import { followPulls } from './pull_to_refresh.ts'
-import { restoreDocuments } from './restored_documents.ts'
+import { greetNewPages, restoreDocuments } from './restored_documents.ts'
 
 /** How many works are under way in a tab's page. */
 const heldTabs = atom<ReadonlyMap<string, number>>(new Map())
@@ -57,15 +57,13 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
   addTabPageService(followPulls)
   addTabPageService((tab) => followFirstPaint(tab, clock))
   tabPageAnswers.add('siteSettings', () => siteUserAgents)
-  tabPageAnswers.add('restoredDocuments', (tab) => {
+  greetNewPages()
+  addTabPageService((tab) => {
     let state: KeptPageState | undefined
-    let isPrepared: Promise<void> | undefined
     return {
       onWebViewCreated(view) {
         if (tab.page !== view) return
-        const { prepared, given } = restoreDocuments(tab, view)
-        isPrepared = prepared
-        state = new KeptPageState(tab, view, { clock, given })
+        state = new KeptPageState(tab, view, { clock, given: restoreDocuments(tab, view) })
         const execution = new PageExecution(tab, view, state, clock)
         pages.set(tab, execution)
         recordPageEvent(tab, 'created', '网页挂载')
@@ -76,10 +74,6 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
         followSituation(tab, execution)
       },
       onNavigationRequest: (_, action) => state?.onNavigation(action),
-      async shouldOverrideUrlLoading(_, { isForMainFrame }) {
-        if (isForMainFrame) await isPrepared
-        return undefined
-      },
       onPageCommitVisible: () => state?.onNewDocument(),
       onUpdateVisitedHistory: () => state?.storeSoon(),
     }

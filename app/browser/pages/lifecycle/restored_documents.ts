@@ -1,8 +1,10 @@
+import type { PageFrame } from '../../../../protocol/page_world.ts'
 import type { UserScript } from '../../../../protocol/web_view/web_view.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { currentEntry } from '../../tabs/navigation_history.ts'
+import { addTabPageScript } from '../../tabs/page_services.ts'
 import { decodePageState, hasContent, type KeptDocument } from './kept_page_state.ts'
 import { pageStateClient } from './page_state_client.ts'
 
@@ -18,64 +20,70 @@ const sayHello: UserScript = {
   contentWorld: { name: 'page' },
 }
 
-/**
- * Brings a woken tab's new page to where the last one stood. `prepared` resolves when its first document may come,
- * `given` when that has what was kept of it, or when there is nothing to give: until then nothing may take its place.
- */
-export function restoreDocuments(tab: BrowserTabRuntime, view: VexlanWebViewController) {
-  const { promise: given, resolve: end } = Promise.withResolvers<void>()
-  const prepared = prepare(tab, view, end).catch((error) => {
-    end()
-    if (tab.isPrivate) return
-    const scope = 'TabSessionPersistence'
-    logWarning(`tab_webview_state_restore_failed tabId=${tab.id}`, { scope, error })
-  })
-  return { prepared, given }
+/** Of the first documents of every page: what is kept of them may be read only after they are there. */
+export function greetNewPages(): void {
+  addTabPageScript(sayHello)
 }
 
-async function prepare(
-  tab: BrowserTabRuntime,
-  view: VexlanWebViewController,
-  onGiven: () => void,
-): Promise<void> {
-  const result = await pageStateClient.get(tab.id)
-  const stored = result.outcome === 'success' ? result.value : undefined
+/**
+ * Brings a woken tab's new page to where the last one stood. Resolves when its first document has what was kept of it,
+ * or when there is nothing to give: until then nothing may take its place.
+ */
+export function restoreDocuments(tab: BrowserTabRuntime, view: VexlanWebViewController): Promise<void> {
+  const given = Promise.withResolvers<void>()
   const url = currentEntry(tab.state.history)?.url ?? ''
-  // A page may have changed its address since; another document of the site would have taken the place of this one.
-  if (!stored || URL.parse(stored.sourceUrl ?? '')?.origin !== URL.parse(url)?.origin) return onGiven()
-  const documents = decodePageState(stored)
-  if (!documents.some(hasContent)) return onGiven()
-  const main = documents.find(({ isMainFrame }) => isMainFrame)
-  let inner = documents.filter((kept) => kept !== main && hasContent(kept))
+  const reading = readKeptDocuments(tab, url)
   let isMainOpen = false
-
   const end = () => {
-    forgetHandler()
+    stopListening()
+    given.resolve()
     void view.removeUserScriptsByGroupName(groupName)
   }
   const restore = ({ scrollPlaces, fields }: KeptDocument, frameId: string) =>
     // The document may have gone again.
     view.askPage('restoreDocumentState', { scrollPlaces, fields }, frameId).catch(() => {})
-  const forgetHandler = view.onPageMessage(
-    'documentOpened',
-    (_, { isMainFrame, url: openedUrl, frameId }) => {
-      // Any site can have an empty frame, and all have the same address.
-      if (openedUrl === 'about:blank') return
-      if (isMainFrame) {
-        if (isMainOpen || !main || openedUrl !== url) {
-          if (!isMainOpen) void pageStateClient.clear(tab.id)
-          onGiven()
-          return end()
-        }
-        isMainOpen = true
-        void restore(main, frameId).then(onGiven)
-      } else {
-        const found = inner.find((kept) => kept.url === openedUrl)
-        if (found) void restore(found, frameId)
-        inner = inner.filter((kept) => kept !== found)
-      }
-      if (inner.length === 0) end()
-    },
-  )
-  await view.addUserScript(sayHello)
+
+  const onOpened = async ({ isMainFrame, url: openedUrl, frameId }: PageFrame) => {
+    const kept = await reading
+    // Any site can have an empty frame, and all have the same address. After an error the page may still come.
+    if (!kept || openedUrl === 'about:blank' || openedUrl.startsWith('chrome-error:')) return
+    if (!isMainFrame) {
+      const index = kept.findIndex((each) => !each.isMainFrame && each.url === openedUrl)
+      const [found] = index < 0 ? [] : kept.splice(index, 1)
+      if (found) void restore(found, frameId)
+    } else if (isMainOpen || openedUrl !== url) {
+      if (!isMainOpen) void pageStateClient.clear(tab.id)
+      return end()
+    } else {
+      isMainOpen = true
+      const [main] = kept.splice(
+        kept.findIndex((each) => each.isMainFrame),
+        1,
+      )
+      if (main) await restore(main, frameId)
+      given.resolve()
+    }
+    if (kept.length === 0) end()
+  }
+  const stopListening = view.onPageMessage('documentOpened', (_, frame) => void onOpened(frame))
+  void reading.then((kept) => kept ?? end())
+  return given.promise
+}
+
+/** None when there is nothing to give. */
+async function readKeptDocuments(tab: BrowserTabRuntime, url: string): Promise<KeptDocument[] | undefined> {
+  try {
+    const result = await pageStateClient.get(tab.id)
+    const stored = result.outcome === 'success' ? result.value : undefined
+    // A page may have changed its address since; another document of the site would have taken the place of this one.
+    if (!stored || URL.parse(stored.sourceUrl ?? '')?.origin !== URL.parse(url)?.origin) return undefined
+    const documents = decodePageState(stored)
+    return documents.some(hasContent)
+      ? documents.filter((kept) => kept.isMainFrame || hasContent(kept))
+      : undefined
+  } catch (error) {
+    const scope = 'TabSessionPersistence'
+    if (!tab.isPrivate) logWarning(`tab_webview_state_restore_failed tabId=${tab.id}`, { scope, error })
+    return undefined
+  }
 }
