@@ -474,11 +474,17 @@ test('a page from a service worker gets its form too', async (t) => {
 
 test('a half-filled form is back after a restart, be its page given by a worker or by a site that answers only later', async (t) => {
   let isDown = false
+  let isFrameSlow = false
   const site = await startTestSite(t, {
     '/': (request, response) =>
       isDown
         ? void request.socket.destroy()
-        : void response.writeHead(200, { 'content-type': 'text/html' }).end(form),
+        : void response
+            .writeHead(200, { 'content-type': 'text/html' })
+            .end(`<iframe src="/frame"></iframe>${form}`),
+    '/frame': (_, response) => {
+      if (!isFrameSlow) response.writeHead(200, { 'content-type': 'text/html' }).end('<input>')
+    },
   })
   const workerSite = await startTestSite(t, {
     '/': `<script>navigator.serviceWorker.oncontrollerchange = () => { document.title = 'ready' }
@@ -498,19 +504,25 @@ test('a half-filled form is back after a restart, be its page given by a worker 
   await window.untilStored(given, 'from the worker')
   const late = await window.openTab(site.url('/'))
   await window.type(site.url('/'), 'half a sen')
+  const frame = await (await window.page(site.url('/'))).waitForFrame(site.url('/frame'))
+  await frame.type('input', 'in a frame')
   await window.untilStored(late, 'half a sen')
+  await window.untilStored(late, 'in a frame')
   await window.killAll()
 
   isDown = true
+  isFrameSlow = true
   const again = await openWindow(profile)
   await again.run(() => testTabs.until(() => testTabs.tabInFront().state.error))
   await again.pass(5)
   isDown = false
   await again.run(() => testTabs.tabInFront().navigation.reload())
   await again.run(() => testTabs.until(() => !testTabs.tabInFront().state.error))
-  await again.untilLoaded(late)
   const latePage = await again.page(site.url('/'))
   await eventually(() => whatIsThere(latePage), [0, 'half a sen'])
+  await latePage.evaluate(() => scrollTo(0, 1234))
+  await again.untilStored(late, '1234')
+  await again.untilStored(late, 'in a frame')
   await again.showTab(given)
   const givenPage = await again.page(workerSite.url('/form'))
   await eventually(() => whatIsThere(givenPage), [0, 'from the worker'])

@@ -11,6 +11,7 @@ import { pageOf } from '../../tabs/tab_state.ts'
 import type { Clock } from './clock.ts'
 import { readDeviceEnvironment } from './device_environment.ts'
 import { type PageState, pageStateClient } from './page_state_client.ts'
+import type { RestoredDocuments } from './restored_documents.ts'
 
 /** One document of a page: the page's own or that of a frame. */
 export interface KeptDocument extends DocumentState {
@@ -50,7 +51,7 @@ export class KeptPageState {
   readonly #clock: Clock
   /** Those that have told of a change, by frame. */
   readonly #innerDocuments = new Map<string, string>()
-  readonly #given: Promise<void>
+  readonly #restored: RestoredDocuments
   #isFirstDocument = true
   #callOff: (() => void) | undefined
   #dueAtMs = Number.POSITIVE_INFINITY
@@ -61,16 +62,15 @@ export class KeptPageState {
   #isAnythingStored = true
   #lastStoring: Promise<unknown> = Promise.resolve()
 
-  /** `given` resolves when the first document has what was kept of it: until then it may seem empty. */
   constructor(
     tab: BrowserTabRuntime,
     view: VexlanWebViewController,
-    { clock, given }: { readonly clock: Clock; readonly given: Promise<void> },
+    { clock, restored }: { readonly clock: Clock; readonly restored: RestoredDocuments },
   ) {
     this.#tab = tab
     this.#view = view
     this.#clock = clock
-    this.#given = given
+    this.#restored = restored
     view.onPageMessage('stateChanged', (isTyped, { frameId, isMainFrame, url }) => {
       if (!isMainFrame) this.#innerDocuments.set(frameId, url)
       this.storeSoon(isTyped ? storingDelayMs.typed : storingDelayMs.other)
@@ -142,7 +142,7 @@ export class KeptPageState {
   /** None when the page does not answer. */
   async #readDocuments(url: string): Promise<readonly KeptDocument[] | undefined> {
     const read = async (frameId?: string) => {
-      const asked = this.#given.then(() => this.#view.askPage('documentState', undefined, frameId))
+      const asked = this.#restored.given.then(() => this.#view.askPage('documentState', undefined, frameId))
       try {
         return (await within(answerLimitMs, asked)) as DocumentState
       } catch (error) {
@@ -161,7 +161,8 @@ export class KeptPageState {
     })
     try {
       const main = await read()
-      return main && [{ url, isMainFrame: true, ...main }, ...(await Promise.all(inner)).flat()]
+      const others = [...(await Promise.all(inner)).flat(), ...this.#restored.missing()]
+      return main && [{ url, isMainFrame: true, ...main }, ...others]
     } catch {
       return undefined
     }

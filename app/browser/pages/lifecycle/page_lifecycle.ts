@@ -63,7 +63,7 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
     return {
       onWebViewCreated(view) {
         if (tab.page !== view) return
-        state = new KeptPageState(tab, view, { clock, given: restoreDocuments(tab, view) })
+        state = new KeptPageState(tab, view, { clock, restored: restoreDocuments(tab, view) })
         const execution = new PageExecution(tab, view, state, clock)
         pages.set(tab, execution)
         recordPageEvent(tab, 'created', '网页挂载')

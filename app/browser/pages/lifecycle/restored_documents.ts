@@ -25,16 +25,22 @@ export function greetNewPages(): void {
   addTabPageScript(sayHello)
 }
 
-/**
- * Brings a woken tab's new page to where the last one stood. Resolves when its first document has what was kept of it,
- * or when there is nothing to give: until then nothing may take its place.
- */
-export function restoreDocuments(tab: BrowserTabRuntime, view: VexlanWebViewController): Promise<void> {
+export interface RestoredDocuments {
+  /** Resolves when the page has what was kept of it, or when there is nothing to give. Until then it may seem empty. */
+  readonly given: Promise<void>
+  /** Frames that have not come yet. What is kept of them must not be lost meanwhile. */
+  missing(): readonly KeptDocument[]
+}
+
+/** Brings a woken tab's new page to where the last one stood. */
+export function restoreDocuments(tab: BrowserTabRuntime, view: VexlanWebViewController): RestoredDocuments {
   const given = Promise.withResolvers<void>()
   const url = currentEntry(tab.state.history)?.url ?? ''
   const reading = readKeptDocuments(tab, url)
   let isMainOpen = false
+  let missing: readonly KeptDocument[] = []
   const end = () => {
+    missing = []
     stopListening()
     given.resolve()
     void view.removeUserScriptsByGroupName(groupName)
@@ -60,6 +66,7 @@ export function restoreDocuments(tab: BrowserTabRuntime, view: VexlanWebViewCont
         kept.findIndex((each) => each.isMainFrame),
         1,
       )
+      missing = kept
       if (main) await restore(main, frameId)
       given.resolve()
     }
@@ -67,7 +74,7 @@ export function restoreDocuments(tab: BrowserTabRuntime, view: VexlanWebViewCont
   }
   const stopListening = view.onPageMessage('documentOpened', (_, frame) => void onOpened(frame))
   void reading.then((kept) => kept ?? end())
-  return given.promise
+  return { given: given.promise, missing: () => missing }
 }
 
 /** None when there is nothing to give. */
