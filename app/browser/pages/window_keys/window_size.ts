@@ -14,6 +14,15 @@ addEventListener(
   { passive: false },
 )
 
+// Not by `touch-action`: with it the engine begins to scroll before a list or a menu can keep a finger for itself.
+addEventListener(
+  'touchstart',
+  (event) => {
+    if (event.touches.length > 1) event.preventDefault()
+  },
+  { passive: false },
+)
+
 /** How much of what two fingers do now the page in front has already had. */
 let takenScale = 1
 visualViewport?.addEventListener('resize', () => {
