@@ -70,6 +70,7 @@ const untilShown = (window: Page, text: string) =>
 
 async function openAddress(window: Page, key: string, address: string): Promise<void> {
   await (await element(window, key === phoneField ? 'browser-address-bar' : key))?.click()
+  await window.waitForSelector(`[data-testid="${key}"]:focus`)
   await window.keyboard.type(address)
   await window.keyboard.press('Enter')
 }
@@ -85,10 +86,10 @@ test('a typed address opens with progress, title and icon, and the keyboard is i
   })
   const { window, chromium } = await openTestBrowser(t)
   await openAddress(window, desktopField, `127.0.0.1:${site.port}`)
-  await window.waitForSelector('progress')
+  await window.waitForSelector('[role="progressbar"]')
   await window.waitForSelector('::-p-text(Opened)')
   finish()
-  await window.waitForSelector('progress', { hidden: true })
+  await window.waitForSelector('[role="progressbar"]', { hidden: true })
   await window.waitForSelector('img[src^="data:image/png"]')
   await untilShown(window, `127.0.0.1:${site.port}`)
   const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()

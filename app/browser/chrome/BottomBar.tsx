@@ -1,14 +1,21 @@
 import { useAtomValue } from 'jotai'
+import { X } from 'lucide-react'
+import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
+import { GlassContextMenuTrigger } from '../../design/menus/GlassContextMenuTrigger.tsx'
 import { useMotionStyle } from '../../design/motion/motion.ts'
-import { pair } from '../../l10n/l10n.ts'
-import { addressEditor, OmniboxSheet } from '../omnibox/omnibox.ts'
-import { PageControls } from '../plain_shell/PlainControls.tsx'
+import { pair, useTexts } from '../../l10n/l10n.ts'
+import { addressBarDisplayText, addressEditor, BottomAddressBar, OmniboxSheet } from '../omnibox/omnibox.ts'
 import { stage } from '../scene/stage.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { addressText, displayText, pageOf } from '../tabs/tab_state.ts'
+import { AddressCapsule } from './AddressCapsule.tsx'
 import styles from './BottomBar.module.css'
 import { bottomBar } from './bottom_bar_controller.ts'
 import { cssColour, edgeColoursProvider, isDarkColour } from './edge_colours.ts'
+import { addressMenuEntries } from './menus/address_menu.ts'
+import { MainMenuButton } from './menus/MainMenuButton.tsx'
+import { PageMenuButton } from './menus/PageMenuButton.tsx'
+import { NavigationButtons } from './navigation/NavigationButtons.tsx'
 import { bottomBarHeights } from './page_area.ts'
 
 const giveWay = bottomBarHeights.expanded - bottomBarHeights.minimized
@@ -36,6 +43,7 @@ export function BottomBar({ tabId }: { readonly tabId: string }) {
   }))
   if (suppressions.has('bar')) return undefined
   const isSmall = phase === 'minimized'
+  const address = addressText(state)
   return (
     <>
       <div className={styles.pagePlace}>
@@ -50,8 +58,17 @@ export function BottomBar({ tabId }: { readonly tabId: string }) {
         })}
         data-testid="browser-bottom-bar"
       >
-        <div ref={controls} className={styles.controls} inert={isSmall}>
-          <PageControls tabId={tabId} />
+        <div
+          ref={controls}
+          role="toolbar"
+          className={styles.controls}
+          data-small={isSmall}
+          data-editing={isEditing}
+          data-suppressed={suppressions.has('controls')}
+          // Whoever gets here by a key wants to see where.
+          onFocus={() => phase !== 'expanded' && bottomBar.settle('expanded')}
+        >
+          <Controls tabId={tabId} isEditing={isEditing} />
         </div>
         <button
           ref={strip}
@@ -63,8 +80,38 @@ export function BottomBar({ tabId }: { readonly tabId: string }) {
           data-testid="browser-collapsed-address-bar"
           onClick={() => bottomBar.settle('expanded')}
         >
-          {URL.parse(addressText(state))?.host || displayText(state)}
+          {address === '' ? displayText(state) : addressBarDisplayText(address)}
         </button>
+      </div>
+    </>
+  )
+}
+
+/** While somebody edits, the address needs the place of the buttons. */
+function Controls({ tabId, isEditing }: { readonly tabId: string; readonly isEditing: boolean }) {
+  const texts = useTexts().browser.navigationControls
+  return (
+    <>
+      <div className={styles.side} data-side="start" inert={isEditing}>
+        <NavigationButtons tabId={tabId} />
+      </div>
+      <AddressCapsule tabId={tabId}>
+        <GlassContextMenuTrigger entries={addressMenuEntries}>
+          <BottomAddressBar leading={<PageMenuButton />} />
+        </GlassContextMenuTrigger>
+      </AddressCapsule>
+      <div className={styles.side} data-side="end">
+        {isEditing ? (
+          <CircleIconButton
+            icon={X}
+            tooltip={texts.dismissKeyboard}
+            preventFocusOnPress
+            data-testid="browser-hide-keyboard"
+            onPressed={() => addressEditor.endEditing()}
+          />
+        ) : (
+          <MainMenuButton />
+        )}
       </div>
     </>
   )

@@ -25,6 +25,7 @@ import { canGoBackInTab, goBackInTab, type WorkspaceWindow } from '../workspace/
 import styles from './DesktopToolbar.module.css'
 import { mainMenuProvider } from './menus/main_menu.ts'
 import { PageMenuButton } from './menus/PageMenuButton.tsx'
+import { HistoryMenu } from './navigation/HistoryMenu.tsx'
 import { setSideBarWidth, setToolbarHeight, windowSizeProvider } from './page_area.ts'
 import { canShare, shareActivePage } from './sharing/share_page.tsx'
 import { SideBar } from './side_bar/SideBar.tsx'
@@ -103,19 +104,23 @@ function Controls({
         )}
         <MoreButton />
         <div className={styles.pill}>
-          <ToolbarButton
-            icon={ChevronLeft}
-            label={texts.navigationControls.back}
-            data-testid="back"
-            onTap={canGoBackInTab(tabId) ? () => void goBackInTab(tabId) : undefined}
-          />
+          <HistoryMenu tabId={tabId} direction={-1}>
+            <ToolbarButton
+              icon={ChevronLeft}
+              label={texts.navigationControls.back}
+              data-testid="back"
+              onTap={canGoBackInTab(tabId) ? () => void goBackInTab(tabId) : undefined}
+            />
+          </HistoryMenu>
           <span className={styles.separator} />
-          <ToolbarButton
-            icon={ChevronRight}
-            label={texts.navigationControls.forward}
-            data-testid="forward"
-            onTap={navigation?.canGo(1) ? () => navigation.go(1) : undefined}
-          />
+          <HistoryMenu tabId={tabId} direction={1}>
+            <ToolbarButton
+              icon={ChevronRight}
+              label={texts.navigationControls.forward}
+              data-testid="forward"
+              onTap={navigation?.canGo(1) ? () => navigation.go(1) : undefined}
+            />
+          </HistoryMenu>
         </div>
       </div>
       <DesktopAddressField leading={<PageMenuButton />} />

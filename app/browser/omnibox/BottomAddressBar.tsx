@@ -9,6 +9,7 @@ import { addressEditor, shownAddressProvider } from './address_bar.ts'
 import { browserOmniboxProvider, hasNoActiveQuery } from './address_bar_edit_session.ts'
 import styles from './BottomAddressBar.module.css'
 import { mobileListId } from './OmniboxSheet.tsx'
+import { PageLoadProgressBar } from './PageLoadProgressBar.tsx'
 
 /** The address in the bar of a phone. */
 export function BottomAddressBar({ leading }: { readonly leading?: ReactNode }) {
@@ -31,6 +32,7 @@ export function BottomAddressBar({ leading }: { readonly leading?: ReactNode }) 
         data-testid="browser-address-bar-editable"
         listId={isEditing && isSuggesting ? mobileListId : undefined}
       />
+      {!isEditing && <PageLoadProgressBar />}
       <TrailingAction hasPage={address !== ''} isEditing={isEditing} />
     </div>
   )

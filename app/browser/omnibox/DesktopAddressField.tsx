@@ -11,6 +11,7 @@ import { addressEditor, shownAddressProvider } from './address_bar.ts'
 import { browserOmniboxProvider, hasNoActiveQuery } from './address_bar_edit_session.ts'
 import styles from './DesktopAddressField.module.css'
 import { OmniboxSuggestionList } from './OmniboxSuggestionList.tsx'
+import { PageLoadProgressBar } from './PageLoadProgressBar.tsx'
 
 /** As wide as suggestions read well, unless the buttons beside it would be covered. */
 const openWidth = (toolbarWidth: number) => Math.min(Math.max(toolbarWidth - 380, 340), 640)
@@ -79,7 +80,7 @@ function ReloadOrStop() {
   const label = tab.isLoading ? texts.stopLoading : texts.reload
   return (
     <>
-      {tab.isLoading && <progress className={styles.progress} max={100} value={tab.progress} />}
+      <PageLoadProgressBar />
       <button
         type="button"
         className={styles.button}

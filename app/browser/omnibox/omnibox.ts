@@ -5,7 +5,7 @@
 import { loadSiteNames } from './address_display_text.ts'
 import './address_keys.ts'
 
-export { addressEditor, submitInFront, submitInNewTab } from './address_bar.ts'
+export { addressEditor, shownAddressProvider, submitInFront, submitInNewTab } from './address_bar.ts'
 export { addressBarDisplayText, tabAddressBarText } from './address_display_text.ts'
 export { BottomAddressBar } from './BottomAddressBar.tsx'
 export { copyAddress, pasteAndGo } from './clipboard_actions.ts'

@@ -13,7 +13,14 @@ import type { BrowserTabRuntime } from './browser_tab.ts'
 import { followEngine, type HistoryChange, type ReopenedEntry } from './engine_history.ts'
 import { resolveInternalPage } from './internal_pages.ts'
 import { insecureFallback, PageLoadFailure } from './load_failure.ts'
-import { append, changeEntry, currentUrl, moveTo, withoutOldest } from './navigation_history.ts'
+import {
+  append,
+  changeEntry,
+  currentUrl,
+  moveTo,
+  type TabHistoryEntry,
+  withoutOldest,
+} from './navigation_history.ts'
 import { cleanNavigationText, isSameNavigationTarget } from './navigation_targets.ts'
 import { PageArrivals } from './page_arrivals.ts'
 import { StoredHistory } from './stored_history.ts'
@@ -124,6 +131,16 @@ export class TabNavigation {
   /** A page that has just come is no step of the history yet: whoever goes back waits until it is one. */
   get catchingUp(): Promise<void> | undefined {
     return this.#isCovered ? undefined : this.#tab.page?.historyReading
+  }
+
+  /** All that lies on that side of where the tab stands, the nearest first. */
+  stepsTowards(direction: -1 | 1): readonly TabHistoryEntry[] {
+    const { entries } = this.#tab.state.history
+    if (direction === 1) return entries.slice(this.#aim + 1)
+    const wanted = entries
+      .slice(0, this.#aim)
+      .filter(({ engineId }) => !this.#tab.page?.isPassedEntry(engineId))
+    return wanted.toReversed()
   }
 
   canGo(steps: -1 | 1): boolean {

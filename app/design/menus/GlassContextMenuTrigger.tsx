@@ -9,6 +9,7 @@ import { type GlassContextMenuHandle, showGlassContextMenu } from './show_glass_
 interface GlassContextMenuTriggerProps extends ComponentProps<'div'> {
   /** Without any there is no menu. A function is asked when the menu opens. */
   readonly entries: readonly MenuEntry[] | (() => readonly MenuEntry[])
+  readonly menuWidth?: number
 }
 
 const longPressMs = 500
@@ -17,7 +18,7 @@ const widestGrowth = 20
 const closed = new AnimatedValue(0)
 
 /** Gives its content a menu, on a long press, a right click or the keyboard's menu key. */
-export function GlassContextMenuTrigger({ entries, ref, ...rest }: GlassContextMenuTriggerProps) {
+export function GlassContextMenuTrigger({ entries, menuWidth, ref, ...rest }: GlassContextMenuTriggerProps) {
   const box = useRef<HTMLDivElement>(null)
   const [menu, setMenu] = useState<GlassContextMenuHandle>()
   const growth = useMotionStyle([menu?.progress ?? closed], (progress) => {
@@ -30,7 +31,7 @@ export function GlassContextMenuTrigger({ entries, ref, ...rest }: GlassContextM
     const offered = typeof entries === 'function' ? entries() : entries
     if (!anchor || offered.length === 0) return
     playPreferenceHaptic()
-    const opened = showGlassContextMenu({ anchor, pressX, entries: offered })
+    const opened = showGlassContextMenu({ anchor, pressX, entries: offered, width: menuWidth })
     setMenu(opened)
     void opened.result.then(() => setMenu((latest) => (latest === opened ? undefined : latest)))
     return opened

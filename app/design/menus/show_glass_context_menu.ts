@@ -15,11 +15,15 @@ interface ContextMenu {
   /** Where it was pressed: the menu keeps to that side. */
   readonly pressX: number
   readonly entries: readonly MenuEntry[]
+  readonly width?: number | undefined
 }
 
-const width = 240
-
-export function showGlassContextMenu({ anchor, pressX, entries }: ContextMenu): GlassContextMenuHandle {
+export function showGlassContextMenu({
+  anchor,
+  pressX,
+  entries,
+  width = 240,
+}: ContextMenu): GlassContextMenuHandle {
   const side = pressX > innerWidth / 2 ? 'right' : 'left'
   return new OpenGlassMenu({
     name: 'VexlanGlassContextMenu',

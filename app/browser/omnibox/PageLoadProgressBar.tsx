@@ -1,0 +1,19 @@
+import { useAtomValue } from 'jotai'
+import { activeTabProvider } from '../workspace/workspace.ts'
+import styles from './PageLoadProgressBar.module.css'
+
+/** Under the address, while the page in front is loading. */
+export function PageLoadProgressBar() {
+  const { isLoading = false, progress = 0 } = useAtomValue(activeTabProvider) ?? {}
+  if (!isLoading || progress >= 100) return undefined
+  return (
+    <span
+      className={styles.track}
+      role="progressbar"
+      aria-valuenow={progress}
+      data-testid="browser-page-load-progress"
+    >
+      <span className={styles.loaded} style={{ translate: `${progress - 100}%` }} />
+    </span>
+  )
+}

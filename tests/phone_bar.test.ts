@@ -1,0 +1,84 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Page } from 'puppeteer-core'
+import { pressKey } from './person_keys.ts'
+import { element, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+const size = { width: 430, height: 930 }
+
+async function press(window: Page, ...keys: readonly string[]): Promise<void> {
+  for (const key of keys) await window.locator(`[data-testid="${key}"]`).click()
+}
+
+async function hold(window: Page, key: string): Promise<void> {
+  await window.waitForSelector('[role="menu"]', { hidden: true })
+  const { x = 0, y = 0, width = 0, height = 0 } = (await (await element(window, key))?.boundingBox()) ?? {}
+  await window.mouse.move(x + width / 2, y + height / 2)
+  await window.mouse.down()
+  await window.waitForSelector('[role="menu"]')
+  await window.mouse.up()
+}
+
+async function open(window: Page, address: string): Promise<void> {
+  await press(window, 'browser-address-bar')
+  await window.waitForSelector('[data-testid="browser-address-bar-editable"]:focus')
+  await window.keyboard.type(address)
+  await window.keyboard.press('Enter')
+}
+
+test('a held button leads several pages back, and forward is there once something lies ahead', async (t) => {
+  const pages = { '/1': '<title>One</title>', '/2': '<title>Two</title>', '/3': '<title>Three</title>' }
+  const site = await startTestSite(t, pages)
+  const { window, chromium } = await openTestBrowser(t, { size })
+  const until = (path: string) => chromium.waitForTarget((target) => target.url() === site.url(path))
+  for (const path of ['/1', '/2', '/3']) {
+    await open(window, site.url(path))
+    await until(path)
+  }
+  assert.equal(await window.$('[data-testid="browser-navigation-forward"]'), null)
+  await hold(window, 'browser-navigation-back')
+  await press(window, 'history-step-1')
+  await until('/1')
+  await hold(window, 'browser-navigation-forward')
+  await press(window, 'history-step-3')
+  await until('/3')
+})
+
+test('a held address is copied, and pasted it opens', async (t) => {
+  const site = await startTestSite(t, { '/1': '<title>One</title>', '/2': '<title>Two</title>' })
+  const { window, chromium } = await openTestBrowser(t, { size, urls: [site.url('/1')] })
+  await chromium.waitForTarget((target) => target.url() === site.url('/1'))
+  await hold(window, 'browser-address-bar')
+  await press(window, 'address-bar-copy-link')
+  await window.waitForFunction(
+    async (url) => (await navigator.clipboard.readText()) === url,
+    {},
+    site.url('/1'),
+  )
+  await window.evaluate((url) => navigator.clipboard.writeText(` ${url}\n`), site.url('/2'))
+  await hold(window, 'browser-address-bar')
+  await press(window, 'address-bar-paste-and-go')
+  await chromium.waitForTarget((target) => target.url() === site.url('/2'))
+})
+
+test('the address can be edited though the bar has given way to the page', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Long</title><p style="height: 5000px">text' })
+  const { window, chromium } = await openTestBrowser(t, { size, urls: [site.url('/')] })
+  await chromium.waitForTarget((target) => target.url() === site.url('/'))
+  const isSmall = () => window.$('[data-testid="browser-collapsed-address-bar"]:not([inert])')
+  while (!(await isSmall())) {
+    await window.mouse.move(200, 400)
+    await window.mouse.wheel({ deltaY: 60 })
+    await pause(50)
+  }
+  await pressKey(window, 'Control+l')
+  await window.waitForSelector('[data-testid="browser-address-bar-editable"]:focus')
+  await window.keyboard.type('half')
+  await press(window, 'browser-hide-keyboard')
+  await element(window, 'browser-bottom-bar-menu-trigger')
+  const field = await element(window, 'browser-address-bar-editable')
+  assert.equal(await field?.evaluate((input) => (input as HTMLInputElement).value), site.url('/'))
+  assert.equal(await isSmall(), null)
+})
