@@ -158,7 +158,9 @@ export function groupNodes(db: WritableDb, { draggedId, targetId, title }: Group
 /** What a lost folder held is at the top again. Answers how many nodes that were. */
 export function mendBookmarks(db: WritableDb): number {
   const folders = 'SELECT id FROM bookmark_node WHERE url IS NULL'
-  return db.run(`UPDATE bookmark_node SET parent_id = NULL WHERE parent_id NOT IN (${folders})`).changes
+  // Without any folder, "not in" holds also for what has no parent.
+  const isLost = `parent_id IS NOT NULL AND parent_id NOT IN (${folders})`
+  return db.run(`UPDATE bookmark_node SET parent_id = NULL WHERE ${isLost}`).changes
 }
 
 function moveTo(db: WritableDb, id: string, parentId: ParentId, key: string): BookmarkNode {
