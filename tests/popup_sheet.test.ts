@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { openGallerySection } from './gallery_page.ts'
+import { drawn } from './test_browser.ts'
 
 /** A sheet with a list longer than itself, at rest. */
 async function openList(context: TestContext) {
@@ -17,6 +18,8 @@ async function openList(context: TestContext) {
       const start = from === 'list' ? 500 : (await topOf(page)) + 12
       const touch = await page.touchscreen.touchStart(500, start)
       for (let step = 1; step <= 10; step++) await touch.move(500, start + (distance * step) / 10)
+      // The engine scrolls by itself and tells the page with the next frame.
+      await drawn(page)
       const moved = (await topOf(page)) - restingTop
       return { touch, moved, scrolled: await page.$eval('[data-scrolls]', (list) => list.scrollTop) }
     },
