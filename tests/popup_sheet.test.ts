@@ -18,10 +18,15 @@ async function openList(context: TestContext) {
       const start = from === 'list' ? 500 : (await topOf(page)) + 12
       const touch = await page.touchscreen.touchStart(500, start)
       for (let step = 1; step <= 10; step++) await touch.move(500, start + (distance * step) / 10)
-      // The engine scrolls by itself and tells the page with the next frame.
-      await drawn(page)
-      const moved = (await topOf(page)) - restingTop
-      return { touch, moved, scrolled: await page.$eval('[data-scrolls]', (list) => list.scrollTop) }
+      // The engine scrolls by itself and tells the page later: what is under the finger has to come to rest.
+      let scrolled = -1
+      for (let still = 0; still < 5; ) {
+        await drawn(page)
+        const now = await page.$eval('[data-scrolls]', (list) => list.scrollTop)
+        still = now === scrolled ? still + 1 : 0
+        scrolled = now
+      }
+      return { touch, moved: (await topOf(page)) - restingTop, scrolled }
     },
   }
 }
