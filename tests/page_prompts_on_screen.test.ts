@@ -89,14 +89,17 @@ class PromptsWindow {
   }
 
   async pasted(): Promise<string> {
-    const field = await this.window.evaluateHandle(() => {
-      const added = document.createElement('input')
-      document.body.append(added)
-      added.focus()
-      return added
-    })
-    await this.window.keyboard.press('KeyV', { commands: ['Paste'] })
-    return field.evaluate(({ value }) => value)
+    const field = await this.window.evaluateHandle(() =>
+      document.body.appendChild(document.createElement('input')),
+    )
+    for (;;) {
+      // A dialog that has just closed gives the keyboard back to where it was.
+      await field.focus()
+      await this.window.keyboard.press('KeyV', { commands: ['Paste'] })
+      const text = await field.evaluate(({ value }) => value)
+      if (text) return text
+      await setTimeout(20)
+    }
   }
 
   /** Presses a button once it can be pressed. */
