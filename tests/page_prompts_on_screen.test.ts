@@ -161,6 +161,8 @@ test('a tab closed while its page asks leaves the next page open to clicks', asy
   await element(browser.window, 'browser-web-alert-accept')
   await browser.window.evaluate(() => testTabs.closeTab(testTabs.tabInFront().id))
   await browser.untilShown(site.url('/'))
+  await drawn(page)
+  await drawn(browser.window)
   await browser.window.mouse.click(500, 400)
   await page.waitForFunction(() => document.title === 'pressed')
 })
