@@ -5,6 +5,7 @@
 import './shell/lost_data.ts'
 import './browser/chrome/menus/chrome_entries.tsx'
 import './settings/settings.ts'
+import './product/product.ts'
 import './browser/start_page/start_page.tsx'
 import './browser/bookmarks/favorites/favorites.tsx'
 import './browser/saved_page/saved_page.tsx'

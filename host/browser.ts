@@ -52,16 +52,16 @@ export async function openBrowser(
     claim = await claimProfile(profile.folder, options.urls, (urls) => incoming.add(urls))
     if (!claim) return undefined
     checkStorage(profile)
-    const port = await openPort(0)
-    const assetPort = (port.address() as AddressInfo).port
+    const [port, site] = await Promise.all([openPort(0), openPort(0)])
+    const [assetPort = 0, sitePort = 0] = [port, site].map((each) => (each.address() as AddressInfo).port)
     const { headless, debugPort } = options
     // Chromium would go on without it, and whoever attaches would meet another program.
     if (debugPort) (await openPort(debugPort)).close()
     await outliveLeftChromium(profile.engine)
-    const engine = startChromium({ profileFolder: profile.engine, assetPort, headless, debugPort })
+    const engine = startChromium({ profileFolder: profile.engine, assetPort, sitePort, headless, debugPort })
     await prepareWindow?.()
     const { runBrowser } = await import('./running_browser.ts')
-    return await runBrowser({ options, profile, folder, claim, incoming, port, engine })
+    return await runBrowser({ options, profile, folder, claim, incoming, port, site, engine })
   } catch (error) {
     claim?.close()
     throw explainStorageError(error, profile)

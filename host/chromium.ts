@@ -5,6 +5,7 @@ import type { Readable, Writable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import type { Browser, Page } from 'puppeteer-core'
 import { openingHost } from '../protocol/opening_address.ts'
+import { ownSiteHost } from '../protocol/services.ts'
 import { prepareEnginePreferences } from './engine_preferences.ts'
 import { watchOverChromium } from './left_chromium.ts'
 import { PipeTransport } from './pipe_transport.ts'
@@ -22,6 +23,7 @@ const silencedTools = fileURLToPath(new URL('silenced_tools', import.meta.url))
 interface ChromiumOptions {
   readonly profileFolder: string
   readonly assetPort: number
+  readonly sitePort: number
   readonly headless: boolean
   readonly debugPort: number | undefined
 }
@@ -95,7 +97,13 @@ function withUnicode(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   return { ...others, ...(LC_ALL && { LANG: LC_ALL, LC_MESSAGES: LC_ALL }), LC_CTYPE: 'C.UTF-8' }
 }
 
-function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: ChromiumOptions): string[] {
+function chromiumArguments(options: ChromiumOptions): string[] {
+  const { profileFolder, assetPort, sitePort, headless, debugPort } = options
+  const hosts = [
+    `MAP vexlan.localhost 127.0.0.1:${assetPort}`,
+    `MAP ${ownSiteHost} 127.0.0.1:${sitePort}`,
+    `MAP ${openingHost}* ~NOTFOUND`,
+  ]
   const languages = process.platform === 'linux' ? systemLanguages(process.env) : []
   return [
     `--user-data-dir=${profileFolder}`,
@@ -105,7 +113,7 @@ function chromiumArguments({ profileFolder, assetPort, headless, debugPort }: Ch
     ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
     ...(headless ? ['--headless=new', '--hide-scrollbars'] : []),
     ...(languages.length > 0 ? [`--accept-lang=${languages}`] : []),
-    `--host-resolver-rules=MAP vexlan.localhost 127.0.0.1:${assetPort},MAP ${openingHost}* ~NOTFOUND`,
+    `--host-resolver-rules=${hosts}`,
     '--no-startup-window',
     '--no-first-run',
     '--no-default-browser-check',

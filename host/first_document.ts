@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { ServiceAddresses } from '../protocol/services.ts'
 import { type StartRecord, startRecordId } from '../protocol/start_record.ts'
 import { titleBarColours, titleBarMedia } from '../protocol/title_bar.ts'
 import type { CoreThread } from './core_thread.ts'
@@ -15,6 +16,7 @@ interface FirstDocumentOptions {
   readonly appVersion: string
   readonly buildNumber: string
   readonly supportFolder: string
+  readonly services: ServiceAddresses
   readonly files: SupportFiles
   readonly core: CoreThread
 }

@@ -25,6 +25,7 @@ import { PrivateContents } from './private_contents.ts'
 import type { Profile } from './profile.ts'
 import { serveProfileStorage } from './profile_storage.ts'
 import { serveReservedKeys } from './reserved_keys/reserved_keys.ts'
+import { readServiceAddresses, serveOnDemand } from './services.ts'
 import { StartError } from './start_error.ts'
 import { serveStartPageImages } from './start_page_images.ts'
 import { SupportFiles, serveSupportFiles } from './support_files.ts'
@@ -48,6 +49,8 @@ interface StartedBrowser {
   readonly claim: Server
   readonly incoming: IncomingUrls
   readonly port: Server
+  /** For the site on this computer. */
+  readonly site: Server
   readonly engine: ChromiumProcess
 }
 
@@ -63,7 +66,7 @@ function errorRecord(error: unknown) {
 
 /** Everything around a Chromium that has just been started. */
 export async function runBrowser(started: StartedBrowser): Promise<Browser> {
-  const { options, profile, folder, claim, incoming, port, engine } = started
+  const { options, profile, folder, claim, incoming, port, site, engine } = started
   const { version } = JSON.parse(readFileSync(join(projectFolder, 'package.json'), 'utf8')) as {
     version: string
   }
@@ -114,7 +117,16 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   )
 
   const assets = new AssetServer(folder, port, contents)
-  const document = firstDocument({ ...identity, supportFolder: profile.support, folder, files, core })
+  const ownSite = serveOnDemand(site, async () => (await import('../server/site/site.ts')).answerSite)
+  const services = readServiceAddresses(profile.support)
+  const document = firstDocument({
+    ...identity,
+    services,
+    supportFolder: profile.support,
+    folder,
+    files,
+    core,
+  })
   let openLink: WindowLink | undefined
   let isCalmWanted = false
   assets.answer('/index.html', async (response) => {
@@ -149,6 +161,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       await Promise.all([core.close(), files.settle()])
       logFiles.close()
       assets.close()
+      ownSite.close()
       claim.close()
       ended.resolve()
     })()

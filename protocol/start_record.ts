@@ -1,3 +1,5 @@
+import type { ServiceAddresses } from './services.ts'
+
 /**
  * What the window must know before its first frame. It travels inside the first document, so that no other
  * language or theme ever flashes up.
@@ -6,6 +8,7 @@ export interface StartRecord {
   readonly appVersion: string
   readonly buildNumber: string
   readonly supportFolder: string
+  readonly services?: ServiceAddresses
   /** The window has just been lost again and again: it shows nothing of what was open. */
   readonly isCalm?: boolean
   /** Texts of the small files as they were at the start; absent when there was none. */

@@ -1,0 +1,2 @@
+/** The pages about the product itself: what is new, about, legal, feedback. */
+import './legal_lists.ts'

@@ -1,0 +1,53 @@
+import { readFileSync } from 'node:fs'
+import { createServer, type RequestListener } from 'node:http'
+import type { Server as NetServer } from 'node:net'
+import { join } from 'node:path'
+import type { ServiceAddresses } from '../protocol/services.ts'
+
+const fileName = 'services.json'
+
+/**
+ * Addresses that a person has set in the place of the services on this computer. What can't be understood counts as
+ * not set: everything then stays here, and the screens say so.
+ */
+export function readServiceAddresses(supportFolder: string): ServiceAddresses {
+  const path = join(supportFolder, fileName)
+  try {
+    const { site, feedback } = JSON.parse(readFileSync(path, 'utf8')) as Record<string, unknown>
+    return { site: addressOf(site), feedback: addressOf(feedback) }
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
+      console.error(`${path} is not used: ${(error as Error).message}`)
+    return {}
+  }
+}
+
+/** Without a slash at its end. */
+function addressOf(value: unknown): string | undefined {
+  if (value === undefined || value === '') return value
+  const url = typeof value === 'string' ? URL.parse(value) : null
+  if (url?.protocol !== 'https:' && url?.protocol !== 'http:')
+    throw new Error(`${JSON.stringify(value)} is no web address`)
+  return `${url.origin}${url.pathname}`.replace(/\/+$/, '')
+}
+
+/** A service of our own on this computer. It is loaded when somebody first calls, so it costs the start nothing. */
+export function serveOnDemand(port: NetServer, load: () => Promise<RequestListener>): { close(): void } {
+  let loading: Promise<RequestListener> | undefined
+  const server = createServer(async (request, response) => {
+    try {
+      loading ??= load()
+      const answer = await loading
+      await answer(request, response)
+    } catch {
+      if (response.headersSent) response.destroy()
+      else response.writeHead(500).end()
+    }
+  }).listen(port)
+  return {
+    close() {
+      server.closeAllConnections()
+      server.close()
+    },
+  }
+}
