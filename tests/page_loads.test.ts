@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import type { ServerResponse } from 'node:http'
 import { test } from 'node:test'
+import { playingPage, playsOn } from './playing_page.ts'
 import { openPageWindow } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -78,31 +79,14 @@ test('a page that changes its title without end does not keep the window busy', 
 })
 
 test('a page that is moved, scaled, clipped and hidden plays on and keeps what was typed into it', async (t) => {
-  let loads = 0
-  const site = await startTestSite(t, {
-    '/': (_, response) => {
-      loads++
-      response.writeHead(200, { 'content-type': 'text/html' })
-      response.end(`<input><video muted></video><script>
-        const drawing = document.createElement('canvas').getContext('2d')
-        const video = document.querySelector('video')
-        video.srcObject = drawing.canvas.captureStream(25)
-        setInterval(() => {
-          drawing.fillStyle = drawing.fillStyle === '#000000' ? '#ffffff' : '#000000'
-          drawing.fillRect(0, 0, 99, 99)
-        }, 20)
-        video.play()
-      </script>`)
-    },
-  })
+  const playing = playingPage()
+  const site = await startTestSite(t, { '/': playing.answer })
   const page = await window.open()
   await page.load(site.url('/'))
   const web = await page.web(site.url('/'))
   await page.run(({ view }) => view.focus())
   await web.type('input', 'half a sen')
-  const playedSeconds = () => web.$eval('video', (video) => video.currentTime)
   for (let round = 0; round < 5; round++) {
-    const before = await playedSeconds()
     await page.run(({ view }) => {
       const size = { width: 400, height: 300 }
       view.place({
@@ -115,15 +99,11 @@ test('a page that is moved, scaled, clipped and hidden plays on and keeps what w
       view.place(undefined)
       view.place({ left: 0, top: 0, ...size })
     })
-    await web.waitForFunction(
-      (since) => (document.querySelector('video')?.currentTime ?? 0) > since,
-      {},
-      before,
-    )
+    await playsOn(web)
   }
   await page.run(({ view }) => view.focus())
   await web.type('input', 'tence')
-  assert.deepEqual([await web.$eval('input', (input) => input.value), loads], ['half a sentence', 1])
+  assert.deepEqual([await web.$eval('input', (input) => input.value), playing.loads], ['half a sentence', 1])
 })
 
 test('a page that changes its own address while the next one is on its way is still the page that is there', async (t) => {

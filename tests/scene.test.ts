@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import type { CDPSession, Page } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
+import { playingPage, playsOn } from './playing_page.ts'
 import { openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -64,7 +65,9 @@ class Scene {
 
   async touch(type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', point?: Point): Promise<void> {
     const touchPoints = point ? [{ x: point[0], y: point[1] }] : []
-    await this.#input.send('Input.dispatchTouchEvent', { type, touchPoints })
+    // Without its own time, a finger that rests on a busy machine still seems to move.
+    const timestamp = Date.now() / 1000
+    await this.#input.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp })
   }
 
   /** A finger that goes this far, and stands still before it lets go. */
@@ -84,23 +87,8 @@ class Scene {
 }
 
 test('a page goes into the overview and back, also caught on its way, and notices nothing', async (t) => {
-  let loads = 0
-  const site = await startTestSite(t, {
-    '/': (_, response) => {
-      loads++
-      response.writeHead(200, { 'content-type': 'text/html' })
-      response.end(`<title>Playing</title><input><video muted></video><script>
-        const drawing = document.createElement('canvas').getContext('2d')
-        const video = document.querySelector('video')
-        video.srcObject = drawing.canvas.captureStream(25)
-        setInterval(() => {
-          drawing.fillStyle = drawing.fillStyle === '#000000' ? '#ffffff' : '#000000'
-          drawing.fillRect(0, 0, 99, 99)
-        }, 20)
-        video.play()
-      </script>`)
-    },
-  })
+  const playing = playingPage()
+  const site = await startTestSite(t, { '/': playing.answer })
   const url = site.url('/')
   const scene = await Scene.open(t, [url])
   const page = await scene.page(url)
@@ -134,16 +122,10 @@ test('a page goes into the overview and back, also caught on its way, and notice
   await scene.rests('fullscreen')
   await scene.window.waitForSelector('[data-testid="browser-desktop-toolbar"]')
 
-  const playedSeconds = () => page.$eval('video', (video) => video.currentTime)
-  const before = await playedSeconds()
-  await page.waitForFunction(
-    (since) => (document.querySelector('video')?.currentTime ?? 0) > since,
-    {},
-    before,
-  )
+  await playsOn(page)
   // The keyboard is in the page again, behind what was typed.
   await page.keyboard.type('tence')
-  assert.deepEqual([await page.$eval('input', (input) => input.value), loads], ['half a sentence', 1])
+  assert.deepEqual([await page.$eval('input', (input) => input.value), playing.loads], ['half a sentence', 1])
 })
 
 test('the address moves the tabs, with a finger and with a mouse that lets go over the page', async (t) => {

@@ -5,6 +5,7 @@ import { mergeProps } from 'react-aria/mergeProps'
 import { useFocusRing } from 'react-aria/useFocusRing'
 import { useHover } from 'react-aria/useHover'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
+import { NameLines } from '../../design/lists/NameLines.tsx'
 import { useAnimatedValue, useMotionStyle, useWhile } from '../../design/motion/motion.ts'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { appLocaleProvider, useTexts } from '../../l10n/l10n.ts'
@@ -71,10 +72,7 @@ export function HistoryRow({ group, onOpenUrl, onDelete }: HistoryRowProps) {
             aria-label={siteTitle(newest.title, url)}
           >
             <SiteIcon url={url} title={newest.title} size={38} />
-            <span className={styles.texts}>
-              <span className={styles.title}>{siteTitle(newest.title, url)}</span>
-              <span className={styles.location}>{siteLocation(url)}</span>
-            </span>
+            <NameLines name={siteTitle(newest.title, url)} detail={siteLocation(url)} />
           </PressableBox>
           {entries.length > 1 && (
             <PressableBox

@@ -1,5 +1,6 @@
 import { ArrowUpRight } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { NameLines } from '../../design/lists/NameLines.tsx'
 import { PressableBox, type PressableBoxProps } from '../../design/press/PressableBox.tsx'
 import { siteLocation } from '../history/site_text.ts'
 import { SiteIcon } from './SiteIcon.tsx'
@@ -33,10 +34,7 @@ export function SiteRow({
         <span className={styles.icon}>
           <SiteIcon url={url} title={title} size={isCompact ? 28 : 40} />
         </span>
-        <span className={styles.texts}>
-          <span className={styles.title}>{title}</span>
-          <span className={styles.subtitle}>{subtitle}</span>
-        </span>
+        <NameLines name={title} detail={subtitle} className={styles.texts} />
         {!isCompact && <ArrowUpRight aria-hidden size={19} className={styles.arrow} />}
       </PressableBox>
       {trailing}

@@ -3,6 +3,7 @@ import { mock, test } from 'node:test'
 import { setImmediate as turn } from 'node:timers/promises'
 import type { BookmarkNode } from '../../../../protocol/bookmarks.ts'
 import { installTestFrames } from '../../../design/motion/test_frames.ts'
+import { testTile } from './test_tiles.ts'
 import { TileDrag } from './tile_drag.ts'
 import { TileGrid } from './tile_grid.ts'
 
@@ -12,18 +13,7 @@ const grid = new TileGrid(444, 15)
 
 /** Six tiles in a row: two folders and four bookmarks. What the store is asked stands in `asked`. */
 function dragOf(answer: boolean = true) {
-  const nodes = ['f1', 'f2', 'a', 'b', 'c', 'd'].map(
-    (id): BookmarkNode => ({
-      id,
-      kind: id.startsWith('f') ? 'folder' : 'bookmark',
-      parentId: undefined,
-      title: id,
-      url: id.startsWith('f') ? undefined : `https://${id}.example/`,
-      positionKey: id,
-      createdAt: 0,
-      updatedAt: 0,
-    }),
-  )
+  const nodes = ['f1', 'f2', 'a', 'b', 'c', 'd'].map(testTile)
   const asked: string[] = []
   const ask = async (text: string) => {
     asked.push(text)

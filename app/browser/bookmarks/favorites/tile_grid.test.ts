@@ -1,18 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { BookmarkNode } from '../../../../protocol/bookmarks.ts'
+import { testTile } from './test_tiles.ts'
 import { hoverOf, TileGrid } from './tile_grid.ts'
-
-const node = (id: string): BookmarkNode => ({
-  id,
-  kind: id.startsWith('f') ? 'folder' : 'bookmark',
-  parentId: undefined,
-  title: id,
-  url: id.startsWith('f') ? undefined : `https://${id}.example/`,
-  positionKey: id,
-  createdAt: 0,
-  updatedAt: 0,
-})
 
 test('a grid has as many columns as fit, and never none', () => {
   const columns = [20, 60, 139, 140, 152, 640].map((width) => new TileGrid(width, 15).columns)
@@ -21,7 +11,7 @@ test('a grid has as many columns as fit, and never none', () => {
 
 test('a tile is taken by folders and made one with bookmarks, and else keeps among its own kind', () => {
   const grid = new TileGrid(292, 15)
-  const nodes = ['f1', 'f2', 'a', 'b', 'c'].map(node)
+  const nodes = ['f1', 'f2', 'a', 'b', 'c'].map(testTile)
   const over = (draggedId: string, place: number, aside = 0, candidateId?: string) => {
     const { x, y } = grid.cornerOf(place)
     const middle = { x: x + 32 + aside, y: y + 32 }

@@ -1,3 +1,4 @@
+import { NameLines } from '../../../design/lists/NameLines.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { siteLocation, siteTitle } from '../../history/site_text.ts'
 import { SiteIcon } from '../../site_icons/SiteIcon.tsx'
@@ -34,10 +35,7 @@ export function RecentBookmarkCard({ bookmarks, onOpenUrl }: RecentBookmarkCardP
           />
           <span className={styles.page}>
             <SiteIcon url={url} title={title} size={40} />
-            <span className={styles.texts}>
-              <span className={styles.title}>{siteTitle(title, url)}</span>
-              <span className={styles.location}>{siteLocation(url)}</span>
-            </span>
+            <NameLines name={siteTitle(title, url)} detail={siteLocation(url)} className={styles.texts} />
           </span>
         </PressableBox>
       ))}

@@ -1,6 +1,7 @@
 import { Check, FolderInput, Link, type LucideIcon, Pencil, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { NameLines } from '../../../design/lists/NameLines.tsx'
 import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.ts'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
@@ -25,10 +26,7 @@ export function BookmarkActionSheet({ node, location }: BookmarkActionSheetProps
     <div className={styles.sheet} data-testid="bookmark-action-sheet">
       <header className={styles.head}>
         <NodeBadge node={node} size={48} />
-        <span className={styles.texts}>
-          <span className={styles.title}>{node.title || url}</span>
-          <span className={styles.subtitle}>{url ?? texts.folder}</span>
-        </span>
+        <NameLines name={node.title || url} detail={url ?? texts.folder} />
         {url !== undefined && <CopyButton url={url} />}
       </header>
       <div className={styles.tiles}>

@@ -1,6 +1,7 @@
-import { ChevronLeft, ChevronRight, House, X } from 'lucide-react'
+import { ChevronLeft, ChevronRight, House } from 'lucide-react'
 import { useState } from 'react'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { NameLines } from '../../../design/lists/NameLines.tsx'
 import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.ts'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
@@ -8,6 +9,7 @@ import { siteLocation } from '../../history/site_text.ts'
 import { type BookmarkNode, normalizeFolderId } from '../bookmarks.ts'
 import styles from './MoveToFolderSheet.module.css'
 import { NodeBadge } from './NodeBadge.tsx'
+import { NodeSheet } from './NodeSheet.tsx'
 
 export interface MoveTarget {
   /** None for the top. */
@@ -33,25 +35,21 @@ export function MoveToFolderSheet({ node, folders, pathOf }: MoveToFolderSheetPr
   const children = childrenOf(folderId)
   const path = folder ? `${texts.all} / ${pathOf(folder)}` : texts.all
   return (
-    <div className={styles.sheet} data-testid="bookmark-move-sheet">
-      <header className={styles.head}>
-        <h2>{texts.moveTo}</h2>
-        <GlassActionButton
-          icon={X}
-          iconSize={14}
-          label={texts.cancel}
-          height={34}
-          onPressed={() => void dismiss()}
-        />
-      </header>
+    <NodeSheet
+      title={texts.moveTo}
+      confirmLabel={texts.moveHere}
+      onConfirm={folderId === start ? undefined : () => void dismiss({ folderId } satisfies MoveTarget)}
+      cancelKey="bookmark-move-cancel"
+      confirmKey="bookmark-move-confirm"
+      className={styles.sheet}
+      data-testid="bookmark-move-sheet"
+    >
       <div className={styles.node}>
         <NodeBadge node={node} size={40} />
-        <span className={styles.texts}>
-          <span className={styles.name}>{node.title || node.url}</span>
-          <span className={styles.location}>
-            {node.url === undefined ? texts.folder : siteLocation(node.url)}
-          </span>
-        </span>
+        <NameLines
+          name={node.title || node.url}
+          detail={node.url === undefined ? texts.folder : siteLocation(node.url)}
+        />
       </div>
       <nav className={styles.way}>
         <GlassActionButton
@@ -90,23 +88,6 @@ export function MoveToFolderSheet({ node, folders, pathOf }: MoveToFolderSheetPr
         ))}
         {children.length === 0 && <p>{texts.emptyMoveFolder}</p>}
       </div>
-      <div className={styles.buttons}>
-        <GlassActionButton
-          label={texts.cancel}
-          height={52}
-          width="100%"
-          data-testid="bookmark-move-cancel"
-          onPressed={() => void dismiss()}
-        />
-        <GlassActionButton
-          label={texts.moveHere}
-          height={52}
-          width="100%"
-          background="var(--action)"
-          data-testid="bookmark-move-confirm"
-          onPressed={folderId === start ? undefined : () => void dismiss({ folderId } satisfies MoveTarget)}
-        />
-      </div>
-    </div>
+    </NodeSheet>
   )
 }

@@ -1,11 +1,10 @@
-import { X } from 'lucide-react'
 import { useId, useRef, useState } from 'react'
-import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.ts'
 import { type Texts, useTexts } from '../../../l10n/l10n.ts'
 import type { BookmarkNode } from '../bookmarks.ts'
 import styles from './NameEditorSheet.module.css'
 import { NodeBadge } from './NodeBadge.tsx'
+import { NodeSheet } from './NodeSheet.tsx'
 import { OneLineInput } from './OneLineInput.tsx'
 
 interface NameEditorSheetProps {
@@ -29,20 +28,14 @@ export function NameEditorSheet({ node, onSave }: NameEditorSheetProps) {
     void dismiss()
   }
   return (
-    <div className={styles.sheet}>
-      <header className={styles.head}>
-        <div>
-          <h2>{title}</h2>
-          <p>{description}</p>
-        </div>
-        <GlassActionButton
-          icon={X}
-          iconSize={14}
-          label={texts.cancel}
-          height={34}
-          onPressed={() => void dismiss()}
-        />
-      </header>
+    <NodeSheet
+      title={title}
+      description={description}
+      confirmLabel={save}
+      onConfirm={name === '' ? undefined : confirm}
+      cancelKey="bookmark-title-editor-cancel"
+      confirmKey="bookmark-title-editor-save"
+    >
       <div className={styles.field}>
         <NodeBadge node={node} size={48} />
         <div>
@@ -57,24 +50,7 @@ export function NameEditorSheet({ node, onSave }: NameEditorSheetProps) {
           />
         </div>
       </div>
-      <div className={styles.buttons}>
-        <GlassActionButton
-          label={texts.cancel}
-          height={52}
-          width="100%"
-          data-testid="bookmark-title-editor-cancel"
-          onPressed={() => void dismiss()}
-        />
-        <GlassActionButton
-          label={save}
-          height={52}
-          width="100%"
-          background="var(--action)"
-          data-testid="bookmark-title-editor-save"
-          onPressed={name === '' ? undefined : confirm}
-        />
-      </div>
-    </div>
+    </NodeSheet>
   )
 }
 
