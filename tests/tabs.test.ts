@@ -93,15 +93,16 @@ test('a tab or window opened behind the others loads there', async (t) => {
   }, opened)
 })
 
-test('a tab carries the icon of its page', async (t) => {
-  const icon =
-    '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path fill="#0080ff" d="M0 0h1v1H0z"/></svg>'
+test("what a page draws as its icon is its tab's alone, until another page comes", async (t) => {
   const asked = Promise.withResolvers<ServerResponse>()
   const site = await startTestSite(t, {
-    '/': '<link rel="icon" href="/icon"><a href="/file">file</a>',
+    '/': `<link rel="icon" href="/icon"><a href="/file">file</a><script>
+      const icon = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path fill="%230080ff" d="M0 0h1v1H0z"/></svg>'
+      let unread = 0
+      setInterval(() => { document.querySelector('link').href = 'data:image/svg+xml,' + icon + '<!--' + unread++ + '-->' }, 300)
+    </script>`,
     '/file': (_, response) => asked.resolve(response),
     '/plain': 'plain',
-    '/icon': (_, response) => response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(icon),
   })
   await shared.load(site.url('/'))
   await shared.run(() => testTabs.until(() => testTabs.tabInFront().state.favicon))

@@ -14,13 +14,16 @@ export async function startTestSite(test: TestContext, pages: Readonly<Record<st
   })
   server.listen(0, '127.0.0.1')
   await new Promise((resolve) => server.once('listening', resolve))
-  test.after(() => {
+  const close = () => {
     server.closeAllConnections()
     server.close()
-  })
+  }
+  test.after(close)
   const { port } = server.address() as AddressInfo
   return {
     port,
+    /** As if the network were gone. */
+    close,
     origin: `http://127.0.0.1:${port}`,
     url: (path: string) => `http://127.0.0.1:${port}${path}`,
   }

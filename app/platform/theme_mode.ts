@@ -27,3 +27,13 @@ export const themeModeProvider = atom(
 export function showThemeMode(mode: ThemeMode): void {
   store.set(themeModeProvider, mode)
 }
+
+const darkSystem = globalThis.matchMedia?.('(prefers-color-scheme: dark)')
+const isSystemDark = atom(darkSystem?.matches ?? false)
+darkSystem?.addEventListener('change', ({ matches }) => store.set(isSystemDark, matches))
+
+/** What the theme in use comes to. */
+export const brightnessProvider = atom((get) => {
+  const mode = get(themeModeProvider)
+  return mode === 'system' ? (get(isSystemDark) ? 'dark' : 'light') : mode
+})

@@ -24,7 +24,10 @@ export function answerBookmarks(core: Core): void {
   answer(calls.insertBookmarkNode, (db, { title, url, parentId, index }) =>
     tree.insertNode(db, { title, url, parentId: tree.parentIdOf(parentId), index }),
   )
-  answer(calls.removeBookmark, (db, { nodeId }) => tree.removeNode(db, nodeId))
+  answer(calls.removeBookmark, (db, { nodeId }) => {
+    tree.removeNode(db, nodeId)
+    core.sites.forgetSoon()
+  })
   answer(calls.renameBookmarkNode, (db, { nodeId, title }) => void tree.updateNode(db, nodeId, { title }))
   answer(calls.updateBookmarkNode, (db, { nodeId, title, url }) =>
     tree.updateNode(db, nodeId, { title, url }),

@@ -54,9 +54,12 @@ export function answerHistory(core: Core): void {
   })
 }
 
-/** What is deleted can be read in no file any more. Whoever keeps something about visited pages forgets it here. */
+/** What is deleted can be read in no file any more, and neither can what was known of its pages. */
 function forget(core: Core, work: (db: WritableDb) => void): void {
-  core.db().transaction(() => work(core.db()))
+  core.db().transaction(() => {
+    work(core.db())
+    core.sites.forgetUnneeded()
+  })
   core.db().emptyLog()
 }
 

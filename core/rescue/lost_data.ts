@@ -16,6 +16,11 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   preference: 'settings',
   site_setting: 'settings',
   installation: undefined,
+  site_page: undefined,
+  site_page_icon: undefined,
+  site_icon: undefined,
+  site_icon_picture: undefined,
+  site_cover: undefined,
 }
 
 export function readLostData(db: ReadableDb): readonly LostData[] {

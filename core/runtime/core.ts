@@ -6,6 +6,7 @@ import { answerHistory } from '../history/history.ts'
 import { answerOmnibox } from '../omnibox/omnibox.ts'
 import { answerPreferences } from '../preferences/preferences.ts'
 import { isDamage, markDamaged } from '../rescue/rescue_database.ts'
+import { SiteIdentity } from '../site_identity/site_identity.ts'
 import { answerUserscripts } from '../userscripts/userscripts.ts'
 import { WorkspaceStores } from '../workspace/stores.ts'
 import { answerWorkspace } from '../workspace/workspace.ts'
@@ -38,6 +39,7 @@ export class Core {
   readonly faults = new FaultList()
   readonly answers: Answers
   readonly workspace: WorkspaceStores
+  readonly sites: SiteIdentity
   /** What the host has handed over, until it is stored. */
   readonly handed = new HandedFiles()
   /** Set while the runtime is initialised. */
@@ -47,6 +49,7 @@ export class Core {
     this.options = options
     this.answers = new Answers(this.faults, options.send, (error) => this.#noticeDamage(error))
     this.workspace = new WorkspaceStores(this.db)
+    this.sites = new SiteIdentity(this)
     answerRuntime(this)
     answerPreferences(this)
     answerUserscripts(this)
@@ -97,6 +100,7 @@ export class Core {
   }
 
   close(): void {
+    this.sites.close()
     this.answers.closeAllPorts()
     this.objects.releaseAll()
     this.open?.database.close()

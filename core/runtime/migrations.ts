@@ -4,6 +4,7 @@ import { historyTables } from '../history/tables.ts'
 import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables } from '../preferences/tables.ts'
 import { isDamage } from '../rescue/rescue_database.ts'
+import { siteIdentityTables } from '../site_identity/tables.ts'
 import { cutLongValues } from '../workspace/cut_long_values.ts'
 import { workspaceTables } from '../workspace/tables.ts'
 import { fail } from './answers.ts'
@@ -28,6 +29,7 @@ const migrations: readonly string[] = [
   omniboxTables,
   cutLongValues,
   bookmarkTables,
+  siteIdentityTables,
 ]
 
 export const latestSchemaVersion = migrations.length

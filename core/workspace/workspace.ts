@@ -110,8 +110,14 @@ export function answerWorkspace(core: Core): void {
   )
   answer(calls.renameWindow, ({ window, name }) => renameWindow(stores, rowOf(window), name))
   answer(calls.focusWindow, ({ window }) => focusWindow(stores, rowOf(window)))
-  answer(calls.closeWindow, ({ window }) => closeWindow(stores, rowOf(window)))
-  answer(calls.closeAllWindowTabs, ({ window }) => closeAllTabs(stores, rowOf(window)))
+  answer(calls.closeWindow, ({ window }) => {
+    closeWindow(stores, rowOf(window))
+    core.sites.forgetSoon()
+  })
+  answer(calls.closeAllWindowTabs, ({ window }) => {
+    closeAllTabs(stores, rowOf(window))
+    core.sites.forgetSoon()
+  })
 
   answerBoth(
     calls.loadBrowserTab,
@@ -138,7 +144,10 @@ export function answerWorkspace(core: Core): void {
     tabRecordById,
   )
   answer(calls.focusTab, ({ tab }) => focusTab(stores, rowOf(tab)))
-  answer(calls.closeTab, ({ tab }) => closeTab(stores, rowOf(tab)))
+  answer(calls.closeTab, ({ tab }) => {
+    closeTab(stores, rowOf(tab))
+    core.sites.forgetSoon()
+  })
   answer(calls.moveTab, ({ tab, targetWindowId }) =>
     moveTabs(stores, [rowOf(tab)], { windowId: rowId(targetWindowId) }),
   )
@@ -210,10 +219,12 @@ export function answerWorkspace(core: Core): void {
     const image = readThumbnail(stores, rowId(tabId))
     return image && core.options.offer(image)
   })
-  core.answer(clearImageCache, () => removeAllThumbnails(stores))
+  core.answer(clearImageCache, () => {
+    core.sites.removeImages()
+    removeAllThumbnails(stores)
+  })
   core.answer(getStorageUsage, () => ({
-    iconBytes1: 0n,
-    iconBytes2: 0n,
+    ...core.sites.storedBytes(),
     screenshotBytes: BigInt(storedThumbnailBytes(stores)),
   }))
 

@@ -1,11 +1,11 @@
-import { Globe } from 'lucide-react'
 import type { OmniboxSuggestion } from '../../../protocol/omnibox.ts'
+import { IconPicture, SiteIcon } from '../site_icons/SiteIcon.tsx'
 import { findTab } from '../tabs/open_tabs.ts'
 
-/** A tab has its own icon, every other page the globe. */
+/** A tab may have an icon of its own; every other page has that of its site. */
 export function SuggestionIcon({ suggestion, size }: { suggestion: OmniboxSuggestion; size: number }) {
-  const { tabId } = JSON.parse(suggestion.metadata ?? '{}') as { tabId?: string }
-  const icon = findTab(tabId ?? '')?.state.favicon
-  if (!icon) return <Globe size={size} aria-hidden />
-  return <img src={`data:image/png;base64,${icon.toBase64()}`} alt="" width={size} height={size} />
+  const { target, title, metadata = '{}' } = suggestion
+  const { tabId = '' } = JSON.parse(metadata) as { tabId?: string }
+  const icon = findTab(tabId)?.state.favicon
+  return icon ? <IconPicture png={icon} size={size} /> : <SiteIcon url={target} title={title} size={size} />
 }

@@ -12,6 +12,8 @@ import {
 } from '../bookmarks/bookmarks.ts'
 import { sayBookmarkFailure } from '../bookmarks/node_actions.tsx'
 import { windowActions } from '../overview/chrome/MoreActions.tsx'
+import { pageIdentityOf } from '../pages/page_identity/observe_pages.ts'
+import { pinCoverOfPage } from '../pages/page_identity/page_cover.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { type BrowserTabState, displayText, effectiveUrl } from '../tabs/tab_state.ts'
 import { activeTabProvider, activeWindowProvider } from '../workspace/workspace.ts'
@@ -28,9 +30,15 @@ export async function toggleActivePageBookmark(): Promise<void> {
   if (!done) return
   await sayBookmarkFailure(Promise.resolve(done))
   if (done.outcome !== 'success') return
+  void keepCover(state, done.value === 'added')
   const { bookmarkAdded, bookmarkRemoved } = currentTranslations().browser.workspace
   if (done.value === 'added') showBrowserToast(BookmarkCheck, bookmarkAdded)
   else showBrowserToast(Bookmark, bookmarkRemoved)
+}
+
+function keepCover(state: BrowserTabState, isPinned: boolean): Promise<void> {
+  const tab = findTab(state.tab.id)
+  return pinCoverOfPage(effectiveUrl(state), { isPinned, cover: tab && pageIdentityOf(tab).cover })
 }
 
 function pagesOf(tabIds: readonly string[]): readonly AddBookmarkRequest[] {

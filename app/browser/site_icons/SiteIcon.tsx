@@ -1,25 +1,44 @@
+import { useAtomValue } from 'jotai'
+import { useMemo } from 'react'
 import { LetterAvatar } from '../../design/pieces/LetterAvatar.tsx'
-import { siteLocation, siteTitle } from '../history/site_text.ts'
+import { brightnessProvider } from '../../platform/theme_mode.ts'
+import { siteTitle } from '../history/site_text.ts'
+import styles from './SiteIcon.module.css'
+import { iconRequest, siteIconProvider } from './site_icons.ts'
 
 interface SiteIconProps {
   /** Of any page of the site. */
   readonly url: string
-  readonly title?: string
+  readonly title?: string | undefined
   readonly size: number
 }
 
 /** Making one takes longer than using it. */
 const letters = new Intl.Segmenter()
 
-/** Stands for a page wherever one is named: a letter on a colour that its site always has. */
+/** Stands for a page wherever one is named: its icon, or a letter on a colour that its site always has. */
 export function SiteIcon({ url, title = '', size }: SiteIconProps) {
-  const [first] = letters.segment(siteTitle(title, url))
-  const letter = first?.segment.toUpperCase() ?? ''
-  return <LetterAvatar letters={letter} size={size} colour={siteColour(siteLocation(url))} />
+  const icon = useAtomValue(siteIconProvider(iconRequest(url, size, useAtomValue(brightnessProvider))))
+  // The answer comes within a frame or two: a letter in its place would only flash.
+  if (!icon) return <span className={styles.box} style={{ width: size, height: size }} />
+  if (icon.picture) return <IconPicture png={icon.picture} size={size} />
+  const [first] = letters.segment(siteTitle(title, url).replace(/^The\s+/, ''))
+  return <LetterAvatar letters={first?.segment.toUpperCase() ?? '?'} size={size} colour={icon.colour} />
 }
 
-function siteColour(site: string): string {
-  let hue = 0
-  for (const letter of site) hue = (hue * 31 + (letter.codePointAt(0) ?? 0)) % 360
-  return `oklch(61% 0.085 ${hue})`
+/** `png` is a picture of ours, never a file of a site. */
+export function IconPicture({ png, size }: { readonly png: Uint8Array; readonly size: number }) {
+  const source = useMemo(() => `data:image/png;base64,${png.toBase64()}`, [png])
+  const width = new DataView(png.buffer, png.byteOffset).getUint32(16) / devicePixelRatio
+  const isCoarse = width < size * 0.6
+  const shownSize = isCoarse ? Math.max(width, size / 2) : size
+  return (
+    <span
+      className={styles.box}
+      style={{ width: size, height: size, borderRadius: size / 4 }}
+      data-coarse={isCoarse || undefined}
+    >
+      <img src={source} alt="" width={shownSize} height={shownSize} decoding="sync" draggable={false} />
+    </span>
+  )
 }

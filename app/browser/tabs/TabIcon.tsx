@@ -1,9 +1,9 @@
 import { Bookmark, CircleArrowDown, Clock, Info, type LucideIcon } from 'lucide-react'
-import { useMemo } from 'react'
 import { IconTile } from '../../design/pieces/IconTile.tsx'
-import { LetterAvatar } from '../../design/pieces/LetterAvatar.tsx'
+import { IconPicture, SiteIcon } from '../site_icons/SiteIcon.tsx'
 import type { InternalPageTarget } from './internal_pages.ts'
-import { type BrowserTabState, isHomeContent, pageOf, tabInitial } from './tab_state.ts'
+import { currentEntry } from './navigation_history.ts'
+import { type BrowserTabState, isHomeContent, pageOf, shownUrl } from './tab_state.ts'
 
 const ownPageIcons: Partial<Record<InternalPageTarget, LucideIcon>> = {
   bookmarks: Bookmark,
@@ -12,15 +12,23 @@ const ownPageIcons: Partial<Record<InternalPageTarget, LucideIcon>> = {
   version: Info,
 }
 
-/** The icon of the page that a tab shows, or the first letter of its name. */
+/** The icon of the page that a tab shows. */
 export function TabIcon({ state, size = 16 }: { readonly state: BrowserTabState; readonly size?: number }) {
-  const { favicon } = state
+  const { favicon, history } = state
   const ownIcon = ownPageIcons[pageOf(state)]
-  const source = useMemo(() => favicon && `data:image/png;base64,${favicon.toBase64()}`, [favicon])
   if (ownIcon) return <IconTile icon={ownIcon} size={size} />
-  const shown = isHomeContent(state) ? '/icon.png' : source
-  if (!shown) return <LetterAvatar letters={tabInitial(state).toUpperCase()} size={size} />
-  return (
-    <img src={shown} alt="" width={size} height={size} draggable={false} style={{ borderRadius: size / 4 }} />
-  )
+  if (isHomeContent(state)) {
+    return (
+      <img
+        src="/icon.png"
+        alt=""
+        width={size}
+        height={size}
+        draggable={false}
+        style={{ borderRadius: size / 4 }}
+      />
+    )
+  }
+  if (favicon) return <IconPicture png={favicon} size={size} />
+  return <SiteIcon url={shownUrl(state)} title={currentEntry(history)?.title} size={size} />
 }

@@ -294,8 +294,7 @@ export class TabNavigation {
 
   #showNewPage(url: string): void {
     if (this.#isCovered || isBlank(url)) return
-    const { faviconRevision } = this.#tab.state
-    this.#tab.update({ url, favicon: undefined, faviconRevision: faviconRevision + 1 })
+    this.#tab.update({ url, favicon: undefined })
   }
 
   #onLoadStop(url: string | undefined): void {

@@ -35,8 +35,7 @@ export interface BrowserTabState {
   readonly pinned: boolean
   /** Whether the tab may be put to sleep without anybody asking for it. */
   readonly autoDiscardable: boolean
-  /** Raised with every new icon and every new page. */
-  readonly faviconRevision: number
+  /** An icon that nobody else may know of: that of a private page, or one that a page has drawn itself. */
   readonly favicon?: Uint8Array | undefined
   /** What the page looked like when it was last seen. */
   readonly picture?: TabPicture | undefined
@@ -56,7 +55,6 @@ export function initialTabState(tab: BrowserTab, windowId: string): BrowserTabSt
     isPainted: false,
     pinned: false,
     autoDiscardable: true,
-    faviconRevision: 0,
   }
 }
 
@@ -94,14 +92,4 @@ export function displayText(state: BrowserTabState): string {
   const ownName = ownPageName(pageOf(state))
   if (ownName !== undefined) return ownName
   return currentEntry(state.history)?.title?.trim() || cutText(addressText(state), longest.title)
-}
-
-/** Making one takes longer than a card may. */
-let letters: Intl.Segmenter | undefined
-
-/** Stands for a tab without an icon. */
-export function tabInitial(state: BrowserTabState): string {
-  letters ??= new Intl.Segmenter()
-  const [first] = letters.segment(displayText(state).trim())
-  return first?.segment ?? ''
 }

@@ -3,9 +3,17 @@ import {
   runPagePluginCommand,
 } from '../../../userscripts/runtime/plugin_commands.ts'
 import type { ScriptedPage } from '../../../userscripts/runtime/scripted_page.ts'
+import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { nonBlank, type PageSnapshot } from './read_snapshot.ts'
 
 const plugin = 'browser_page_identity'
+
+/** One document of a page. Work for it ends without effect once another has taken its place. */
+export interface ObservedDocument {
+  readonly view: VexlanWebViewController
+  readonly url: string
+  isCurrent(): boolean
+}
 
 /** Asks the page what it says about itself. A tab may have no live page. */
 export function requestPageSnapshot(page: ScriptedPage | undefined): Promise<PagePluginCommandResult> {

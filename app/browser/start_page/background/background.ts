@@ -1,6 +1,7 @@
 import { atom } from 'jotai'
 import type { EdgeColors } from '../../../../protocol/page_reports.ts'
 import { store } from '../../../platform/store.ts'
+import { brightnessProvider } from '../../../platform/theme_mode.ts'
 import { preferenceProvider, preferenceStore } from '../../../settings/preferences/preference_store.ts'
 import type {
   StartPagePreference,
@@ -120,7 +121,5 @@ function sampleColours(picture: HTMLImageElement, widthByHeight: number): Backgr
 
 /** The page's own colour, which a transparent picture lets through. */
 function pageGround(): number {
-  const { theme } = document.documentElement.dataset
-  const isDark = theme === 'dark' || (theme !== 'light' && matchMedia('(prefers-color-scheme: dark)').matches)
-  return isDark ? 0xff1a1a1c : 0xfff0f0f6
+  return store.get(brightnessProvider) === 'dark' ? 0xff1a1a1c : 0xfff0f0f6
 }
