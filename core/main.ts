@@ -1,4 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads'
+import type { SavingNews } from '../protocol/engine_downloads.ts'
 import { type HandedFile, newPrivatePath, type PrivateContent } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage, ToCore, tellWindow } from '../protocol/transport.ts'
 import { encodeArguments, Handle } from '../protocol/wire/wire.ts'
@@ -18,6 +19,9 @@ if (!parentPort) throw new Error('the core runs on a thread of its own')
 const port = parentPort
 
 let replies: Reply[] = []
+
+/** The start has more urgent work than the files that an earlier run has left. */
+const leftPartsAfterMs = 5000
 
 /** The number of a call that nobody waits for. */
 const rehearsal = 0
@@ -41,16 +45,24 @@ function offer(content: PrivateContent): string {
   return path
 }
 
-const { start, ...options } = workerData as Omit<CoreOptions, 'send' | 'offer'> & { start: StartOptions }
+const { start, ...options } = workerData as Omit<CoreOptions, 'send' | 'offer' | 'tellHost'> & {
+  start: StartOptions
+}
 const core = new Core({
   ...options,
   send,
   offer,
+  tellHost: (wish) => port.postMessage({ wish }),
   end: () => process.exit(1),
   searchOrigin: process.env.VEXLAN_SEARCH_ORIGIN,
 })
-port.on('message', (message: string | HandedFile | null) => {
+port.on('message', (message: string | HandedFile | SavingNews | null) => {
   if (typeof message === 'string') return core.receive(Uint8Array.fromBase64(message))
+  if (message && 'saving' in message) {
+    if (message.saving === 'ends') core.downloads.end()
+    else core.downloads.noteEngine(message.saving)
+    return
+  }
   if (message) return core.handed.put(message.name, message.file)
   core.close()
   port.close()
@@ -65,6 +77,7 @@ try {
   const { id: operationId } = getWorkspaceGraph
   const call = { port: rehearsal, operationId, arguments: encodeArguments(getWorkspaceGraph, asked) }
   void core.answers.call(ToCore.of.call(call))
+  setTimeout(() => core.downloads.begin().catch(() => {}), leftPartsAfterMs).unref()
 } catch {
   port.postMessage({ started: {} })
 }

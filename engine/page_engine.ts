@@ -1,5 +1,6 @@
 import type { CDPSession, Browser as Chromium, Connection, Page, Protocol } from 'puppeteer-core'
 import type { Channels } from '../host/channels.ts'
+import type { EngineDownload } from '../protocol/engine_downloads.ts'
 import { newOpeningAddress, openingName } from '../protocol/opening_address.ts'
 import { cutReport } from '../protocol/page_lengths.ts'
 import type { PageReports } from '../protocol/page_reports.ts'
@@ -32,8 +33,9 @@ interface PageEngineOptions {
   readonly channels: Channels
   /** They run in every page before its own scripts, in a world that it can't see. */
   readonly pageScripts: readonly PageScript[]
-  /** For files that only the engine can fetch, until the window has taken them over. */
-  readonly downloadFolder: string
+  /** For files of pages, until they are whole. */
+  readonly partFolder: string
+  readonly tellCoreOfDownload: (news: EngineDownload) => void
   /** Answers where the window can read it, once. */
   readonly offerPicture: (picture: Uint8Array) => string
   readonly handPictureToCore: (name: string, picture: Uint8Array) => void
@@ -72,9 +74,12 @@ export class PageEngine {
     this.#options = options
     this.#questions = new Questions(options.channels)
     this.#documentRequests = new DocumentRequests(engine)
-    this.#downloads = new PageDownloads(engine, options.downloadFolder, (frameId) =>
-      this.#viewOfFrame(frameId),
-    )
+    this.#downloads = new PageDownloads({
+      engine,
+      folder: options.partFolder,
+      viewOfFrame: (frameId) => this.#viewOfFrame(frameId),
+      tellCore: options.tellCoreOfDownload,
+    })
     this.#window = {
       tell: (event, argument) => options.channels.call(event, argument),
       ask: (question, viewId, value) => this.#questions.ask(question, viewId, value),
@@ -94,6 +99,11 @@ export class PageEngine {
     await engine.#downloads.start()
     chromium.once('disconnected', () => engine.#downloads.end())
     return engine
+  }
+
+  /** Nobody wants what the engine is saving there. */
+  stopSaving(file: string): void {
+    this.#downloads.stop(file)
   }
 
   /** Takes a message of our page scripts here; all others go on to the window. */
@@ -120,9 +130,14 @@ export class PageEngine {
         this.#onDocumentRequest(paused).catch(ignoreIfGone)
     })
     channels.serve(pageViewCommands.close, ({ viewId }) => this.#forget(viewId))
-    channels.serve(pageViewCommands.describeDownload, ({ viewId, url }) =>
+    channels.serve(pageViewCommands.describeFile, ({ viewId, url }) =>
       this.#downloads.describe(this.#view(viewId), url),
     )
+    channels.serve(pageViewCommands.takeFile, ({ viewId, url }) =>
+      this.#downloads.take(this.#view(viewId), url),
+    )
+    channels.serve(pageViewCommands.keepFile, (file) => this.#downloads.keep(file))
+    channels.serve(pageViewCommands.dropFile, (file) => this.#downloads.drop(file))
     channels.serve(pageViewCommands.openDeveloperTools, async ({ viewId }) => {
       const { targetId } = this.#view(viewId)
       await this.#engine.send('Target.openDevTools', { targetId })
@@ -251,6 +266,6 @@ export class PageEngine {
     this.#viewsByTarget.delete(view.targetId)
     this.#questions.dropView(id)
     this.#newWindows.forgetView(view)
-    this.#downloads.forgetView(view, this.#views.values())
+    this.#downloads.forgetView(this.#views.values())
   }
 }

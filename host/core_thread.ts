@@ -1,12 +1,14 @@
 import { once } from 'node:events'
 import { getCompileCacheDir } from 'node:module'
 import { Worker } from 'node:worker_threads'
+import type { DownloadWish, SavingNews } from '../protocol/engine_downloads.ts'
 import type { HandedFile, PrivateContent } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage } from '../protocol/transport.ts'
 import { encode } from '../protocol/wire/wire.ts'
 
 export interface CoreThreadOptions {
   readonly supportFolder: string
+  readonly partFolder: string
   readonly appVersion: string
   readonly buildNumber: string
   readonly start: { readonly dbPath: string; readonly userUuid: string }
@@ -19,12 +21,16 @@ export interface CoreStart {
 }
 
 type FromThread =
-  string | { readonly started: CoreStart } | { readonly offered: PrivateContent; readonly path: string }
+  | string
+  | { readonly started: CoreStart }
+  | { readonly offered: PrivateContent; readonly path: string }
+  | { readonly wish: DownloadWish }
 
 interface CoreThreadEvents {
   /** What the core says to the window. */
   onMessage(base64: string): void
   onOffered(path: string, content: PrivateContent): void
+  onWish(wish: DownloadWish): void
   onDied(error: unknown): void
 }
 
@@ -53,8 +59,8 @@ export class CoreThread {
     worker.postMessage(base64)
   }
 
-  /** Gives the core a file. A call of the window says what to do with it. */
-  hand(handed: HandedFile): void {
+  /** Gives the core a file; a call of the window says what to do with it. Or tells it what the engine saves. */
+  hand(handed: HandedFile | SavingNews): void {
     if (!this.#isClosing) this.#worker?.postMessage(handed)
   }
 
@@ -84,6 +90,7 @@ export class CoreThread {
     worker.on('message', (message: FromThread) => {
       if (typeof message === 'string') this.#events.onMessage(message)
       else if ('offered' in message) this.#events.onOffered(message.path, message.offered)
+      else if ('wish' in message) this.#events.onWish(message.wish)
       else this.#reportStart(message.started)
     })
     worker.on('error', (thrown) => {

@@ -3,6 +3,7 @@ import type { AddressInfo, Server } from 'node:net'
 import { join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import type { Browser as Chromium } from 'puppeteer-core'
+import type { PageEngine as StartedEngine } from '../engine/page_engine.ts'
 import { errorKind, placesOf } from '../protocol/error_kind.ts'
 import { intent, windowKeys } from '../protocol/host_channels.ts'
 import { AssetServer } from './asset_server.ts'
@@ -13,6 +14,7 @@ import { serveClosingWindow } from './closing_window.ts'
 import { CoreThread } from './core_thread.ts'
 import { serveDefaultBrowser } from './default_browser.ts'
 import { serveDeviceIdentity } from './device_identity.ts'
+import { DownloadedFiles, downloadsFolderOf, partFolderOf } from './downloaded_files.ts'
 import { serveExternalPrograms } from './external_programs.ts'
 import { firstDocument } from './first_document.ts'
 import { bringToFront, type IncomingUrls } from './incoming_urls.ts'
@@ -93,6 +95,11 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   serveExternalPrograms(channels)
   const endMemoryWatch = watchMemoryPressure(channels)
 
+  const downloads = downloadsFolderOf(profile, options.profile !== undefined)
+  const partFolder = partFolderOf(profile, downloads)
+  const downloaded = new DownloadedFiles(channels, downloads)
+  let pages: StartedEngine | undefined
+
   const logFiles = new LogFiles(join(profile.support, 'logs'))
   const logInWindow = serveLogFiles(channels, logFiles)
 
@@ -101,11 +108,13 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     {
       ...identity,
       supportFolder: profile.support,
+      partFolder,
       start: { dbPath: join(profile.support, 'vexlan.sqlite'), userUuid: localUser },
     },
     {
       onMessage: (message) => void link.promise.then((open) => open.send('core', message)),
       onOffered: (path, content) => contents.offerAt(path, content),
+      onWish: (wish) => ('openable' in wish ? downloaded.note(wish) : pages?.stopSaving(wish.stopSaving)),
       onDied: (error) =>
         logInWindow({
           source: 'basalt',
@@ -154,6 +163,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       incoming.close()
       endMemoryWatch()
       const tooLate = setTimeout(engine.kill, 10_000)
+      core.hand({ saving: 'ends' })
       await chromium?.close().catch(() => {})
       engine.transport.close()
       await engine.ended
@@ -199,7 +209,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     serveSystemUi(channels, window)
     serveWindowScale(channels, window)
     serveReservedKeys(channels, chromium, join(profile.temporary, 'reserved_keys'))
-    const [opened] = await Promise.all([
+    const [opened, , pageEngine] = await Promise.all([
       WindowLink.open(
         window,
         { core: (message) => core.receive(message), host: (message) => channels.receive(message) },
@@ -211,12 +221,14 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
         window,
         channels,
         pageScripts: readPageScripts(),
-        downloadFolder: join(profile.temporary, 'page_downloads'),
+        partFolder,
+        tellCoreOfDownload: (saving) => core.hand({ saving }),
         offerPicture: (picture) => contents.offer(picture),
         handPictureToCore: (name, picture) => core.hand({ name, file: picture }),
       }),
     ])
     openLink = opened
+    pages = pageEngine
     link.resolve(opened)
     if (options.size) await sizeWindow(window, options.size, options)
     return {

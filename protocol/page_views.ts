@@ -1,6 +1,5 @@
+import { OfferedFile, SavedFile } from './page_files.ts'
 import {
-  DownloadStartRequest,
-  DownloadStartResponse,
   EdgeInsets,
   JsConfirmResponse,
   NavigationAction,
@@ -92,6 +91,8 @@ export type HttpAuthResponse = ValueOf<typeof HttpAuthResponse>
 
 const viewDetails = { viewId, settings: VexlanWebViewSettings, userScripts: list(UserScript) }
 
+const fileOfView = record('FileOfView', { viewId, url: WebUri })
+
 /** From the window to the engine. */
 export const pageViewCommands = {
   /**
@@ -123,11 +124,12 @@ export const pageViewCommands = {
   findAll: method('findAll', { takes: record('Search', { viewId, find: text }) }),
   findNext: method('findNext', { takes: record('SearchStep', { viewId, forward: bool }) }),
   clearMatches: method('clearMatches', { takes: ofView }),
-  /** Nothing is answered for what only the engine can fetch. Let it, and `onDownloadStartRequest` follows. */
-  describeDownload: method('describeDownload', {
-    takes: record('DownloadOfView', { viewId, url: WebUri }),
-    gives: optional(DownloadStartRequest),
-  }),
+  describeFile: method('describeFile', { takes: fileOfView, gives: OfferedFile }),
+  /** To be called when the engine is about to get permission. Nothing is answered when the file doesn't come. */
+  takeFile: method('takeFile', { takes: fileOfView, gives: optional(SavedFile) }),
+  /** The window wants the file for itself. Answers when it is whole; false when it has not come to that. */
+  keepFile: method('keepFile', { takes: text, gives: bool }),
+  dropFile: method('dropFile', { takes: text }),
   /** A picture of the page as it is drawn, as a private content. None when the page is not drawn in time. */
   takePicture: method('takePicture', { takes: ofView, gives: optional(text) }),
   /** The core gets the picture under this name, and stores it when it is told to. Answers whether there is one. */
@@ -256,10 +258,6 @@ export const pageViewQuestions = {
   onReceivedHttpAuthRequest: question('onReceivedHttpAuthRequest', {
     takes: HttpAuthRequest,
     gives: HttpAuthResponse,
-  }),
-  onDownloadStartRequest: question('onDownloadStartRequest', {
-    takes: DownloadStartRequest,
-    gives: DownloadStartResponse,
   }),
   /** One of our scripts waits for an answer. */
   pageAsk: question('pageAsk', { takes: PageMessage, gives: json('value') }),

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { test } from 'node:test'
 import type { DownloadStartRequest } from '../protocol/web_view/web_view.ts'
 import { openPageWindow, type TestPage } from './test_pages.ts'
@@ -7,14 +8,37 @@ import { startTestSite } from './test_site.ts'
 
 const window = await openPageWindow()
 
-test('whatever a page gives to save is offered with its details, and fetched by the engine only where it must be', async (t) => {
+/** From now on every file that the page gives is taken when the test says so. */
+const takeLater = (page: TestPage) =>
+  page.run(({ answers }) => {
+    answers.onDownloadStartRequest = async (_, request, file) => {
+      await new Promise((resolve) => addEventListener('take-files', resolve, { once: true }))
+      Object.assign(globalThis, { taken: file.takeWhole() })
+      return { handled: request !== undefined }
+    }
+  })
+
+const taken = (page: TestPage) =>
+  page.run(async () => {
+    dispatchEvent(new Event('take-files'))
+    for (;;) {
+      const { taken } = globalThis as { taken?: Promise<string | undefined> }
+      Object.assign(globalThis, { taken: undefined })
+      if (taken) return (await taken) ?? ''
+      await new Promise((resolve) => setTimeout(resolve, 5))
+    }
+  })
+
+test('whatever a page gives arrives with the one request that it has made, also when the page moves on', async (t) => {
   const requested: string[] = []
   const site = await startTestSite(t, {
     '/': `<a id="link" href="/paper">x</a><a id="named" href="/plain" download="mine.txt">x</a>
       <form method="post" action="/paper"><input name="a" value="1"><button id="form">x</button></form>
       <button id="made" onclick="const link = document.createElement('a')
         link.href = window.URL.createObjectURL(new Blob(['made here'])); link.download = 'made.txt'; link.click()
-        window.URL.revokeObjectURL(link.href)">x</button>`,
+        window.URL.revokeObjectURL(link.href)">x</button>
+      <a id="data" href="data:text/plain,in the address" download="data.txt">x</a>`,
+    '/next': '<title>Next</title>',
     '/paper': (request, response) => {
       requested.push(`${request.method} paper`)
       response.writeHead(200, {
@@ -30,46 +54,61 @@ test('whatever a page gives to save is offered with its details, and fetched by 
     },
   })
   const page = await window.open()
-  await page.load(site.url('/'))
-  const web = await page.web(site.url('/'))
-  await page.run(({ view }) => view.focus())
-  const offered = async (button: string) => {
-    await web.click(button)
-    const [request] = (await page.event('onDownloadStartRequest')) as [DownloadStartRequest]
-    const { userAgent, sourceFilePath, ...details } = request
-    assert.equal(userAgent, await web.evaluate(() => navigator.userAgent))
-    return { details, sourceFilePath }
-  }
-  const paper = {
+  const details = {
     contentDisposition: 'attachment; filename="paper.zip"',
     contentLength: 5,
     mimeType: 'application/zip',
-    textEncodingName: 'utf-8',
-    url: site.url('/paper'),
   }
+  const paper = { ...details, textEncodingName: 'utf-8', url: site.url('/paper') }
+  const offered: Readonly<Record<string, readonly [Partial<DownloadStartRequest>, content: string]>> = {
+    '#link': [paper, '12345'],
+    '#form': [paper, '12345'],
+    '#named': [{ suggestedFilename: 'mine.txt', url: site.url('/plain') }, 'plain'],
+    '#made': [{ suggestedFilename: 'made.txt', contentLength: 9 }, 'made here'],
+    '#data': [{ suggestedFilename: 'data.txt' }, 'in the address'],
+  }
+  await takeLater(page)
+  for (const [button, [expected, content]] of Object.entries(offered)) {
+    await page.load(site.url('/'))
+    const web = await page.web(site.url('/'))
+    await page.run(({ view }) => view.focus())
+    await web.click(button)
+    const [request] = (await page.event('onDownloadStartRequest')) as [DownloadStartRequest]
+    assert.equal(request.userAgent, await web.evaluate(() => navigator.userAgent))
+    for (const [name, value] of Object.entries(expected))
+      assert.equal(request[name as keyof DownloadStartRequest], value, `${button} ${name}`)
+    await page.load(site.url('/next'))
+    assert.equal(readFileSync(await taken(page), 'utf8'), content, button)
+  }
+  assert.deepEqual(requested, ['GET paper', 'POST paper', 'plain'])
+})
 
-  assert.deepEqual(await offered('#link'), { details: paper, sourceFilePath: undefined })
-  assert.deepEqual(await offered('#named'), {
-    details: { contentLength: -1, suggestedFilename: 'mine.txt', url: site.url('/plain') },
-    sourceFilePath: undefined,
+test('what nobody wants leaves nothing behind, and a page that was closed gives what is wanted after all', async (t) => {
+  const isGivenUp = Promise.withResolvers<void>()
+  const site = await startTestSite(t, {
+    '/': '<a id="endless" href="/endless" download>x</a><a id="late" href="/late">x</a>',
+    '/endless': (_, response) => {
+      response.writeHead(200, { 'content-type': 'application/zip' }).write('some')
+      response.on('close', isGivenUp.resolve)
+    },
+    '/late': (_, response) => response.writeHead(200, { 'content-disposition': 'attachment' }).end('late'),
   })
-  assert.deepEqual(requested, ['GET paper'])
+  const page = await window.open()
+  await page.load(site.url('/'))
+  const web = await page.web(site.url('/'))
+  await web.click('#endless')
+  await isGivenUp.promise
 
-  await page.run(({ answers }) => {
-    answers.onDownloadStartRequest = () => ({ handled: true })
-  })
-  const posted = await offered('#form')
-  assert.deepEqual(posted.details, { ...paper, suggestedFilename: 'paper.zip' })
-  assert.equal(readFileSync(posted.sourceFilePath ?? '', 'utf8'), '12345')
-  const made = await offered('#made')
-  assert.equal(made.details.suggestedFilename, 'made.txt')
-  assert.equal(readFileSync(made.sourceFilePath ?? '', 'utf8'), 'made here')
-
-  await page.run(({ answers }) => {
-    answers.onDownloadStartRequest = () => ({ handled: false })
-  })
-  const refused = await offered('#made')
-  while (existsSync(refused.sourceFilePath ?? '')) await new Promise((resolve) => setTimeout(resolve, 5))
+  await takeLater(page)
+  await web.click('#late')
+  await page.event('onDownloadStartRequest')
+  await page.run(({ view }) => view.close())
+  const file = await taken(page)
+  assert.equal(readFileSync(file, 'utf8'), 'late')
+  assert.deepEqual(
+    readdirSync(dirname(file)).filter((name) => name.endsWith('.crdownload')),
+    [],
+  )
 })
 
 test('what the window wants saved rather than shown is offered like any other file', async (t) => {
@@ -86,36 +125,21 @@ test('what the window wants saved rather than shown is offered like any other fi
   assert.equal(await page.run(({ view }) => view.getTitle()), 'Page')
 })
 
-test('what a private page has had saved goes with the last private page, and what is still coming is given up', async (t) => {
-  const [isBegun, isGivenUp] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()]
+test('what a feature has taken from a private page goes with the last private page', async (t) => {
   const site = await startTestSite(t, {
-    '/': `<form method="post" action="/file"><button id="file">x</button></form>
-      <form method="post" action="/endless"><button id="endless">x</button></form>`,
-    '/file': (_, response) => {
-      response.writeHead(200, { 'content-disposition': 'attachment' }).end('between us')
-    },
-    '/endless': (_, response) => {
-      response.writeHead(200, { 'content-disposition': 'attachment' }).write('some')
-      response.on('close', isGivenUp.resolve)
-      isBegun.resolve()
-    },
+    '/': '<a href="/file">x</a>',
+    '/file': (_, response) =>
+      response.writeHead(200, { 'content-disposition': 'attachment' }).end('between us'),
   })
   const pages = [0, 1].map(() => window.open({ initialSettings: { incognito: true } }))
   const [page, other] = (await Promise.all(pages)) as [TestPage, TestPage]
-  await page.run(({ answers }) => {
-    answers.onDownloadStartRequest = () => ({ handled: true })
-  })
+  await takeLater(page)
   await page.load(site.url('/'))
-  const web = await page.web(site.url('/'))
-  await web.click('#file')
-  const [{ sourceFilePath = '' }] = (await page.event('onDownloadStartRequest')) as [DownloadStartRequest]
-  // A page answers nothing while it waits for another one, so the click may end only with the page.
-  const clicked = web.click('#endless')
-  await isBegun.promise
+  await (await page.web(site.url('/'))).click('a')
+  await page.event('onDownloadStartRequest')
+  const file = await taken(page)
   await page.run(({ view }) => view.close())
-  await clicked
-  await isGivenUp.promise
-  assert.equal(readFileSync(sourceFilePath, 'utf8'), 'between us')
+  assert.equal(readFileSync(file, 'utf8'), 'between us')
   await other.run(({ view }) => view.close())
-  while (existsSync(sourceFilePath)) await new Promise((resolve) => setTimeout(resolve, 5))
+  while (existsSync(file)) await new Promise((resolve) => setTimeout(resolve, 5))
 })

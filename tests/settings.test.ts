@@ -129,7 +129,8 @@ test('the last place of the glass slider is the one that is stored', async (t) =
     'browser-settings-field-glass_style-trigger',
     'browser-settings-field-glass_style-option-BrowserGlassStyle.liquid',
   )
-  await window.focus(`${key('browser-settings-glass-transparency')} input`)
+  const slider = await window.waitForSelector(`${key('browser-settings-glass-transparency')} input`)
+  await slider?.focus()
   await Promise.all(Array.from({ length: 5 }, () => window.keyboard.press('ArrowRight')))
   const path = join(profile, 'support', 'glassTransparency.txt')
   while (!existsSync(path) || readFileSync(path, 'utf8') !== '0.45') await pause(20)

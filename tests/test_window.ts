@@ -34,6 +34,8 @@ function startCore(): Core {
   return new Core({
     ...identity,
     supportFolder,
+    partFolder: join(supportFolder, 'parts'),
+    tellHost: () => {},
     send: (reply) => sendFromCore(FromCore.of.reply(reply)),
     offer,
   })

@@ -56,4 +56,3 @@ answer(pageViewQuestions.onReceivedServerTrustAuthRequest, (page, challenge) =>
   page.decideServerTrust(challenge),
 )
 answer(pageViewQuestions.onReceivedHttpAuthRequest, (page, request) => page.signIn(request))
-answer(pageViewQuestions.onDownloadStartRequest, (page, request) => page.offerDownload(request))

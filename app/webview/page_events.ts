@@ -8,8 +8,6 @@ import {
 import type { PageFrame } from '../../protocol/page_world.ts'
 import type {
   ConsoleMessageLevel,
-  DownloadStartRequest,
-  DownloadStartResponse,
   JsConfirmResponse,
   NavigationAction,
   NavigationActionPolicy,
@@ -226,10 +224,6 @@ export class PageEvents {
 
   async signIn(request: HttpAuthRequest): Promise<HttpAuthResponse | undefined> {
     return this.#view.isShown ? this.#callbacks.onReceivedHttpAuthRequest?.(this.#view, request) : undefined
-  }
-
-  async offerDownload(request: DownloadStartRequest): Promise<DownloadStartResponse | undefined> {
-    return this.#callbacks.onDownloadStartRequest?.(this.#view, request)
   }
 
   tellFindResult({ activeMatchOrdinal, numberOfMatches, isDoneCounting }: FindResult): void {

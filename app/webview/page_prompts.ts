@@ -1,8 +1,7 @@
 import { cutText, longest } from '../../protocol/page_lengths.ts'
 import type { LeavingAnswer } from '../../protocol/page_reports.ts'
-import { pageViewCommands } from '../../protocol/page_views.ts'
 import type { PermissionResourceType, VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
-import { callHost } from '../platform/host_channels.ts'
+import { offerFile } from './page_files.ts'
 import type { VexlanWebViewController } from './page_view.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
@@ -71,30 +70,17 @@ export async function answerPermission(
   event: PermissionEvent,
 ): Promise<boolean> {
   event.preventDefault()
-  if (event.permission === 'download') return answerDownload(view, events, event)
+  if (event.permission === 'download') {
+    const offer = offerFile(view, events, event.url, event.request)
+    view.keepForFile(offer)
+    return offer
+  }
   // Files of the site's own, out of the person's sight like the rest of what it stores.
   const isOwnStorage = event.permission === 'filesystem'
   const isAllowed = isOwnStorage || (view.isShown && (await decide(view, events, event)))
   if (isAllowed) event.request.allow()
   else event.request.deny()
   return isAllowed
-}
-
-/** The engine saves only what the window can't fetch by itself, and asks again when it has it. */
-async function answerDownload(
-  view: VexlanWebViewController,
-  events: Partial<WebViewEvents>,
-  { url, request }: PermissionEvent,
-): Promise<boolean> {
-  const isWanted = view.getSettings().useOnDownloadStart === true
-  const download = isWanted
-    ? await callHost(pageViewCommands.describeDownload, { viewId: view.id, url })
-    : undefined
-  const isFetchedByEngine = isWanted && !download
-  if (isFetchedByEngine) request.allow()
-  else request.deny()
-  if (download) await events.onDownloadStartRequest?.(view, download)
-  return isFetchedByEngine
 }
 
 async function decide(

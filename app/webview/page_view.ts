@@ -37,6 +37,7 @@ export class VexlanWebViewController {
   readonly #element: PageElement
   readonly #events: PageEvents
   readonly #leavePartition: () => void
+  readonly #offeredFiles = new Set<Promise<unknown>>()
   #settings: VexlanWebViewSettings
   /** Whether it has a place in the window. */
   isShown = false
@@ -382,7 +383,17 @@ export class VexlanWebViewController {
     this.#events.hangWatch.follow(false)
     this.#leavePartition()
     if (this.#events.hasAsked) void this.#endAsking().finally(() => this.#remove())
-    else this.#remove()
+    else if (this.#offeredFiles.size > 0) {
+      this.place(undefined)
+      void Promise.allSettled(this.#offeredFiles).then(() => this.#remove())
+    } else this.#remove()
+  }
+
+  /** What the page gives goes with it, so it stays, unseen, until somebody has said whether they want that. */
+  keepForFile(offer: Promise<unknown>): void {
+    this.#offeredFiles.add(offer)
+    const forget = () => this.#offeredFiles.delete(offer)
+    offer.then(forget, forget)
   }
 
   /** A page that asks on and on would do so as long as its process lives, which may be that of other tabs. */

@@ -27,6 +27,7 @@ import type {
   WebResourceResponse,
 } from '../../protocol/web_view/web_view.ts'
 import type { WindowManner } from './new_windows.ts'
+import type { PageFile } from './page_files.ts'
 import type { VexlanWebViewController } from './page_view.ts'
 
 type Answer<T> = T | undefined | Promise<T | undefined>
@@ -96,10 +97,11 @@ export interface WebViewQuestions {
     view: VexlanWebViewController,
     response: NavigationResponse,
   ): Answer<NavigationResponsePolicy>
-  /** The page has a file for the person. `handled` says that the window took it over; else it is dropped. */
+  /** The page has a file for the person. Whoever wants it takes it before the answer; else it is dropped. */
   onDownloadStartRequest(
     view: VexlanWebViewController,
     request: DownloadStartRequest,
+    file: PageFile,
   ): Answer<DownloadStartResponse>
   /**
    * A page opens a window. True says that a view made with the action's `windowId` shows it, now or later; else the

@@ -1,7 +1,10 @@
+import type { DownloadWish } from '../../protocol/engine_downloads.ts'
 import type { PrivateContent } from '../../protocol/private_content.ts'
 import { ToCoreMessage } from '../../protocol/transport.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
 import { answerBookmarks } from '../bookmarks/bookmarks.ts'
+import type { DownloadManager } from '../downloads/download_manager.ts'
+import { answerDownloads } from '../downloads/downloads.ts'
 import { answerHistory } from '../history/history.ts'
 import { answerOmnibox } from '../omnibox/omnibox.ts'
 import { answerPreferences } from '../preferences/preferences.ts'
@@ -19,8 +22,11 @@ import { answerRuntime } from './runtime.ts'
 import type { OpenedStorage } from './storage.ts'
 
 export interface CoreOptions {
-  /** Where the database lies; the core touches no file outside it. */
+  /** Where the database lies. Outside it, the core touches only what the person has downloaded. */
   readonly supportFolder: string
+  /** For files that are not whole yet. */
+  readonly partFolder: string
+  readonly tellHost: (wish: DownloadWish) => void
   readonly appVersion: string
   readonly buildNumber: string
   readonly send: (reply: Reply) => void
@@ -40,6 +46,7 @@ export class Core {
   readonly answers: Answers
   readonly workspace: WorkspaceStores
   readonly sites: SiteIdentity
+  readonly downloads: DownloadManager
   /** What the host has handed over, until it is stored. */
   readonly handed = new HandedFiles()
   /** Set while the runtime is initialised. */
@@ -57,6 +64,7 @@ export class Core {
     answerOmnibox(this)
     answerBookmarks(this)
     answerHistory(this)
+    this.downloads = answerDownloads(this)
   }
 
   get answer(): Answers['answer'] {
@@ -101,6 +109,7 @@ export class Core {
 
   close(): void {
     this.sites.close()
+    this.downloads.end()
     this.answers.closeAllPorts()
     this.objects.releaseAll()
     this.open?.database.close()

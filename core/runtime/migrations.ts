@@ -1,5 +1,6 @@
 import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
 import { bookmarkTables } from '../bookmarks/tables.ts'
+import { downloadTables } from '../downloads/tables.ts'
 import { historyTables } from '../history/tables.ts'
 import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables } from '../preferences/tables.ts'
@@ -30,6 +31,7 @@ const migrations: readonly string[] = [
   cutLongValues,
   bookmarkTables,
   siteIdentityTables,
+  downloadTables,
 ]
 
 export const latestSchemaVersion = migrations.length

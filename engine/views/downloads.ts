@@ -1,119 +1,193 @@
 import { rmSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CDPSession, Protocol } from 'puppeteer-core'
-import { pageViewQuestions } from '../../protocol/page_views.ts'
-import type { DownloadStartRequest } from '../../protocol/web_view/web_view.ts'
+import type { EngineDownload } from '../../protocol/engine_downloads.ts'
+import { validatorOf } from '../../protocol/engine_downloads.ts'
+import type { OfferedFile, SavedFile } from '../../protocol/page_files.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 
 type Begin = Protocol.Browser.DownloadWillBeginEvent
 type Progress = Protocol.Browser.DownloadProgressEvent
 
-interface Download extends Begin {
+interface Saving extends Begin {
+  readonly file: string
   readonly view: LiveView
+  /** The first of its progress: only then the size is known. */
+  readonly isUnderWay: PromiseWithResolvers<Progress>
+  readonly isOver: PromiseWithResolvers<boolean>
+  isTaken: boolean
 }
 
-/**
- * What pages give to be saved. The window fetches most of it itself. What only the page can give, or what answers to
- * a form, the engine puts into a file first.
- */
-export class PageDownloads {
-  readonly #engine: CDPSession
-  readonly #folder: string
-  readonly #viewOfFrame: (frameId: string) => LiveView | undefined
-  readonly #begun = new Map<string, Download>()
-  readonly #privateFiles = new Set<string>()
+interface PageDownloadsOptions {
+  readonly engine: CDPSession
+  readonly folder: string
+  readonly viewOfFrame: (frameId: string) => LiveView | undefined
+  readonly tellCore: (news: EngineDownload) => void
+}
 
-  constructor(engine: CDPSession, folder: string, viewOfFrame: (frameId: string) => LiveView | undefined) {
-    this.#engine = engine
-    this.#folder = folder
-    this.#viewOfFrame = viewOfFrame
+/** How long the engine may take from the permission to the file. */
+const beginsWithinMs = 10_000
+const rememberedFiles = 100
+
+/** The files that pages give. The engine saves each with the one request that the page has made. */
+export class PageDownloads {
+  readonly #options: PageDownloadsOptions
+  readonly #saving = new Map<string, Saving>()
+  /** The latest by their files, also those that are over. */
+  readonly #recent = new Map<string, Saving>()
+  readonly #waiting = new Set<{
+    readonly view: LiveView
+    readonly url: string
+    begin(saving: Saving): void
+  }>()
+  /** Whole files that a feature has taken for itself; of private pages they go with the last of them. */
+  readonly #kept = new Map<string, LiveView>()
+
+  constructor(options: PageDownloadsOptions) {
+    this.#options = options
   }
 
   async start(): Promise<void> {
-    // Whatever an earlier run has left here belongs to nobody.
-    await rm(this.#folder, { recursive: true, force: true })
-    await mkdir(this.#folder, { recursive: true, mode: 0o700 })
-    this.#engine.on('Browser.downloadWillBegin', (begin) => {
-      const view = this.#viewOfFrame(begin.frameId)
-      if (view) this.#begun.set(begin.guid, { ...begin, view })
-      else this.#giveUp(begin.guid)
+    const { engine, folder, viewOfFrame } = this.#options
+    engine.on('Browser.downloadWillBegin', (begin) => {
+      const view = viewOfFrame(begin.frameId)
+      if (view) this.#begin(view, begin)
+      else this.#cancel(begin.guid)
     })
-    this.#engine.on('Browser.downloadProgress', (progress) => {
-      this.#onProgress(progress).catch(ignoreIfGone)
-    })
-    await this.#engine.send('Browser.setDownloadBehavior', {
+    engine.on('Browser.downloadProgress', (progress) => this.#onProgress(progress))
+    await engine.send('Browser.setDownloadBehavior', {
       behavior: 'allowAndName',
-      downloadPath: this.#folder,
+      downloadPath: folder,
       eventsEnabled: true,
     })
   }
 
-  /** What the window needs to fetch it, or nothing when the engine must. */
-  describe(view: LiveView, url: string): DownloadStartRequest | undefined {
+  /** What is known before the engine may save it. Only a server that has answered already can wait. */
+  describe(view: LiveView, url: string): OfferedFile {
     const answer = view.frames.answerFrom(url)
-    if (!/^https?:/.test(url) || (answer && answer.method !== 'GET')) return undefined
     return {
-      contentDisposition: answer?.headers.disposition,
-      contentLength: answer?.headers.length ?? -1,
-      mimeType: answer?.headers.mimeType,
-      suggestedFilename: view.frames.suggestedName(url),
-      textEncodingName: answer?.headers.charset,
-      url,
-      userAgent: view.settings.userAgent,
+      canWait: answer !== undefined,
+      isWanted: view.frames.isTouched,
+      request: {
+        contentDisposition: answer?.headers.disposition,
+        contentLength: answer?.headers.length ?? -1,
+        mimeType: answer?.headers.mimeType,
+        suggestedFilename: view.frames.suggestedName(url),
+        textEncodingName: answer?.headers.charset,
+        url,
+        userAgent: view.settings.userAgent,
+      },
     }
   }
 
-  /** Nobody waits any more for what the view was still getting. What private views have got goes with the last of them. */
-  forgetView(view: LiveView, others: Iterable<LiveView>): void {
-    for (const [guid, download] of this.#begun) {
-      if (download.view === view) this.#giveUp(guid)
-    }
+  /** Resolves when the engine is saving it; with nothing when it doesn't come to that. */
+  async take(view: LiveView, url: string): Promise<SavedFile | undefined> {
+    const saving = await this.#nextOf(view, url)
+    if (!saving) return undefined
+    const { totalBytes } = await saving.isUnderWay.promise
+    return { file: saving.file, name: saving.suggestedFilename, totalBytes: totalBytes || -1 }
+  }
+
+  /** For a feature that wants it for itself: false when it has not come whole. */
+  async keep(file: string): Promise<boolean> {
+    const saving = this.#recent.get(file)
+    if (!saving) return false
+    this.#kept.set(file, saving.view)
+    return saving.isOver.promise
+  }
+
+  /** Nobody wants it. */
+  async drop(file: string): Promise<void> {
+    this.stop(file)
+    if (await this.#recent.get(file)?.isOver.promise) await rm(file, { force: true })
+  }
+
+  /** What has come until then goes, unless it is whole. */
+  stop(file: string): void {
+    const saving = this.#recent.get(file)
+    if (saving) this.#cancel(saving.guid)
+  }
+
+  /** What is being saved comes to its end without the page. */
+  forgetView(others: Iterable<LiveView>): void {
     if ([...others].some(({ settings }) => settings.current.incognito)) return
-    for (const file of this.#privateFiles) void rm(file, { force: true })
-    this.#privateFiles.clear()
+    for (const [file, { settings }] of this.#kept) {
+      if (!settings.current.incognito) continue
+      this.#kept.delete(file)
+      void rm(file, { force: true })
+    }
   }
 
   /** The browser ends, at times without waiting for anything. */
   end(): void {
-    rmSync(this.#folder, { recursive: true, force: true })
+    for (const file of this.#kept.keys()) rmSync(file, { force: true })
   }
 
-  #giveUp(guid: string): void {
-    this.#engine.send('Browser.cancelDownload', { guid }).catch(ignoreIfGone)
+  #begin(view: LiveView, begin: Begin): void {
+    const saving: Saving = {
+      ...begin,
+      view,
+      file: join(this.#options.folder, begin.guid),
+      isUnderWay: Promise.withResolvers(),
+      isOver: Promise.withResolvers(),
+      isTaken: false,
+    }
+    this.#saving.set(begin.guid, saving)
+    this.#recent.set(saving.file, saving)
+    const [oldest] = this.#recent.keys()
+    if (this.#recent.size > rememberedFiles && oldest !== undefined) this.#recent.delete(oldest)
+    const waiting = [...this.#waiting].filter((each) => each.view === view)
+    const taker = waiting.find(({ url }) => url === begin.url) ?? waiting[0]
+    if (taker) taker.begin(saving)
+    else setTimeout(() => saving.isTaken || this.#cancel(begin.guid), beginsWithinMs).unref()
   }
 
-  async #onProgress({ guid, state, receivedBytes }: Progress): Promise<void> {
-    const download = this.#begun.get(guid)
-    if (!download || state === 'inProgress') return
-    this.#begun.delete(guid)
-    const { view } = download
-    const file = join(this.#folder, guid)
-    if (view.settings.current.incognito) this.#privateFiles.add(file)
-    const isTaken = state === 'completed' && (await this.#offer(view, download, file, receivedBytes))
-    if (!isTaken) await rm(file, { force: true })
+  #nextOf(view: LiveView, url: string): Promise<Saving | undefined> {
+    const begun = this.#saving
+      .values()
+      .find((each) => each.view === view && !each.isTaken && each.url === url)
+    if (begun) {
+      begun.isTaken = true
+      return Promise.resolve(begun)
+    }
+    return new Promise((resolve) => {
+      const end = (saving?: Saving) => {
+        clearTimeout(tooLate)
+        this.#waiting.delete(taker)
+        if (saving) saving.isTaken = true
+        resolve(saving)
+      }
+      const taker = { view, url, begin: end }
+      const tooLate = setTimeout(end, beginsWithinMs)
+      this.#waiting.add(taker)
+    })
   }
 
-  async #offer(
-    view: LiveView,
-    { url, suggestedFilename }: Begin,
-    file: string,
-    length: number,
-  ): Promise<boolean> {
+  #cancel(guid: string): void {
+    this.#options.engine.send('Browser.cancelDownload', { guid }).catch(ignoreIfGone)
+  }
+
+  #onProgress(progress: Progress): void {
+    const { guid, state, receivedBytes, totalBytes } = progress
+    const saving = this.#saving.get(guid)
+    if (!saving) return
+    const { view, url, file } = saving
+    saving.isUnderWay.resolve(progress)
     const answer = view.frames.answerFrom(url)
-    const taken = await view
-      .ask(pageViewQuestions.onDownloadStartRequest, {
-        contentDisposition: answer?.headers.disposition,
-        contentLength: length,
-        mimeType: answer?.headers.mimeType,
-        sourceFilePath: file,
-        suggestedFilename,
-        textEncodingName: answer?.headers.charset,
-        url,
-        userAgent: view.settings.userAgent,
+    const isRepeatable = /^https?:/.test(url) && (answer?.method ?? 'GET') === 'GET'
+    if (!this.#kept.has(file)) {
+      this.#options.tellCore({
+        file,
+        state,
+        receivedBytes,
+        ...(totalBytes > 0 && { totalBytes }),
+        ...(isRepeatable && { source: { validator: answer && validatorOf(answer.headers.all) } }),
       })
-      .catch(() => undefined)
-    return taken?.handled ?? false
+    }
+    if (state === 'inProgress') return
+    this.#saving.delete(guid)
+    saving.isOver.resolve(state === 'completed')
   }
 }

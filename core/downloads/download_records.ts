@@ -1,0 +1,129 @@
+import type { DownloadRequestOptions, DownloadState } from '../../protocol/downloads.ts'
+import type { WritableDb } from '../runtime/database.ts'
+
+/** All that the core keeps of a download. What is there of its file lies under its id. */
+export interface Download {
+  readonly id: string
+  readonly url: string
+  readonly fileName: string
+  readonly mimeType: string | null
+  readonly totalBytes: number | null
+  readonly receivedBytes: number
+  readonly state: DownloadState
+  readonly startedAtMs: number
+  readonly endedAtMs: number | null
+  readonly error: string | null
+  readonly folder: string
+  readonly localPath: string | null
+  readonly fileStamp: string | null
+  readonly validator: string | null
+  readonly isRepeatable: 0 | 1
+  readonly request: Omit<DownloadRequestOptions, 'cookies'>
+}
+
+const columns: Readonly<Record<keyof Download, string>> = {
+  id: 'id',
+  url: 'url',
+  fileName: 'file_name',
+  mimeType: 'mime_type',
+  totalBytes: 'total_bytes',
+  receivedBytes: 'received_bytes',
+  state: 'state',
+  startedAtMs: 'started_at_ms',
+  endedAtMs: 'ended_at_ms',
+  error: 'error',
+  folder: 'folder',
+  localPath: 'local_path',
+  fileStamp: 'file_stamp',
+  validator: 'validator',
+  isRepeatable: 'is_repeatable',
+  request: 'request',
+}
+const names = Object.keys(columns) as (keyof Download)[]
+const selected = names.map((name) => `${columns[name]} AS ${name}`).join()
+const write = `INSERT OR REPLACE INTO download (${Object.values(columns).join()}) VALUES (${names.map(() => '?').join()})`
+
+export const activeStates: readonly DownloadState[] = ['inProgress', 'queued', 'paused']
+const isActive = ({ state }: Download) => activeStates.includes(state)
+
+/** Those of private windows are only remembered. */
+export class DownloadRecords {
+  readonly #db: () => WritableDb
+  readonly #private = new Map<string, Download>()
+
+  constructor(db: () => WritableDb) {
+    this.#db = db
+  }
+
+  get(id: string): Download | undefined {
+    return this.#private.get(id) ?? this.#read('WHERE id = ?', id)[0]
+  }
+
+  add(download: Download, isPrivate: boolean): void {
+    if (isPrivate) this.#private.set(download.id, download)
+    else this.#write(download)
+  }
+
+  /** Nothing for one that has been deleted meanwhile. */
+  change(id: string, changes: Partial<Download>): Download | undefined {
+    const known = this.get(id)
+    if (!known) return undefined
+    const changed = { ...known, ...changes }
+    if (this.#private.has(id)) this.#private.set(id, changed)
+    else this.#write(changed)
+    return changed
+  }
+
+  delete(id: string): void {
+    if (!this.#private.delete(id)) this.#db().run('DELETE FROM download WHERE id = ?', id)
+  }
+
+  /** The active ones first, then the newest. */
+  list(limit: number): Download[] {
+    const states = activeStates.map((state) => `'${state}'`).join()
+    const order = `ORDER BY state IN (${states}) DESC, started_at_ms DESC, id DESC LIMIT ?`
+    return [...this.#private.values(), ...this.#read(order, limit)]
+      .sort(
+        (one, other) =>
+          Number(isActive(other)) - Number(isActive(one)) || other.startedAtMs - one.startedAtMs,
+      )
+      .slice(0, limit)
+  }
+
+  all(): Download[] {
+    return [...this.#private.values(), ...this.#read('')]
+  }
+
+  privateIds(): string[] {
+    return [...this.#private.keys()]
+  }
+
+  #read(where: string, ...values: (string | number)[]): Download[] {
+    return this.#db()
+      .all<Download & { request: string }>(`SELECT ${selected} FROM download ${where}`, ...values)
+      .map((row) => ({ ...row, request: readRequest(row.request) }))
+  }
+
+  #write(download: Download): void {
+    const { request, ...plain } = download
+    const row = { ...plain, request: JSON.stringify(request, bytesAsText) }
+    this.#db().run(write, ...names.map((name) => row[name]))
+  }
+}
+
+function bytesAsText(_: string, value: unknown): unknown {
+  return value instanceof Uint8Array ? value.toBase64() : value
+}
+
+function readRequest(text: string): Download['request'] {
+  const { trustedCertificates, ...request } = JSON.parse(text)
+  return {
+    ...request,
+    trustedCertificates: trustedCertificates.map(
+      ({ host, certificateDer }: { host: string; certificateDer: string }) => ({
+        host,
+        certificateDer: Uint8Array.fromBase64(certificateDer),
+      }),
+    ),
+  }
+}

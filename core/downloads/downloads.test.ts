@@ -1,0 +1,292 @@
+import assert from 'node:assert/strict'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { join } from 'node:path'
+import { type TestContext, test } from 'node:test'
+import * as calls from '../../protocol/downloads.ts'
+import { type DownloadWish, growingFile } from '../../protocol/engine_downloads.ts'
+import { Handle } from '../../protocol/wire/wire.ts'
+import { startTestSite } from '../../tests/test_site.ts'
+import { testCore } from '../runtime/test_core.ts'
+
+const downloads = Handle.standing('BrowserDownloads')
+const plain = {
+  trustedCertificates: [],
+  headers: [],
+  cookies: [],
+  contentDisposition: undefined,
+  textEncoding: undefined,
+}
+
+async function testDownloads(folder?: string) {
+  const wishes: DownloadWish[] = []
+  const core = testCore(folder, { tellHost: (wish) => wishes.push(wish) })
+  await core.open()
+  const files = join(core.folder, 'files')
+  const parts = join(core.folder, 'parts')
+  mkdirSync(files, { recursive: true })
+  const item = async (id: string) => {
+    const items = await core.call(calls.listDownloadItems, { downloads, limit: 100 })
+    return items.find((each) => each.id === id) as calls.DownloadItem
+  }
+  return {
+    ...core,
+    files,
+    parts,
+    wishes,
+    item,
+    async get(url: string, changes: Partial<calls.DownloadCreateRequest> = {}, isPrivate = false) {
+      const request = {
+        url,
+        fileName: 'file.txt',
+        mimeType: undefined,
+        expectedBytes: undefined,
+        baseDownloadDir: files,
+        options: plain,
+        contentSource: undefined,
+        ...changes,
+      }
+      const create = isPrivate ? calls.createPrivateDownload : calls.createDownload
+      const outcome = await core.call(create, { downloads, request })
+      return outcome.tag === 'claimed' ? outcome.field0.id : ''
+    },
+    async comes(id: string, ...states: calls.DownloadState[]) {
+      for (;;) {
+        const found = await item(id)
+        if (states.includes(found.state)) return found
+        await new Promise((resolve) => setTimeout(resolve, 5))
+      }
+    },
+    read: (name: string) => readFileSync(join(files, name), 'utf8'),
+  }
+}
+
+/** A server of one file that stops after some bytes, and can go on from any. */
+async function versionedFile(t: TestContext) {
+  const served = {
+    content: 'first version',
+    etag: '"1"',
+    stopAfter: Number.POSITIVE_INFINITY,
+    ranges: [] as string[],
+  }
+  const answer = ({ headers }: IncomingMessage, response: ServerResponse) => {
+    const { content, etag, stopAfter } = served
+    served.ranges.push(headers.range ?? 'all')
+    const from = headers['if-range'] === etag ? Number(/\d+/.exec(headers.range ?? '')) : 0
+    const rest = content.slice(from)
+    response.writeHead(from ? 206 : 200, {
+      etag,
+      'content-length': rest.length,
+      ...(from && { 'content-range': `bytes ${from}-${content.length - 1}/${content.length}` }),
+    })
+    if (stopAfter >= rest.length) response.end(rest)
+    else response.write(rest.slice(0, stopAfter))
+  }
+  const site = await startTestSite(t, { '/file': answer })
+  return { served, url: site.url('/file') }
+}
+
+test('a paused file goes on where it stopped, and begins anew when the server has another one by now', async (t) => {
+  const { served, url } = await versionedFile(t)
+  const { get, item, comes, call, read, parts } = await testDownloads()
+  const paused = async () => {
+    served.stopAfter = 5
+    const id = await get(url)
+    while ((await item(id)).receivedBytes < 5) await new Promise((resolve) => setTimeout(resolve, 5))
+    const { state, receivedBytes } = await call(calls.pauseDownload, { downloads, taskId: id })
+    assert.deepEqual([state, receivedBytes], ['paused', 5])
+    served.stopAfter = Number.POSITIVE_INFINITY
+    return id
+  }
+  const resume = async (taskId: string) => {
+    await call(calls.resumeDownload, { downloads, taskId })
+    return comes(taskId, 'completed', 'failed')
+  }
+  const { fileName, totalBytes } = await resume(await paused())
+  assert.deepEqual([fileName, totalBytes, read('file.txt')], ['file.txt', 13, 'first version'])
+  assert.deepEqual(served.ranges, ['all', 'bytes=5-'])
+
+  const id = await paused()
+  Object.assign(served, { content: 'another one', etag: '"2"' })
+  assert.equal((await resume(id)).fileName, 'file (1).txt')
+  assert.equal(read('file (1).txt'), 'another one')
+  assert.deepEqual(readdirSync(parts), [])
+})
+
+test('what the engine saves is the person’s once it is whole, and is brought to its end here when it breaks off', async (t) => {
+  const { served, url } = await versionedFile(t)
+  const { core, get, comes, call, read, parts, wishes } = await testDownloads()
+  mkdirSync(parts, { recursive: true })
+  const saving = async (name: string, { isRepeatable = true } = {}) => {
+    const file = join(parts, name)
+    writeFileSync(growingFile(file), 'first')
+    const source = isRepeatable ? { source: { validator: '"1"' } } : {}
+    const tell = (state: 'inProgress' | 'completed' | 'canceled') => {
+      if (state === 'completed') writeFileSync(file, 'first version')
+      if (state !== 'inProgress') rmSync(growingFile(file))
+      core.downloads.noteEngine({ file, state, receivedBytes: 5, totalBytes: 13, ...source })
+    }
+    tell('inProgress')
+    const id = await get(url, {
+      fileName: name,
+      contentSource: calls.DownloadContentSource.of.file({ field0: file }),
+    })
+    return { id, file, tell }
+  }
+  const whole = await saving('whole.txt')
+  whole.tell('completed')
+  await comes(whole.id, 'completed')
+  const broken = await saving('broken.txt')
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  broken.tell('canceled')
+  await comes(broken.id, 'completed')
+  assert.deepEqual(
+    [read('whole.txt'), read('broken.txt'), served.ranges],
+    ['first version', 'first version', ['bytes=5-']],
+  )
+
+  const stopped = await saving('stopped.txt')
+  const pausing = call(calls.pauseDownload, { downloads, taskId: stopped.id })
+  while (!wishes.some((wish) => 'stopSaving' in wish)) await new Promise((resolve) => setTimeout(resolve, 5))
+  stopped.tell('canceled')
+  assert.equal((await pausing).receivedBytes, 5)
+
+  const made = await saving('made.txt', { isRepeatable: false })
+  await assert.rejects(call(calls.pauseDownload, { downloads, taskId: made.id }), /onlyFromPage/)
+  made.tell('canceled')
+  assert.equal((await comes(made.id, 'failed')).error, 'network')
+})
+
+test('what was running when everything was killed is paused, and what belongs to nobody is gone', async (t) => {
+  const { served, url } = await versionedFile(t)
+  served.stopAfter = 5
+  const first = await testDownloads()
+  const id = await first.get(url, { options: { ...plain, cookies: [cookie('secret')] } })
+  while ((await first.item(id)).receivedBytes < 5) await new Promise((resolve) => setTimeout(resolve, 5))
+  const kept = await first.get('data:', {
+    contentSource: calls.DownloadContentSource.of.bytes({ field0: new Uint8Array(3) }),
+    fileName: 'kept',
+  })
+  first.core.close()
+  assert.doesNotMatch(readFileSync(first.dbPath, 'latin1'), /secret/)
+
+  served.stopAfter = Number.POSITIVE_INFINITY
+  const second = await testDownloads(first.folder)
+  const { state, receivedBytes } = await second.item(id)
+  assert.deepEqual([state, receivedBytes, (await second.item(kept)).state], ['paused', 5, 'completed'])
+  assert.deepEqual(second.wishes, [{ openable: join(second.files, 'kept'), isThere: true }])
+  await second.call(calls.resumeDownload, { downloads, taskId: id })
+  await second.comes(id, 'completed')
+  assert.deepEqual([second.read('file.txt'), served.ranges], ['first version', ['all', 'bytes=5-']])
+})
+
+const cookie = (value: string, domain = '127.0.0.1') => ({
+  name: 'login',
+  value,
+  domain,
+  path: '/',
+  expiresDate: undefined,
+  isSecure: false,
+  isHttpOnly: true,
+})
+
+test('a failure has its reason, and another try its chance', async (t) => {
+  let isThere = false
+  const site = await startTestSite(t, {
+    '/late': (_, response) => response.writeHead(isThere ? 200 : 404).end('late'),
+    '/closed': (_, response) => response.writeHead(403).end(),
+    '/cut': (_, response) => {
+      response.writeHead(200, { 'transfer-encoding': 'chunked' }).write('some')
+      setTimeout(() => response.destroy(), 20)
+    },
+  })
+  const { get, comes, call, files, read } = await testDownloads()
+  const failed = async (path: string, folder = files) => {
+    const id = await get(site.url(path), { baseDownloadDir: folder })
+    return { id, error: (await comes(id, 'failed', 'completed')).error }
+  }
+  const late = await failed('/late')
+  assert.deepEqual(
+    [
+      late.error,
+      (await failed('/closed')).error,
+      (await failed('/cut')).error,
+      (await failed('/late', '/nowhere')).error,
+    ],
+    ['notFound', 'signInNeeded', 'network', 'folderMissing'],
+  )
+  isThere = true
+  await call(calls.retryDownload, { downloads, taskId: late.id })
+  await comes(late.id, 'completed')
+  assert.equal(read('file.txt'), 'late')
+})
+
+test('another site hears neither cookies nor what was said to the first', async (t) => {
+  const heard: IncomingMessage['headers'][] = []
+  const other = await startTestSite(t, {
+    '/': ({ headers }, response) => {
+      heard.push(headers)
+      response.end()
+    },
+  })
+  const site = await startTestSite(t, {
+    '/': ({ headers }, response) => {
+      heard.push(headers)
+      response.writeHead(302, { location: other.url('/').replace('127.0.0.1', 'localhost') }).end()
+    },
+  })
+  const { get, comes } = await testDownloads()
+  const headers = [
+    { name: 'Referer', value: 'https://page.test/' },
+    { name: 'User-Agent', value: 'us' },
+    { name: 'Content-Type', value: 'text/plain' },
+  ]
+  await comes(
+    await get(site.url('/'), { options: { ...plain, headers, cookies: [cookie('mine')] } }),
+    'completed',
+  )
+  const told = heard.map(({ cookie, referer, 'user-agent': agent, 'content-type': type }) => [
+    cookie,
+    referer,
+    agent,
+    type,
+  ])
+  assert.deepEqual(told, [
+    ['login=mine', 'https://page.test/', 'us', undefined],
+    [undefined, undefined, 'us', undefined],
+  ])
+})
+
+test('clearing deletes what was downloaded, and nothing that has come in its place', async () => {
+  const { get, comes, call, files } = await testDownloads()
+  const field0 = new TextEncoder().encode('mine')
+  const ids = await Promise.all(
+    ['a', 'b'].map((fileName) =>
+      get('x:', { fileName, contentSource: calls.DownloadContentSource.of.bytes({ field0 }) }),
+    ),
+  )
+  for (const id of ids) await comes(id, 'completed')
+  writeFileSync(join(files, 'b'), 'somebody else’s')
+  assert.equal(await call(calls.clearEndedDownloads, { downloads }), 0)
+  assert.deepEqual(readdirSync(files), ['b'])
+  assert.deepEqual(await call(calls.listDownloads, { downloads, limit: 9 }), [])
+})
+
+test('of a private session only the files stay, also of what was still running at its end', async (t) => {
+  const { served, url } = await versionedFile(t)
+  const { get, comes, call, core, item, read } = await testDownloads()
+  const done = await get(url, { fileName: 'done' }, true)
+  await comes(done, 'completed')
+  served.stopAfter = 5
+  const running = await get(url, { fileName: 'running' }, true)
+  while ((await item(running)).receivedBytes < 5) await new Promise((resolve) => setTimeout(resolve, 5))
+  assert.deepEqual(core.db().all('SELECT * FROM download'), [])
+  await call(calls.forgetPrivateDownloads, { downloads })
+  assert.equal(await item(done), undefined)
+  served.stopAfter = Number.POSITIVE_INFINITY
+  // Pausing and going on stands for a line that moves again.
+  await call(calls.pauseDownload, { downloads, taskId: running })
+  await call(calls.resumeDownload, { downloads, taskId: running })
+  while (await item(running)) await new Promise((resolve) => setTimeout(resolve, 5))
+  assert.equal(read('running'), 'first version')
+})

@@ -1,0 +1,71 @@
+import { once } from 'node:events'
+import { createWriteStream } from 'node:fs'
+import { stat, truncate } from 'node:fs/promises'
+import type { IncomingMessage } from 'node:http'
+import { finished } from 'node:stream/promises'
+import { validatorOf } from '../../protocol/engine_downloads.ts'
+import { DownloadFailedError, failureOfStatus } from './download_failure.ts'
+import { type FileRequest, openFile } from './open_file.ts'
+
+export interface FetchProgress {
+  receivedBytes: number
+  totalBytes: number | undefined
+  /** Of the version that is being received. */
+  validator: string | undefined
+}
+
+/** Small pieces cost half of the speed. */
+const pieceBytes = 4 * 1024 * 1024
+
+/**
+ * Brings a file, or what is missing of it. What is there already stays only when the server still has the very same
+ * version; `progress` tells how far it is.
+ */
+export async function fetchFile(
+  request: Omit<FileRequest, 'from'>,
+  file: string,
+  progress: FetchProgress,
+  onAnswer: () => void,
+): Promise<void> {
+  const there = (await stat(file).catch(() => undefined))?.size ?? 0
+  const { validator } = progress
+  const response =
+    there > 0 && validator
+      ? await openFile({ ...request, from: { bytes: there, validator } })
+      : await openFile(request)
+  const status = response.statusCode ?? 0
+  const isRest = status === 206 && startOfRange(response) === there && there > 0
+  if (there > 0 && (status === 416 || (status === 206 && !isRest))) {
+    response.destroy()
+    await truncate(file)
+    progress.validator = undefined
+    return fetchFile(request, file, progress, onAnswer)
+  }
+  if (status !== 200 && !isRest) {
+    response.destroy()
+    throw new DownloadFailedError(failureOfStatus(status))
+  }
+  const length = Number(response.headers['content-length'] ?? Number.NaN)
+  const from = isRest ? there : 0
+  progress.receivedBytes = from
+  progress.totalBytes = Number.isNaN(length) ? undefined : from + length
+  progress.validator = validatorOf(response.headers)
+  onAnswer()
+  const target = createWriteStream(file, { flags: isRest ? 'a' : 'w', highWaterMark: pieceBytes })
+  const written = finished(target)
+  written.catch(() => response.destroy())
+  try {
+    for await (const chunk of response as AsyncIterable<Buffer>) {
+      progress.receivedBytes += chunk.length
+      if (!target.write(chunk)) await Promise.race([once(target, 'drain'), written])
+    }
+  } finally {
+    // Also what came before a line broke is kept.
+    target.end()
+    await written
+  }
+}
+
+function startOfRange({ headers }: IncomingMessage): number {
+  return Number(/^bytes (\d+)-/.exec(headers['content-range'] ?? '')?.[1] ?? -1)
+}

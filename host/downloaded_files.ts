@@ -1,0 +1,77 @@
+import { createHash } from 'node:crypto'
+import { existsSync, readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { downloadedFiles } from '../protocol/downloaded_files.ts'
+import type { DownloadWish } from '../protocol/engine_downloads.ts'
+import { type Channels, PlatformError } from './channels.ts'
+import type { Profile } from './profile.ts'
+import { startProgram } from './start_program.ts'
+
+/** Opens and shows the files that the core calls downloaded, and no others. */
+export class DownloadedFiles {
+  readonly #paths = new Set<string>()
+
+  constructor(channels: Channels, folder: string) {
+    channels.serve(downloadedFiles.folder, () => folder)
+    channels.serve(downloadedFiles.open, ({ path }) => startProgram(...openerOf(this.#checked(path))))
+    channels.serve(downloadedFiles.showInFolder, ({ path }) =>
+      startProgram(...revealerOf(this.#checked(path))),
+    )
+  }
+
+  note({ openable, isThere }: Extract<DownloadWish, { openable: string }>): void {
+    if (isThere) this.#paths.add(openable)
+    else this.#paths.delete(openable)
+  }
+
+  #checked(path: string): string {
+    if (!this.#paths.has(path) || !existsSync(path))
+      throw new PlatformError('missingFile', 'there is no such downloaded file')
+    return path
+  }
+}
+
+type Command = Parameters<typeof startProgram>
+
+function openerOf(path: string): Command {
+  if (process.platform === 'darwin') return ['/usr/bin/open', [path]]
+  if (process.platform === 'win32') return ['rundll32.exe', ['url.dll,FileProtocolHandler', path]]
+  return ['xdg-open', [path]]
+}
+
+function revealerOf(path: string): Command {
+  if (process.platform === 'darwin') return ['/usr/bin/open', ['-R', path]]
+  if (process.platform === 'win32') return ['explorer.exe', [`/select,${path}`]]
+  return ['xdg-open', [dirname(path)]]
+}
+
+/** The person's own folder; beside a profile that they have chosen a place for, it lies there too. */
+export function downloadsFolderOf(profile: Profile, isChosen: boolean): string {
+  if (isChosen) return join(profile.folder, 'downloads')
+  return systemFolder() ?? profile.documents
+}
+
+/** One for each profile, on the disk of the finished files. */
+export function partFolderOf(profile: Profile, downloads: string): string {
+  const name = createHash('sha256').update(profile.folder).digest('hex').slice(0, 8)
+  return join(downloads, `.vexlan-${name}`)
+}
+
+function systemFolder(): string | undefined {
+  const home = homedir()
+  const usual = join(home, 'Downloads')
+  const named = process.platform === 'linux' ? folderOfDesktop(home) : undefined
+  return [named, usual].find((folder) => folder !== undefined && existsSync(folder))
+}
+
+/** Desktops call it by a word of the person's language. */
+function folderOfDesktop(home: string): string | undefined {
+  const settings = join(process.env.XDG_CONFIG_HOME || join(home, '.config'), 'user-dirs.dirs')
+  try {
+    const [, folder] = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(readFileSync(settings, 'utf8')) ?? []
+    return folder?.replace(/^\$HOME(?=\/|$)/, home)
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,103 @@
+import type { DownloadStartRequest } from './web_view/web_view.ts'
+
+/** What the engine calls a file that nobody has named. */
+const namelessEndings = ['.bin', '.octet-stream']
+const typesWithoutMeaning = ['', 'application/octet-stream', 'binary/octet-stream']
+
+/**
+ * The name that the person is shown and the file gets: the server's, else the page's, else the address's. It is safe
+ * in every folder.
+ */
+export function chooseDownloadFileName(request: DownloadStartRequest): string {
+  const disposition = request.contentDisposition ?? ''
+  return cleanFileName(extendedName(disposition) || plainName(disposition) || undeclaredName(request))
+}
+
+function extendedName(disposition: string): string {
+  const found = /(?:^|;)\s*filename\*\s*=\s*(?:"([^"]*)"|([^;]*))/i.exec(disposition)
+  const [charset, , value, ...rest] = (found?.[1] ?? found?.[2] ?? '').trim().split("'")
+  if (charset === undefined || value === undefined || rest.length > 0) return ''
+  try {
+    switch (charset.toLowerCase()) {
+      case 'iso-8859-1':
+        return value.replace(/%([\da-f]{2})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
+      case 'utf-8':
+      case '':
+        return decodeURIComponent(value).trim()
+      default:
+        return ''
+    }
+  } catch {
+    return ''
+  }
+}
+
+function plainName(disposition: string): string {
+  const found = /(?:^|;)\s*filename\s*=\s*(?:"((?:[^"\\]|\\.)*)"|([^;]*))/i.exec(disposition)
+  return (found?.[1] ?? found?.[2] ?? '').trim()
+}
+
+function undeclaredName({ suggestedFilename = '', url, mimeType = '' }: DownloadStartRequest): string {
+  const suggested = suggestedFilename.trim()
+  const inAddress = lastSegment(url)
+  const ending = endingOf(suggested).toLowerCase()
+  const isNameless = namelessEndings.includes(ending)
+  if (typesWithoutMeaning.includes(mimeType.split(';', 1).join().trim().toLowerCase())) {
+    if (inAddress && (!suggested || isNameless)) return inAddress
+    if (isNameless) return suggested.slice(0, -ending.length)
+  }
+  return suggested || inAddress
+}
+
+function lastSegment(url: string): string {
+  const { protocol = '', pathname = '' } = URL.parse(url) ?? {}
+  if (!/^(https?|file):$/.test(protocol)) return ''
+  const segment = pathname.slice(pathname.lastIndexOf('/') + 1)
+  try {
+    return decodeURIComponent(segment).trim()
+  } catch {
+    return segment
+  }
+}
+
+const longestNameBytes = 255
+const bytesOf = (text: string) => new TextEncoder().encode(text).length
+
+/** A name that stays in its folder, on every system, and reads the way it is written. */
+export function cleanFileName(name: string): string {
+  const last = name.toWellFormed().replaceAll('\\', '/').replace(/\/+$/, '').split('/').at(-1) ?? ''
+  const cleaned = last
+    // Controls, and what turns the direction of writing: "exe.pdf" may end in "fdp.exe".
+    .replace(/[\p{Cc}\p{Bidi_Control}\u2028\u2029\ufeff]/gu, '')
+    .replace(/[<>:"|?*]/g, '_')
+    .replace(/^[\s.]+|[\s.]+$/g, '')
+  const isReserved = /^(con|prn|aux|nul|(com|lpt)[\d¹²³])\s*(\.|$)/i.test(cleaned)
+  return fitName(isReserved ? `_${cleaned}` : cleaned || 'download')
+}
+
+/** The same name for a folder in which it is taken. */
+export function numberedName(name: string, number: number): string {
+  return fitName(name, ` (${number})`)
+}
+
+/** The ending stays, whatever else is too long. */
+function fitName(name: string, number = ''): string {
+  const ending = endingOf(name)
+  let stem = name.slice(0, name.length - ending.length)
+  const room = longestNameBytes - bytesOf(number + ending)
+  if (bytesOf(stem) > room) {
+    let used = 0
+    const letters = new Intl.Segmenter().segment(stem)
+    stem = ''
+    for (const { segment } of letters) {
+      used += bytesOf(segment)
+      if (used > room) break
+      stem += segment
+    }
+  }
+  return stem.trimEnd() + number + ending
+}
+
+function endingOf(name: string): string {
+  return /(?<=.)(\.tar)?\.[^.\s/]{1,16}$/u.exec(name)?.[0] ?? ''
+}

@@ -1,0 +1,38 @@
+/** A file that the engine is saving for a page: what the host tells the core of it. */
+export interface EngineDownload {
+  /** Where it is once it is whole. Until then it grows under `growingFile`. */
+  readonly file: string
+  readonly state: 'inProgress' | 'completed' | 'canceled'
+  readonly receivedBytes: number
+  /** None when the server doesn't say. */
+  readonly totalBytes?: number | undefined
+  /** How to go on without the engine. None for what only the page can give. */
+  readonly source?: { readonly validator?: string | undefined }
+}
+
+export const growingFile = (file: string) => `${file}.crdownload`
+
+/** `ends`: the browser closes, and the engine breaks off whatever it saves. */
+export interface SavingNews {
+  readonly saving: EngineDownload | 'ends'
+}
+
+/** What the core asks the host. */
+export type DownloadWish =
+  /** What has come until then is deleted, but for other links to it. */
+  | { readonly stopSaving: string }
+  /** The files that a person may open: these and no others. */
+  | { readonly openable: string; readonly isThere: boolean }
+
+/** By a server's answer, with names in small letters. Only a strong one tells two versions apart byte by byte. */
+export function validatorOf(
+  headers: Readonly<Record<string, string | readonly string[] | undefined>>,
+): string | undefined {
+  const { etag, 'last-modified': modified, date, 'content-encoding': encoding = 'identity' } = headers
+  // The bytes that were saved are not those that were sent.
+  if (encoding !== 'identity') return undefined
+  if (typeof etag === 'string') return etag.startsWith('"') ? etag : undefined
+  if (typeof modified !== 'string' || typeof date !== 'string') return undefined
+  // A file that was changed a moment ago may change once more in the same second.
+  return Date.parse(date) - Date.parse(modified) >= 60_000 ? modified : undefined
+}

@@ -1,0 +1,22 @@
+import { DownloadStartRequest } from './web_view/web_view.ts'
+import { bool, int64, record, text, type ValueOf } from './wire/wire.ts'
+
+/** A file that a page wants to give, before any of it is saved. */
+export const OfferedFile = record('OfferedFile', {
+  request: DownloadStartRequest,
+  /** Its server waits for the answer. What the page has made itself is lost when the page moves on meanwhile. */
+  canWait: bool,
+  /** A person has touched the page. */
+  isWanted: bool,
+})
+export type OfferedFile = ValueOf<typeof OfferedFile>
+
+/** A file that the engine is saving. It grows under another name, and has its own once it is whole. */
+export const SavedFile = record('SavedFile', {
+  file: text,
+  /** The engine's idea of a name. */
+  name: text,
+  /** -1 when nobody knows. */
+  totalBytes: int64,
+})
+export type SavedFile = ValueOf<typeof SavedFile>
