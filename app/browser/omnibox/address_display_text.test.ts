@@ -9,6 +9,7 @@ test('an address is shown by the name of its site', async () => {
     'https://en.shop.example.co.uk/a?b': 'example.co.uk',
     'https://www.example.org:443/': 'example.org:443',
     'https://somebody.github.io/': 'somebody.github.io',
+    'https://www.xn--bcher-kva.example/': 'bücher.example',
     'http://www.intranet/': 'intranet',
     'http://192.168.1.1:8080/a:5': '192.168.1.1:8080',
     'http://[::1]:3000/': '[::1]:3000',

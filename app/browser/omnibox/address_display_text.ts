@@ -3,6 +3,7 @@ import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { browserTabProvider } from '../tabs/open_tabs.ts'
 import { addressText } from '../tabs/tab_state.ts'
+import { readableHost } from './readable_host.ts'
 
 type SiteOf = (host: string) => string | undefined
 
@@ -31,7 +32,7 @@ export function addressBarDisplayText(text: string): string {
   const name = uri.host.includes(':')
     ? uri.host
     : (siteOfTypedHost(uri.host) ?? hostDisplayWithoutWww(uri.host))
-  return lastLetters(name + uri.port)
+  return lastLetters(readableHost(name) + uri.port)
 }
 
 /** For cards and previews; empty where there is no web page. */

@@ -1,5 +1,9 @@
+import { readableHost } from './readable_host.ts'
+
 /** An address without what every address has. */
 export function displayUrlOf(target: string): string {
   const place = URL.canParse(target) ? target.indexOf('://') : -1
-  return place < 0 ? target : target.slice(place + 3).replace(/\/$/, '')
+  if (place < 0) return target
+  const text = target.slice(place + 3).replace(/\/$/, '')
+  return text.replace(/^[^/?#:@]+/, readableHost)
 }
