@@ -37,6 +37,9 @@ test('what a feature adds to a menu stands in its place in both layouts', async 
     const [zoom, ...others] = await rows(window)
     assert.match(zoom ?? '', /^Page view/)
     assert.deepEqual(others, ['Added to the page', '-', 'Immersive Mode', '-', 'Website Settings'])
+    await window.keyboard.press('Escape')
+    await press(window, mainMenu, 'learning')
+    if (size.width > 840) await window.waitForSelector('::-p-text(Added panel)')
   }
 })
 

@@ -12,6 +12,5 @@ export { copyAddress, pasteAndGo } from './clipboard_actions.ts'
 export { DesktopAddressField } from './DesktopAddressField.tsx'
 export { OmniboxSheet } from './OmniboxSheet.tsx'
 export { openAddress, submitAddress } from './open_address.ts'
-export { toggleSpotlight } from './spotlight.tsx'
 
 void loadSiteNames()

@@ -1,4 +1,5 @@
-import { dismissGlassModal, isGlassModalOpen, showGlassModal } from '../../design/overlays/overlay_stack.ts'
+import { dismissGlassModal } from '../../design/overlays/overlay_stack.ts'
+import { desktopPanels, openDesktopPanel } from '../chrome/desktop_panels.ts'
 import { addressEditor, submitInFront } from './address_bar.ts'
 import { DesktopSpotlightPanel } from './DesktopSpotlightPanel.tsx'
 import { OmniboxEditController } from './omnibox_edit_controller.ts'
@@ -15,17 +16,14 @@ const editor = new OmniboxEditController({
   onEscape: () => dismissGlassModal(spotlightId),
 })
 
-/** A field in the middle of the window that searches everything. Asked for once more, it goes. */
-export function toggleSpotlight(): void {
-  if (isGlassModalOpen(spotlightId)) dismissGlassModal(spotlightId)
-  else openSpotlight()
-}
+desktopPanels.add(spotlightId, {
+  render: () => <DesktopSpotlightPanel editor={editor} />,
+  toggles: true,
+  takesPlaceOf: 'browser-desktop-quick-qa',
+})
 
-function openSpotlight(): void {
-  addressEditor.endEditing()
+/** A field in the middle of the window that searches everything. A phone has only the one in its bar. */
+export function toggleSpotlight(): void {
   editor.setCommittedText('')
-  void showGlassModal(() => <DesktopSpotlightPanel editor={editor} />, {
-    id: spotlightId,
-    presentation: 'panel',
-  })
+  if (!openDesktopPanel(spotlightId)) addressEditor.placeCaretAtEnd()
 }
