@@ -11,7 +11,7 @@ import {
 } from 'lucide-react'
 import { useEffect, useEffectEvent, useLayoutEffect } from 'react'
 import { GlassMenuButton } from '../../design/menus/GlassMenuButton.tsx'
-import { useMotionStyle } from '../../design/motion/motion.ts'
+import { useFlagMotion, useMotionStyle, useWhile } from '../../design/motion/motion.ts'
 import { HoverTip } from '../../design/pieces/HoverTip.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
@@ -46,6 +46,8 @@ export function DesktopToolbar({ window, tabId }: DesktopToolbarProps) {
   const sideBarWidth = Math.min(300, 0.6 * width)
   const left = isSideBarOpen ? sideBarWidth : 0
   const hasStrip = window.tabIds.length >= 2
+  const stripMotion = useFlagMotion(hasStrip, { durationMs: 280 })
+  const isStripSeen = useWhile(stripMotion, (value) => value > 0) || hasStrip
   // The page takes its new place at once; only the bars move there.
   useLayoutEffect(() => setToolbarHeight(toolbarHeights[hasStrip ? 'withStrip' : 'alone']), [hasStrip])
   useLayoutEffect(() => setSideBarWidth(left), [left])
@@ -59,8 +61,8 @@ export function DesktopToolbar({ window, tabId }: DesktopToolbarProps) {
       >
         <div className={styles.background} data-testid="browser-desktop-chrome-background" />
         <Controls window={window} tabId={tabId} isSideBarOpen={isSideBarOpen} />
-        <div className={styles.strip} data-shown={hasStrip}>
-          {hasStrip && <TabStrip key={window.id} window={window} />}
+        <div className={styles.strip} data-shown={hasStrip} inert={!hasStrip}>
+          {isStripSeen && <TabStrip key={window.id} window={window} />}
         </div>
       </div>
       <SideBar isOpen={isSideBarOpen} width={sideBarWidth} onHide={toggleSideBar} />
@@ -156,6 +158,8 @@ function MoreButton() {
           aria-label={label}
           title={label}
           data-testid="browser-desktop-menu"
+          // Half an address in the field beside it is still there afterwards.
+          onMouseDown={(event) => addressEditor.isEditing && event.preventDefault()}
           onClick={open}
         >
           <ChevronDown size={12} strokeWidth={2.5} aria-hidden />

@@ -1,24 +1,42 @@
-import { useDeferredValue, useRef, useState } from 'react'
+import { type CSSProperties, useDeferredValue, useRef, useState } from 'react'
+import { firstRows, updateRows } from '../../../design/motion/components/list_rows.ts'
+import { reducesMotion } from '../../../design/motion/reduced_motion.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
 import type { WorkspaceWindow } from '../../workspace/workspace.ts'
 import styles from './TabStrip.module.css'
 import { TabTile } from './TabTile.tsx'
+import { useTabScale } from './use_tab_scale.ts'
 
 /** A first frame does not wait for hundreds of tabs. */
 const tabsAtFirst = 12
+const keyOf = (tabId: string) => tabId
 
-/** The tabs of one window beside each other. They share its width, and scroll once they are too many. */
+/**
+ * The tabs of one window beside each other. They share its width, and scroll once they are too many; two fingers make
+ * them wider and narrower.
+ */
 export function TabStrip({ window }: { readonly window: WorkspaceWindow }) {
+  const { tabIds, activeTabId } = window
   const label = useTexts().browser.desktopChrome.tabGroups
   const strip = useRef<HTMLElement>(null)
-  const [known] = useState(() => new Set(window.tabIds))
+  const scale = useTabScale(strip, tabIds.length)
+  const [known] = useState(() => new Set(tabIds))
+  const [list, setList] = useState(() => ({ tabIds, rows: firstRows(tabIds, keyOf) }))
+  if (list.tabIds !== tabIds) {
+    const rows = updateRows(list.rows, tabIds, keyOf)
+    setList({ tabIds, rows: reducesMotion() ? rows.filter(({ isLeaving }) => !isLeaving) : rows })
+  }
+  const forget = (id: number) =>
+    setList((current) => ({ ...current, rows: current.rows.filter((row) => row.id !== id) }))
   const showsAllTabs = useDeferredValue(true, false)
-  const last = Math.max(tabsAtFirst, window.tabIds.indexOf(window.activeTabId ?? '') + 1)
-  const tabIds = showsAllTabs ? window.tabIds : window.tabIds.slice(last - tabsAtFirst, last)
+  const last = Math.max(tabsAtFirst, tabIds.indexOf(activeTabId ?? '') + 1)
+  const rows = showsAllTabs ? list.rows : list.rows.slice(last - tabsAtFirst, last)
   return (
     <nav
       ref={strip}
       className={styles.strip}
+      style={{ '--tabs': tabIds.length, '--scale': scale } as CSSProperties}
+      data-scaled={scale !== 1}
       aria-label={label}
       data-testid="browser-desktop-tab-strip"
       onWheel={({ deltaX, deltaY, ctrlKey }) => {
@@ -29,14 +47,15 @@ export function TabStrip({ window }: { readonly window: WorkspaceWindow }) {
         })
       }}
     >
-      {tabIds.map((id) => (
+      {rows.map(({ id, key: tabId, isLeaving }) => (
         <TabTile
           key={id}
-          tabId={id}
-          isActive={id === window.activeTabId}
+          tabId={tabId}
+          isActive={tabId === activeTabId}
           layout="strip"
-          isNew={!known.has(id)}
-          data-testid={`tab-${id}`}
+          isNew={!known.has(tabId)}
+          onGone={isLeaving ? () => forget(id) : undefined}
+          data-testid={isLeaving ? undefined : `tab-${tabId}`}
         />
       ))}
     </nav>

@@ -17,11 +17,13 @@ interface TabTileProps {
   readonly layout: 'strip' | 'sideBar'
   /** Grows into its place. */
   readonly isNew?: boolean
-  readonly 'data-testid': string
+  /** On a tab that has closed: called once it has given its place back. */
+  readonly onGone?: (() => void) | undefined
+  readonly 'data-testid': string | undefined
 }
 
 /** One tab by its icon and name; a mouse that rests on it sees what is in it. */
-export function TabTile({ tabId, isActive, layout, isNew, ...rest }: TabTileProps) {
+export function TabTile({ tabId, isActive, layout, isNew, onGone, ...rest }: TabTileProps) {
   const texts = useTexts().browser
   const state = useAtomValue(browserTabProvider(tabId))
   const label = displayText(state) || texts.homeTitle
@@ -41,6 +43,9 @@ export function TabTile({ tabId, isActive, layout, isNew, ...rest }: TabTileProp
       data-layout={layout}
       data-active={isActive}
       data-new={isNew || undefined}
+      data-leaving={onGone ? true : undefined}
+      inert={onGone !== undefined}
+      onAnimationEnd={({ target, currentTarget }) => target === currentTarget && onGone?.()}
     >
       <button
         type="button"
