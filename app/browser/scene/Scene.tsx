@@ -1,7 +1,9 @@
 import { useAtomValue } from 'jotai'
 import { memo, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useMotionStyle } from '../../design/motion/motion.ts'
+import { hasPrivateLookProvider } from '../../design/overlays/private_look.ts'
 import { WorkspaceGlowBackdrop } from '../../design/surface/glow_backdrops.tsx'
+import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import '../chrome/page_scrolling.ts'
 import '../chrome/title_bar.ts'
@@ -37,6 +39,7 @@ export function Scene() {
   const isImmersive = useAtomValue(immersiveModeProvider)
   const scene = useRef<HTMLDivElement>(null)
   useRecolouring(scene, isPrivate ?? false)
+  useLayoutEffect(() => store.set(hasPrivateLookProvider, isPrivate ?? false), [isPrivate])
   useEffect(followSystemBack, [])
   useEffect(replacePagesOnCards, [])
   useEffect(() => followSceneGestures(scene.current as HTMLElement), [])

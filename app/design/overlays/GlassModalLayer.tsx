@@ -1,3 +1,4 @@
+import { useAtomValue } from 'jotai'
 import { useLayoutEffect, useRef } from 'react'
 import { mergeRefs } from 'react-aria/mergeRefs'
 import { useAnimatedValue, useMotionStyle } from '../motion/motion.ts'
@@ -7,6 +8,7 @@ import { GlassModalScope } from './glass_modal_scope.ts'
 import { type FocusMemory, useFocusInTopLayer } from './layer_focus.ts'
 import { layerMotions } from './layer_motions.ts'
 import { type GlassModalEntry, type GlassModalStack, isPage, presentationMs } from './overlay_stack.ts'
+import { hasPrivateLookProvider } from './private_look.ts'
 
 interface GlassModalLayerProps {
   readonly entry: GlassModalEntry
@@ -44,6 +46,8 @@ export function GlassModalLayer({ entry, stack, memory, isTop }: GlassModalLayer
     })
   }, [isClosing, content])
 
+  const isPrivate =
+    useAtomValue(hasPrivateLookProvider) && !isPage(presentation) && presentation !== 'framedPage'
   const fades = presentation === 'centered' || presentation === 'panel'
   return (
     <div
@@ -51,6 +55,7 @@ export function GlassModalLayer({ entry, stack, memory, isTop }: GlassModalLayer
       className={styles.layer}
       tabIndex={-1}
       inert={!isTop}
+      {...(isPrivate && { 'data-private': true, 'data-scheme': 'dark' })}
       data-testid={fades ? 'glass-modal-fade-transition' : undefined}
     >
       <div
