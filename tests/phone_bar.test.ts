@@ -76,9 +76,23 @@ test('the address can be edited though the bar has given way to the page', async
   await pressKey(window, 'Control+l')
   await window.waitForSelector('[data-testid="browser-address-bar-editable"]:focus')
   await window.keyboard.type('half')
-  await press(window, 'browser-hide-keyboard')
-  await element(window, 'browser-bottom-bar-menu-trigger')
-  const field = await element(window, 'browser-address-bar-editable')
-  assert.equal(await field?.evaluate((input) => (input as HTMLInputElement).value), site.url('/'))
   assert.equal(await isSmall(), null)
+
+  // A menu only interrupts the typing; a press beside the suggestions ends it.
+  await press(window, 'browser-bottom-bar-menu-trigger')
+  await window.waitForSelector('[role="menu"]')
+  await window.keyboard.press('Escape')
+  await window.waitForSelector('[data-testid="browser-address-bar-editable"]:focus')
+  await window.keyboard.type(' a text')
+  const untilText = (text: string) =>
+    window.waitForFunction(
+      (wanted) =>
+        document.querySelector<HTMLInputElement>('[data-testid="browser-address-bar-editable"]')?.value ===
+        wanted,
+      {},
+      text,
+    )
+  await untilText('half a text')
+  await window.locator('::-p-text(Search Suggestions)').click()
+  await untilText(site.url('/'))
 })

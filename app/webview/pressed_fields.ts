@@ -14,6 +14,11 @@ export function hasJustTakenBack(): boolean {
   return performance.now() - takenBackAt < 150
 }
 
+/** Whether the engine may have taken the keyboard from the field by itself, so that the field will get it back. */
+export function isExpectedBack(element: HTMLElement): boolean {
+  return element === field && performance.now() - pressedAt < momentMs
+}
+
 /** The press has turned out to be something else, such as a drag. */
 export function forgetPressedField(): void {
   field = null

@@ -3,6 +3,7 @@ import { X } from 'lucide-react'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { GlassContextMenuTrigger } from '../../design/menus/GlassContextMenuTrigger.tsx'
 import { useMotionStyle } from '../../design/motion/motion.ts'
+import { softKeyboardHeightProvider } from '../../design/overlays/soft_keyboard.ts'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import { addressBarDisplayText, addressEditor, BottomAddressBar, OmniboxSheet } from '../omnibox/omnibox.ts'
 import { stage } from '../scene/stage.ts'
@@ -90,6 +91,7 @@ export function BottomBar({ tabId }: { readonly tabId: string }) {
 /** While somebody edits, the address needs the place of the buttons. */
 function Controls({ tabId, isEditing }: { readonly tabId: string; readonly isEditing: boolean }) {
   const texts = useTexts().browser.navigationControls
+  const hasSoftKeyboard = useAtomValue(softKeyboardHeightProvider) > 0
   return (
     <>
       <div className={styles.side} data-side="start" inert={isEditing}>
@@ -101,7 +103,7 @@ function Controls({ tabId, isEditing }: { readonly tabId: string; readonly isEdi
         </GlassContextMenuTrigger>
       </AddressCapsule>
       <div className={styles.side} data-side="end">
-        {isEditing ? (
+        {isEditing && hasSoftKeyboard ? (
           <CircleIconButton
             icon={X}
             tooltip={texts.dismissKeyboard}
@@ -110,7 +112,7 @@ function Controls({ tabId, isEditing }: { readonly tabId: string; readonly isEdi
             onPressed={() => addressEditor.endEditing()}
           />
         ) : (
-          <MainMenuButton />
+          <MainMenuButton leavesKeyboard={isEditing} />
         )}
       </div>
     </>

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { CircleX, RotateCw, X } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { PointerEvent, ReactNode } from 'react'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { activeTabProvider } from '../workspace/workspace.ts'
@@ -23,6 +23,8 @@ export function BottomAddressBar({ leading }: { readonly leading?: ReactNode }) 
       className={styles.bar}
       data-testid="browser-address-bar"
       data-editing={isEditing}
+      onPointerDown={lightUp}
+      onPointerMove={lightUp}
       onClick={isEditing ? undefined : () => addressEditor.placeCaretAtEnd()}
     >
       {!isEditing && <span className={styles.leading}>{address !== '' && leading}</span>}
@@ -36,6 +38,14 @@ export function BottomAddressBar({ leading }: { readonly leading?: ReactNode }) 
       <TrailingAction hasPage={address !== ''} isEditing={isEditing} />
     </div>
   )
+}
+
+/** Where the pointer is, there is light. */
+function lightUp({ currentTarget: bar, clientX, clientY, buttons }: PointerEvent<HTMLElement>): void {
+  if (buttons === 0) return
+  const { left, top } = bar.getBoundingClientRect()
+  bar.style.setProperty('--press-x', `${clientX - left}px`)
+  bar.style.setProperty('--press-y', `${clientY - top}px`)
 }
 
 function TrailingAction({ hasPage, isEditing }: { hasPage: boolean; isEditing: boolean }) {

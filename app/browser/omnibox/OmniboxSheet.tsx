@@ -7,7 +7,7 @@ import { OmniboxSuggestionList } from './OmniboxSuggestionList.tsx'
 
 export const mobileListId = 'browser-omnibox-sheet'
 
-/** On a phone the suggestions cover the page. The sheet fills its parent. */
+/** On a phone the suggestions cover the page. The sheet fills its parent; pressed beside them, it goes. */
 export function OmniboxSheet() {
   const isEditing = useAtomValue(addressEditor.isEditingProvider)
   const state = useAtomValue(browserOmniboxProvider)
@@ -17,6 +17,9 @@ export function OmniboxSheet() {
       visible={isShown}
       className={styles.sheet}
       onMouseDown={(event) => event.preventDefault()}
+      onClick={({ target }) => {
+        if (!(target as Element).closest('[role="option"]')) addressEditor.endEditing()
+      }}
     >
       {isShown && (
         <OmniboxSuggestionList id={mobileListId} editor={addressEditor} state={state} layout="mobile" />

@@ -1,7 +1,8 @@
 import { atom } from 'jotai'
 import { completeAddress } from '../../../protocol/address_completion.ts'
+import { glassModalStack, glassModalStackProvider } from '../../design/overlays/overlay_stack.ts'
 import { store } from '../../platform/store.ts'
-import { expectKeyboardIn } from '../../webview/pressed_fields.ts'
+import { expectKeyboardIn, isExpectedBack } from '../../webview/pressed_fields.ts'
 import {
   type AddressBarEditState,
   addressBarEditSession,
@@ -167,9 +168,14 @@ export class OmniboxEditController {
     store.set(this.#isEditing, true)
   }
 
-  /** The engine may take the keyboard away for a moment, and then the field gets it back. */
+  /** The engine may take the keyboard away for a moment, and a menu until it closes: then the field gets it back. */
   async #leaveUnlessBack(field: HTMLInputElement): Promise<void> {
-    await framesDrawn(2)
+    do await framesDrawn(2)
+    while (isExpectedBack(field) && document.activeElement !== field)
+    if (isOverlayOpen()) {
+      await untilOverlaysClose()
+      await framesDrawn(2)
+    }
     // When only the window has lost it, whoever looks something up elsewhere types on afterwards.
     if (this.#field === field && document.activeElement !== field) this.leaveEditMode()
   }
@@ -283,6 +289,20 @@ export class OmniboxEditController {
 
 async function framesDrawn(count: number): Promise<void> {
   for (let frame = 0; frame < count; frame++) await new Promise((resolve) => requestAnimationFrame(resolve))
+}
+
+function isOverlayOpen(): boolean {
+  return glassModalStack.entries.some(({ closing }) => !closing)
+}
+
+function untilOverlaysClose(): Promise<void> {
+  return new Promise((resolve) => {
+    const stop = store.sub(glassModalStackProvider, () => {
+      if (isOverlayOpen()) return
+      stop()
+      resolve()
+    })
+  })
 }
 
 function selectionOf({ selectionStart, selectionEnd }: HTMLInputElement): Selection {

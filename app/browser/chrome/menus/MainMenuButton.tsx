@@ -1,18 +1,30 @@
 import { Ellipsis } from 'lucide-react'
 import { useRef } from 'react'
+import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
 import { pair } from '../../../l10n/l10n.ts'
 import { bottomBar } from '../bottom_bar_controller.ts'
 import { mainMenuProvider } from './main_menu.ts'
 
-export function MainMenuButton() {
+interface MainMenuButtonProps {
+  /** Somebody is typing, and goes on when the menu closes. */
+  readonly leavesKeyboard: boolean
+}
+
+export function MainMenuButton({ leavesKeyboard }: MainMenuButtonProps) {
   const showControls = useRef(() => {})
   return (
     <GlassMenuButton
       contentProvider={mainMenuProvider}
-      icon={Ellipsis}
-      label={pair('更多', 'More')}
-      data-testid="browser-bottom-bar-menu-trigger"
+      triggerBuilder={(open) => (
+        <CircleIconButton
+          icon={Ellipsis}
+          tooltip={pair('更多', 'More')}
+          preventFocusOnPress={leavesKeyboard}
+          data-testid="browser-bottom-bar-menu-trigger"
+          onPressed={open}
+        />
+      )}
       buttonAnchor="topRight"
       onOpenChanged={(isOpen) => {
         showControls.current()
