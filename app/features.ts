@@ -4,6 +4,7 @@
  */
 import './shell/lost_data.ts'
 import './browser/chrome/menus/chrome_entries.tsx'
+import './browser/site_information/site_information.tsx'
 import './settings/settings.ts'
 import './product/product.ts'
 import './browser/start_page/start_page.tsx'

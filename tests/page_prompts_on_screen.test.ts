@@ -7,11 +7,10 @@ import { after, test } from 'node:test'
 import { setTimeout } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { type Browser, openBrowser } from '../host/browser.ts'
-import { findChromium } from '../host/chromium.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import type { TestPrompts } from './page_prompts_window.tsx'
 import type { TestTabs } from './tabs_window.ts'
-import { drawn, element, newProfile, patienceMs } from './test_browser.ts'
+import { addCamera, drawn, element, newProfile, patienceMs } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { startUntrustedSite } from './untrusted_site.ts'
 
@@ -21,13 +20,6 @@ declare const testPrompts: TestPrompts
 const folder = await buildTestWindow('tests/page_prompts_window.tsx')
 after(() => rmSync(folder, { recursive: true }))
 
-/** Chromium with a camera and a microphone, which test machines have not. */
-function addCamera(): void {
-  const program = join(folder, 'chromium')
-  const options = '--use-fake-device-for-media-stream'
-  writeFileSync(program, `#!/bin/sh\nexec '${findChromium()}' ${options} "$@"\n`, { mode: 0o755 })
-  process.env.CHROMIUM_PATH = program
-}
 addCamera()
 
 async function openWindow(profile = newProfile()): Promise<PromptsWindow> {

@@ -1,9 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { TestContext } from 'node:test'
 import type { ElementHandle, Page } from 'puppeteer-core'
 import { type Browser, openBrowser } from '../host/browser.ts'
+import { findChromium } from '../host/chromium.ts'
 import type { Options } from '../host/options.ts'
 
 interface TestOptions extends Partial<Options> {
@@ -26,6 +27,14 @@ export function newProfile(): string {
   const folder = mkdtempSync(join(tmpdir(), 'vexlan-测试-'))
   profiles.push(folder)
   return folder
+}
+
+/** From now on Chromium has a camera and a microphone, which test machines have not. */
+export function addCamera(): void {
+  const program = join(newProfile(), 'chromium')
+  const options = '--use-fake-device-for-media-stream'
+  writeFileSync(program, `#!/bin/sh\nexec '${findChromium()}' ${options} "$@"\n`, { mode: 0o755 })
+  process.env.CHROMIUM_PATH = program
 }
 
 /** As long as a busy machine may take; what never comes still ends a test. */

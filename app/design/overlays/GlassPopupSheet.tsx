@@ -18,6 +18,7 @@ export interface GlassPopupSheetProps {
   readonly label?: string | undefined
   /** Shows the header with its close button even without a title. */
   readonly showCloseButton?: boolean
+  readonly closeButtonKey?: string
   /** Content that scrolls by itself says `false`. */
   readonly scrollable?: boolean
   readonly dragToDismiss?: boolean
@@ -36,6 +37,7 @@ export function GlassPopupSheet({
   title,
   label = title ?? pair('面板', 'Panel'),
   showCloseButton = false,
+  closeButtonKey = 'vexlan-glass-popup-sheet-close',
   scrollable = true,
   dragToDismiss = true,
   backgroundGradient,
@@ -85,7 +87,7 @@ export function GlassPopupSheet({
       cornerRadius={16}
       className={styles.close}
       aria-label={pair('关闭', 'Close')}
-      data-testid="vexlan-glass-popup-sheet-close"
+      data-testid={closeButtonKey}
       onPressed={() => void dismiss()}
     />
   )

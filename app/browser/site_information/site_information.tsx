@@ -1,0 +1,104 @@
+/** What the page menu tells about the site in front, and what is decided about it there. */
+import type { Getter } from 'jotai'
+import { Hand, LockKeyhole, Monitor, Settings } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { GlassSwitch } from '../../design/controls/GlassSwitch.tsx'
+import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { siteTools } from '../chrome/menus/page_menu.ts'
+import { ConnectionSecurity, connectionSecurityProvider } from './ConnectionSecurity.tsx'
+import { PrivacyReport, privacyReportProvider } from './PrivacyReport.tsx'
+import { isDesktopSite, requestDesktopSite, siteInFront, siteSettings } from './site_in_front.ts'
+import styles from './site_information.module.css'
+import { WebsiteSettings } from './WebsiteSettings.tsx'
+
+const texts = () => currentTranslations().browser.pageMenu
+
+function siteWithSettings(get: Getter) {
+  const site = siteInFront(get)
+  if (!site) return undefined
+  const loaded = siteSettings(get, site)
+  return loaded.state === 'loaded' ? { site, settings: loaded.settings } : undefined
+}
+
+interface InformationSheet {
+  readonly title: () => string
+  readonly closeButtonKey: string
+  readonly children: ReactNode
+}
+
+function showSheet({ title, ...sheet }: InformationSheet): Promise<void> {
+  return showGlassSheet(() => ({ ...sheet, title: title(), presentation: 'bottomAnchored' }))
+}
+
+siteTools.add('browser-page-privacy-report-action', (get) => {
+  const tabId = siteWithSettings(get)?.site.tabId
+  const title = () => texts().popup.privacyReport
+  return tabId === undefined
+    ? undefined
+    : {
+        title: title(),
+        icon: Hand,
+        onSelected: () => {
+          const provider = privacyReportProvider(tabId)
+          const children = <PrivacyReport provider={provider} />
+          return showSheet({ title, closeButtonKey: 'browser-page-popup-close', children })
+        },
+      }
+})
+
+siteTools.add('browser-page-connection-security-action', (get) => {
+  const tabId = siteWithSettings(get)?.site.tabId
+  const title = () => texts().popup.connectionSecurity
+  return tabId === undefined
+    ? undefined
+    : {
+        title: title(),
+        titleMaxLines: 2,
+        icon: LockKeyhole,
+        onSelected: () => {
+          const provider = connectionSecurityProvider(tabId)
+          const children = <ConnectionSecurity provider={provider} />
+          return showSheet({ title, closeButtonKey: 'browser-page-popup-close', children })
+        },
+      }
+})
+
+siteTools.add('browser-page-request-desktop-site-action', (get) => {
+  const known = siteWithSettings(get)
+  if (!known) return undefined
+  const { site, settings } = known
+  const isDesktop = isDesktopSite(site.url, settings)
+  const title = texts().popup.requestDesktopWebsite
+  return {
+    title,
+    titleMaxLines: 2,
+    icon: Monitor,
+    tapOnly: true,
+    closesMenu: false,
+    onSelected: () => requestDesktopSite(site, !isDesktop),
+    // The whole row turns it.
+    trailing: (
+      <span className={styles.indicator} data-testid="browser-page-request-desktop-site-switch">
+        <GlassSwitch value={isDesktop} label={title} onChanged={() => {}} />
+      </span>
+    ),
+  }
+})
+
+siteTools.add('browser-page-website-settings-action', (get) => {
+  const site = siteInFront(get)
+  return (
+    site && {
+      title: texts().popup.websiteSettingsFor({ host: new URL(site.origin).hostname }),
+      titleMaxLines: 2,
+      icon: Settings,
+      onSelected: () =>
+        showSheet({
+          title: () => texts().websiteSettings.title,
+          closeButtonKey: 'browser-website-settings-close',
+          children: <WebsiteSettings site={site} />,
+        }),
+    }
+  )
+})
