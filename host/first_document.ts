@@ -17,6 +17,7 @@ interface FirstDocumentOptions {
   readonly buildNumber: string
   readonly supportFolder: string
   readonly services: ServiceAddresses
+  readonly skipsIntroductions: boolean
   readonly files: SupportFiles
   readonly core: CoreThread
 }

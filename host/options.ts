@@ -8,6 +8,11 @@ export interface Options {
   readonly screenshot?: string
   readonly debugPort?: number
   readonly urls: readonly string[]
+  /**
+   * No first run and no guides, for tests and measurements of everything else. What starts those says it for all of
+   * them, in the environment.
+   */
+  readonly skipsIntroductions?: boolean
 }
 
 const usage = `npm start [-- options] [URL …]

@@ -131,6 +131,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const document = firstDocument({
     ...identity,
     services,
+    skipsIntroductions: options.skipsIntroductions ?? process.env.VEXLAN_SKIPS_INTRODUCTIONS !== undefined,
     supportFolder: profile.support,
     folder,
     files,

@@ -11,6 +11,8 @@ export interface StartRecord {
   readonly services?: ServiceAddresses
   /** The window has just been lost again and again: it shows nothing of what was open. */
   readonly isCalm?: boolean
+  /** The first run counts as done and every guide as seen, whatever is stored. */
+  readonly skipsIntroductions?: boolean
   /** Texts of the small files as they were at the start; absent when there was none. */
   readonly files: {
     readonly language?: string

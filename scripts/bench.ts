@@ -14,6 +14,7 @@ import { buildWindowIfChanged } from './build.ts'
 
 /** Figures of speed with their medians. Words given run only the benches that have one of them in their name. */
 await buildWindowIfChanged()
+process.env.VEXLAN_SKIPS_INTRODUCTIONS = 'yes'
 const chosen = process.argv.slice(2)
 for (const { name, unit, aim, run } of [
   ...startBenches,

@@ -2,6 +2,7 @@ import type { DownloadWish } from '../../protocol/engine_downloads.ts'
 import type { PrivateContent } from '../../protocol/private_content.ts'
 import { ToCoreMessage } from '../../protocol/transport.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
+import { answerAcquisition } from '../acquisition/acquisition.ts'
 import { answerBookmarks } from '../bookmarks/bookmarks.ts'
 import type { DownloadManager } from '../downloads/download_manager.ts'
 import { answerDownloads } from '../downloads/downloads.ts'
@@ -65,6 +66,7 @@ export class Core {
     answerBookmarks(this)
     answerHistory(this)
     this.downloads = answerDownloads(this)
+    answerAcquisition(this)
   }
 
   get answer(): Answers['answer'] {

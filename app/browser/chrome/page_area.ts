@@ -4,6 +4,7 @@ import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { bottomBar } from './bottom_bar_controller.ts'
 import { immersiveModeProvider } from './immersive/immersive_mode.ts'
+import { tabGesturePolicyProvider } from './tab_gesture_policy.ts'
 
 const windowSize = atom({ width: globalThis.innerWidth ?? 0, height: globalThis.innerHeight ?? 0 })
 export const windowSizeProvider = atom((get) => get(windowSize))
@@ -39,7 +40,8 @@ export function setSideBarWidth(width: number): void {
 /** Where the page in front stands: whatever of it the bars would cover, nobody could reach. */
 export const pageAreaProvider = atom((get): Rect => {
   const { width, height } = get(windowSize)
-  if (get(immersiveModeProvider)) return { left: 0, top: 0, width, height }
+  if (get(immersiveModeProvider) || !get(tabGesturePolicyProvider).hasBars)
+    return { left: 0, top: 0, width, height }
   const barHeight = bottomBarHeights[get(isPageTall) ? 'minimized' : 'expanded']
   const [left, top, bottom] = get(desktopLayoutProvider)
     ? [get(sideBarWidth), get(toolbarHeight), 0]

@@ -12,6 +12,7 @@ import { BottomBar } from '../chrome/BottomBar.tsx'
 import { DesktopToolbar } from '../chrome/DesktopToolbar.tsx'
 import { ImmersiveOverlay } from '../chrome/immersive/ImmersiveOverlay.tsx'
 import { immersiveModeProvider } from '../chrome/immersive/immersive_mode.ts'
+import { tabGesturePolicyProvider } from '../chrome/tab_gesture_policy.ts'
 import { Overview } from '../overview/Overview.tsx'
 import { followSystemBack } from '../pages/fullscreen/system_back.ts'
 import { activeTabIdProvider, activeWindowProvider } from '../workspace/workspace.ts'
@@ -37,6 +38,7 @@ export function Scene() {
   const isMoving = !useAtomValue(isSceneAtRestProvider)
   const isPrivate = window?.settings.incognito
   const isImmersive = useAtomValue(immersiveModeProvider)
+  const hasBars = useAtomValue(tabGesturePolicyProvider).hasBars && !isImmersive
   const scene = useRef<HTMLDivElement>(null)
   useRecolouring(scene, isPrivate ?? false)
   useLayoutEffect(() => store.set(hasPrivateLookProvider, isPrivate ?? false), [isPrivate])
@@ -59,7 +61,7 @@ export function Scene() {
       ))}
       <OverviewLayer isShown={isOverview} />
       <ImmersiveOverlay />
-      {window && tabId !== undefined && !isImmersive && (
+      {window && tabId !== undefined && hasBars && (
         <div className={styles.bars} data-bars inert={isOverview}>
           {isDesktop ? <DesktopToolbar window={window} tabId={tabId} /> : <BottomBar tabId={tabId} />}
         </div>

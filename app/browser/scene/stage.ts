@@ -4,6 +4,7 @@ import { AnimatedValue, onEachFrame, reducesMotion } from '../../design/motion/m
 import { store } from '../../platform/store.ts'
 import { bottomBar } from '../chrome/bottom_bar_controller.ts'
 import { pageAreaProvider, windowSizeProvider } from '../chrome/page_area.ts'
+import { tabGesturePolicyProvider } from '../chrome/tab_gesture_policy.ts'
 import { cardFrame, onCardsMoved, placeOfCard, revealCard } from '../overview/overview_cards.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { pageOf } from '../tabs/tab_state.ts'
@@ -191,6 +192,7 @@ class Stage {
   }
 
   get #neighbours(): ReadonlyMap<Side, string> {
+    if (!store.get(tabGesturePolicyProvider).hasNeighbours) return new Map()
     const { tabIds = [] } = windowOfTab(store.get(workspaceGraphProvider), this.#front ?? '') ?? {}
     const at = tabIds.indexOf(this.#front ?? '')
     const sides = ([-1, 1] as const).flatMap((side) => {

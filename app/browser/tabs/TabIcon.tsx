@@ -1,4 +1,4 @@
-import { Bookmark, CircleArrowDown, Clock, Info, type LucideIcon } from 'lucide-react'
+import { Bookmark, CircleArrowDown, Clock, Hand, Info, type LucideIcon } from 'lucide-react'
 import { IconTile } from '../../design/pieces/IconTile.tsx'
 import { IconPicture, SiteIcon } from '../site_icons/SiteIcon.tsx'
 import type { InternalPageTarget } from './internal_pages.ts'
@@ -8,6 +8,7 @@ import { type BrowserTabState, isHomeContent, pageOf, shownUrl } from './tab_sta
 const ownPageIcons: Partial<Record<InternalPageTarget, LucideIcon>> = {
   bookmarks: Bookmark,
   history: Clock,
+  onboarding: Hand,
   updates: CircleArrowDown,
   version: Info,
 }

@@ -3,8 +3,9 @@ import type { InternalPageTarget } from './internal_pages.ts'
 
 /** What a page of our own is called; nothing for the start page, which screens name themselves. */
 export function ownPageName(page: InternalPageTarget): string | undefined {
-  const { browser, releaseNotes, settings } = currentTranslations()
+  const { browser, onboarding, releaseNotes, settings } = currentTranslations()
   const names: Partial<Record<InternalPageTarget, string>> = {
+    onboarding: onboarding.welcome.title,
     version: settings.version.nativeBuildDetails,
     updates: releaseNotes.title,
     bookmarks: browser.bookmarks.bookmarks,

@@ -1,3 +1,4 @@
+import { consentProvider } from '../../onboarding/consent.ts'
 import { isWebScheme } from '../../platform/link_checks.ts'
 import { store } from '../../platform/store.ts'
 import { incomingUrls } from '../../shell/incoming_urls.ts'
@@ -11,7 +12,7 @@ import '../pages/prompts/page_prompts.ts'
 import '../pages/window_keys/closing_guard.ts'
 import '../pages/window_keys/tab_keys.ts'
 import '../pages/window_keys/window_size.ts'
-import { activeWindowProvider, openNewTabFromScreen, workspaceLaunchProvider } from './workspace.ts'
+import { activeWindowProvider, openNewTabFromScreen } from './workspace.ts'
 import { launchWorkspace, restoreWorkspace } from './workspace_state.ts'
 
 /** The workspace as it was left, when the browser starts. Fails when it can't be read. */
@@ -20,9 +21,14 @@ export async function startWorkspace(preferences: Promise<unknown>): Promise<voi
   const { lastError } = await launchWorkspace(preferences)
   if (lastError !== undefined) throw lastError
   requestIdleCallback(() => void restoreWorkspace(), { timeout: 1000 })
-  const isSetupCompleted = store.get(workspaceLaunchProvider) !== 'onboarding'
-  incomingUrls.ready({ open: openIncomingUrl, isSetupCompleted })
+  const release = () =>
+    incomingUrls.ready({ open: openIncomingUrl, isSetupCompleted: store.get(consentProvider) })
+  release()
+  endWaiting()
+  endWaiting = store.sub(consentProvider, release)
 }
+
+let endWaiting = () => {}
 
 function openIncomingUrl(url: string): boolean {
   if (!store.get(activeWindowProvider)) return false

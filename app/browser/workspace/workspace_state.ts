@@ -4,6 +4,7 @@ import type { OperationResult } from '../../core_bridge/runtime/repository_suppo
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
 import { windowServiceClient } from '../../core_bridge/workspace/window_service_client.ts'
 import type { WorkspaceGraphSnapshot } from '../../core_bridge/workspace/workspace_graph_client.ts'
+import { consentProvider } from '../../onboarding/consent.ts'
 import { startRecord } from '../../platform/start_record.ts'
 import { store } from '../../platform/store.ts'
 import { ensureInjectionSnapshot } from '../../userscripts/runtime/refresh_scripts.ts'
@@ -24,7 +25,11 @@ import {
 } from './workspace_graph.ts'
 
 /** How the next start begins. What was in front may be what has ended the window again and again: then it sleeps. */
-export const workspaceLaunchProvider = atom<WorkspaceLaunch>(startRecord.isCalm ? 'newWindow' : 'restore')
+const laterLaunch: WorkspaceLaunch = startRecord.isCalm ? 'newWindow' : 'restore'
+export const workspaceLaunchProvider = atom<WorkspaceLaunch>(
+  store.get(consentProvider) ? laterLaunch : 'onboarding',
+)
+store.sub(consentProvider, () => store.set(workspaceLaunchProvider, 'restore'))
 
 const shownGraph = atom<WorkspaceGraph>(emptyGraph)
 export const workspaceGraphProvider = atom((get) => get(shownGraph))

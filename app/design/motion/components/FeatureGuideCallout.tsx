@@ -1,24 +1,15 @@
-import { type LucideIcon, X } from 'lucide-react'
-import { type ReactNode, type RefObject, useId, useLayoutEffect, useRef, useState } from 'react'
-import { pair } from '../../../l10n/l10n.ts'
-import { CircleIconButton } from '../../buttons/CircleIconButton.tsx'
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { useBackHandler } from '../../overlays/glass_modal_scope.ts'
 import { easeInBack, easeOutCubic, linear } from '../curves.ts'
 import { onEachFrame } from '../frame_loop.ts'
 import { useAnimatedValue } from '../use_animated_value.ts'
 import { useMotionStyle } from '../use_motion_style.ts'
+import { CalloutBubble, type CalloutContent } from './CalloutBubble.tsx'
 import { placeCallout } from './callout_place.ts'
 import styles from './FeatureGuideCallout.module.css'
 
-interface FeatureGuideCalloutProps {
+interface FeatureGuideCalloutProps extends CalloutContent {
   readonly target: RefObject<Element | null>
-  readonly title: string
-  readonly body: string
-  /** Shown when there are at least two: one gesture needs no legend. */
-  readonly icons?: readonly LucideIcon[]
-  /** Takes the place of the close button, so it brings a way on of its own or leaves it to a tap beside. */
-  readonly illustration?: ReactNode
-  readonly placement: 'above' | 'below'
   readonly holeRadius?: number
   /** Between the bubble and its target, in pixels. */
   readonly gap?: number
@@ -34,7 +25,7 @@ export function FeatureGuideCallout({
   target,
   title,
   body,
-  icons = [],
+  icons,
   illustration,
   placement,
   holeRadius = 12,
@@ -42,7 +33,6 @@ export function FeatureGuideCallout({
   sideMargin = 16,
   onDismissed,
 }: FeatureGuideCalloutProps) {
-  const titleId = useId()
   const overlay = useRef<HTMLDivElement>(null)
   const [isDismissing, setIsDismissing] = useState(false)
   const { hole, room } = useTargetPlace(target, overlay)
@@ -91,46 +81,20 @@ export function FeatureGuideCallout({
           }
         />
       </div>
-      <div
+      <CalloutBubble
         ref={bubble}
-        role="dialog"
-        aria-labelledby={titleId}
-        className={styles.bubble}
-        data-placement={placement}
+        {...{ title, body, icons, illustration, placement }}
+        arrowLeft={place.arrowLeft}
+        onClose={() => void dismiss()}
         inert={isDismissing}
         style={{
+          position: 'absolute',
           left: place.left,
           width: place.width,
           ...(placement === 'below' ? { top } : { bottom }),
           transformOrigin: `${place.arrowLeft}px ${placement === 'below' ? '0%' : '100%'}`,
         }}
-      >
-        {icons.length > 1 && (
-          <div aria-hidden className={styles.icons}>
-            {icons.map((Icon) => (
-              <Icon key={Icon.displayName} size={26} />
-            ))}
-          </div>
-        )}
-        <div className={styles.text}>
-          {illustration}
-          <h2 id={titleId}>{title}</h2>
-          <p>{body}</p>
-        </div>
-        {!illustration && (
-          <CircleIconButton
-            icon={X}
-            size={32}
-            iconSize={16}
-            background="transparent"
-            iconColour="var(--secondary-foreground)"
-            tooltip={pair('关闭', 'Close')}
-            data-testid="feature-guide-callout-close"
-            onPressed={() => void dismiss()}
-          />
-        )}
-        <div aria-hidden className={styles.arrow} style={{ left: place.arrowLeft }} />
-      </div>
+      />
     </div>
   )
 }

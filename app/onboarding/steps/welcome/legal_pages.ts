@@ -1,0 +1,1 @@
+export function openLegalPage(_: 'user-agreement' | 'privacy-policy'): void {}
