@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { useEffect } from 'react'
+import { InAppViewLayer } from '../browser/in_app_view/InAppViewLayer.tsx'
 import { LifecycleConsole } from '../browser/pages/lifecycle/LifecycleConsole.tsx'
 import { Scene } from '../browser/scene/Scene.tsx'
 import { BrowserToastHost } from '../design/overlays/BrowserToastHost.tsx'
@@ -37,7 +38,9 @@ function StartupContent() {
   if (failure === undefined) {
     return (
       <div data-startup="ready" data-testid="app-startup-ready" className={styles.content}>
-        <Scene />
+        <InAppViewLayer>
+          <Scene />
+        </InAppViewLayer>
         <ReadyMark />
       </div>
     )

@@ -6,18 +6,17 @@ import { appLocaleProvider, pair } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { readDeviceEnvironment } from '../pages/lifecycle/device_environment.ts'
 import { PageLoadFailure } from '../tabs/load_failure.ts'
-import { findTab } from '../tabs/open_tabs.ts'
 import { HangingPaper } from './HangingPaper.tsx'
 import styles from './LoadErrorPage.module.css'
 import { type DeviceDetails, describeFailedLoad, type LoadErrorContent } from './load_error_content.ts'
 
 interface LoadErrorPageProps {
-  readonly tabId: string
   readonly error: unknown
+  readonly onRetry: () => void
 }
 
 /** Stands where a page could not be loaded. */
-export function LoadErrorPage({ tabId, error }: LoadErrorPageProps) {
+export function LoadErrorPage({ error, onRetry }: LoadErrorPageProps) {
   useAtomValue(appLocaleProvider)
   const device = useDeviceDetails()
   const [hasGraphics, setHasGraphics] = useState(true)
@@ -35,7 +34,7 @@ export function LoadErrorPage({ tabId, error }: LoadErrorPageProps) {
           label={pair('重试', 'Retry')}
           width="100%"
           data-testid="browser-load-error-retry"
-          onPressed={() => void findTab(tabId)?.navigation.reload()}
+          onPressed={onRetry}
         />
       </div>
     </div>

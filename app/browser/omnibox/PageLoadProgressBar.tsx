@@ -5,7 +5,12 @@ import styles from './PageLoadProgressBar.module.css'
 /** Under the address, while the page in front is loading. */
 export function PageLoadProgressBar() {
   const { isLoading = false, progress = 0 } = useAtomValue(activeTabProvider) ?? {}
-  if (!isLoading || progress >= 100) return undefined
+  return isLoading && <LoadProgress progress={progress} />
+}
+
+/** From 0 to 100, where there is nothing left to see. */
+export function LoadProgress({ progress }: { readonly progress: number }) {
+  if (progress >= 100) return undefined
   return (
     <span
       className={styles.track}

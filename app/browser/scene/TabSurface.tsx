@@ -3,7 +3,7 @@ import { Component, memo, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { LoadErrorPage } from '../load_error/LoadErrorPage.tsx'
 import { OwnPage } from '../tabs/OwnPage.tsx'
-import { browserTabProvider } from '../tabs/open_tabs.ts'
+import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { pageOf } from '../tabs/tab_state.ts'
 import { PageCover } from './PageCover.tsx'
 import { stage } from './stage.ts'
@@ -36,7 +36,7 @@ function Content({ tabId }: { readonly tabId: string }) {
   if (state.error !== undefined) {
     return (
       <div className={styles.page}>
-        <LoadErrorPage tabId={tabId} error={state.error} />
+        <LoadErrorPage error={state.error} onRetry={() => void findTab(tabId)?.navigation.reload()} />
       </div>
     )
   }

@@ -14,7 +14,6 @@ export function canShare(state: BrowserTabState | undefined): boolean {
   return scheme !== undefined && isWebScheme(scheme)
 }
 
-/** Hands the page's address to the system's own sheet, or to ours where the system has none. */
 export async function shareActivePage(): Promise<void> {
   const texts = currentTranslations().browser.workspace
   const state = store.get(activeTabProvider)
@@ -22,7 +21,11 @@ export async function shareActivePage(): Promise<void> {
     showBrowserToast(TriangleAlert, texts.shareUnavailable)
     return
   }
-  const page = { url: effectiveUrl(state), title: displayText(state) }
+  await sharePage({ url: effectiveUrl(state), title: displayText(state) })
+}
+
+/** Hands the page's address to the system's own sheet, or to ours where the system has none. */
+export async function sharePage(page: { readonly url: string; readonly title: string }): Promise<void> {
   try {
     if ('share' in navigator) await navigator.share(page)
     else await showGlassSheet(() => ({ title: shareTitle(), children: <ShareSheet {...page} /> }))
@@ -30,7 +33,7 @@ export async function shareActivePage(): Promise<void> {
     // Nobody has to share anything after all.
     if (error instanceof DOMException && error.name === 'AbortError') return
     AppLogger.log('debug', 'share_failed', { scope: 'PageShareService', error })
-    showBrowserToast(TriangleAlert, texts.shareFailed)
+    showBrowserToast(TriangleAlert, currentTranslations().browser.workspace.shareFailed)
   }
 }
 

@@ -1,9 +1,15 @@
 import { windowKeys } from '../../../../protocol/host_channels.ts'
 import type { KeyReport, PointerReport } from '../../../../protocol/page_reports.ts'
-import { isRepeated, type WindowCommand, windowCommandOf } from '../../../../protocol/window_keys.ts'
+import {
+  isRepeated,
+  type WindowCommand,
+  windowCommandOf,
+  windowCommands,
+} from '../../../../protocol/window_keys.ts'
 import { dispatchBack } from '../../../design/overlays/back_dispatcher.ts'
 import { callHost, serveHost } from '../../../platform/host_channels.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
+import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import { tabInFront } from './tab_in_front.ts'
 
@@ -63,25 +69,34 @@ addEventListener('mouseup', ({ button }) => {
   if (button === 4) go('forward')
 })
 
-// Of what happens in a page, the window itself sees nothing.
-addTabPageService(() => ({
-  onWebViewCreated(view) {
-    let pressed: Step | undefined
-    view.onPageMessage('pointer', (report) => {
-      const { phase, buttons } = report as PointerReport
-      if (phase === 'up' && pressed) go(pressed)
-      pressed = phase === 'down' ? stepButtons[buttons] : undefined
-    })
-    view.onPageMessage('windowKey', (command) => runWindowCommand(command as WindowCommand))
-    view.onPageMessage('key', (report) => {
-      const press = report as KeyReport
-      if (press.handled || press.repeat) return
-      const step = stepOf(press)
-      if (step) go(step)
-      else if (press.key === 'BrowserBack') dispatchBack()
-    })
-  },
-}))
+/** Of what happens in a page, the window itself sees nothing. */
+export function followKeysOfPage(view: VexlanWebViewController): void {
+  let pressed: Step | undefined
+  view.onPageMessage('pointer', (report) => {
+    const { phase, buttons } = report as PointerReport
+    if (phase === 'up' && pressed) go(pressed)
+    pressed = phase === 'down' ? stepButtons[buttons] : undefined
+  })
+  view.onPageMessage('windowKey', (command) => runWindowCommand(command as WindowCommand))
+  view.onPageMessage('key', (report) => {
+    const press = report as KeyReport
+    if (press.handled || press.repeat) return
+    const step = stepOf(press)
+    if (step) go(step)
+    else if (press.key === 'BrowserBack') dispatchBack()
+  })
+}
+
+addTabPageService(() => ({ onWebViewCreated: followKeysOfPage }))
+
+/** For a screen over the workspace: until the answer is called, the keys do what it says, and all others nothing. */
+export function takeWindowKeys(own: Partial<Record<WindowCommand, Run>>): () => void {
+  const commands = new Set(windowCommands(isMac).values())
+  const releases = [...commands].map((command) => onWindowCommand(command, own[command] ?? (() => {})))
+  return () => {
+    for (const release of releases) release()
+  }
+}
 
 serveHost(windowKeys.onCommand, (command) => runWindowCommand(command as WindowCommand))
 requestIdleCallback(() => {

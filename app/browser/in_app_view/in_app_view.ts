@@ -1,0 +1,138 @@
+import { atom } from 'jotai'
+import type { InAppViewReport, InAppViewRequest } from '../../../protocol/in_app_view.ts'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { isWebScheme } from '../../platform/link_checks.ts'
+import { store } from '../../platform/store.ts'
+import { incomingUrls } from '../../shell/incoming_urls.ts'
+import type { PagePlace } from '../../webview/page_layer.ts'
+import { openWebView, type VexlanWebViewController } from '../../webview/page_view.ts'
+import { resolvedWebViewSettings } from '../../webview/settings/web_view_settings.ts'
+import { sharePage } from '../chrome/sharing/share_page.tsx'
+import { followKeysOfPage } from '../pages/window_keys/window_keys.ts'
+import { PageLoadFailure } from '../tabs/load_failure.ts'
+
+export interface InAppViewState {
+  readonly url: string
+  readonly title?: string | undefined
+  /** From 0 to 1. */
+  readonly progress: number
+  /** Why there is no page to see. */
+  readonly failure?: PageLoadFailure | undefined
+}
+
+/**
+ * One page under its own toolbar, over the workspace: for another program, or where a tab would be out of place. It has
+ * the cookies of ordinary tabs and leaves no history.
+ */
+export class InAppView {
+  readonly request: InAppViewRequest
+  readonly #state
+  readonly stateProvider
+  readonly #page: VexlanWebViewController
+  readonly #report: (report: InAppViewReport) => void
+
+  constructor(request: InAppViewRequest, report: (report: InAppViewReport) => void = () => {}) {
+    this.request = request
+    this.#report = report
+    this.#state = atom<InAppViewState>({ url: request.url, progress: 0 })
+    this.stateProvider = atom((get) => get(this.#state))
+    this.#page = openWebView({
+      initialUrlRequest: { url: request.url },
+      initialSettings: { ...resolvedWebViewSettings(), supportMultipleWindows: true },
+      onWebViewCreated: followKeysOfPage,
+      onLoadStart: (_, url) => this.#arrive(url, 'started', { progress: 0, failure: undefined }),
+      onLoadStop: (_, url) => this.#arrive(url, 'finished', { progress: 1 }),
+      onReceivedError: (_, loaded, error) => {
+        if (!loaded.isForMainFrame) return
+        this.#update({ progress: 1, failure: new PageLoadFailure(loaded, error) })
+        report({ method: 'navigation', argument: 'failed' })
+      },
+      onProgressChanged: (_, progress) => this.#update({ progress: progress / 100 }),
+      onTitleChanged: (_, title) => this.#update({ title }),
+      onUpdateVisitedHistory: (_, url) => isWebPage(url) && this.#update({ url }),
+      shouldOverrideUrlLoading: (_, { request: { url }, hasGesture, isRedirect }) => {
+        if (url === 'about:blank' || isWebPage(url)) return 'ALLOW'
+        if (url !== undefined && (hasGesture || isRedirect)) report({ method: 'openExternal', argument: url })
+        return 'CANCEL'
+      },
+      onCreateWindow: (page, { request: { url } }) => {
+        if (isWebPage(url)) void page.loadUrl({ url })
+        return false
+      },
+      onCloseWindow: () => this.close(),
+    })
+  }
+
+  get state(): InAppViewState {
+    return store.get(this.#state)
+  }
+
+  #update(changes: Partial<InAppViewState>): void {
+    store.set(this.#state, { ...this.state, ...changes })
+  }
+
+  #arrive(url: string | undefined, argument: 'started' | 'finished', changes: Partial<InAppViewState>): void {
+    if (!isWebPage(url)) return
+    this.#update({ ...changes, url })
+    this.#report({ method: 'navigation', argument })
+  }
+
+  place(place: PagePlace): void {
+    this.#page.place(this.state.failure ? undefined : place)
+  }
+
+  focus(): void {
+    this.#page.focus()
+  }
+
+  reload(): void {
+    void this.#page.reload()
+  }
+
+  /** One page back, or out of the view. */
+  goBack(): void {
+    if (this.#page.canGoBack()) void this.#page.goBack()
+    else this.close()
+  }
+
+  share(): void {
+    const { url, title } = this.state
+    void sharePage({ url, title: title ?? currentTranslations().app.title })
+  }
+
+  /** Goes on in a tab. */
+  openInBrowser(): void {
+    const { url } = this.state
+    this.#report({ method: 'openBrowser', argument: url })
+    this.close()
+    incomingUrls.handle(url)
+  }
+
+  runMenuItem(id: number): void {
+    this.#report({ method: 'menuAction', argument: { id, url: this.state.url } })
+  }
+
+  close(): void {
+    if (store.get(inAppView) !== this) return
+    store.set(inAppView, undefined)
+    this.#report({ method: 'close' })
+  }
+
+  /** Once nobody sees it any more. */
+  end(): void {
+    this.#page.close()
+  }
+}
+
+const inAppView = atom<InAppView | undefined>(undefined)
+export const inAppViewProvider = atom((get) => get(inAppView))
+
+/** Takes the place of one that is open. */
+export function openInAppView(request: InAppViewRequest, report?: (report: InAppViewReport) => void): void {
+  store.get(inAppView)?.close()
+  store.set(inAppView, new InAppView(request, report))
+}
+
+function isWebPage(url: string | undefined): url is string {
+  return isWebScheme(URL.parse(url ?? '')?.protocol.slice(0, -1) ?? '')
+}
