@@ -49,7 +49,7 @@ interface OneViewProps {
 function OneView({ view, isOpen, onGone }: OneViewProps) {
   const { colorScheme } = view.request
   const { width, height } = useAtomValue(windowSizeProvider)
-  const { failure } = useAtomValue(view.stateProvider)
+  const { failure, isPainted } = useAtomValue(view.stateProvider)
   const layer = useRef<HTMLDivElement>(null)
   const lowered = useAnimatedValue(1)
   const move = useMotionStyle([lowered], (share) => ({ translate: `0 ${share * 100}%` }))
@@ -63,7 +63,7 @@ function OneView({ view, isOpen, onGone }: OneViewProps) {
     }
     draw(lowered.value)
     return lowered.subscribe(draw)
-  }, [view, lowered, width, height, failure])
+  }, [view, lowered, width, height, failure, isPainted])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it moves only when it comes or goes
   useLayoutEffect(() => {

@@ -14,6 +14,8 @@ import { PageLoadFailure } from '../tabs/load_failure.ts'
 export interface InAppViewState {
   readonly url: string
   readonly title?: string | undefined
+  /** Until then an empty page would be white in every theme. */
+  readonly isPainted: boolean
   /** From 0 to 1. */
   readonly progress: number
   /** Why there is no page to see. */
@@ -34,13 +36,14 @@ export class InAppView {
   constructor(request: InAppViewRequest, report: (report: InAppViewReport) => void = () => {}) {
     this.request = request
     this.#report = report
-    this.#state = atom<InAppViewState>({ url: request.url, progress: 0 })
+    this.#state = atom<InAppViewState>({ url: request.url, isPainted: false, progress: 0 })
     this.stateProvider = atom((get) => get(this.#state))
     this.#page = openWebView({
       initialUrlRequest: { url: request.url },
       initialSettings: { ...resolvedWebViewSettings(), supportMultipleWindows: true },
       onWebViewCreated: followKeysOfPage,
       onLoadStart: (_, url) => this.#arrive(url, 'started', { progress: 0, failure: undefined }),
+      onPageCommitVisible: () => this.#update({ isPainted: true }),
       onLoadStop: (_, url) => this.#arrive(url, 'finished', { progress: 1 }),
       onReceivedError: (_, loaded, error) => {
         if (!loaded.isForMainFrame) return
@@ -78,7 +81,8 @@ export class InAppView {
   }
 
   place(place: PagePlace): void {
-    this.#page.place(this.state.failure ? undefined : place)
+    const { failure, isPainted } = this.state
+    this.#page.place(failure ? undefined : { ...place, opacity: isPainted ? 1 : 0 })
   }
 
   focus(): void {

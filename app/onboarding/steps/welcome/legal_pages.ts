@@ -1,9 +1,7 @@
 import { openInAppView } from '../../../browser/in_app_view/in_app_view.ts'
-
-/** The maker's site, which the program serves itself. */
-const siteOrigin = 'http://site.vexlan.localhost'
+import { type LegalPage, legalPageUrl } from '../../../product/site.ts'
 
 /** Over the first run: nothing else opens before the person has agreed. */
-export function openLegalPage(name: 'user-agreement' | 'privacy-policy'): void {
-  openInAppView({ url: `${siteOrigin}/legal/${name}.html`, showTitle: true, menuItems: [] })
+export function openLegalPage(page: LegalPage): void {
+  openInAppView({ url: legalPageUrl(page), showTitle: true, menuItems: [] })
 }

@@ -1,0 +1,92 @@
+import assert from 'node:assert/strict'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { type TestContext, test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Page } from 'puppeteer-core'
+import type { Browser } from '../host/browser.ts'
+import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+const phone = { width: 430, height: 930 }
+const desktop = { width: 1000, height: 800 }
+
+const start = (test: TestContext, options: Parameters<typeof openTestBrowser>[1]) =>
+  openTestBrowser(test, { ...options, skipsIntroductions: false })
+
+async function press(window: Page, key: string): Promise<void> {
+  await drawn(window)
+  await window.locator(`[data-testid="${key}"]`).click()
+}
+
+const recordOf = ({ profile }: Browser) => join(profile.support, 'onboarding_completion.json')
+
+/** What the tab in front shows, by its element. */
+const isShown = (window: Page, key: string) =>
+  window.waitForSelector(`[data-testid="workspace-scene-fullscreen"] [data-testid="${key}"]`)
+
+async function swipeUp(window: Page): Promise<void> {
+  const { width, height } = phone
+  await window.mouse.move(width / 2, height - 36)
+  await window.mouse.down()
+  await window.mouse.move(width / 2, height / 2, { steps: 12 })
+  await window.mouse.up()
+}
+
+for (const size of [phone, desktop]) {
+  test(`the first run at ${size.width} pixels: terms first, then the address, then the first tab`, async (t) => {
+    const site = await startTestSite(t, { '/': '<title>Asked for</title>hello' })
+    const profile = newProfile()
+    const browser = await start(t, { profile, size, urls: [site.url('/')] })
+    const { window, chromium } = browser
+    await isShown(window, 'onboarding-step-0')
+    const opened = () => chromium.targets().some((target) => target.url() === site.url('/'))
+
+    // The terms can be read, and nothing else.
+    await press(window, 'onboarding-link-privacy-policy')
+    await window.waitForSelector('[data-testid="in-app-view-title"]::-p-text(Privacy Policy)')
+    await press(window, 'in-app-view-close')
+    await window.waitForSelector('[data-testid="in-app-view"]', { hidden: true })
+    await window.keyboard.down('Control')
+    await window.keyboard.press('t')
+    await window.keyboard.up('Control')
+    assert.equal(await window.$('[data-testid="new-tab"], [data-testid="browser-bottom-bar"]'), null)
+    assert.equal(opened(), false)
+    assert.equal(existsSync(recordOf(browser)), false)
+
+    await press(window, 'onboarding-welcome-continue')
+    while (!opened()) await pause(20)
+    const { initial_setup: record } = JSON.parse(readFileSync(recordOf(browser), 'utf8'))
+    assert.deepEqual([record.version, record.consentDocVersion], [3, '2026-08'])
+    assert.equal(record.consentAgreedAtMs, record.completedAtMs)
+
+    // Back to the introduction, through the keys that work from now on.
+    await window.waitForSelector('[data-testid="new-tab"], [data-testid="browser-bottom-bar"]')
+    await window.keyboard.down('Control')
+    await window.keyboard.press('2')
+    await window.keyboard.up('Control')
+    await isShown(window, 'onboarding-step-1')
+    await press(window, 'onboarding-browser-continue')
+    await press(window, 'onboarding-source-option-friendReferral')
+    await press(window, 'onboarding-source-continue')
+    await isShown(window, 'onboarding-step-3')
+    if (size === phone) await swipeUp(window)
+    else await press(window, 'onboarding-gesture-complete')
+    await isShown(window, 'start-page-introduction')
+    assert.equal(await window.$('[data-testid^="onboarding"]'), null)
+    await browser.close()
+
+    const second = await start(t, { profile, size })
+    await isShown(second.window, 'start-page-introduction')
+  })
+}
+
+test('whoever declines ends the browser and is asked again', async (t) => {
+  const profile = newProfile()
+  const first = await start(t, { profile })
+  await press(first.window, 'onboarding-welcome-decline')
+  await first.closed
+  assert.equal(existsSync(recordOf(first)), false)
+  const second = await start(t, { profile })
+  await isShown(second.window, 'onboarding-step-0')
+})
