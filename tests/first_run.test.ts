@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
+import { Database } from '../core/runtime/database.ts'
 import type { Browser } from '../host/browser.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -31,6 +32,15 @@ async function swipeUp(window: Page): Promise<void> {
   await window.mouse.down()
   await window.mouse.move(width / 2, height / 2, { steps: 12 })
   await window.mouse.up()
+}
+
+function seenGuides(profile: string): unknown[] {
+  const db = new Database(join(profile, 'support', 'vexlan.sqlite'))
+  try {
+    return db.all("SELECT name FROM installation WHERE name LIKE 'seenGuide %'")
+  } finally {
+    db.close()
+  }
 }
 
 for (const size of [phone, desktop]) {
@@ -74,10 +84,20 @@ for (const size of [phone, desktop]) {
     else await press(window, 'onboarding-gesture-complete')
     await isShown(window, 'start-page-introduction')
     assert.equal(await window.$('[data-testid^="onboarding"]'), null)
+    if (size === phone) {
+      // One after the other, and never again.
+      for (const title of ['Browse with gestures', 'Open the Options Menu']) {
+        await window.waitForSelector(`[role="dialog"]::-p-text(${title})`)
+        await press(window, 'feature-guide-callout-close')
+      }
+      while (seenGuides(profile).length < 2) await pause(20)
+    }
     await browser.close()
 
     const second = await start(t, { profile, size })
     await isShown(second.window, 'start-page-introduction')
+    await drawn(second.window)
+    assert.equal(await second.window.$('[data-testid="feature-guide-callout-scrim"]'), null)
   })
 }
 

@@ -2,6 +2,7 @@ import { createRoot } from 'react-dom/client'
 import { startPageLifecycle } from '../browser/pages/lifecycle/page_lifecycle.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { readHapticsPreferencesFrom } from '../design/haptics.ts'
+import { consentProvider } from '../onboarding/consent.ts'
 import { appLifecycleProvider, followAppLifecycle } from '../platform/app_lifecycle.ts'
 import { startRecord } from '../platform/start_record.ts'
 import { store } from '../platform/store.ts'
@@ -17,6 +18,7 @@ import {
 } from '../telemetry/app_logger.ts'
 import { BrowserApp } from './BrowserApp.tsx'
 import { appBootstrapProvider, loadAppBootstrap } from './bootstrap.ts'
+import { scheduleDeferredServices } from './deferred_services.ts'
 import { followGlassStyle } from './glass_choice.ts'
 import { incomingUrls } from './incoming_urls.ts'
 import { followLayoutMode, showLayoutMode } from './layout_mode.ts'
@@ -49,6 +51,7 @@ export async function startBrowserApp(): Promise<void> {
     hapticsIntensity: preferenceStore.read('hapticsIntensity'),
   }))
   store.sub(appBootstrapProvider, adoptBootstrap)
+  store.sub(consentProvider, adoptBootstrap)
   incomingUrls.listen()
   void loadAppBootstrap()
   requestAnimationFrame(() => setTimeout(openLogFiles))
@@ -69,4 +72,5 @@ function adoptBootstrap(): void {
   showThemeMode(bootstrap.data.themeMode)
   setReduceMotionFlag(preferenceStore.read('reduceMotion'))
   showLayoutMode()
+  if (bootstrap.data.status.storageReady && store.get(consentProvider)) scheduleDeferredServices()
 }

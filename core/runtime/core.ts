@@ -6,6 +6,7 @@ import { answerAcquisition } from '../acquisition/acquisition.ts'
 import { answerBookmarks } from '../bookmarks/bookmarks.ts'
 import type { DownloadManager } from '../downloads/download_manager.ts'
 import { answerDownloads } from '../downloads/downloads.ts'
+import { answerFeatureGuides } from '../feature_guides/feature_guides.ts'
 import { answerHistory } from '../history/history.ts'
 import { answerOmnibox } from '../omnibox/omnibox.ts'
 import { answerPreferences } from '../preferences/preferences.ts'
@@ -67,6 +68,7 @@ export class Core {
     answerHistory(this)
     this.downloads = answerDownloads(this)
     answerAcquisition(this)
+    answerFeatureGuides(this)
   }
 
   get answer(): Answers['answer'] {

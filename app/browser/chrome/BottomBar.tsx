@@ -4,13 +4,15 @@ import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { GlassContextMenuTrigger } from '../../design/menus/GlassContextMenuTrigger.tsx'
 import { useMotionStyle } from '../../design/motion/motion.ts'
 import { softKeyboardHeightProvider } from '../../design/overlays/soft_keyboard.ts'
+import { FeatureGuideTarget } from '../../feature_guides/FeatureGuideTarget.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import { addressBarDisplayText, addressEditor, BottomAddressBar, OmniboxSheet } from '../omnibox/omnibox.ts'
 import { stage } from '../scene/stage.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
-import { addressText, displayText, pageOf } from '../tabs/tab_state.ts'
+import { addressText, displayText, isHomeContent, pageOf } from '../tabs/tab_state.ts'
 import { AddressCapsule } from './AddressCapsule.tsx'
 import styles from './BottomBar.module.css'
+import { browserGesturesGuide, browserMenuGuide } from './bar_guides.ts'
 import { bottomBar } from './bottom_bar_controller.ts'
 import { cssColour, edgeColoursProvider, isDarkColour } from './edge_colours.ts'
 import { addressMenuEntries } from './menus/address_menu.ts'
@@ -90,6 +92,7 @@ export function BottomBar({ tabId }: { readonly tabId: string }) {
 
 /** While somebody edits, the address needs the place of the buttons. */
 function Controls({ tabId, isEditing }: { readonly tabId: string; readonly isEditing: boolean }) {
+  const isHome = isHomeContent(useAtomValue(browserTabProvider(tabId)))
   const texts = useTexts().browser.navigationControls
   const hasSoftKeyboard = useAtomValue(softKeyboardHeightProvider) > 0
   return (
@@ -97,11 +100,13 @@ function Controls({ tabId, isEditing }: { readonly tabId: string; readonly isEdi
       <div className={styles.side} data-side="start" inert={isEditing}>
         <NavigationButtons tabId={tabId} />
       </div>
-      <AddressCapsule tabId={tabId}>
-        <GlassContextMenuTrigger entries={addressMenuEntries}>
-          <BottomAddressBar leading={<PageMenuButton />} />
-        </GlassContextMenuTrigger>
-      </AddressCapsule>
+      <FeatureGuideTarget guide={browserGesturesGuide} isEnabled={isHome && !isEditing}>
+        <AddressCapsule tabId={tabId}>
+          <GlassContextMenuTrigger entries={addressMenuEntries}>
+            <BottomAddressBar leading={<PageMenuButton />} />
+          </GlassContextMenuTrigger>
+        </AddressCapsule>
+      </FeatureGuideTarget>
       <div className={styles.side} data-side="end">
         {isEditing && hasSoftKeyboard ? (
           <CircleIconButton
@@ -112,7 +117,9 @@ function Controls({ tabId, isEditing }: { readonly tabId: string; readonly isEdi
             onPressed={() => addressEditor.endEditing()}
           />
         ) : (
-          <MainMenuButton leavesKeyboard={isEditing} />
+          <FeatureGuideTarget guide={browserMenuGuide} isEnabled={!isEditing}>
+            <MainMenuButton leavesKeyboard={isEditing} />
+          </FeatureGuideTarget>
         )}
       </div>
     </>

@@ -1,0 +1,91 @@
+import { atom, useAtomValue } from 'jotai'
+import type { LucideIcon } from 'lucide-react'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { inAppViewProvider } from '../browser/in_app_view/in_app_view.ts'
+import { isSceneAtRestProvider, workspaceDestinationProvider } from '../browser/scene/scene_state.ts'
+import { FeatureGuideCallout } from '../design/motion/components/FeatureGuideCallout.tsx'
+import { dismissGlassModal, glassModalStackProvider, openOverlay } from '../design/overlays/overlay_stack.ts'
+import { appResumedProvider } from '../platform/app_lifecycle.ts'
+import { startRecord } from '../platform/start_record.ts'
+import { deferredServices } from '../shell/deferred_services.ts'
+import { GuideQueue, type GuideTarget } from './guide_queue.ts'
+import { SeenGuides } from './seen_guides.ts'
+
+/** A few words about a control, the first time that it can be seen. */
+export interface FeatureGuide {
+  /** Under which it is known as seen, for good. */
+  readonly key: 'browser_menu' | 'quick_qa' | 'browser_gestures' | 'chat_provider_setup_v2'
+  readonly title: () => string
+  readonly body: () => string
+  readonly icons?: readonly LucideIcon[]
+  readonly placement: 'above' | 'below'
+  readonly sideMargin: number
+}
+
+interface FeatureGuideTargetProps {
+  readonly guide: FeatureGuide
+  /** Whether the moment is right for it. */
+  readonly isEnabled?: boolean
+  /** One element, which the guide points at. */
+  readonly children: ReactNode
+}
+
+const overlayId = 'feature-guide'
+const seenGuides = new SeenGuides()
+const guides = new GuideQueue<FeatureGuide>(seenGuides, showGuide)
+deferredServices.add('feature_guide', () => seenGuides.ensureLoaded())
+
+/** Nothing else has the person's attention. */
+const isWorkspaceFreeProvider = atom(
+  (get) =>
+    get(appResumedProvider) &&
+    get(isSceneAtRestProvider) &&
+    get(workspaceDestinationProvider) === 'fullscreen' &&
+    get(inAppViewProvider) === undefined &&
+    get(glassModalStackProvider).every(({ id }) => id === overlayId),
+)
+
+/** Lets a guide point at a control. Put it around the control where that is placed. */
+export function FeatureGuideTarget({ guide, isEnabled = true, children }: FeatureGuideTargetProps) {
+  const holder = useRef<HTMLSpanElement>(null)
+  const isDue = useAtomValue(isWorkspaceFreeProvider) && isEnabled && !startRecord.skipsIntroductions
+  useEffect(() => {
+    if (!isDue) return
+    return guides.offer(guide, { element: () => firstBox(holder.current) })
+  }, [guide, isDue])
+  return (
+    <span ref={holder} style={{ display: 'contents' }} data-testid={`feature-guide-target-${guide.key}`}>
+      {children}
+    </span>
+  )
+}
+
+/** Wrappers such as ours have no place of their own. */
+function firstBox(element: Element | null | undefined): Element | null {
+  if (!element || getComputedStyle(element).display !== 'contents') return element ?? null
+  return firstBox(element.firstElementChild)
+}
+
+function showGuide({ title, body, icons, placement, sideMargin }: FeatureGuide, { element }: GuideTarget) {
+  const target = {
+    get current() {
+      return element()
+    },
+  }
+  const closed = openOverlay({
+    id: overlayId,
+    presentation: 'fullScreen',
+    barrierColour: 'transparent',
+    render: (modal) => (
+      <FeatureGuideCallout
+        {...{ target, icons, placement, sideMargin }}
+        title={title()}
+        body={body()}
+        gap={8}
+        holeRadius={32}
+        onDismissed={() => modal.close()}
+      />
+    ),
+  })
+  return { closed, close: () => dismissGlassModal(overlayId) }
+}

@@ -1,0 +1,53 @@
+import type { OperationResult } from '../core_bridge/runtime/repository_support.ts'
+
+/** A control that a guide points at, for as long as it can be seen and pressed. */
+export interface GuideTarget {
+  readonly element: () => Element | null
+}
+
+interface GuideMemory {
+  ensureLoaded(): Promise<OperationResult<void>>
+  isSeen(key: string): boolean
+  markSeen(key: string): Promise<OperationResult<void>>
+}
+
+/** Resolves when the guide has gone; `close` takes it away before. */
+interface ShownGuide {
+  readonly closed: Promise<unknown>
+  readonly close: () => void
+}
+
+/** Shows guides one after the other, and each until the person has closed it once. */
+export class GuideQueue<Guide extends { readonly key: string }> {
+  readonly #memory: GuideMemory
+  readonly #show: (guide: Guide, target: GuideTarget) => ShownGuide
+  readonly #targets = new Map<string, GuideTarget>()
+  #shown: (ShownGuide & { readonly target: GuideTarget }) | undefined
+  #last: Promise<void> = Promise.resolve()
+
+  constructor(memory: GuideMemory, show: (guide: Guide, target: GuideTarget) => ShownGuide) {
+    this.#memory = memory
+    this.#show = show
+  }
+
+  /** The guide is due from now on. The answer ends that: shown at the moment, it goes and stays unseen. */
+  offer(guide: Guide, target: GuideTarget): () => void {
+    this.#targets.set(guide.key, target)
+    this.#last = this.#last.then(() => this.#showInTurn(guide, target)).catch(() => {})
+    return () => {
+      if (this.#targets.get(guide.key) === target) this.#targets.delete(guide.key)
+      if (this.#shown?.target === target) this.#shown.close()
+    }
+  }
+
+  async #showInTurn(guide: Guide, target: GuideTarget): Promise<void> {
+    const isDue = () => this.#targets.get(guide.key) === target
+    if (!isDue() || (await this.#memory.ensureLoaded()).outcome !== 'success') return
+    if (!isDue() || this.#memory.isSeen(guide.key)) return
+    const shown = this.#show(guide, target)
+    this.#shown = { ...shown, target }
+    await shown.closed
+    this.#shown = undefined
+    if (isDue()) await this.#memory.markSeen(guide.key)
+  }
+}

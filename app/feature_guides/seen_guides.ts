@@ -1,0 +1,49 @@
+import {
+  createBrowserFeatureGuides,
+  getSeenFeatureGuides,
+  markFeatureGuideSeen,
+} from '../../protocol/feature_guides.ts'
+import { callCore } from '../core_bridge/runtime/core_link.ts'
+import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
+import { type OperationResult, runRepositoryAction } from '../core_bridge/runtime/repository_support.ts'
+import { requireNonBlank } from '../platform/misuse.ts'
+
+/** Which guides the person has seen. The core keeps them; what it has once told stays here. */
+export class SeenGuides {
+  readonly #seen = new Set<string>()
+  #isLoaded = false
+  #loading: Promise<OperationResult<void>> | undefined
+
+  /** A load that has failed is tried again by the next call. */
+  ensureLoaded(): Promise<OperationResult<void>> {
+    if (this.#isLoaded) return Promise.resolve({ outcome: 'success', value: undefined })
+    this.#loading ??= runRepositoryAction('featureGuides.ensureLoaded', () => this.#load()).finally(() => {
+      this.#loading = undefined
+    })
+    return this.#loading
+  }
+
+  async #load(): Promise<void> {
+    const seen = await nativeCoreService.runOperation(getSeenFeatureGuides.name, async () =>
+      callCore(getSeenFeatureGuides, { guides: await callCore(createBrowserFeatureGuides) }),
+    )
+    for (const { guideId } of seen) this.#seen.add(guideId)
+    this.#isLoaded = true
+  }
+
+  isSeen(key: string): boolean {
+    return this.#seen.has(key)
+  }
+
+  /** One that can't be stored may be shown again. */
+  markSeen(key: string): Promise<OperationResult<void>> {
+    return runRepositoryAction('featureGuides.markSeen', async () => {
+      const guideKey = requireNonBlank(key, 'guideKey')
+      if (this.#seen.has(guideKey)) return
+      await nativeCoreService.runOperation(markFeatureGuideSeen.name, async () =>
+        callCore(markFeatureGuideSeen, { guides: await callCore(createBrowserFeatureGuides), guideKey }),
+      )
+      this.#seen.add(guideKey)
+    })
+  }
+}

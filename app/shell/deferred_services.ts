@@ -1,0 +1,42 @@
+import { FeatureDoor } from '../platform/feature_door.ts'
+import { logWarning } from '../telemetry/app_logger.ts'
+
+/** After the frame that follows the start, or the person's consent. */
+const delaysMs = {
+  account_and_sync_restore: 700,
+  extensions_and_sync_start: 1600,
+  activity_collector: 1600,
+  feature_guide: 2600,
+  acquisition_reporter: 2600,
+} as const
+type DeferredService = keyof typeof delaysMs
+
+/** Work that the start doesn't wait for. A feature adds its own from its folder. */
+export const deferredServices = new FeatureDoor<DeferredService, () => unknown>(
+  Object.keys(delaysMs) as DeferredService[],
+)
+
+let areScheduled = false
+
+/** Once for a window. One that fails doesn't hold up the others. */
+export function scheduleDeferredServices(): void {
+  if (areScheduled) return
+  areScheduled = true
+  requestAnimationFrame(() => {
+    const restored = runLater('account_and_sync_restore')
+    // What is synced needs to know for whom.
+    void runLater('extensions_and_sync_start', restored)
+    for (const name of ['activity_collector', 'feature_guide', 'acquisition_reporter'] as const)
+      void runLater(name)
+  })
+}
+
+async function runLater(name: DeferredService, before?: Promise<void>): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, delaysMs[name]))
+  await before
+  try {
+    await deferredServices.get(name)?.()
+  } catch (error) {
+    logWarning(`deferred_service_initialization_failed service=${name}`, { scope: 'BrowserStartup', error })
+  }
+}
