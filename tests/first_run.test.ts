@@ -24,7 +24,7 @@ const recordOf = ({ profile }: Browser) => join(profile.support, 'onboarding_com
 
 /** What the tab in front shows, by its element. */
 const isShown = (window: Page, key: string) =>
-  window.waitForSelector(`[data-testid="workspace-scene-fullscreen"] [data-testid="${key}"]`)
+  window.waitForSelector(`[data-testid^="browser-tab-surface"] [data-testid="${key}"]`)
 
 async function swipeUp(window: Page): Promise<void> {
   const { width, height } = phone

@@ -1,6 +1,7 @@
 import { atom, useAtomValue } from 'jotai'
 import type { LucideIcon } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
+import { tabGesturePolicyProvider } from '../browser/chrome/tab_gesture_policy.ts'
 import { inAppViewProvider } from '../browser/in_app_view/in_app_view.ts'
 import { isSceneAtRestProvider, workspaceDestinationProvider } from '../browser/scene/scene_state.ts'
 import { FeatureGuideCallout } from '../design/motion/components/FeatureGuideCallout.tsx'
@@ -42,6 +43,8 @@ const isWorkspaceFreeProvider = atom(
     get(isSceneAtRestProvider) &&
     get(workspaceDestinationProvider) === 'fullscreen' &&
     get(inAppViewProvider) === undefined &&
+    // The first run explains itself.
+    get(tabGesturePolicyProvider).hasNeighbours &&
     get(glassModalStackProvider).every(({ id }) => id === overlayId),
 )
 
