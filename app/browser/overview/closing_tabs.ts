@@ -26,23 +26,23 @@ export function markDismissed(tabId: string): void {
   if (isOpen(tabId) && !store.get(closing).has(tabId)) put(tabId, { phase: 'dismissing' })
 }
 
-/** `hasLeft` ends when the card has gone; without it the card is not there any more. */
+/** `leave` lets the card go, once it is certain that the tab may close; without it the card is not there any more. */
 export async function closeTabFromOverview(
   tabId: string,
-  hasLeft?: Promise<unknown>,
+  leave?: () => Promise<unknown>,
 ): Promise<CommandResult<void>> {
   const earlier = store.get(closing).get(tabId)
   if (!isOpen(tabId) || (earlier && earlier.phase !== 'dismissing')) return { outcome: 'skipped' }
-  let current: TabClose = { phase: hasLeft ? 'presenting' : 'saving' }
+  let current: TabClose = { phase: leave ? 'presenting' : 'saving' }
   put(tabId, current)
+  const save = async () => {
+    await leave?.()
+    if (store.get(closing).get(tabId) !== current) return
+    current = { phase: 'saving' }
+    put(tabId, current)
+  }
   try {
-    if (hasLeft) {
-      await hasLeft
-      if (!isOpen(tabId) || store.get(closing).get(tabId) !== current) return { outcome: 'skipped' }
-      current = { phase: 'saving' }
-      put(tabId, current)
-    }
-    return await closeTab(tabId)
+    return await closeTab(tabId, save)
   } finally {
     if (store.get(closing).get(tabId) === current) put(tabId, undefined)
   }
@@ -76,9 +76,9 @@ export function registerCard(tabId: string, card: LeavingCard): () => void {
   }
 }
 
-/** None for a card that is not in the document: there is nothing to wait for. */
-export function leaveCard(tabId: string): Promise<unknown> | undefined {
-  return cards.get(tabId)?.leave()
+/** For a card that is not in the document there is nothing to wait for. */
+export async function leaveCard(tabId: string): Promise<void> {
+  await cards.get(tabId)?.leave()
 }
 
 /** For commands that close many tabs at once: `leave` lets all their cards go first. What stays comes back. */

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
+import { setImmediate } from 'node:timers/promises'
 import { testWindow } from '../../../tests/test_window.ts'
 import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
 import type { MenuAction } from '../../design/menus/menu_entry.ts'
@@ -35,12 +36,11 @@ beforeEach(async () => {
 test('a card is gone as soon as its tab closes, and a tab closes once however often that is asked for', async () => {
   const [first, second] = (await openTabs(1)) as [string, string]
   const exit = Promise.withResolvers<void>()
-  const closing = closeTabFromOverview(second, exit.promise)
+  const closing = closeTabFromOverview(second, () => exit.promise)
   assert.equal((await closeTabFromOverview(second)).outcome, 'skipped')
   assert.deepEqual(cards(), [first, second])
   exit.resolve()
-  await exit.promise
-  await undefined
+  await setImmediate()
   assert.deepEqual(cards(), [first])
   assert.equal((await closing).outcome, 'success')
   assert.equal((await closeTabFromOverview(second)).outcome, 'skipped')

@@ -24,9 +24,9 @@ export async function sayFailure(command: Promise<CommandResult<unknown>>): Prom
   return result.outcome === 'success'
 }
 
-/** The card leaves first, wherever it is. */
+/** The card leaves first, wherever it is, unless its page is to be kept. */
 export function closeCard(tabId: string): Promise<boolean> {
-  return sayFailure(closeTabFromOverview(tabId, leaveCard(tabId)))
+  return sayFailure(closeTabFromOverview(tabId, () => leaveCard(tabId)))
 }
 
 /** A finger has thrown the card out of the window. */

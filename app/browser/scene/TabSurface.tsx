@@ -1,17 +1,27 @@
-import { useAtomValue } from 'jotai'
+import { atom, useAtomValue } from 'jotai'
 import { Component, memo, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { LoadErrorPage } from '../load_error/LoadErrorPage.tsx'
+import { CloseButton } from '../overview/cards/CloseButton.tsx'
+import { closeCard } from '../overview/overview_commands.ts'
 import { OwnPage } from '../tabs/OwnPage.tsx'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { pageOf } from '../tabs/tab_state.ts'
 import { PageCover } from './PageCover.tsx'
+import { isSceneAtRestProvider, pagesOnCards, workspaceDestinationProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
 import styles from './TabSurface.module.css'
+
+const none: ReadonlySet<string> = new Set()
+/** Live pages cover their cards, and with them the button that closes the tab. */
+const restingPagesProvider = atom((get) =>
+  get(isSceneAtRestProvider) && get(workspaceDestinationProvider) === 'overview' ? get(pagesOnCards) : none,
+)
 
 /** What is seen of a tab beside its live page: a page of our own, its picture until the page is there, or why it is not. */
 export const TabSurface = memo(function TabSurface({ tabId }: { readonly tabId: string }) {
   const surface = useRef<HTMLDivElement>(null)
+  const isOnCard = useAtomValue(restingPagesProvider).has(tabId)
   useLayoutEffect(() => stage.attach(tabId, surface.current as HTMLElement), [tabId])
   return (
     <div ref={surface} className={styles.surface} data-testid={`browser-tab-surface-${tabId}`}>
@@ -20,6 +30,7 @@ export const TabSurface = memo(function TabSurface({ tabId }: { readonly tabId: 
           <Content tabId={tabId} />
         </Guard>
       </div>
+      {isOnCard && <CloseButton onPressed={() => void closeCard(tabId)} />}
     </div>
   )
 })

@@ -73,6 +73,6 @@ const longestLoadMs = 10_000
 /** A page that is just coming is better seen than pictured. */
 async function untilComplete(tab: BrowserTabRuntime): Promise<void> {
   const givesUpAt = performance.now() + longestLoadMs
-  const isComing = () => tab.page && (tab.state.isLoading || !tab.state.isPainted)
+  const isComing = () => tab.page && !tab.state.error && (tab.state.isLoading || !tab.state.isPainted)
   while (isComing() && performance.now() < givesUpAt) await new Promise((next) => setTimeout(next, 100))
 }

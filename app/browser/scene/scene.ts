@@ -2,6 +2,7 @@
  * The workspace's scene: where pages, cards, bars and the overview stand, and how they move. Whoever wants another
  * thing shown calls one of the commands; pages fly there, and a command that comes in mid-flight turns them round.
  */
+import type { CardLook } from '../overview/cards/card_motion.ts'
 import { type CommandResult, openNewTabInWindow } from '../workspace/workspace.ts'
 import { stage } from './stage.ts'
 
@@ -28,7 +29,7 @@ export function openNewTab(windowId: string, url?: string): Promise<void> {
   return openNewTabInWindow(windowId, url)
 }
 
-/** The card has its picture and no longer needs the live page on it. */
-export function releasePageOnCard(tabId: string): void {
-  stage.releaseFromCard(tabId)
+/** A live page goes wherever the card goes on which it stands. */
+export function movePageOnCard(tabId: string, look: CardLook): void {
+  stage.moveOnCard(tabId, look)
 }

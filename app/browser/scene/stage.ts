@@ -5,6 +5,7 @@ import { store } from '../../platform/store.ts'
 import { bottomBar } from '../chrome/bottom_bar_controller.ts'
 import { pageAreaProvider, windowSizeProvider } from '../chrome/page_area.ts'
 import { tabGesturePolicyProvider } from '../chrome/tab_gesture_policy.ts'
+import type { CardLook } from '../overview/cards/card_motion.ts'
 import { cardFrame, onCardsMoved, placeOfCard, revealCard } from '../overview/overview_cards.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { pageOf } from '../tabs/tab_state.ts'
@@ -221,6 +222,13 @@ class Stage {
     if (!tab || tab.isRaised || tab.flight) return
     this.#tabs.remove(tab)
     this.#tabs.publish()
+  }
+
+  moveOnCard(tabId: string, look: CardLook): void {
+    const tab = this.#tabs.get(tabId)
+    if (!tab) return
+    tab.cardLook = look
+    if (!this.#stopFrames) this.#draw()
   }
 
   // What happens around the scene.

@@ -1,7 +1,10 @@
 import type { Rect } from '../../design/controls/chip_rects.ts'
 import { drawInFrame } from '../../webview/draw_in_frame.ts'
 import type { PagePlace } from '../../webview/page_layer.ts'
+import type { CardLook } from '../overview/cards/card_motion.ts'
+import { titleHeight } from '../overview/grid_geometry.ts'
 import { findTab } from '../tabs/open_tabs.ts'
+import type { CardFrame } from './card_frame.ts'
 import type { Flight, FlightPoint } from './flight.ts'
 
 /**
@@ -9,6 +12,8 @@ import type { Flight, FlightPoint } from './flight.ts'
  * way there, the bars of the browser. Each tab has a live page and, right above it, what may stand in its place.
  */
 const firstInFront = 10
+
+const inPlace: CardLook = { offset: 0, scale: 1, opacity: 1 }
 
 /** A tab that the scene shows: its live page with what stands in its place, drawn in one frame. */
 export class StagedTab {
@@ -19,6 +24,8 @@ export class StagedTab {
   isRaised = true
   /** Beside the tab in front its picture is enough: showing a live page and hiding it again costs more than it gives. */
   isLive = true
+  /** Of the card on which it stands. */
+  cardLook: CardLook = inPlace
   readonly #surface: () => HTMLElement | undefined
   #drawn: PagePlace | undefined
   #wasLive = false
@@ -34,11 +41,13 @@ export class StagedTab {
   draw(area: Rect, place: number): void {
     const { left, top, width, height, radius } = this.point
     const isInPlace = left === area.left && top === area.top && width === area.width && height === area.height
-    const frame = isInPlace && radius === 0 ? undefined : { left, top, width, height, radius }
+    const isOnCard = !this.isRaised && !this.flight
+    const framed = { left, top, width, height, radius }
+    const frame = isInPlace && radius === 0 ? undefined : isOnCard ? movedWith(this.cardLook, framed) : framed
     // On its way to a card it goes below the overview's bars once it no longer covers them.
     const isAbove = this.isRaised || (this.flight && this.point.progress < 0.5)
     const order = isAbove ? firstInFront + 2 * place : 0
-    const drawn = { ...area, frame, order }
+    const drawn = { ...area, frame, order, opacity: isOnCard ? this.cardLook.opacity : 1 }
     const surface = this.#surface()
     if (surface && (surface !== this.#drawnOn || !isSame(drawn, this.#drawn))) {
       drawInFrame(surface, { ...drawn, order: order + 1 })
@@ -65,8 +74,17 @@ export class StagedTab {
   }
 }
 
+/** A card grows and shrinks around its middle, its title included. */
+function movedWith({ offset, scale }: CardLook, { left, top, width, height, radius }: CardFrame): CardFrame {
+  const aside = (width * (1 - scale)) / 2
+  const below = ((height + titleHeight) * (1 - scale)) / 2
+  const size = { width: width * scale, height: height * scale, radius: radius * scale }
+  return { left: left + aside + offset, top: top + below, ...size }
+}
+
 function isSame(one: PagePlace, other: PagePlace | undefined): boolean {
-  if (!other || one.order !== other.order || !one.frame !== !other.frame) return false
+  if (!other || one.order !== other.order || one.opacity !== other.opacity) return false
+  if (!one.frame !== !other.frame) return false
   const sides = ['left', 'top', 'width', 'height'] as const
   return (
     sides.every((side) => one[side] === other[side] && one.frame?.[side] === other.frame?.[side]) &&

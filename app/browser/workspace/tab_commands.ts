@@ -23,9 +23,28 @@ export interface NewTab {
 export async function openTab({ windowId, url, focus, openerTabId, index, pinned = false }: NewTab) {
   const created = await createTab({ windowId, url, openerTabId, index, pinned })
   if (created.outcome !== 'success') return created
-  if (focus) await activateTab(created.value)
+  if (focus) await bringForward(created.value)
   else wakeTab(created.value)
   return created
+}
+
+/** Whoever closes the latest new tab without having looked at another one is back where they were. */
+let latestArrival:
+  | { readonly tabId: string; readonly fromTabId: string; readonly selection: number }
+  | undefined
+
+async function bringForward(tabId: string): Promise<void> {
+  const fromTabId = currentWindow(shownWorkspace())?.activeTabId
+  const activating = activateTab(tabId)
+  latestArrival = fromTabId === undefined ? undefined : { tabId, fromTabId, selection: latestSelection() }
+  await activating
+}
+
+/** The tab that had opened this one, wherever that is, or from which the person came to it. */
+function tabBehind(tabId: string): string | undefined {
+  const isBack = latestArrival?.tabId === tabId && latestArrival.selection === latestSelection()
+  const behind = findTab(tabId)?.state.openerTabId ?? (isBack ? latestArrival?.fromTabId : undefined)
+  return findTab(behind ?? '')?.id
 }
 
 /** Behind the others and still without a page. */
@@ -53,23 +72,29 @@ export async function activateTab(tabId: string): Promise<CommandResult<void>> {
   return window ? select(window.id, tabId) : skipped
 }
 
-/** Unless its page holds something that the person wants to keep. */
-export async function closeTab(tabId: string): Promise<CommandResult<void>> {
-  return (await mayClose([tabId])) ? closeTabAtOnce(tabId) : skipped
+/** Unless its page holds something that the person wants to keep. `prepare` may take its time, to show the tab going. */
+export async function closeTab(
+  tabId: string,
+  prepare: () => Promise<void> = async () => {},
+): Promise<CommandResult<void>> {
+  if (!(await mayClose([tabId]))) return skipped
+  await prepare()
+  return closeTabAtOnce(tabId)
 }
 
-/** A tab that was in front gives way to the one that had opened it, wherever that is, or else to its neighbour. */
+/** A tab that was in front gives way to the one behind it, or else to its neighbour. */
 export async function closeTabAtOnce(tabId: string): Promise<CommandResult<void>> {
   const graph = shownWorkspace()
   if (!windowOfTab(graph, tabId)) return skipped
-  const openerTabId = findTab(tabId)?.state.openerTabId
-  const wasInFront = currentWindow(graph)?.activeTabId === tabId
+  const behind = currentWindow(graph)?.activeTabId === tabId ? tabBehind(tabId) : undefined
+  // Before it closes: otherwise its neighbour would be seen for a moment, and perhaps wake for it.
+  if (behind !== undefined) void activateTab(behind)
   const selection = latestSelection()
   const closed = await tabServiceClient.closeTab(tabId)
   const restored = await restoreWorkspace()
-  if (closed.outcome !== 'success') return closed
-  const givesWay = wasInFront && latestSelection() === selection
-  return givesWay && openerTabId !== undefined && findTab(openerTabId) ? activateTab(openerTabId) : restored
+  if (closed.outcome === 'success') return restored
+  if (behind !== undefined && latestSelection() === selection) void activateTab(tabId)
+  return closed
 }
 
 /** One after the other, until one can't be closed. */

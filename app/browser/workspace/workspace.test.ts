@@ -99,6 +99,19 @@ test('a tab that closes gives way to the one that had opened it, wherever that i
   assert.equal((await closeTab(opener)).outcome, 'skipped')
 })
 
+test('a new tab that closes again leads back to where the person was, unless they have looked elsewhere', async () => {
+  const [history] = [await open('history'), await open('version')]
+  await activateTab(history)
+  await succeeded(closeTab(await open('updates', { focus: true })))
+  assert.deepEqual(summary(), ['normal* home [history] version', 'private'])
+
+  const updates = await open('updates', { focus: true })
+  await activateTab(history)
+  await activateTab(updates)
+  await succeeded(closeTab(updates))
+  assert.deepEqual(summary(), ['normal* home history [version]', 'private'])
+})
+
 test('what is selected while a tab closes stays in front', async () => {
   const [opener, other] = [await open('history'), await open('version')]
   const elsewhere = await succeeded(openWindow({ urls: ['vexlan://home'], focus: true }))

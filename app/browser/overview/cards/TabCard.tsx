@@ -1,17 +1,16 @@
 import { useAtomValue } from 'jotai'
-import { X } from 'lucide-react'
 import { type CSSProperties, memo, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { Rect } from '../../../design/controls/chip_rects.ts'
 import { GlassContextMenuTrigger } from '../../../design/menus/GlassContextMenuTrigger.tsx'
 import { useMotionStyle } from '../../../design/motion/motion.ts'
 import { ShadowCard } from '../../../design/pieces/cards.tsx'
 import { followDrag } from '../../../design/press/follow_drag.ts'
-import { useTexts } from '../../../l10n/l10n.ts'
-import { openTab, pagesOnCardsProvider, releasePageOnCard } from '../../scene/scene.ts'
+import { movePageOnCard, openTab, pagesOnCardsProvider } from '../../scene/scene.ts'
 import { browserTabProvider } from '../../tabs/open_tabs.ts'
 import { closingTabsProvider, markDismissed, registerCard } from '../closing_tabs.ts'
 import { closeCard, closeThrownCard } from '../overview_commands.ts'
 import { TabPicture } from '../pictures/TabPicture.tsx'
+import { CloseButton } from './CloseButton.tsx'
 import { CardMotion } from './card_motion.ts'
 import { forgetNewTab, isNewTab } from './new_tabs.ts'
 import styles from './TabCard.module.css'
@@ -38,7 +37,6 @@ export const TabCard = memo(function TabCard({
   isFocusable,
   onFocused,
 }: TabCardProps) {
-  const texts = useTexts().browser.tabOverview
   const state = useAtomValue(browserTabProvider(tabId))
   const isCovered = useAtomValue(pagesOnCardsProvider).has(tabId)
   const isClosing = useAtomValue(closingTabsProvider).has(tabId)
@@ -63,14 +61,18 @@ export const TabCard = memo(function TabCard({
         { isNew: isNewTab(tabId) },
       ),
   )
-  const style = useMotionStyle(
-    [motion.offset, motion.lift, motion.exit, motion.entrance],
-    (offset, lift, exit, entrance) => ({
-      translate: `${offset}px`,
-      scale: (1 + 0.065 * lift) * (1 - 0.18 * exit) * (0.82 + 0.18 * entrance),
-      opacity: (1 - exit) * entrance,
-    }),
-  )
+  const style = useMotionStyle(motion.sources, () => {
+    const { offset, scale, opacity } = motion.look
+    return { translate: `${offset}px`, scale, opacity }
+  })
+  useEffect(() => {
+    if (!isCovered) return
+    const follow = () => movePageOnCard(tabId, motion.look)
+    const ends = motion.sources.map((source) => source.subscribe(follow))
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [isCovered, tabId, motion])
   useEffect(() => {
     motion.arrive()
     forgetNewTab(tabId)
@@ -80,11 +82,7 @@ export const TabCard = memo(function TabCard({
 
   const drag = useEffectEvent(() => ({
     canStart: () => motion.canMove && !isClosing,
-    start() {
-      // The page would stay behind.
-      releasePageOnCard(tabId)
-      motion.startDrag()
-    },
+    start: () => motion.startDrag(),
     moveBy: (pixels: number) => motion.dragBy(pixels),
     end: (pixelsPerSecond: number) => motion.release(pixelsPerSecond),
     cancel: () => motion.cancel(),
@@ -131,17 +129,7 @@ export const TabCard = memo(function TabCard({
             </ShadowCard>
             <TabTitle state={state} />
           </button>
-          <button
-            type="button"
-            className={styles.close}
-            aria-label={texts.closeTab}
-            tabIndex={-1}
-            onClick={close}
-          >
-            <span>
-              <X aria-hidden size={15} strokeWidth={2.6} />
-            </span>
-          </button>
+          {!isCovered && <CloseButton onPressed={close} />}
         </div>
       </GlassContextMenuTrigger>
     </li>

@@ -1,17 +1,14 @@
-import { atom, useAtomValue } from 'jotai'
-import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { expectKeyboardIn } from '../../../webview/pressed_fields.ts'
-import { isSceneAtRestProvider, workspaceDestinationProvider } from '../../scene/scene.ts'
+import { useAtomValue } from 'jotai'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { WorkspaceWindow } from '../../workspace/workspace.ts'
 import { GridGeometry, type Size } from '../grid_geometry.ts'
 import { gridOf } from '../overview_cards.ts'
-import { closeCard } from '../overview_commands.ts'
 import { usePicturesAhead } from '../pictures/use_pictures_ahead.ts'
 import { isTabSearch, tabQueryProvider } from '../tab_search.ts'
 import { EmptyWindow } from './EmptyWindow.tsx'
-import { keyTarget } from './key_target.ts'
 import { TabCard } from './TabCard.tsx'
 import styles from './TabGrid.module.css'
+import { useCardKeys } from './use_card_keys.ts'
 import { useMoves } from './use_moves.ts'
 
 interface TabGridProps {
@@ -42,41 +39,18 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
     showMore(geometry.cardsNear(grid.offset, tabIds.length).join())
   }
 
-  const [chosenId, setChosenId] = useState<string>()
-  const focusedId = [chosenId, activeTabId].find((id) => id && tabIds.includes(id)) ?? tabIds[0]
-  const isMovingFocus = useRef(false)
-  useLayoutEffect(() => {
-    if (!isMovingFocus.current) return
-    isMovingFocus.current = false
-    takeKeyboard(focusableCard(scroller.current))
+  const { focusedId, chooseCard, followKey, isReady } = useCardKeys(scroller, {
+    windowId,
+    tabIds,
+    activeTabId,
+    geometry,
+    isSettled,
   })
-  // The keyboard goes on where the page was, or a card that has gone. Before, a menu may still lie over the cards.
-  const isReady = useAtomValue(isOverviewAtRestProvider) && isSettled
-  // biome-ignore lint/correctness/useExhaustiveDependencies: with a card the keyboard may have gone
-  useEffect(() => {
-    const hasKeyboard = document.activeElement?.matches('body, controlledframe') === false
-    if (isReady && !hasKeyboard) takeKeyboard(focusableCard(scroller.current))
-  }, [isReady, tabIds])
   const nextTabIds = () => {
     const [from, to] = geometry.cardsNear(grid.offset, tabIds.length, size.height)
     return tabIds.slice(from, to + 1)
   }
   usePicturesAhead(scroller, { isReady, geometry, nextTabIds })
-  const focusCard = (index: number) => {
-    isMovingFocus.current = true
-    setChosenId(tabIds[index])
-    grid.revealAt(index)
-  }
-  const followKey = (event: KeyboardEvent) => {
-    const from = tabIds.indexOf(focusedId ?? '')
-    const to = keyTarget(event.key, { from, count: tabIds.length, columns: geometry.columns })
-    const closes = (event.key === 'Delete' || event.key === 'Backspace') && focusedId !== undefined
-    if (to === undefined && !closes) return
-    event.preventDefault()
-    if (to !== undefined) return focusCard(to)
-    if (tabIds.length > 1) focusCard(from + 1 < tabIds.length ? from + 1 : from - 1)
-    if (focusedId) void closeCard(focusedId)
-  }
 
   const shown = tabIds.filter((id, index) => (index >= first && index <= last) || id === focusedId)
   return (
@@ -103,17 +77,13 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
             from={cameFrom(id)}
             isActive={id === activeTabId}
             isFocusable={id === focusedId}
-            onFocused={setChosenId}
+            onFocused={chooseCard}
           />
         ))}
       </ul>
     </div>
   )
 }
-
-const isOverviewAtRestProvider = atom(
-  (get) => get(workspaceDestinationProvider) === 'overview' && get(isSceneAtRestProvider),
-)
 
 const restMs = 120
 let restTimer: ReturnType<typeof setTimeout> | undefined
@@ -124,14 +94,4 @@ function markScrolling(grid: HTMLElement | null): void {
   pager?.setAttribute('data-scrolls', '')
   clearTimeout(restTimer)
   restTimer = setTimeout(() => pager?.removeAttribute('data-scrolls'), restMs)
-}
-
-function focusableCard(grid: HTMLElement | null): HTMLElement | null {
-  return grid?.querySelector<HTMLElement>('li button[tabindex="0"]') ?? null
-}
-
-/** A page on its card may have it, and does not always let go at once. */
-function takeKeyboard(card: HTMLElement | null): void {
-  expectKeyboardIn(card)
-  card?.focus({ preventScroll: true })
 }

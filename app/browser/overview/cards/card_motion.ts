@@ -1,6 +1,14 @@
 import { AnimatedValue, linear, PhysicalSpring } from '../../../design/motion/motion.ts'
 import { leaves, returnVelocity, throwTarget, throwVelocity } from './card_swipe.ts'
 
+/** How a card is drawn, beside lying in its place. */
+export interface CardLook {
+  /** In pixels, to the right. */
+  readonly offset: number
+  readonly scale: number
+  readonly opacity: number
+}
+
 interface CardSituation {
   /** Where the card stands in the window, and how wide that is. */
   readonly measure: () => { readonly left: number; readonly width: number; readonly windowWidth: number }
@@ -39,6 +47,20 @@ export class CardMotion {
 
   get canMove(): boolean {
     return !this.#leaving && (this.#phase === 'resting' || this.#phase === 'dragging')
+  }
+
+  /** Everything that changes its look. */
+  get sources() {
+    return [this.offset, this.lift, this.exit, this.entrance] as const
+  }
+
+  get look(): CardLook {
+    const [exit, entrance] = [this.exit.value, this.entrance.value]
+    return {
+      offset: this.offset.value,
+      scale: (1 + 0.065 * this.lift.value) * (1 - 0.18 * exit) * (0.82 + 0.18 * entrance),
+      opacity: (1 - exit) * entrance,
+    }
   }
 
   arrive(): void {
@@ -105,7 +127,7 @@ export class CardMotion {
   }
 
   stop(): void {
-    for (const value of [this.offset, this.lift, this.exit, this.entrance]) value.stop()
+    for (const value of this.sources) value.stop()
   }
 
   #lift(end: number, velocity = 0): void {

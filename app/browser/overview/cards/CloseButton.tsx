@@ -1,0 +1,15 @@
+import { X } from 'lucide-react'
+import { useTexts } from '../../../l10n/l10n.ts'
+import styles from './CloseButton.module.css'
+
+/** In the corner of a card. By keyboard a card closes without it. */
+export function CloseButton({ onPressed }: { readonly onPressed: () => void }) {
+  const label = useTexts().browser.tabOverview.closeTab
+  return (
+    <button type="button" className={styles.close} aria-label={label} tabIndex={-1} onClick={onPressed}>
+      <span>
+        <X aria-hidden size={15} strokeWidth={2.6} />
+      </span>
+    </button>
+  )
+}

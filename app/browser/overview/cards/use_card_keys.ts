@@ -1,0 +1,99 @@
+import { atom, useAtomValue } from 'jotai'
+import {
+  type KeyboardEvent,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { useFocusVisible } from 'react-aria/useFocusVisible'
+import { expectKeyboardIn } from '../../../webview/pressed_fields.ts'
+import { onWindowCommand } from '../../pages/window_keys/window_keys.ts'
+import { isSceneAtRestProvider, workspaceDestinationProvider } from '../../scene/scene.ts'
+import type { GridGeometry } from '../grid_geometry.ts'
+import { gridOf } from '../overview_cards.ts'
+import { closeCard } from '../overview_commands.ts'
+import { keyTarget } from './key_target.ts'
+
+interface CardKeys {
+  readonly windowId: string
+  readonly tabIds: readonly string[]
+  readonly activeTabId: string | undefined
+  readonly geometry: GridGeometry
+  /** The pager rests on the grid. */
+  readonly isSettled: boolean
+}
+
+/** One of a grid's cards has the keyboard: keys lead from there to others, and close it. */
+export function useCardKeys(
+  scroller: RefObject<HTMLElement | null>,
+  { windowId, tabIds, activeTabId, geometry, isSettled }: CardKeys,
+) {
+  const isShown = useAtomValue(workspaceDestinationProvider) === 'overview'
+  const isReady = useAtomValue(isOverviewAtRestProvider) && isSettled
+  const { isFocusVisible } = useFocusVisible()
+  const [chosenId, chooseCard] = useState<string>()
+  // Whoever comes back begins at the tab that was in front meanwhile.
+  if (!isShown && chosenId !== undefined) chooseCard(undefined)
+  const focusedId = [chosenId, activeTabId].find((id) => id && tabIds.includes(id)) ?? tabIds[0]
+
+  const isMovingFocus = useRef(false)
+  useLayoutEffect(() => {
+    if (!isMovingFocus.current) return
+    isMovingFocus.current = false
+    takeKeyboard(focusableCard(scroller.current), true)
+  })
+  const takeLostKeyboard = useEffectEvent(() => {
+    const hasKeyboard = document.activeElement?.matches('body, controlledframe') === false
+    if (!hasKeyboard) takeKeyboard(focusableCard(scroller.current), isFocusVisible)
+  })
+  // The keyboard goes on where the page was, or a card that has gone. Before, a menu may still lie over the cards.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with a card the keyboard may have gone
+  useEffect(() => {
+    if (isReady) takeLostKeyboard()
+  }, [isReady, tabIds])
+
+  const focusCard = (index: number) => {
+    isMovingFocus.current = true
+    chooseCard(tabIds[index])
+    gridOf(windowId).revealAt(index)
+  }
+  const closeFocused = () => {
+    if (focusedId === undefined) return
+    const from = tabIds.indexOf(focusedId)
+    if (tabIds.length > 1) focusCard(from + 1 < tabIds.length ? from + 1 : from - 1)
+    void closeCard(focusedId)
+  }
+  const closeByShortcut = useEffectEvent(closeFocused)
+  useEffect(() => {
+    if (isShown && isSettled) return onWindowCommand('closeTab', () => closeByShortcut())
+  }, [isShown, isSettled])
+
+  const followKey = (event: KeyboardEvent) => {
+    const from = tabIds.indexOf(focusedId ?? '')
+    const to = keyTarget(event.key, { from, count: tabIds.length, columns: geometry.columns })
+    const closes = event.key === 'Delete' || event.key === 'Backspace'
+    if (to === undefined && !closes) return
+    event.preventDefault()
+    if (to === undefined) closeFocused()
+    else focusCard(to)
+  }
+  return { focusedId, chooseCard, followKey, isReady }
+}
+
+const isOverviewAtRestProvider = atom(
+  (get) => get(workspaceDestinationProvider) === 'overview' && get(isSceneAtRestProvider),
+)
+
+function focusableCard(grid: HTMLElement | null): HTMLElement | null {
+  return grid?.querySelector<HTMLElement>('li button[tabindex="0"]') ?? null
+}
+
+/** A page on its card may have it, and does not always let go at once. After a finger nobody needs to see where it is. */
+function takeKeyboard(card: HTMLElement | null, focusVisible: boolean): void {
+  expectKeyboardIn(card)
+  const options: FocusOptions & { focusVisible: boolean } = { preventScroll: true, focusVisible }
+  card?.focus(options)
+}
