@@ -125,14 +125,14 @@ test('the menu of a card offers what is possible with its tab', async () => {
   const entry = (tabId: string, id: string) => menu(tabId).find((each) => each.id === id) as MenuAction
   const possible = (tabId: string) =>
     menu(tabId).flatMap((each) => ('title' in each && each.enabled !== false ? [each.title] : []))
-  assert.deepEqual(possible(first), ['复制链接', '复制标签页', '关闭标签页'])
+  assert.deepEqual(possible(first), ['复制标签页', '关闭标签页'])
 
   await entry(first, 'tab-duplicate').onSelected?.()
   const [, copy = ''] = cards()
   assert.ok(copy)
   const opened = await openWindow({ name: 'Beside', focus: false, isEmpty: true })
   assert.ok(opened.outcome === 'success')
-  assert.deepEqual(possible(first), ['复制链接', '复制标签页', '移动标签页', '关闭标签页', '关闭其他标签页'])
+  assert.deepEqual(possible(first), ['复制标签页', '移动标签页', '关闭标签页', '关闭其他标签页'])
   const targets = entry(copy, 'tab-move').children as readonly MenuAction[]
   assert.deepEqual(
     targets.map(({ title, enabled }) => [title, enabled]),

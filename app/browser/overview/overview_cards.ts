@@ -6,6 +6,7 @@ import { atom } from 'jotai'
 import type { Rect } from '../../design/controls/chip_rects.ts'
 import { AnimatedValue } from '../../design/motion/motion.ts'
 import { store } from '../../platform/store.ts'
+import { expectKeyboardIn } from '../../webview/pressed_fields.ts'
 import { browserWindowProvider, workspaceGraphProvider } from '../workspace/workspace.ts'
 import { windowOfTab } from '../workspace/workspace_graph.ts'
 import { closingTabsProvider, isLeftOut } from './closing_tabs.ts'
@@ -78,6 +79,17 @@ export class CardGrid {
     if (Math.abs(wanted - this.offset) < 0.5) return
     this.#scrolling.set(this.offset)
     void this.#scrolling.animateTo(wanted, { durationMs: 220 })
+  }
+
+  /**
+   * For the card that the Tab key leads to. A page on its card may have it, and does not always let go at once. After a
+   * finger nobody needs to see where it is.
+   */
+  takeKeyboard({ isVisible: focusVisible }: { readonly isVisible: boolean }): void {
+    const card = this.#scroller?.querySelector<HTMLElement>('li button[tabindex="0"]') ?? null
+    expectKeyboardIn(card)
+    const options: FocusOptions & { focusVisible: boolean } = { preventScroll: true, focusVisible }
+    card?.focus(options)
   }
 
   get #list(): 'all' | 'found' {

@@ -1,10 +1,12 @@
 /** What a person asks for in the overview. What does not work is said in a dialog. */
-import { pair } from '../../l10n/l10n.ts'
+import { Check } from 'lucide-react'
+import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { currentTranslations, pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
 import { openTab } from '../scene/scene.ts'
 import { findTab } from '../tabs/open_tabs.ts'
-import { shownUrl } from '../tabs/tab_state.ts'
+import { pageOf, shownUrl } from '../tabs/tab_state.ts'
 import {
   browserWindowProvider,
   type CommandResult,
@@ -14,7 +16,7 @@ import {
 } from '../workspace/workspace.ts'
 import { closeTabFromOverview, closeWithCards, leaveCard } from './closing_tabs.ts'
 import { windowPager } from './overview_windows.ts'
-import { settledWindowId } from './window_pager/window_pager.ts'
+import { chosenWindowId } from './window_pager/window_pager.ts'
 
 /** Answers whether it was done. */
 export async function sayFailure(command: Promise<CommandResult<unknown>>): Promise<boolean> {
@@ -42,18 +44,22 @@ export function closeAllFromScreen(windowId: string): Promise<boolean> {
   return sayFailure(closeWithCards((leave) => closeAllTabs(windowId, leave)))
 }
 
-/** One link on each line, in the order of the tabs. */
-export async function copyLinks(tabIds: readonly string[]): Promise<void> {
-  const links = tabIds.flatMap((tabId) => {
-    const tab = findTab(tabId)
-    return tab ? [shownUrl(tab.state)] : []
-  })
+/** Of web pages, each once, in the order of the tabs: nobody else can open one of our own. */
+export function linksOf(tabIds: readonly string[]): readonly string[] {
+  const tabs = tabIds.flatMap((tabId) => findTab(tabId) ?? [])
+  const webTabs = tabs.filter(({ state }) => pageOf(state) === 'webView')
+  return [...new Set(webTabs.map(({ state }) => shownUrl(state)))]
+}
+
+/** One on each line. */
+export async function copyLinks(links: readonly string[]): Promise<void> {
   await navigator.clipboard.writeText(links.join('\n'))
+  showBrowserToast(Check, currentTranslations().browser.bookmarks.copied)
 }
 
 /** Back to the tab that was last in front in the window in view. */
 export function openWindowInView(): void {
-  const window = store.get(browserWindowProvider(settledWindowId(windowPager.state) ?? ''))
+  const window = store.get(browserWindowProvider(chosenWindowId(windowPager.state) ?? ''))
   const tabId = window?.tabIds.find((id) => id === window.activeTabId) ?? window?.tabIds[0]
   if (tabId !== undefined) void openTab(tabId)
 }

@@ -5,7 +5,9 @@ import { store } from '../../platform/store.ts'
 import {
   type AddBookmarkRequest,
   addBookmark,
+  type BookmarkTreeSnapshot,
   bookmarkByUrl,
+  browserBookmarkProvider,
   isBookmarkable,
   loadBookmarks,
   toggleBookmark,
@@ -41,18 +43,22 @@ function keepCover(state: BrowserTabState, isPinned: boolean): Promise<void> {
   return pinCoverOfPage(effectiveUrl(state), { isPinned, cover: tab && pageIdentityOf(tab).cover })
 }
 
+/** Each page once. */
 function pagesOf(tabIds: readonly string[]): readonly AddBookmarkRequest[] {
-  return tabIds
+  const pages = tabIds
     .flatMap((tabId) => findTab(tabId) ?? [])
     .map(({ state }) => requestOf(state))
     .filter(({ url }) => isBookmarkable(url))
+  return [...new Map(pages.map((page) => [page.url, page])).values()]
 }
 
-/** Each page once, and none that is saved already. */
-export async function bookmarkTabs(tabIds: readonly string[]): Promise<void> {
+function unsavedOf(pages: readonly AddBookmarkRequest[], tree: BookmarkTreeSnapshot) {
+  return pages.filter(({ url }) => !bookmarkByUrl(tree, url))
+}
+
+async function bookmarkTabs(tabIds: readonly string[]): Promise<void> {
   let added = 0
-  for (const page of pagesOf(tabIds)) {
-    if (bookmarkByUrl(await loadBookmarks(), page.url)) continue
+  for (const page of unsavedOf(pagesOf(tabIds), await loadBookmarks())) {
     const { outcome } = await sayBookmarkFailure(addBookmark(page))
     if (outcome !== 'success') return
     added++
@@ -66,11 +72,14 @@ export async function bookmarkAllTabs(): Promise<void> {
   if (pagesOf(tabIds).length > 0) await bookmarkTabs(tabIds)
 }
 
-windowActions.add('bookmarkTabs', ({ tabIds }) => ({
-  id: 'bookmark-tabs',
-  title: currentTranslations().browser.tabOverview.bookmarkTabs({ count: tabIds.length }),
-  titleMaxLines: 2,
-  icon: Book,
-  enabled: pagesOf(tabIds).length > 0,
-  onSelected: () => bookmarkTabs(tabIds),
-}))
+windowActions.add('bookmarkTabs', ({ tabIds }) => {
+  const { length: count } = unsavedOf(pagesOf(tabIds), store.get(browserBookmarkProvider))
+  return {
+    id: 'bookmark-tabs',
+    title: currentTranslations().browser.tabOverview.bookmarkTabs({ count }),
+    titleMaxLines: 2,
+    icon: Book,
+    enabled: count > 0,
+    onSelected: () => bookmarkTabs(tabIds),
+  }
+})

@@ -6,6 +6,12 @@ import { findTab } from '../tabs/open_tabs.ts'
 /** Nobody waits longer for a page that they want to close. */
 const patienceMs = 1500
 
+/** Whether its page would ask before it goes. */
+export async function holdsChanges(tabId: string): Promise<boolean> {
+  const page = findTab(tabId)?.page
+  return page !== undefined && (await hostIfHeld(page)) !== undefined
+}
+
 /** Whether the tabs may close: the person is asked once about all pages that hold something unsaved. */
 export async function mayClose(tabIds: readonly string[]): Promise<boolean> {
   const pages = tabIds.flatMap((tabId) => findTab(tabId)?.page ?? [])

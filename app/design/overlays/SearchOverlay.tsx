@@ -12,6 +12,8 @@ interface SearchOverlayProps {
   readonly onChanged: (query: string) => void
   /** Asks for the end of the search: set `query` to none. */
   readonly onCancel: () => void
+  /** Enter was pressed in the field, which has given the keyboard back. */
+  readonly onSubmitted?: () => void
   readonly placeholder: string
   readonly clearLabel: string
   readonly cancelLabel: string
@@ -32,6 +34,7 @@ export function SearchOverlay({
   query,
   onChanged,
   onCancel,
+  onSubmitted,
   placeholder,
   clearLabel,
   cancelLabel,
@@ -138,7 +141,10 @@ export function SearchOverlay({
             clearLabel={clearLabel}
             value={text}
             onChanged={change}
-            onSubmitted={() => input.current?.blur()}
+            onSubmitted={() => {
+              input.current?.blur()
+              onSubmitted?.()
+            }}
             inputKey={`${keyPrefix}-input`}
             clearKey={`${keyPrefix}-clear`}
           />

@@ -7,6 +7,7 @@ import { ShadowCard } from '../../../design/pieces/cards.tsx'
 import { followDrag } from '../../../design/press/follow_drag.ts'
 import { movePageOnCard, openTab, pagesOnCardsProvider } from '../../scene/scene.ts'
 import { browserTabProvider } from '../../tabs/open_tabs.ts'
+import { holdsChanges } from '../../workspace/workspace.ts'
 import { closingTabsProvider, markDismissed, registerCard } from '../closing_tabs.ts'
 import { closeCard, closeThrownCard } from '../overview_commands.ts'
 import { TabPicture } from '../pictures/TabPicture.tsx'
@@ -43,6 +44,8 @@ export const TabCard = memo(function TabCard({
   const box = useRef<HTMLLIElement>(null)
   const card = useRef<HTMLDivElement>(null)
   const isPressLost = useRef(false)
+  /** Its page has something unsaved. */
+  const isHeld = useRef(false)
 
   const close = () => void closeCard(tabId)
   const [motion] = useState(
@@ -53,7 +56,8 @@ export const TabCard = memo(function TabCard({
             const { left = 24, width = 1 } = box.current?.getBoundingClientRect() ?? {}
             return { left, width: Math.max(width, 1), windowWidth: innerWidth }
           },
-          canClose: () => true,
+          canLeave: () => !isHeld.current,
+          onHeldBack: close,
           onThrown: () => markDismissed(tabId),
           onGone: () => void closeThrownCard(tabId),
           onMoving: (isMoving) => box.current?.toggleAttribute('data-raised', isMoving),
@@ -82,7 +86,13 @@ export const TabCard = memo(function TabCard({
 
   const drag = useEffectEvent(() => ({
     canStart: () => motion.canMove && !isClosing,
-    start: () => motion.startDrag(),
+    start() {
+      motion.startDrag()
+      isHeld.current = false
+      void holdsChanges(tabId).then((isAnswered) => {
+        isHeld.current = isAnswered
+      })
+    },
     moveBy: (pixels: number) => motion.dragBy(pixels),
     end: (pixelsPerSecond: number) => motion.release(pixelsPerSecond),
     cancel: () => motion.cancel(),

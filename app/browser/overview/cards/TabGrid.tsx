@@ -39,8 +39,8 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
     showMore(geometry.cardsNear(grid.offset, tabIds.length).join())
   }
 
-  const { focusedId, chooseCard, followKey, isReady } = useCardKeys(scroller, {
-    windowId,
+  const { focusedId, chooseCard, followKey, isReady } = useCardKeys({
+    grid,
     tabIds,
     activeTabId,
     geometry,
@@ -66,6 +66,7 @@ export function TabGrid({ window, size, isSettled }: TabGridProps) {
         className={styles.cards}
         style={{ height: geometry.heightOf(tabIds.length) }}
         data-moves={moves || undefined}
+        data-seen={(moves && isReady) || undefined}
         data-testid={isSettled ? 'browser-tab-grid' : `browser-tab-grid-${windowId}`}
         onKeyDown={followKey}
       >

@@ -6,12 +6,13 @@ import { CardMotion } from './card_motion.ts'
 const frames = installTestFrames()
 
 /** A card 100 pixels wide at the left edge of a window of 400. */
-function testCard({ canClose = true, isNew = false } = {}) {
+function testCard({ canLeave = true, isNew = false } = {}) {
   const news: string[] = []
   const card = new CardMotion(
     {
       measure: () => ({ left: 24, width: 100, windowWidth: 400 }),
-      canClose: () => canClose,
+      canLeave: () => canLeave,
+      onHeldBack: () => news.push('held back'),
       onThrown: () => news.push('thrown'),
       onGone: () => news.push('gone'),
       onMoving: (isMoving) => news.push(isMoving ? 'moves' : 'rests'),
@@ -54,13 +55,13 @@ test('a card leaves when it is moved by a third of its width, or thrown', () => 
   }
 })
 
-test('a card whose tab can not be closed resists and always returns', () => {
-  const { card, news, drag } = testCard({ canClose: false })
+test('a card whose page holds something unsaved resists, returns, and says that it was thrown', () => {
+  const { card, news, drag } = testCard({ canLeave: false })
   drag(300)
   assert.equal(Math.round(card.offset.value), 55)
   card.release(3000)
   frames.pass(1000)
-  assert.deepEqual([card.offset.value, news], [0, ['moves', 'rests']])
+  assert.deepEqual([card.offset.value, news], [0, ['moves', 'held back', 'rests']])
 })
 
 test('a card that returns can be caught on its way', () => {

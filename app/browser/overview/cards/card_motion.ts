@@ -12,7 +12,9 @@ export interface CardLook {
 interface CardSituation {
   /** Where the card stands in the window, and how wide that is. */
   readonly measure: () => { readonly left: number; readonly width: number; readonly windowWidth: number }
-  readonly canClose: () => boolean
+  /** Otherwise a finger does not get it out of the window; a throw is a wish all the same. */
+  readonly canLeave: () => boolean
+  readonly onHeldBack: () => void
   /** A finger has thrown it away: it flies out of the window now. */
   readonly onThrown: () => void
   /** It is out of sight and does not come back by itself. */
@@ -78,7 +80,7 @@ export class CardMotion {
   dragBy(pixels: number): void {
     if (this.#phase !== 'dragging') return
     const moved = this.offset.value + pixels
-    const farthest = this.#situation.canClose() ? Infinity : this.#situation.measure().width * 0.55
+    const farthest = this.#situation.canLeave() ? Infinity : this.#situation.measure().width * 0.55
     this.offset.set(Math.min(Math.max(moved, -farthest), farthest))
   }
 
@@ -87,8 +89,10 @@ export class CardMotion {
     this.#lift(0, Math.abs(pixelsPerSecond) * 0.0022)
     const { width, windowWidth } = this.#situation.measure()
     const offset = this.offset.value
-    if (!this.#situation.canClose() || !leaves({ offset, pixelsPerSecond, width })) {
+    const isThrown = leaves({ offset, pixelsPerSecond, width })
+    if (!isThrown || !this.#situation.canLeave()) {
       this.#return(returnVelocity(pixelsPerSecond))
+      if (isThrown) this.#situation.onHeldBack()
       return
     }
     this.#phase = 'flying'

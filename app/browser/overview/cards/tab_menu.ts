@@ -12,7 +12,7 @@ import {
   windowOfTab,
   workspaceGraphProvider,
 } from '../../workspace/workspace.ts'
-import { closeOthersFromScreen, copyLinks, sayFailure } from '../overview_commands.ts'
+import { closeOthersFromScreen, copyLinks, linksOf, sayFailure } from '../overview_commands.ts'
 
 interface CardMenu {
   /** As the card's own button does it. */
@@ -53,7 +53,8 @@ tabMenu.add('copyLink', (tabId) => [
     title: texts().copyLink,
     icon: Link,
     rowHeight,
-    onSelected: () => copyLinks([tabId]),
+    enabled: linksOf([tabId]).length > 0,
+    onSelected: () => copyLinks(linksOf([tabId])),
   },
 ])
 

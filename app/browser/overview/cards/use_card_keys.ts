@@ -1,24 +1,15 @@
 import { atom, useAtomValue } from 'jotai'
-import {
-  type KeyboardEvent,
-  type RefObject,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useFocusVisible } from 'react-aria/useFocusVisible'
-import { expectKeyboardIn } from '../../../webview/pressed_fields.ts'
 import { onWindowCommand } from '../../pages/window_keys/window_keys.ts'
 import { isSceneAtRestProvider, workspaceDestinationProvider } from '../../scene/scene.ts'
 import type { GridGeometry } from '../grid_geometry.ts'
-import { gridOf } from '../overview_cards.ts'
+import type { CardGrid } from '../overview_cards.ts'
 import { closeCard } from '../overview_commands.ts'
 import { keyTarget } from './key_target.ts'
 
 interface CardKeys {
-  readonly windowId: string
+  readonly grid: CardGrid
   readonly tabIds: readonly string[]
   readonly activeTabId: string | undefined
   readonly geometry: GridGeometry
@@ -27,10 +18,7 @@ interface CardKeys {
 }
 
 /** One of a grid's cards has the keyboard: keys lead from there to others, and close it. */
-export function useCardKeys(
-  scroller: RefObject<HTMLElement | null>,
-  { windowId, tabIds, activeTabId, geometry, isSettled }: CardKeys,
-) {
+export function useCardKeys({ grid, tabIds, activeTabId, geometry, isSettled }: CardKeys) {
   const isShown = useAtomValue(workspaceDestinationProvider) === 'overview'
   const isReady = useAtomValue(isOverviewAtRestProvider) && isSettled
   const { isFocusVisible } = useFocusVisible()
@@ -43,11 +31,11 @@ export function useCardKeys(
   useLayoutEffect(() => {
     if (!isMovingFocus.current) return
     isMovingFocus.current = false
-    takeKeyboard(focusableCard(scroller.current), true)
+    grid.takeKeyboard({ isVisible: true })
   })
   const takeLostKeyboard = useEffectEvent(() => {
     const hasKeyboard = document.activeElement?.matches('body, controlledframe') === false
-    if (!hasKeyboard) takeKeyboard(focusableCard(scroller.current), isFocusVisible)
+    if (!hasKeyboard) grid.takeKeyboard({ isVisible: isFocusVisible })
   })
   // The keyboard goes on where the page was, or a card that has gone. Before, a menu may still lie over the cards.
   // biome-ignore lint/correctness/useExhaustiveDependencies: with a card the keyboard may have gone
@@ -58,7 +46,7 @@ export function useCardKeys(
   const focusCard = (index: number) => {
     isMovingFocus.current = true
     chooseCard(tabIds[index])
-    gridOf(windowId).revealAt(index)
+    grid.revealAt(index)
   }
   const closeFocused = () => {
     if (focusedId === undefined) return
@@ -86,14 +74,3 @@ export function useCardKeys(
 const isOverviewAtRestProvider = atom(
   (get) => get(workspaceDestinationProvider) === 'overview' && get(isSceneAtRestProvider),
 )
-
-function focusableCard(grid: HTMLElement | null): HTMLElement | null {
-  return grid?.querySelector<HTMLElement>('li button[tabindex="0"]') ?? null
-}
-
-/** A page on its card may have it, and does not always let go at once. After a finger nobody needs to see where it is. */
-function takeKeyboard(card: HTMLElement | null, focusVisible: boolean): void {
-  expectKeyboardIn(card)
-  const options: FocusOptions & { focusVisible: boolean } = { preventScroll: true, focusVisible }
-  card?.focus(options)
-}

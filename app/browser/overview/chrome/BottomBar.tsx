@@ -8,7 +8,7 @@ import { openWindowInView } from '../overview_commands.ts'
 import { windowPager } from '../overview_windows.ts'
 import { tabQueryProvider } from '../tab_search.ts'
 import { WindowBar, type WindowBarEntry } from '../window_bar/WindowBar.tsx'
-import { settledWindowId } from '../window_pager/window_pager.ts'
+import { chosenWindowId } from '../window_pager/window_pager.ts'
 import styles from './OverviewChrome.module.css'
 
 /** Moves between the windows, opens a tab in the one in view, or goes back into it. */
@@ -16,7 +16,7 @@ export function BottomBar({ width }: { readonly width: number }) {
   const texts = useTexts().browser.tabOverview
   const graph = useAtomValue(workspaceGraphProvider)
   const state = useAtomValue(windowPager.stateProvider)
-  const windowId = settledWindowId(state)
+  const windowId = chosenWindowId(state)
   const isSearching = useAtomValue(tabQueryProvider(windowId ?? '')) !== undefined
   const giveWay = useFlagMotion(isSearching, { durationMs: 260 })
   const style = useMotionStyle([giveWay], (progress) => ({

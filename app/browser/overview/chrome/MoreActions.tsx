@@ -6,7 +6,7 @@ import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
 import { FeatureDoor } from '../../../platform/feature_door.ts'
 import { browserWindowProvider, type WorkspaceWindow } from '../../workspace/workspace.ts'
 import { closingTabsProvider } from '../closing_tabs.ts'
-import { closeAllFromScreen, copyLinks } from '../overview_commands.ts'
+import { closeAllFromScreen, copyLinks, linksOf } from '../overview_commands.ts'
 
 /** What can be done with all tabs of a window, in this order. A feature adds its own. */
 export const windowActions = new FeatureDoor<
@@ -14,13 +14,16 @@ export const windowActions = new FeatureDoor<
   (window: WorkspaceWindow) => MenuEntry
 >(['copyLinks', 'bookmarkTabs'])
 
-windowActions.add('copyLinks', ({ tabIds }) => ({
-  id: 'copy-tab-links',
-  title: currentTranslations().browser.tabOverview.copyTabLinks({ count: tabIds.length }),
-  icon: Link,
-  enabled: tabIds.length > 0,
-  onSelected: () => copyLinks(tabIds),
-}))
+windowActions.add('copyLinks', ({ tabIds }) => {
+  const links = linksOf(tabIds)
+  return {
+    id: 'copy-tab-links',
+    title: currentTranslations().browser.tabOverview.copyTabLinks({ count: links.length }),
+    icon: Link,
+    enabled: links.length > 0,
+    onSelected: () => copyLinks(links),
+  }
+})
 
 export function MoreActions({ windowId }: { readonly windowId: string }) {
   const texts = useTexts().browser.tabOverview

@@ -5,7 +5,8 @@ import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { SearchOverlay } from '../../../design/overlays/SearchOverlay.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { expectKeyboardIn } from '../../../webview/pressed_fields.ts'
-import { workspaceDestinationProvider } from '../../scene/scene.ts'
+import { openTab, workspaceDestinationProvider } from '../../scene/scene.ts'
+import { gridOf } from '../overview_cards.ts'
 import {
   closeTabSearch,
   foundTabIdsProvider,
@@ -31,11 +32,17 @@ export function TopRow({ windowId }: { readonly windowId: string }) {
   useLayoutEffect(() => {
     if (isSearching) expectKeyboardIn(document.activeElement as HTMLElement)
   }, [isSearching])
+  const submit = () => {
+    const [first, ...others] = isTabSearch(query) ? found : []
+    if (first !== undefined && others.length === 0) void openTab(first)
+    else gridOf(windowId).takeKeyboard({ isVisible: true })
+  }
   return (
     <SearchOverlay
       query={query}
       onChanged={(text) => searchTabs(windowId, text)}
       onCancel={() => closeTabSearch(windowId)}
+      onSubmitted={submit}
       placeholder={texts.searchTabs}
       clearLabel={texts.clearSearch}
       cancelLabel={texts.cancelSearch}

@@ -26,7 +26,7 @@ interface WindowBarProps {
   readonly selectedIndex: number
   /** In entries; between two of them on the way. */
   readonly position: Animated
-  /** Takes all the room, while somebody moves through the windows. */
+  /** Takes more room, while somebody moves through the windows. */
   readonly isExpanded: boolean
   readonly width: number
   readonly onSelected: (index: number) => void
@@ -50,13 +50,12 @@ export function WindowBar(props: WindowBarProps) {
 
   const layOut = (at: number, expanded: number) =>
     layOutWindowBar({ widths, position: at, expansion: expanded, barWidth: width })
-  const sides = useMotionStyle([expansion], (expanded) => ({
-    columnGap: `${layOut(0, 0).buttonGap}px`,
-    '--sides': 1 - expanded,
+  const parts = useMotionStyle([expansion], (expanded) => ({
+    columnGap: `${layOut(0, expanded).buttonGap}px`,
   }))
   const capsule = useMotionStyle([position, expansion], (at, expanded) => {
-    const { capsuleWidth, rowLeft } = layOut(at, expanded)
-    return { width: `${capsuleWidth}px`, '--row': `${rowLeft}px`, '--edge': `${40 * expanded}px` }
+    const { capsuleWidth, rowLeft, edgeFade } = layOut(at, expanded)
+    return { width: `${capsuleWidth}px`, '--row': `${rowLeft}px`, '--edge': `${edgeFade}px` }
   })
   const mark = useMotionStyle([position, expansion], (at, expanded) => {
     const place = layOut(at, expanded).mark
@@ -85,7 +84,7 @@ export function WindowBar(props: WindowBarProps) {
   }
   return (
     <div ref={bar} className={styles.bar} data-testid="browser-tab-bottom-bar">
-      <div ref={sides} className={styles.parts} data-expanded={props.isExpanded || undefined}>
+      <div ref={parts} className={styles.parts}>
         <CircleIconButton
           className={styles.side ?? ''}
           icon={Plus}

@@ -8,6 +8,7 @@ test('with one window the bar is as wide as its two entries', () => {
     capsuleWidth: 100 + 2 + 76 + 6,
     buttonGap: 26,
     rowLeft: 3,
+    edgeFade: 0,
     mark: { left: 3, width: 100 },
   })
 })
@@ -21,11 +22,13 @@ test('at rest the current entry is seen whole, with the one before it', () => {
   assert.equal((narrow.mark?.left ?? 0) + (narrow.mark?.width ?? 0), narrow.capsuleWidth - 3)
 })
 
-test('while it moves the current entry is in the middle, and the mark lies between two of them', () => {
+test('while it moves the current entry is in the middle, and the buttons beside it stay in reach', () => {
   const widths = [100, 100, 100, 100, 100, 100]
   const bar = layOutWindowBar({ widths, position: 2.5, expansion: 1, barWidth: 306 })
-  assert.equal(bar.capsuleWidth, 306)
-  assert.deepEqual(bar.mark, { left: 3 + 100, width: 100 })
+  assert.deepEqual([bar.capsuleWidth, bar.buttonGap], [306 - 2 * (44 + 16), 16])
+  assert.deepEqual(bar.mark, { left: 3 + 40, width: 100 })
+  const roomy = layOutWindowBar({ widths: [100, 90, 76], position: 0, expansion: 1, barWidth: 1232 })
+  assert.deepEqual([roomy.capsuleWidth, roomy.edgeFade], [100 + 2 + 90 + 2 + 76 + 6, 0])
 })
 
 test('a finger moves from entry to entry as far as these are apart', () => {

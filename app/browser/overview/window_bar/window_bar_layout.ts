@@ -3,7 +3,7 @@ interface BarState {
   /** What the entries take, once they have been measured. */
   readonly widths: readonly number[]
   readonly position: number
-  /** From 0, with a button on each side, to 1, with all the room. */
+  /** From 0, with two entries, to 1, with as many as have room between the buttons. */
   readonly expansion: number
   readonly barWidth: number
 }
@@ -14,23 +14,29 @@ export interface BarLayout {
   readonly buttonGap: number
   /** Where the row of entries begins, from the capsule's left edge. */
   readonly rowLeft: number
+  /** Over how much of its edges the row fades: there is more of it than is seen. */
+  readonly edgeFade: number
   /** The mark under the current entry, from the same edge. None before the entries have been measured. */
   readonly mark: { readonly left: number; readonly width: number } | undefined
 }
 
 const buttonSize = 44
+/** Or less. The buttons stay, and whoever aims at one that has just moved aside hits nothing else. */
+const expandedGap = 16
 export const entryGap = 2
 const padding = 3
 
 export function layOutWindowBar({ widths, position, expansion, barWidth }: BarState): BarLayout {
-  const buttonGap = clamp((barWidth - 2 * buttonSize - 152 - 2 * padding) / 2, 0, 26)
-  const room = clamp(barWidth - 2 * (buttonSize + buttonGap), 0, barWidth)
-  if (widths.length === 0) {
-    return { capsuleWidth: mix(room, barWidth, expansion), buttonGap, rowLeft: padding, mark: undefined }
-  }
+  const widestGap = clamp((barWidth - 2 * buttonSize - 152 - 2 * padding) / 2, 0, 26)
+  const buttonGap = mix(widestGap, Math.min(widestGap, expandedGap), expansion)
+  const roomBeside = (gap: number) => clamp(barWidth - 2 * (buttonSize + gap), 0, barWidth)
+  const room = roomBeside(widestGap)
+  if (widths.length === 0)
+    return { capsuleWidth: room, buttonGap, rowLeft: padding, edgeFade: 0, mark: undefined }
   const row = new EntryRow(widths)
   const collapsedWidth = clamp(row.widthOfPair(position) + 2 * padding, 0, room)
-  const capsuleWidth = mix(collapsedWidth, barWidth, expansion)
+  const expandedWidth = Math.min(row.width + 2 * padding, roomBeside(Math.min(widestGap, expandedGap)))
+  const capsuleWidth = mix(collapsedWidth, expandedWidth, expansion)
   const inner = Math.max(capsuleWidth - 2 * padding, 1)
   const scroll = mix(row.collapsedScroll(position, inner), row.expandedScroll(position, inner), expansion)
 
@@ -40,6 +46,7 @@ export function layOutWindowBar({ widths, position, expansion, barWidth }: BarSt
     capsuleWidth,
     buttonGap,
     rowLeft: padding - scroll,
+    edgeFade: row.width > inner ? 40 * expansion : 0,
     mark: { left: padding + markLeft, width: markWidth },
   }
 }
@@ -57,7 +64,7 @@ export function entrySpacing(widths: readonly number[], position: number): numbe
 class EntryRow {
   readonly #widths: readonly number[]
   readonly #offsets: readonly number[]
-  readonly #total: number
+  readonly width: number
 
   constructor(widths: readonly number[]) {
     this.#widths = widths
@@ -67,7 +74,7 @@ class EntryRow {
       end += width + entryGap
       return offset
     })
-    this.#total = end - entryGap
+    this.width = end - entryGap
   }
 
   widthAt(position: number): number {
@@ -91,15 +98,15 @@ class EntryRow {
 
   /** The entry before the current one begins at the left edge, as long as the current one is seen whole. */
   collapsedScroll(position: number, room: number): number {
-    if (room >= this.#total) return (this.#total - room) / 2
-    const within = (scroll: number) => clamp(scroll, 0, this.#total - room)
+    if (room >= this.width) return (this.width - room) / 2
+    const within = (scroll: number) => clamp(scroll, 0, this.width - room)
     const end = this.offsetAt(position) + this.widthAt(position)
     return clamp(this.offsetAt(position - 1), within(end - room), within(this.offsetAt(position)))
   }
 
   expandedScroll(position: number, room: number): number {
-    if (room >= this.#total) return (this.#total - room) / 2
-    return clamp(this.centreAt(position) - room / 2, 0, this.#total - room)
+    if (room >= this.width) return (this.width - room) / 2
+    return clamp(this.centreAt(position) - room / 2, 0, this.width - room)
   }
 
   #between(values: readonly number[], position: number): number {

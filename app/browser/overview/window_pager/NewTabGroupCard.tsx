@@ -69,7 +69,15 @@ export function NewTabGroupCard({ size, windowCount }: NewTabGroupCardProps) {
   } as CSSProperties
   return (
     <div ref={layer} className={styles.layer} style={sizes}>
-      <div ref={card} className={styles.card} data-testid="browser-window-create-scale">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: whoever presses beside the field still wants to write */}
+      <div
+        ref={card}
+        className={styles.card}
+        data-testid="browser-window-create-scale"
+        onMouseDown={(event) => {
+          if (isEditing && event.target !== field.current) event.preventDefault()
+        }}
+      >
         <CopyPlus
           aria-hidden
           className={styles.icon}

@@ -22,6 +22,15 @@ export function settledWindowId({ windowIds, settledIndex }: WindowPagerState): 
   return windowIds[settledIndex]
 }
 
+/** The one that the person has chosen, though the pager may still be on its way there. */
+export function chosenWindowId({
+  windowIds,
+  settledIndex,
+  settleTargetIndex = settledIndex,
+}: WindowPagerState): string | undefined {
+  return windowIds[settleTargetIndex]
+}
+
 export function isPastLastWindow({ windowIds, settledIndex }: WindowPagerState): boolean {
   return settledIndex === windowIds.length
 }
