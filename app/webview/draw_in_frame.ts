@@ -1,3 +1,4 @@
+import { fillFromTop } from './fill_from_top.ts'
 import type { PagePlace } from './page_layer.ts'
 
 /** The page and what stands for it lie in two frames, each with half of a card's shadow. */
@@ -10,12 +11,12 @@ const onItsWay = 'pointer-events:none;box-shadow:0 8px 16px rgb(0 0 0/4%)'
 export function drawInFrame({ style, firstElementChild }: HTMLElement, place: PagePlace): void {
   const { width, height, opacity, order = 0 } = place
   const frame = place.frame ?? place
-  const scale = frame.width / width
+  const { scale, left } = fillFromTop(place, frame)
   style.cssText = `position:fixed;left:0;top:0;overflow:clip;contain:strict;width:${frame.width}px;height:${
     frame.height
   }px;border-radius:${place.frame?.radius ?? 0}px;transform:translate(${frame.left}px,${
     frame.top
   }px);z-index:${order};opacity:${opacity ?? 1};${place.frame ? onItsWay : ''}`
   const sheet = (firstElementChild as HTMLElement).style
-  sheet.cssText = `position:absolute;transform-origin:0 0;width:${width}px;height:${height}px;transform:scale(${scale})`
+  sheet.cssText = `position:absolute;transform-origin:0 0;width:${width}px;height:${height}px;transform:translate(${left}px,0) scale(${scale})`
 }

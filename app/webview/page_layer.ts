@@ -17,7 +17,7 @@ export interface PagePlace {
   readonly order?: number | undefined
 }
 
-/** The page fills it from the top, in its whole width; what is too much is cut off. */
+/** The page fills it from the top; what is too much below or on both sides is cut off. */
 export interface PageFrame {
   readonly left: number
   readonly top: number

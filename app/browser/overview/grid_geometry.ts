@@ -81,11 +81,3 @@ export class GridGeometry {
     return [Math.min(firstRow * this.columns, last), last]
   }
 }
-
-/**
- * How much smaller a page or its picture is on a card: it fills its width from the top. What is too much is missing below;
- * where a wide window leaves room there, the page's lower edge goes on.
- */
-export function scaleOnCard(content: Size, card: Size): number {
-  return card.width / Math.max(content.width, 1)
-}

@@ -14,8 +14,6 @@ import { GridGeometry } from './grid_geometry.ts'
 import { windowPager } from './overview_windows.ts'
 import { foundTabIdsProvider, isTabSearch, tabQueryProvider } from './tab_search.ts'
 
-export { scaleOnCard } from './grid_geometry.ts'
-
 /** The shape of a card's picture. */
 export const cardFrame = { radius: 15, shadowBlur: 16, shadowOffset: 8, shadowOpacity: 0.08 } as const
 

@@ -1,6 +1,8 @@
 import { useAtomValue } from 'jotai'
-import { useEffect, useState } from 'react'
+import { type SyntheticEvent, useEffect, useState } from 'react'
+import { store } from '../../platform/store.ts'
 import { within } from '../../userscripts/runtime/time_limit.ts'
+import { pageAreaProvider } from '../chrome/page_area.ts'
 import { findTabPicture } from '../pages/pictures/tab_picture.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import styles from './TabSurface.module.css'
@@ -46,5 +48,10 @@ function Picture({ tabId }: { readonly tabId: string }) {
       isWanted = false
     }
   }, [tabId])
-  return <div className={styles.cover}>{source && <img src={source} alt="" />}</div>
+  // In a window of another size it would be a page of giants, or of dwarfs.
+  const followSize = ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
+    const scale = store.get(pageAreaProvider).width / (picture.naturalWidth / devicePixelRatio)
+    picture.toggleAttribute('data-of-other-size', Math.abs(scale - 1) > 0.1)
+  }
+  return <div className={styles.cover}>{source && <img src={source} alt="" onLoad={followSize} />}</div>
 }

@@ -24,6 +24,7 @@ import { isSceneAtRestProvider, workspaceDestinationProvider } from './scene_sta
 import { isOverviewSeenProvider, stage } from './stage.ts'
 import { stagedTabIdsProvider } from './staged_tabs.ts'
 import { TabSurface } from './TabSurface.tsx'
+import { showUnseenPages } from './unseen_pages.ts'
 
 stage.open()
 
@@ -44,6 +45,7 @@ export function Scene() {
   useLayoutEffect(() => store.set(hasPrivateLookProvider, isPrivate ?? false), [isPrivate])
   useEffect(followSystemBack, [])
   useEffect(replacePagesOnCards, [])
+  useEffect(showUnseenPages, [])
   useEffect(() => followSceneGestures(scene.current as HTMLElement), [])
   useEffect(() => returnKeyboardFromBars(scene.current as HTMLElement), [])
   return (

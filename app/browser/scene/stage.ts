@@ -216,6 +216,16 @@ class Stage {
     this.#tabs.publish()
   }
 
+  /** As if it had landed there. */
+  putOnCard(tabId: string): void {
+    const card = cardOf(tabId)
+    const isInOverview = store.get(workspaceDestinationProvider) === 'overview'
+    if (!card || !isInOverview || !hasWebPage(tabId) || this.#tabs.get(tabId)) return
+    this.#tabs.add(tabId, { ...card, progress: 1 }).isRaised = false
+    this.#tabs.publish()
+    this.#draw()
+  }
+
   /** A live page that has landed stays on its card until the card has its picture. */
   releaseFromCard(tabId: string): void {
     const tab = this.#tabs.get(tabId)

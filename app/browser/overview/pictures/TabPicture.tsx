@@ -1,11 +1,11 @@
 import { useAtomValue } from 'jotai'
 import { useEffect, useRef } from 'react'
+import { fillFromTop } from '../../../webview/fill_from_top.ts'
 import { pageAreaProvider } from '../../chrome/page_area.ts'
 import { OwnPage } from '../../tabs/OwnPage.tsx'
 import { browserTabProvider } from '../../tabs/open_tabs.ts'
 import { TabIcon } from '../../tabs/TabIcon.tsx'
 import { type BrowserTabState, pageOf } from '../../tabs/tab_state.ts'
-import { scaleOnCard } from '../grid_geometry.ts'
 import { cardPictures } from './card_pictures.ts'
 import styles from './TabPicture.module.css'
 
@@ -24,11 +24,10 @@ export function TabPicture({ tabId, ...size }: TabPictureProps) {
 
 function SmallOwnPage({ tabId, width, height }: TabPictureProps) {
   const area = useAtomValue(pageAreaProvider)
-  const scale = scaleOnCard(area, { width, height })
-  // A wide page is lower than its card.
-  const page = { width: area.width, height: Math.max(area.height, height / scale) }
+  const { scale, left } = fillFromTop(area, { width, height })
+  const place = { width: area.width, height: area.height, left, scale }
   return (
-    <div className={styles.ownPage} style={{ ...page, scale }} inert aria-hidden>
+    <div className={styles.ownPage} style={place} inert aria-hidden>
       <OwnPage tabId={tabId} isOnCard />
     </div>
   )

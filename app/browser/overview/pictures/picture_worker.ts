@@ -1,3 +1,5 @@
+import { fillFromTop } from '../../../webview/fill_from_top.ts'
+
 /**
  * Makes the small pictures of cards out of whole ones, away from the window's own thread: reading one takes longer than a
  * frame lasts.
@@ -28,20 +30,14 @@ scope.onmessage = async ({ data: { number, ...order } }) => {
   else scope.postMessage({ number }, [])
 }
 
-/** As wide as the card, from the top. */
 async function draw({ address, width, height }: Omit<PictureOrder, 'number'>): Promise<ImageBitmap> {
   const page = await createImageBitmap(await (await fetch(address)).blob())
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d', { alpha: false })
   if (!context) throw new Error('there is no canvas to draw on')
   context.imageSmoothingQuality = 'medium'
-  const drawnHeight = Math.round((page.height * width) / page.width)
-  context.drawImage(page, 0, 0, width, drawnHeight)
-  if (drawnHeight < height) {
-    const [red, green, blue] = context.getImageData(0, drawnHeight - 1, 1, 1).data
-    context.fillStyle = `rgb(${red} ${green} ${blue})`
-    context.fillRect(0, drawnHeight, width, height - drawnHeight)
-  }
+  const { scale, left } = fillFromTop(page, { width, height })
+  context.drawImage(page, left, 0, page.width * scale, page.height * scale)
   page.close()
   return canvas.transferToImageBitmap()
 }

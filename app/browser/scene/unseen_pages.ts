@@ -1,0 +1,45 @@
+import { store } from '../../platform/store.ts'
+import { onCardsMoved, placeOfCard } from '../overview/overview_cards.ts'
+import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
+import { allOpenTabs } from '../tabs/open_tabs.ts'
+import { whenSceneRests } from './page_on_card.ts'
+import { workspaceDestinationProvider } from './scene_state.ts'
+import { stage } from './stage.ts'
+
+/** A page that gives no picture is not asked again. */
+const asked = new WeakSet<BrowserTabRuntime>()
+
+/**
+ * A page that was opened behind others has never been drawn, so there is no picture of it. When its card comes into sight
+ * it stands there itself, until it has one.
+ */
+export function showUnseenPages(): () => void {
+  let isWaiting = false
+  const show = () => {
+    if (isWaiting || store.get(workspaceDestinationProvider) !== 'overview') return
+    isWaiting = true
+    void whenSceneRests().then(() => {
+      isWaiting = false
+      for (const tab of allOpenTabs()) {
+        if (asked.has(tab) || !isUnseen(tab) || !isCardInSight(tab.id)) continue
+        asked.add(tab)
+        stage.putOnCard(tab.id)
+      }
+    })
+  }
+  const ends = [store.sub(workspaceDestinationProvider, show), onCardsMoved(show)]
+  return () => {
+    for (const end of ends) end()
+  }
+}
+
+function isUnseen({ state, page }: BrowserTabRuntime): boolean {
+  return state.picture === undefined && state.error === undefined && page?.getUrl() !== undefined
+}
+
+function isCardInSight(tabId: string): boolean {
+  const card = placeOfCard(tabId)
+  if (!card) return false
+  const isBeside = card.left + card.width <= 0 || card.left >= innerWidth
+  return !isBeside && card.top + card.height > 0 && card.top < innerHeight
+}
