@@ -1,8 +1,10 @@
 import { useAtomValue } from 'jotai'
-import { type SyntheticEvent, useEffect, useState } from 'react'
+import { type SyntheticEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { store } from '../../platform/store.ts'
 import { within } from '../../userscripts/runtime/time_limit.ts'
+import { fillFromTop } from '../../webview/fill_from_top.ts'
 import { pageAreaProvider } from '../chrome/page_area.ts'
+import { cardPictures } from '../overview/pictures/card_pictures.ts'
 import { findTabPicture } from '../pages/pictures/tab_picture.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import styles from './TabSurface.module.css'
@@ -36,8 +38,20 @@ export function PageCover({ tabId }: { readonly tabId: string }) {
   return isDrawn ? undefined : <Picture tabId={tabId} />
 }
 
+/** Of the card until the whole picture is there, which takes a while. */
 function Picture({ tabId }: { readonly tabId: string }) {
   const [source, setSource] = useState<string>()
+  const [fits, setFits] = useState<boolean>()
+  const cover = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const small = cardPictures.copyOf(tabId)
+    if (!small) return
+    const area = store.get(pageAreaProvider)
+    // As wide as what the card shows of the page.
+    small.style.width = `${(100 * small.width) / (area.width * fillFromTop(area, small).scale)}%`
+    cover.current?.prepend(small)
+    return () => small.remove()
+  }, [tabId])
   useEffect(() => {
     const tab = findTab(tabId)
     let isWanted = true
@@ -48,10 +62,13 @@ function Picture({ tabId }: { readonly tabId: string }) {
       isWanted = false
     }
   }, [tabId])
-  // In a window of another size it would be a page of giants, or of dwarfs.
-  const followSize = ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
+  const compare = ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
     const scale = store.get(pageAreaProvider).width / (picture.naturalWidth / devicePixelRatio)
-    picture.toggleAttribute('data-of-other-size', Math.abs(scale - 1) > 0.1)
+    setFits(Math.abs(scale - 1) < 0.1)
   }
-  return <div className={styles.cover}>{source && <img src={source} alt="" onLoad={followSize} />}</div>
+  return (
+    <div ref={cover} className={styles.cover} data-fits={fits}>
+      {source && <img src={source} alt="" onLoad={compare} />}
+    </div>
+  )
 }

@@ -1,4 +1,4 @@
-import { atom, useAtomValue } from 'jotai'
+import { useAtomValue } from 'jotai'
 import { Component, memo, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { LoadErrorPage } from '../load_error/LoadErrorPage.tsx'
@@ -8,20 +8,15 @@ import { OwnPage } from '../tabs/OwnPage.tsx'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { pageOf } from '../tabs/tab_state.ts'
 import { PageCover } from './PageCover.tsx'
-import { isSceneAtRestProvider, pagesOnCards, workspaceDestinationProvider } from './scene_state.ts'
+import { pagesOnCardsProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
 import styles from './TabSurface.module.css'
-
-const none: ReadonlySet<string> = new Set()
-/** Live pages cover their cards, and with them the button that closes the tab. */
-const restingPagesProvider = atom((get) =>
-  get(isSceneAtRestProvider) && get(workspaceDestinationProvider) === 'overview' ? get(pagesOnCards) : none,
-)
 
 /** What is seen of a tab beside its live page: a page of our own, its picture until the page is there, or why it is not. */
 export const TabSurface = memo(function TabSurface({ tabId }: { readonly tabId: string }) {
   const surface = useRef<HTMLDivElement>(null)
-  const isOnCard = useAtomValue(restingPagesProvider).has(tabId)
+  // A live page covers its card, and with it the button that closes the tab.
+  const isOnCard = useAtomValue(pagesOnCardsProvider).includes(tabId)
   useLayoutEffect(() => stage.attach(tabId, surface.current as HTMLElement), [tabId])
   return (
     <div ref={surface} className={styles.surface} data-testid={`browser-tab-surface-${tabId}`}>

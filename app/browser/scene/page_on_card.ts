@@ -5,7 +5,7 @@ import { cardPictures } from '../overview/pictures/card_pictures.ts'
 import { takeCardPicture } from '../pages/pictures/tab_picture.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { findTab } from '../tabs/open_tabs.ts'
-import { isSceneAtRestProvider, pagesOnCards, workspaceDestinationProvider } from './scene_state.ts'
+import { isSceneAtRestProvider, pagesOnCardsProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
 
 const restFrames = 3
@@ -39,24 +39,20 @@ const inWork = new Set<string>()
 /** Live pages on their cards give way to their pictures: taking one would make a flight stutter. */
 export function replacePagesOnCards(): () => void {
   const replace = () => {
-    if (!store.get(isSceneAtRestProvider) || store.get(workspaceDestinationProvider) !== 'overview') return
-    for (const tabId of store.get(pagesOnCards)) {
+    for (const tabId of store.get(pagesOnCardsProvider)) {
       if (inWork.has(tabId)) continue
       inWork.add(tabId)
       void replacePage(tabId).finally(() => inWork.delete(tabId))
     }
   }
-  const ends = [store.sub(isSceneAtRestProvider, replace), store.sub(pagesOnCards, replace)]
-  return () => {
-    for (const end of ends) end()
-  }
+  return store.sub(pagesOnCardsProvider, replace)
 }
 
 async function replacePage(tabId: string): Promise<void> {
   const tab = findTab(tabId)
   if (tab) await untilComplete(tab)
   await whenSceneRests()
-  const isOnCard = () => store.get(pagesOnCards).has(tabId) && store.get(isSceneAtRestProvider)
+  const isOnCard = () => store.get(pagesOnCardsProvider).includes(tabId)
   if (!tab || !isOnCard()) return
   if (tab.page) await takeCardPicture(tab, tab.page)
   const card = placeOfCard(tabId)

@@ -9,7 +9,7 @@ import { stage } from './stage.ts'
 export { whenSceneRests } from './page_on_card.ts'
 export {
   isSceneAtRestProvider,
-  pagesOnCardsProvider,
+  stagedTabIdsProvider,
   type WorkspaceDestination,
   workspaceDestinationProvider,
 } from './scene_state.ts'

@@ -17,6 +17,13 @@ export const isMoving = atom(false)
 /** Whether nothing moves: no finger, no flight. */
 export const isSceneAtRestProvider = atom((get) => !get(isMoving))
 
-/** The tabs whose live pages stand on their cards, in place of a picture. */
-export const pagesOnCards = atom<ReadonlySet<string>>(new Set<string>())
-export const pagesOnCardsProvider = atom((get) => get(pagesOnCards))
+export const stagedTabIds = atom<readonly string[]>([])
+/** The tabs that the scene shows, from the bottom to the top: their cards have nothing to show meanwhile. */
+export const stagedTabIdsProvider = atom((get) => get(stagedTabIds))
+
+const none: readonly string[] = []
+/** Those whose live pages stand on their cards, in place of a picture. */
+export const pagesOnCardsProvider = atom((get) => {
+  const isOverview = get(workspaceDestinationProvider) === 'overview'
+  return isOverview && get(isSceneAtRestProvider) ? get(stagedTabIds) : none
+})

@@ -1,14 +1,9 @@
-import { atom } from 'jotai'
 import type { Rect } from '../../design/controls/chip_rects.ts'
 import { store } from '../../platform/store.ts'
 import type { Point } from './card_frame.ts'
 import type { FlightPoint } from './flight.ts'
-import { pagesOnCards } from './scene_state.ts'
+import { stagedTabIds } from './scene_state.ts'
 import { StagedTab } from './staged_tab.ts'
-
-const stagedTabIds = atom<readonly string[]>([])
-/** The tabs that the scene shows, from the bottom to the top. */
-export const stagedTabIdsProvider = atom((get) => get(stagedTabIds))
 
 /** The tabs of the scene, the topmost last. React hears which there are and gives each a surface. */
 export class StagedTabs {
@@ -64,7 +59,5 @@ export class StagedTabs {
   publish(): void {
     const tabIds = [...this.#tabs.keys()]
     if (tabIds.join() !== store.get(stagedTabIds).join()) store.set(stagedTabIds, tabIds)
-    const onCards = this.all.filter((tab) => tab.flight || !tab.isRaised).map(({ tabId }) => tabId)
-    if (onCards.join() !== [...store.get(pagesOnCards)].join()) store.set(pagesOnCards, new Set(onCards))
   }
 }

@@ -5,7 +5,7 @@ import { GlassContextMenuTrigger } from '../../../design/menus/GlassContextMenuT
 import { useMotionStyle } from '../../../design/motion/motion.ts'
 import { ShadowCard } from '../../../design/pieces/cards.tsx'
 import { followDrag } from '../../../design/press/follow_drag.ts'
-import { movePageOnCard, openTab, pagesOnCardsProvider } from '../../scene/scene.ts'
+import { movePageOnCard, openTab, stagedTabIdsProvider } from '../../scene/scene.ts'
 import { browserTabProvider } from '../../tabs/open_tabs.ts'
 import { holdsChanges } from '../../workspace/workspace.ts'
 import { closingTabsProvider, markDismissed, registerCard } from '../closing_tabs.ts'
@@ -39,7 +39,7 @@ export const TabCard = memo(function TabCard({
   onFocused,
 }: TabCardProps) {
   const state = useAtomValue(browserTabProvider(tabId))
-  const isCovered = useAtomValue(pagesOnCardsProvider).has(tabId)
+  const isCovered = useAtomValue(stagedTabIdsProvider).includes(tabId)
   const isClosing = useAtomValue(closingTabsProvider).has(tabId)
   const box = useRef<HTMLLIElement>(null)
   const card = useRef<HTMLDivElement>(null)

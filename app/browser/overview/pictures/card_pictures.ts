@@ -14,6 +14,7 @@ interface CardPicture {
   readonly wanted: WantedPicture
   readonly key: string
   readonly canvas: PromiseWithResolvers<HTMLCanvasElement | undefined>
+  ready?: HTMLCanvasElement | undefined
   /** How many cards and others wait for it. */
   waiting: number
 }
@@ -64,6 +65,16 @@ class CardPictures {
     await this.#find(wanted).canvas.promise
   }
 
+  /** What the tab's card shows now, for whatever takes its place. */
+  copyOf(tabId: string): HTMLCanvasElement | undefined {
+    const shown = this.#pictures.get(tabId)?.ready
+    if (!shown) return undefined
+    const { width, height } = shown
+    const copy = Object.assign(document.createElement('canvas'), { width, height })
+    copy.getContext('2d', { alpha: false })?.drawImage(shown, 0, 0)
+    return copy
+  }
+
   #find(wanted: WantedPicture): CardPicture {
     const { tabId, pictureId, width, height } = wanted
     const key = [pictureId, width, height, devicePixelRatio].join()
@@ -106,6 +117,7 @@ class CardPictures {
         .catch(() => undefined)
         .then((canvas) => {
           this.#underWay--
+          picture.ready = canvas
           picture.canvas.resolve(canvas)
           this.#work()
         })
