@@ -11,12 +11,13 @@ const onItsWay = 'pointer-events:none;box-shadow:0 8px 16px rgb(0 0 0/4%)'
 export function drawInFrame({ style, firstElementChild }: HTMLElement, place: PagePlace): void {
   const { width, height, opacity, order = 0 } = place
   const frame = place.frame ?? place
-  const { scale, left } = fillFromTop(place, frame)
+  const scale = fillFromTop(place, frame)
+  const aside = place.frame?.isCentred ? (frame.width - width * scale) / 2 : 0
   style.cssText = `position:fixed;left:0;top:0;overflow:clip;contain:strict;width:${frame.width}px;height:${
     frame.height
   }px;border-radius:${place.frame?.radius ?? 0}px;transform:translate(${frame.left}px,${
     frame.top
   }px);z-index:${order};opacity:${opacity ?? 1};${place.frame ? onItsWay : ''}`
   const sheet = (firstElementChild as HTMLElement).style
-  sheet.cssText = `position:absolute;transform-origin:0 0;width:${width}px;height:${height}px;transform:translate(${left}px,0) scale(${scale})`
+  sheet.cssText = `position:absolute;transform-origin:0 0;width:${width}px;height:${height}px;transform:translate(${aside}px,0) scale(${scale})`
 }

@@ -3,8 +3,7 @@ interface Size {
   readonly height: number
 }
 
-/** How a page, or a picture of it, fills a card: from the top. What is too much below or on both sides is cut off. */
-export function fillFromTop(page: Size, card: Size): { readonly scale: number; readonly left: number } {
-  const scale = Math.max(card.width / Math.max(page.width, 1), card.height / Math.max(page.height, 1))
-  return { scale, left: (card.width - page.width * scale) / 2 }
+/** How much smaller a page, or a picture of it, is on a card that it fills from the top: what is too much is cut off. */
+export function fillFromTop(page: Size, card: Size): number {
+  return Math.max(card.width / Math.max(page.width, 1), card.height / Math.max(page.height, 1))
 }

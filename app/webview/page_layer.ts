@@ -17,13 +17,15 @@ export interface PagePlace {
   readonly order?: number | undefined
 }
 
-/** The page fills it from the top; what is too much below or on both sides is cut off. */
+/** The page fills it from the top; what is too much below or to the right is cut off. */
 export interface PageFrame {
   readonly left: number
   readonly top: number
   readonly width: number
   readonly height: number
   readonly radius?: number
+  /** What is too much is missing on both sides. */
+  readonly isCentred?: boolean
 }
 
 /** The engine's element for a live page, as far as we use it. */

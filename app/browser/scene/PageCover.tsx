@@ -48,7 +48,7 @@ function Picture({ tabId }: { readonly tabId: string }) {
     if (!small) return
     const area = store.get(pageAreaProvider)
     // As wide as what the card shows of the page.
-    small.style.width = `${(100 * small.width) / (area.width * fillFromTop(area, small).scale)}%`
+    small.style.width = `${(100 * small.width) / (area.width * fillFromTop(area, small))}%`
     cover.current?.prepend(small)
     return () => small.remove()
   }, [tabId])

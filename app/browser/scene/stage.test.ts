@@ -16,9 +16,8 @@ import {
   workspaceGraphProvider,
 } from '../workspace/workspace.ts'
 import { launchWorkspace } from '../workspace/workspace_state.ts'
-import { isSceneAtRestProvider, workspaceDestinationProvider } from './scene_state.ts'
+import { isSceneAtRestProvider, stagedTabIdsProvider, workspaceDestinationProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
-import { stagedTabIdsProvider } from './staged_tabs.ts'
 
 const frames = installTestFrames()
 stage.open()

@@ -8,7 +8,6 @@ import { tabGesturePolicyProvider } from '../chrome/tab_gesture_policy.ts'
 import type { CardLook } from '../overview/cards/card_motion.ts'
 import { cardFrame, onCardsMoved, placeOfCard, revealCard } from '../overview/overview_cards.ts'
 import { findTab } from '../tabs/open_tabs.ts'
-import { pageOf } from '../tabs/tab_state.ts'
 import {
   activateTab,
   activeTabIdProvider,
@@ -24,7 +23,7 @@ import { FrontGesture, pointOf } from './front_gesture.ts'
 import { OverviewReveal } from './overview_reveal.ts'
 import { gestureProfileOf } from './release_rules.ts'
 import { chosenDestination, isMoving, workspaceDestinationProvider } from './scene_state.ts'
-import type { StagedTab } from './staged_tab.ts'
+import { hasWebPage, type StagedTab } from './staged_tab.ts'
 import { StagedTabs } from './staged_tabs.ts'
 
 const isOverviewSeen = atom(false)
@@ -364,10 +363,4 @@ export const stage = new Stage()
 function cardOf(tabId: string): CardFrame | undefined {
   const place = placeOfCard(tabId)
   return place && { ...place, radius: cardFrame.radius }
-}
-
-/** A page of our own is shown by its card itself. */
-function hasWebPage(tabId: string | undefined): boolean {
-  const tab = findTab(tabId ?? '')
-  return !!tab && pageOf(tab.state) === 'webView' && tab.page !== undefined
 }

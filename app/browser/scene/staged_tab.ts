@@ -4,6 +4,7 @@ import type { PagePlace } from '../../webview/page_layer.ts'
 import type { CardLook } from '../overview/cards/card_motion.ts'
 import { titleHeight } from '../overview/grid_geometry.ts'
 import { findTab } from '../tabs/open_tabs.ts'
+import { pageOf } from '../tabs/tab_state.ts'
 import type { CardFrame } from './card_frame.ts'
 import type { Flight, FlightPoint } from './flight.ts'
 
@@ -42,7 +43,7 @@ export class StagedTab {
     const { left, top, width, height, radius } = this.point
     const isInPlace = left === area.left && top === area.top && width === area.width && height === area.height
     const isOnCard = !this.isRaised && !this.flight
-    const framed = { left, top, width, height, radius }
+    const framed = { left, top, width, height, radius, isCentred: !hasWebPage(this.tabId) }
     const frame = isInPlace && radius === 0 ? undefined : isOnCard ? movedWith(this.cardLook, framed) : framed
     // On its way to a card it goes below the overview's bars once it no longer covers them.
     const isAbove = this.isRaised || (this.flight && this.point.progress < 0.5)
@@ -75,11 +76,12 @@ export class StagedTab {
 }
 
 /** A card grows and shrinks around its middle, its title included. */
-function movedWith({ offset, scale }: CardLook, { left, top, width, height, radius }: CardFrame): CardFrame {
+function movedWith({ offset, scale }: CardLook, frame: CardFrame): CardFrame {
+  const { left, top, width, height, radius } = frame
   const aside = (width * (1 - scale)) / 2
   const below = ((height + titleHeight) * (1 - scale)) / 2
   const size = { width: width * scale, height: height * scale, radius: radius * scale }
-  return { left: left + aside + offset, top: top + below, ...size }
+  return { ...frame, left: left + aside + offset, top: top + below, ...size }
 }
 
 function isSame(one: PagePlace, other: PagePlace | undefined): boolean {
@@ -90,4 +92,10 @@ function isSame(one: PagePlace, other: PagePlace | undefined): boolean {
     sides.every((side) => one[side] === other[side] && one.frame?.[side] === other.frame?.[side]) &&
     one.frame?.radius === other.frame?.radius
   )
+}
+
+/** A page of our own is shown by its card itself, and has no live one. */
+export function hasWebPage(tabId: string | undefined): boolean {
+  const tab = findTab(tabId ?? '')
+  return !!tab && pageOf(tab.state) === 'webView' && tab.page !== undefined
 }

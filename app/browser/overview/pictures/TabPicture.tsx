@@ -24,8 +24,8 @@ export function TabPicture({ tabId, ...size }: TabPictureProps) {
 
 function SmallOwnPage({ tabId, width, height }: TabPictureProps) {
   const area = useAtomValue(pageAreaProvider)
-  const { scale, left } = fillFromTop(area, { width, height })
-  const place = { width: area.width, height: area.height, left, scale }
+  const scale = fillFromTop(area, { width, height })
+  const place = { width: area.width, height: area.height, left: (width - area.width * scale) / 2, scale }
   return (
     <div className={styles.ownPage} style={place} inert aria-hidden>
       <OwnPage tabId={tabId} isOnCard />

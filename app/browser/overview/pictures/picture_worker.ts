@@ -36,8 +36,9 @@ async function draw({ address, width, height }: Omit<PictureOrder, 'number'>): P
   const context = canvas.getContext('2d', { alpha: false })
   if (!context) throw new Error('there is no canvas to draw on')
   context.imageSmoothingQuality = 'medium'
-  const { scale, left } = fillFromTop(page, { width, height })
-  context.drawImage(page, left, 0, page.width * scale, page.height * scale)
+  const scale = fillFromTop(page, { width, height })
+  // Sites have their name on the left.
+  context.drawImage(page, 0, 0, page.width * scale, page.height * scale)
   page.close()
   return canvas.transferToImageBitmap()
 }
