@@ -6,14 +6,13 @@ import { whenSceneRests } from './page_on_card.ts'
 import { workspaceDestinationProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
 
-/** A page that gives no picture is not asked again. */
-const asked = new WeakSet<BrowserTabRuntime>()
-
 /**
  * A page that was opened behind others has never been drawn, so there is no picture of it. When its card comes into sight
  * it stands there itself, until it has one.
  */
 export function showUnseenPages(): () => void {
+  /** A page that gives no picture is asked again when somebody comes back to the cards. */
+  let asked = new WeakSet<BrowserTabRuntime>()
   let isWaiting = false
   const show = () => {
     if (isWaiting || store.get(workspaceDestinationProvider) !== 'overview') return
@@ -27,7 +26,11 @@ export function showUnseenPages(): () => void {
       }
     })
   }
-  const ends = [store.sub(workspaceDestinationProvider, show), onCardsMoved(show)]
+  const begin = () => {
+    asked = new WeakSet()
+    show()
+  }
+  const ends = [store.sub(workspaceDestinationProvider, begin), onCardsMoved(show)]
   return () => {
     for (const end of ends) end()
   }
