@@ -11,10 +11,14 @@ import { intent } from '../protocol/host_channels.ts'
 import { Handle } from '../protocol/wire/wire.ts'
 import { focusTab, tabHandle, windowHandle } from '../protocol/workspace/operations.ts'
 import { createTab, createWindow, updateTabNavigationTitle } from '../protocol/workspace/record_operations.ts'
+import { pressKey } from './person_keys.ts'
 import { element, newProfile, openTestBrowser, patienceMs } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const numberedPages = {
+  '/loading': (_: IncomingMessage, response: ServerResponse) => {
+    response.writeHead(200, { 'content-type': 'text/html' }).write('<title>Loading</title>It never ends.')
+  },
   '/': ({ url }: IncomingMessage, response: ServerResponse) => {
     response.writeHead(200, { 'content-type': 'text/html' }).end(`<title>Page ${url?.split('?')[1]}</title>`)
   },
@@ -127,10 +131,10 @@ class Overview {
     }
   }
 
+  /** Which stands in the card's corner, also when a live page covers the card. */
   async closeByButton(title: string): Promise<void> {
-    const card = await this.card(title)
-    const button = await card.evaluateHandle((opener) => opener.nextElementSibling as HTMLElement)
-    await button.click()
+    const { x = 0, y = 0, width = 0 } = (await (await this.card(title)).boundingBox()) ?? {}
+    await this.window.mouse.click(x + width - 20, y + 20)
   }
 
   /** A finger that goes this far to the side, and stands still before it lets go. */
@@ -203,6 +207,13 @@ test('200 tabs: only those near are there, and each is found, thrown away, close
   await overview.press('browser-tab-more-button')
   await overview.press('close_all_tabs')
   await overview.until([])
+
+  browser.channels.call(intent.onUrlReceived, site.url('/loading'))
+  await element(overview.window, 'workspace-scene-fullscreen')
+  await overview.show()
+  await overview.until(['Loading'])
+  await overview.closeByButton('Loading')
+  await overview.until([])
 })
 
 test('by keyboard a person goes through the cards, closes one, opens one and comes back', async (t) => {
@@ -222,10 +233,13 @@ test('by keyboard a person goes through the cards, closes one, opens one and com
   await keyboard.press('Delete')
   await overview.until(['Page 1', 'Page 2', 'Page 3', 'Page 4', 'Page 6'])
   assert.equal(await focused(), 'Page 6')
+  await pressKey(overview.window, 'Control+w')
+  await overview.until(['Page 1', 'Page 2', 'Page 3', 'Page 4', 'Page 7'])
+  assert.equal(await focused(), 'Page 7')
   await keyboard.press('Enter')
   await element(overview.window, 'workspace-scene-fullscreen')
   await overview.show()
-  assert.equal(await focused(), 'Page 6')
+  assert.equal(await focused(), 'Page 7')
   await keyboard.press('Escape')
   await element(overview.window, 'workspace-scene-fullscreen')
 })
