@@ -22,16 +22,23 @@ export function matchStrength({ text, words }: SuggestionQuery, page: Page): num
   // Who has typed a visited address to its end means that page, not one that goes on from there.
   if (completed !== undefined)
     return strengthOf(completed === text ? 'isAddress' : 'beginsAddress', page.habit)
-  const searched = `${page.title} ${readable(page.url)}`.toLowerCase()
-  const places = words.map((word) => searched.indexOf(word))
-  if (places.includes(-1)) return undefined
-  const areBeginnings = words.every((word) => beginsWord(searched, word))
+  // Every address has a beginning like this, so it tells nothing of the page.
+  const address = readable(page.url).replace(/^[^:/]*:\/\/(www\.)?/i, '')
+  const searched = `${page.title} ${address}`.toLowerCase()
+  if (!words.every((word) => searched.includes(word))) return undefined
+  const ending = endingOfHost.exec(address)
+  const endingAt = ending ? page.title.length + 1 + ending.index : -1
+  const isTelling = (place: number) => place <= endingAt || place >= endingAt + (ending?.[0].length ?? 0)
+  const areBeginnings = words.every((word) => beginsWord(searched, word, isTelling))
   return strengthOf(areBeginnings ? 'beginsWords' : 'isInside', page.habit)
 }
 
-function beginsWord(text: string, word: string): boolean {
+/** `.com`, `.co.uk`: many hosts have the same, and nobody begins with it who looks for one of them. */
+const endingOfHost = /(\.(com?|net|org|gov|edu|ac))?\.[^./:]+(?=[:/]|$)/
+
+function beginsWord(text: string, word: string, isTelling: (place: number) => boolean): boolean {
   for (let place = text.indexOf(word); place >= 0; place = text.indexOf(word, place + 1)) {
-    if (place === 0 || !isLetter.test(text.charAt(place - 1))) return true
+    if (isTelling(place) && (place === 0 || !isLetter.test(text.charAt(place - 1)))) return true
   }
   return false
 }

@@ -65,6 +65,13 @@ test('the site that is visited most completes the text, its pages follow by how 
   assert.deepEqual(targets(await suggest('WEATHER oslo')), ['https://www.weather.test/today?city=Oslo'])
 })
 
+test('a word counts more than the ending of a host that many others share', async () => {
+  const { visit, suggest } = await testOmnibox()
+  for (const daysAgo of [1, 2, 3]) visit('https://www.weather.gov.test/', 'Forecast', daysAgo)
+  visit('http://a.test/', 'Governments')
+  assert.deepEqual(targets(await suggest('gov', { bookmarks: off })), ['http://a.test/', 'https://www.weather.gov.test/'])
+})
+
 test('an address typed to its end stands above the longer ones that are visited more', async () => {
   const { visit, suggest } = await testOmnibox()
   visit('https://manual.test/doc', '', 30)

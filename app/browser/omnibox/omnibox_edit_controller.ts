@@ -272,6 +272,8 @@ export class OmniboxEditController {
     if (chosen) return this.choose(chosen.submitText)
     if (this.text.trim() === '') return this.endEditing()
     if (this.#isCompleting && this.#typed === undefined) await addressBarEditSession.completed()
+    // Outside of the key's event, what changes on the screen is drawn after the request has gone out.
+    await new Promise((resolve) => setTimeout(resolve))
     if (this.isEditing) this.choose(this.text)
   }
 
