@@ -1,5 +1,6 @@
 import { coreBenches } from '../benches/core.ts'
 import { killBenches } from '../benches/kills.ts'
+import { menuBenches } from '../benches/menus.ts'
 import { omniboxBenches } from '../benches/omnibox.ts'
 import { overlayBenches } from '../benches/overlays.ts'
 import { overviewBenches } from '../benches/overview.ts'
@@ -22,6 +23,7 @@ for (const { name, unit, aim, run } of [
   ...coreBenches,
   ...overlayBenches,
   ...omniboxBenches,
+  ...menuBenches,
   ...sceneBenches,
   ...overviewBenches,
   ...pageBenches,
