@@ -69,7 +69,10 @@ test('a word counts more than the ending of a host that many others share', asyn
   const { visit, suggest } = await testOmnibox()
   for (const daysAgo of [1, 2, 3]) visit('https://www.weather.gov.test/', 'Forecast', daysAgo)
   visit('http://a.test/', 'Governments')
-  assert.deepEqual(targets(await suggest('gov', { bookmarks: off })), ['http://a.test/', 'https://www.weather.gov.test/'])
+  assert.deepEqual(targets(await suggest('gov', { bookmarks: off })), [
+    'http://a.test/',
+    'https://www.weather.gov.test/',
+  ])
 })
 
 test('an address typed to its end stands above the longer ones that are visited more', async () => {

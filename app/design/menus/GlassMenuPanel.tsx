@@ -48,7 +48,7 @@ export function GlassMenuPanel({
   })
   return (
     <GlassDecoratedBox
-      fillColour="light-dark(#fff, #242428)"
+      fillColour="var(--menu-fill, light-dark(#fff, #242428))"
       borderColour="light-dark(#e5e6eb, rgb(255 255 255 / 14%))"
       shadow="var(--medium-shadow)"
       cornerRadius={28}
