@@ -1,9 +1,7 @@
 import assert from 'node:assert/strict'
-import { readdirSync, readFileSync, statSync } from 'node:fs'
-import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
-import { element, newProfile, openTestBrowser } from './test_browser.ts'
+import { element, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const phone = { width: 430, height: 930 }
@@ -228,11 +226,7 @@ test('what is typed in a private window reaches no search engine and no file', a
   await window.waitForSelector('[role="listbox"][aria-busy="false"]')
   assert.deepEqual(asked, [])
   await browser.close()
-  const files = (readdirSync(profile, { recursive: true }) as string[]).map((name) => join(profile, name))
-  const telling = files.filter(
-    (file) => statSync(file).isFile() && /quixotic/i.test(readFileSync(file, 'latin1')),
-  )
-  assert.deepEqual(telling, [])
+  assert.deepEqual(filesNaming(profile, ['quixotic']), [])
 })
 
 test('an address that the browser can not open gets an answer, and Back leads to what was there', async (t) => {

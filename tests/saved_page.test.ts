@@ -1,12 +1,10 @@
 import assert from 'node:assert/strict'
-import { readdirSync, readFileSync, statSync } from 'node:fs'
-import { join } from 'node:path'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { testCore } from '../core/runtime/test_core.ts'
 import { openProfile } from '../host/profile.ts'
 import { pressKey } from './person_keys.ts'
-import { element, newProfile, openTestBrowser } from './test_browser.ts'
+import { element, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const phone = { width: 430, height: 930 }
@@ -73,9 +71,14 @@ test('a page that was saved, moved and renamed on a phone is there after a resta
 
 test('three visits are one row; deleted, the page is named in no file, and older ones stay', async (t) => {
   const cacheable = { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'max-age=9999' }
+  const head = '<title>关于光合作用</title><link rel="icon" href="/secret-icon">'
   const site = await startTestSite(t, {
     '/secret-page': (_, response) =>
-      response.writeHead(200, cacheable).end(`<title>关于光合作用</title><p>${'Long enough. '.repeat(500)}`),
+      response.writeHead(200, cacheable).end(`${head}<p>${'Long enough. '.repeat(500)}`),
+    '/secret-icon': (_, response) =>
+      response
+        .writeHead(200, { ...cacheable, 'content-type': 'image/svg+xml' })
+        .end('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path d="M0 0h1v1H0z"/></svg>'),
     '/other': '<title>Other</title>',
   })
   const profile = newProfile()
@@ -104,6 +107,7 @@ test('three visits are one row; deleted, the page is named in no file, and older
   await pressKey(window, 'Control+h')
   await untilRows(window, historyList, ['Other', '关于光合作用', 'Old page'])
   assert.match((await rows(window, historyList))[1] ?? '', /3 visits/)
+  await window.waitForSelector('[data-testid^="history-list-item-"] img')
   await press(window, 'browser-history-search')
   await window.keyboard.type('光合')
   await untilRows(window, historyList, ['关于光合作用'])
@@ -122,17 +126,5 @@ test('three visits are one row; deleted, the page is named in no file, and older
   await window.waitForSelector('::-p-text(Browsing data cleared)')
   await browser.close()
 
-  const files = readdirSync(profile, { recursive: true, encoding: 'utf8' }).filter((name) =>
-    statSync(join(profile, name)).isFile(),
-  )
-  assert.ok(files.length > 10)
-  const forms = ['secret-page', '光合作用'].flatMap((text) => [
-    Buffer.from(text),
-    Buffer.from(text, 'utf16le'),
-  ])
-  const naming = files.filter((name) => {
-    const content = readFileSync(join(profile, name))
-    return forms.some((form) => content.includes(form))
-  })
-  assert.deepEqual(naming, [])
+  assert.deepEqual(filesNaming(profile, ['secret-page', 'secret-icon', '光合作用']), [])
 })

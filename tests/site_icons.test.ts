@@ -4,7 +4,8 @@ import { test } from 'node:test'
 import { deflateSync } from 'node:zlib'
 import type { Page } from 'puppeteer-core'
 import { makePngChunk } from '../protocol/pictures/png_chunks.ts'
-import { newProfile, openTestBrowser } from './test_browser.ts'
+import { pressKey } from './person_keys.ts'
+import { filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 type Colour = readonly [number, number, number]
@@ -128,4 +129,36 @@ test("tabs show their sites' icons in both themes, also after a restart without 
   const { window } = await openTestBrowser(t, { profile })
   await brightness(window, 'light')
   await untilIcons(window, light)
+})
+
+test('a private tab has its icon, and no file of the profile names where it has been', async (t) => {
+  const site = await startTestSite(t, {
+    '/hidden-page': `<title>Hidden</title><link rel="icon" href="/hidden-icon">
+      <meta property="og:image" content="/hidden-cover">`,
+    '/hidden-icon': (_, response) => response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(svg),
+  })
+  const profile = newProfile()
+  const browser = await openTestBrowser(t, { profile })
+  const { window } = browser
+  const press = async (...keys: readonly string[]) => {
+    for (const key of keys) await window.locator(`[data-testid="${key}"]:not([inert] *)`).click()
+  }
+  await brightness(window, 'light')
+  await pressKey(window, 'Control+Shift+n')
+  await window.waitForSelector('[aria-label="Private Browsing"]')
+  await pressKey(window, 'Control+t')
+  await window.waitForFunction(() => document.hasFocus() && document.activeElement?.matches('input'))
+  await window.keyboard.type(site.url('/hidden-page'))
+  await window.keyboard.press('Enter')
+  await untilIcons(window, ['red'])
+
+  await press('browser-page-menu-button', 'browser-page-secondary-menu-action')
+  await press('browser-page-website-settings-action', 'browser-website-settings-camera-trigger')
+  await press('browser-website-settings-camera-block', 'browser-website-settings-close')
+  await pressKey(window, 'Control+h')
+  await window.waitForSelector('[data-testid="browser-history-scroll"]')
+  await browser.close()
+
+  const names = ['hidden-page', 'hidden-icon', `127.0.0.1:${site.port}`]
+  assert.deepEqual(filesNaming(profile, names), [])
 })

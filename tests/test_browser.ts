@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { TestContext } from 'node:test'
@@ -63,6 +63,19 @@ export async function drawn(window: Page): Promise<void> {
   // The engine draws anew for every picture.
   await session.send('Page.captureScreenshot', { format: 'jpeg', quality: 0, optimizeForSpeed: true })
   await session.detach()
+}
+
+/** The files of a closed browser that hold one of these texts, whichever way it is written. */
+export function filesNaming(profile: string, texts: readonly string[]): readonly string[] {
+  const forms = texts.flatMap((text) => [Buffer.from(text), Buffer.from(text, 'utf16le')])
+  const files = readdirSync(profile, { recursive: true, encoding: 'utf8' }).filter((name) =>
+    statSync(join(profile, name)).isFile(),
+  )
+  if (files.length < 10) throw new Error(`no browser has used ${profile}`)
+  return files.filter((name) => {
+    const content = readFileSync(join(profile, name))
+    return forms.some((form) => content.includes(form))
+  })
 }
 
 /** Elements carry their key as `data-testid`. */
