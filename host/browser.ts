@@ -5,7 +5,7 @@ import type { Browser as Chromium, Page } from 'puppeteer-core'
 import type { Channels } from './channels.ts'
 import { startChromium } from './chromium.ts'
 import type { CoreThread } from './core_thread.ts'
-import { IncomingUrls } from './incoming_urls.ts'
+import { IncomingRequests } from './incoming_requests.ts'
 import { outliveLeftChromium, refuseOpenElsewhere } from './left_chromium.ts'
 import type { Options } from './options.ts'
 import type { PrivateContents } from './private_contents.ts'
@@ -45,11 +45,11 @@ export async function openBrowser(
   prepareWindow?: () => Promise<void>,
 ): Promise<Browser | undefined> {
   const profile = openProfile(options.profile)
-  const incoming = new IncomingUrls(options.urls)
+  const incoming = new IncomingRequests(options)
   let claim: Server | undefined
   try {
     refuseOpenElsewhere(profile.engine)
-    claim = await claimProfile(profile.folder, options.urls, (urls) => incoming.add(urls))
+    claim = await claimProfile(profile.folder, options, incoming.add, options.tellOfInAppView)
     if (!claim) return undefined
     checkStorage(profile)
     const [port, site] = await Promise.all([openPort(0), openPort(0)])

@@ -1,4 +1,5 @@
 import { writeFile } from 'node:fs/promises'
+import type { InAppViewReport } from '../protocol/in_app_view.ts'
 import { openBrowser } from './browser.ts'
 import { readOptions } from './options.ts'
 import { takePicture } from './picture.ts'
@@ -8,14 +9,17 @@ import { StartError } from './start_error.ts'
 export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
   try {
     const options = readOptions(process.argv.slice(2))
+    const isForProgram = options.inAppView !== undefined
     const hasDisplay = process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
-    if (!hasDisplay && !options.headless) console.log('There is no display: the window runs headless.')
+    if (!hasDisplay && !options.headless && !isForProgram)
+      console.log('There is no display: the window runs headless.')
     const headless = options.headless || !hasDisplay
-    const browser = await openBrowser({ ...options, headless }, undefined, prepareWindow)
+    const browser = await openBrowser({ ...options, headless, tellOfInAppView }, undefined, prepareWindow)
     if (!browser) {
-      console.log('The browser is already open with this profile and takes the addresses.')
+      if (!isForProgram) console.log('The browser is already open with this profile and takes the addresses.')
       process.exit(0)
     }
+    void viewEnded.promise.then(browser.close)
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
       process.on(signal, () => void browser.close())
     // What goes wrong with one page must not end all of them.
@@ -34,6 +38,16 @@ export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
     console.error(error instanceof StartError ? error.message : error)
     process.exit(1)
   }
+}
+
+const viewEnded = Promise.withResolvers<void>()
+let isKept = false
+
+/** For the program that has asked for the view: one line each. The browser ends with it, unless somebody goes on there. */
+function tellOfInAppView(report: InAppViewReport): void {
+  console.log(JSON.stringify(report))
+  isKept ||= report.method === 'openBrowser'
+  if (report.method === 'close' && !isKept) viewEnded.resolve()
 }
 
 async function writePicture(path: string, picture: Uint8Array): Promise<void> {

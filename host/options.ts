@@ -1,4 +1,10 @@
+import { readFileSync } from 'node:fs'
 import { parseArgs } from 'node:util'
+import {
+  type InAppViewReport,
+  type InAppViewRequest,
+  parseInAppViewRequest,
+} from '../protocol/in_app_view.ts'
 import { StartError } from './start_error.ts'
 
 export interface Options {
@@ -8,6 +14,9 @@ export interface Options {
   readonly screenshot?: string
   readonly debugPort?: number
   readonly urls: readonly string[]
+  /** A page for the program that starts this one, over the workspace. */
+  readonly inAppView?: InAppViewRequest
+  readonly tellOfInAppView?: (report: InAppViewReport) => void
   /**
    * No first run and no guides, for tests and measurements of everything else. What starts those says it for all of
    * them, in the environment.
@@ -21,6 +30,7 @@ const usage = `npm start [-- options] [URL …]
   --size 430x930      size of the window
   --headless          no window on the screen
   --screenshot FILE   write a picture of the window once it has settled, then quit
+  --custom-tab FILE   show one page for another program, as the JSON in the file says, and print what happens to it
   --debug-port N      open the engine's developer port on this machine`
 
 class UsageError extends StartError {
@@ -37,6 +47,7 @@ export function readOptions(args: readonly string[]): Options {
     headless: values.headless ?? false,
     ...(values.screenshot !== undefined && { screenshot: values.screenshot }),
     ...(values['debug-port'] !== undefined && { debugPort: readPort(values['debug-port']) }),
+    ...(values['custom-tab'] !== undefined && { inAppView: readInAppView(values['custom-tab']) }),
     urls: positionals,
   }
 }
@@ -52,6 +63,7 @@ function parse(args: readonly string[]) {
         headless: { type: 'boolean' },
         screenshot: { type: 'string' },
         'debug-port': { type: 'string' },
+        'custom-tab': { type: 'string' },
       },
     })
   } catch (error) {
@@ -63,6 +75,14 @@ function readSize(text: string) {
   const [, width, height] = /^(\d{2,5})x(\d{2,5})$/.exec(text) ?? []
   if (!width || !height) throw new UsageError(`--size takes a width and a height, as in 430x930, not ${text}`)
   return { width: Number(width), height: Number(height) }
+}
+
+function readInAppView(path: string): InAppViewRequest {
+  try {
+    return parseInAppViewRequest(JSON.parse(readFileSync(path, 'utf8')))
+  } catch (error) {
+    throw new StartError(`${path} is no request for a page: ${(error as Error).message}`)
+  }
 }
 
 function readPort(text: string): number {

@@ -17,7 +17,7 @@ import { serveDeviceIdentity } from './device_identity.ts'
 import { DownloadedFiles, downloadsFolderOf, partFolderOf } from './downloaded_files.ts'
 import { serveExternalPrograms } from './external_programs.ts'
 import { firstDocument } from './first_document.ts'
-import { bringToFront, type IncomingUrls } from './incoming_urls.ts'
+import { bringToFront, type IncomingRequests } from './incoming_requests.ts'
 import { LogFiles, serveLogFiles } from './log_files.ts'
 import { reviveLostWindow } from './lost_window.ts'
 import { watchMemoryPressure } from './memory_pressure.ts'
@@ -49,7 +49,7 @@ interface StartedBrowser {
   /** Where the window's files lie. */
   readonly folder: string
   readonly claim: Server
-  readonly incoming: IncomingUrls
+  readonly incoming: IncomingRequests
   readonly port: Server
   /** For the site on this computer. */
   readonly site: Server
@@ -84,6 +84,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   channels.serve(intent.takeInitialUrl, () =>
     incoming.take((url) => channels.call(intent.onUrlReceived, url)),
   )
+  incoming.views.serve(channels)
 
   const files = new SupportFiles(profile.support)
   serveSupportFiles(channels, files)

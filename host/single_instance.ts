@@ -3,13 +3,27 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import {
+  type InAppViewReport,
+  type InAppViewRequest,
+  parseInAppViewRequest,
+} from '../protocol/in_app_view.ts'
 import { StartError } from './start_error.ts'
 import { inTime } from './time_limit.ts'
 
 /** `ending`: ask again, the profile will be free. `silent`: its window does not answer. */
 export type HandOverAnswer = 'taken' | 'ending' | 'silent'
 
-type TakeUrls = (urls: string[]) => Promise<HandOverAnswer>
+/** What a later start wants of the browser that is open. */
+export interface HandedOver {
+  readonly urls: readonly string[]
+  readonly inAppView?: InAppViewRequest | undefined
+}
+
+/** `tell` hears of the view until it is closed. */
+type Tell = (report: InAppViewReport) => void
+export type TakeHandedOver = (handed: HandedOver, tell: Tell) => Promise<HandOverAnswer>
 
 /** Longer than a browser may take to find out that its window does not answer. */
 const answerWithinMs = 3500
@@ -20,23 +34,24 @@ const endWithinMs = 20_000
 const processFile = 'running.pid'
 
 /**
- * One browser a profile. Answers the server of this one, which reports the addresses that later starts hand over,
- * or nothing when another browser had the profile and has taken these addresses.
+ * One browser a profile. Answers the server of this one, which reports what later starts hand over, or nothing when
+ * another browser had the profile and has taken it. With a view, that ends when the view does.
  */
 export async function claimProfile(
   folder: string,
-  urls: readonly string[],
-  takeUrls: TakeUrls,
+  handed: HandedOver,
+  take: TakeHandedOver,
+  tell: Tell = () => {},
 ): Promise<Server | undefined> {
   const path = await socketPath(folder)
   const patience = Date.now() + endWithinMs
   while (Date.now() < patience) {
-    const server = await listen(path, takeUrls)
+    const server = await listen(path, take)
     if (server) {
       writeFileSync(join(folder, processFile), String(process.pid), { mode: 0o600 })
       return server
     }
-    const answer = await handOver(path, urls)
+    const answer = await handOver(path, handed, tell)
     if (answer === 'taken') return undefined
     if (answer === 'silent') break
     // Nobody listens: the browser that left this socket was killed.
@@ -58,14 +73,25 @@ async function socketPath(folder: string): Promise<string> {
   return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), `${name}.sock`)
 }
 
-async function listen(path: string, takeUrls: TakeUrls): Promise<Server | undefined> {
+async function listen(path: string, take: TakeHandedOver): Promise<Server | undefined> {
   const server = createServer((socket) => {
     let text = ''
     socket.setEncoding('utf8')
     socket.on('error', () => {})
     socket.on('data', async (part) => {
       text += part
-      if (text.endsWith('\n')) socket.end(await takeUrls(readUrls(text)))
+      if (!text.endsWith('\n')) return
+      const handed = readHandedOver(text)
+      const reports: string[] = []
+      let isAnswered = false
+      const say = (line: string) => (isAnswered ? socket.write(line) : reports.push(line))
+      const answer = await take(handed, (report) => {
+        say(`${JSON.stringify(report)}\n`)
+        if (report.method === 'close') socket.end()
+      })
+      isAnswered = true
+      socket.write([`${answer}\n`, ...reports].join(''))
+      if (!handed.inAppView || answer !== 'taken') socket.end()
     })
   })
   server.listen(path)
@@ -78,24 +104,31 @@ async function listen(path: string, takeUrls: TakeUrls): Promise<Server | undefi
   }
 }
 
-function readUrls(text: string): string[] {
+/** Whoever may open the socket is this person, and may still write anything into it. */
+function readHandedOver(text: string): HandedOver {
   try {
-    const urls: unknown = JSON.parse(text)
-    return Array.isArray(urls) ? urls.filter((url) => typeof url === 'string') : []
+    const { urls, inAppView } = JSON.parse(text) as { urls?: unknown; inAppView?: unknown }
+    return {
+      urls: Array.isArray(urls) ? urls.filter((url) => typeof url === 'string') : [],
+      inAppView: inAppView === undefined ? undefined : parseInAppViewRequest(inAppView),
+    }
   } catch {
-    return []
+    return { urls: [] }
   }
 }
 
 /** None when nobody listens there. */
-async function handOver(path: string, urls: readonly string[]): Promise<HandOverAnswer | undefined> {
-  const socket = connect(path).setEncoding('utf8')
+async function handOver(path: string, handed: HandedOver, tell: Tell): Promise<HandOverAnswer | undefined> {
+  const socket = connect(path)
   try {
     await once(socket, 'connect')
-    socket.write(`${JSON.stringify(urls)}\n`)
+    socket.write(`${JSON.stringify(handed)}\n`)
+    const lines = createInterface(socket)[Symbol.asyncIterator]()
     // A browser that ends meanwhile closes it without a word.
-    const answer = await inTime(answerWithinMs, socket.toArray())
-    return answer ? answer[0] : 'silent'
+    const first = await inTime(answerWithinMs, lines.next())
+    if (!first) return 'silent'
+    for await (const line of { [Symbol.asyncIterator]: () => lines }) tell(JSON.parse(line))
+    return first.value as HandOverAnswer | undefined
   } catch (error) {
     // So many starts have waited for an answer that no more may wait.
     return (error as NodeJS.ErrnoException).code === 'EAGAIN' ? 'silent' : undefined

@@ -23,12 +23,20 @@ export type InAppViewReport =
 
 const method = channelMethods('net.vexlan.browser/custom_tabs')
 
+export interface AskedInAppView {
+  readonly id: number
+  readonly request: InAppViewRequest
+}
+const AskedInAppView = json<AskedInAppView>('AskedInAppView')
+
 export const inAppViews = {
   /** The one that waits for the window, if there is one. */
-  request: method('request', { gives: optional(json<InAppViewRequest>('InAppViewRequest')) }),
+  request: method('request', { gives: optional(AskedInAppView) }),
   /** From the host to the window: one more, in place of the one before. */
-  onRequest: method('onRequest', { takes: json<InAppViewRequest>('InAppViewRequest') }),
-  report: method('report', { takes: json<InAppViewReport>('InAppViewReport') }),
+  onRequest: method('onRequest', { takes: AskedInAppView }),
+  report: method('report', {
+    takes: json<{ readonly id: number; readonly report: InAppViewReport }>('InAppViewReport'),
+  }),
 }
 
 /** Fails with the reason when something that a view needs is missing. */

@@ -8,6 +8,7 @@ import { takeWindowKeys } from '../pages/window_keys/window_keys.ts'
 import { InAppToolbar } from './InAppToolbar.tsx'
 import styles from './InAppViewLayer.module.css'
 import { type InAppView, inAppViewProvider } from './in_app_view.ts'
+import { followViewsOfPrograms } from './views_of_programs.ts'
 
 const toolbarHeight = 64
 /** Above the tabs and their bars, below everything that opens over a screen. */
@@ -18,6 +19,7 @@ export function InAppViewLayer({ children }: { readonly children: ReactNode }) {
   const current = useAtomValue(inAppViewProvider)
   const [views, setViews] = useState<readonly InAppView[]>([])
   if (current && !views.includes(current)) setViews([...views, current])
+  useEffect(() => void followViewsOfPrograms(), [])
   const remove = (view: InAppView) => {
     view.end()
     setViews((shown) => shown.filter((each) => each !== view))

@@ -1,27 +1,32 @@
 import type { Page } from 'puppeteer-core'
-import type { HandOverAnswer } from './single_instance.ts'
+import { InAppViews } from './in_app_views.ts'
+import type { Options } from './options.ts'
+import type { TakeHandedOver } from './single_instance.ts'
 import { inTime } from './time_limit.ts'
 
 /**
- * Addresses from the command line and from later starts. The window takes one whenever it can open one: it holds no
- * more than a single address back itself.
+ * What the command line and later starts want to see. The window takes an address whenever it can open one: it holds
+ * no more than a single one back itself.
  */
-export class IncomingUrls {
+export class IncomingRequests {
+  readonly views = new InAppViews()
   readonly #waiting: string[]
   #send: ((url: string) => void) | undefined
   #isClosed = false
   /** Brings the window to the front. Answers whether it still does anything. */
   showWindow = async (): Promise<boolean> => true
 
-  constructor(urls: readonly string[]) {
+  constructor({ urls, inAppView, tellOfInAppView = () => {} }: Options) {
     this.#waiting = [...urls]
+    if (inAppView) this.views.ask(inAppView, tellOfInAppView)
   }
 
-  /** The browser was started once more, with addresses or without: the person looks for its window. */
-  async add(urls: readonly string[]): Promise<HandOverAnswer> {
+  /** The browser was started once more, for something or for nothing: the person looks for its window. */
+  readonly add: TakeHandedOver = async ({ urls, inAppView }, tell) => {
     const isAnswering = this.#isClosed || (await this.showWindow())
     if (this.#isClosed) return 'ending'
     if (!isAnswering) return 'silent'
+    if (inAppView) this.views.ask(inAppView, tell)
     if (this.#send) urls.forEach(this.#send)
     else this.#waiting.push(...urls)
     return 'taken'
