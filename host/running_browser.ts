@@ -217,7 +217,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
         { core: (message) => core.receive(message), host: (message) => channels.receive(message) },
         () => void window.goto(windowAddress).catch(() => {}),
       ),
-      serveClosingWindow(channels, window),
+      serveClosingWindow(channels, window, close),
       PageEngine.start({
         chromium,
         window,

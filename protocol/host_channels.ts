@@ -28,6 +28,14 @@ export const windowKeys = {
   unscale: windowKeysMethod('unscale', { gives: float64 }),
 }
 
+const closingWindowMethod = channel('closing_window')
+export const closingWindow = {
+  /** From the host to the window: it was to close, has asked to stay, and is still there. */
+  onKept: closingWindowMethod('onKept'),
+  /** Ends the browser without any further question. */
+  close: closingWindowMethod('close'),
+}
+
 const intentMethod = channel('intent')
 export const intent = {
   takeInitialUrl: intentMethod('takeInitialUrl', { gives: optional(text) }),

@@ -580,3 +580,25 @@ test('keys with which the engine would reload, leave or close our whole window m
   await tabs(`normal [${site.url('/')}]`)
   assert.equal(loads, 2)
 })
+
+// It ends the window that all tests share, so it stays the last one.
+test('a window that is closed asks once about what its pages hold, behind other tabs too', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<input><script>onbeforeunload = (event) => event.preventDefault()</script>',
+  })
+  const browser = await shared.startAnew()
+  const page = await browser.open(site.url('/'))
+  await browser.untilShown(site.url('/'))
+  await browser.window.evaluate(() => testTabs.tabInFront().page?.focus())
+  await page.type('input', 'unsaved')
+  await browser.window.evaluate(() =>
+    testTabs.openTab({ windowId: testTabs.tabInFront().state.windowId, focus: true }),
+  )
+  const close = () => browser.window.close({ runBeforeUnload: true })
+  await close()
+  await browser.press('browser-leave-page-stay')
+  assert.equal(await page.$eval('input', ({ value }) => value), 'unsaved')
+  await close()
+  await browser.press('browser-leave-page-leave')
+  await browser.browser.closed
+})

@@ -9,7 +9,7 @@ export type { CommandResult } from './command_result.ts'
 export type { WorkspaceLaunch } from './launch_preparation.ts'
 export * from './screen_commands.ts'
 export * from './tab_commands.ts'
-export { holdsChanges } from './unsaved_pages.ts'
+export { holdsChanges, mayClose } from './unsaved_pages.ts'
 export * from './window_commands.ts'
 export {
   currentWindow,

@@ -1,6 +1,12 @@
+import { closingWindow } from '../../../../protocol/host_channels.ts'
+import { callHost, serveHost } from '../../../platform/host_channels.ts'
+import { logError } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+import { allOpenTabs } from '../../tabs/open_tabs.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
+import { mayClose } from '../../workspace/workspace.ts'
 import { tabInFront } from './tab_in_front.ts'
+import { runWindowCommand } from './window_keys.ts'
 
 /** They may keep the key that closes a tab from us, and the engine takes it for our whole window then. */
 const pagesThatMayKeepKeys = new WeakSet<VexlanWebViewController>()
@@ -12,9 +18,19 @@ addTabPageService(() => ({
   onPageCommitVisible: (view) => void pagesThatMayKeepKeys.delete(view),
 }))
 
-// The engine does not say whether a key closes the window or its own button. Where it may be a key, the host closes only
-// the tab, and the button needs a second press.
+// Pages take a moment to say whether they hold something unsaved, and this event waits for nobody.
 addEventListener('beforeunload', (event) => {
-  const page = tabInFront()?.page
-  if (page?.hasKeyboard && pagesThatMayKeepKeys.has(page)) event.preventDefault()
+  if (allOpenTabs().some(({ page }) => page)) event.preventDefault()
 })
+
+serveHost(closingWindow.onKept, () => {
+  closeWindow().catch((error) => logError('window_not_closed', error, 'WindowKeys'))
+})
+
+async function closeWindow(): Promise<void> {
+  const page = tabInFront()?.page
+  // The engine does not say whether a key closes the window or its own button. Where it may be a key, only the tab
+  // closes, and the button needs a second press.
+  if (page?.hasKeyboard && pagesThatMayKeepKeys.has(page)) return runWindowCommand('closeTab')
+  if (await mayClose(allOpenTabs().map(({ id }) => id))) await callHost(closingWindow.close)
+}
