@@ -13,6 +13,7 @@ import { type ChromiumProcess, findWindow, openWindow, sizeWindow, windowAddress
 import { serveClosingWindow } from './closing_window.ts'
 import { CoreThread } from './core_thread.ts'
 import { serveDefaultBrowser } from './default_browser.ts'
+import { serveDevice } from './device.ts'
 import { serveDeviceIdentity } from './device_identity.ts'
 import { DownloadedFiles, downloadsFolderOf, partFolderOf } from './downloaded_files.ts'
 import { serveExternalPrograms } from './external_programs.ts'
@@ -26,6 +27,7 @@ import { servePageHttp } from './page_http.ts'
 import { PrivateContents } from './private_contents.ts'
 import type { Profile } from './profile.ts'
 import { serveProfileStorage } from './profile_storage.ts'
+import { serveReleaseNotes } from './release_notes.ts'
 import { serveReservedKeys } from './reserved_keys/reserved_keys.ts'
 import { readServiceAddresses, serveOnDemand } from './services.ts'
 import { StartError } from './start_error.ts'
@@ -129,6 +131,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const assets = new AssetServer(folder, port, contents)
   const ownSite = serveOnDemand(site, async () => (await import('../server/site/site.ts')).answerSite)
   const services = readServiceAddresses(profile.support)
+  serveReleaseNotes(channels, services.site)
   const document = firstDocument({
     ...identity,
     services,
@@ -208,6 +211,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     }
     reviveLostWindow(window, comeBack, close)
     incoming.showWindow = () => bringToFront(window)
+    serveDevice(channels, chromium)
     serveSystemUi(channels, window)
     serveWindowScale(channels, window)
     serveReservedKeys(channels, chromium, join(profile.temporary, 'reserved_keys'))

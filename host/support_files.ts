@@ -42,7 +42,7 @@ export class SupportFiles {
   }
 
   #path(name: string): string {
-    if (!/^[\w-]+\.(txt|json)$/.test(name)) throw new Error(`not a support file: ${name}`)
+    if (!/^[\w-]+(\.(txt|json))?$/.test(name)) throw new Error(`not a support file: ${name}`)
     return join(this.#folder, name)
   }
 }

@@ -19,3 +19,9 @@ export function siteUrl(path: string): string {
   if (publicSite !== undefined) return `${publicSite}${path}`
   return `http://${ownSiteHost}${path}?lang=${store.get(appLocaleProvider)}`
 }
+
+/** From where the browser itself can be had, for everybody or for this platform. */
+export function downloadPageUrl({ forThisPlatform = false } = {}): string {
+  const language = store.get(appLocaleProvider) === 'en' ? '/en' : ''
+  return siteUrl(`${language}/download/${forThisPlatform ? 'android/' : ''}`)
+}

@@ -16,6 +16,7 @@ import { Handle, OperationError } from '../../protocol/wire/wire.ts'
 import { forgetLostData, readLostData } from '../rescue/lost_data.ts'
 import { copyOfDamaged } from '../rescue/rescue_database.ts'
 import { fail } from './answers.ts'
+import { describeBuild } from './build_info.ts'
 import type { Core } from './core.ts'
 import type { WritableDb } from './database.ts'
 import { clearDataFiles, isInside } from './local_data.ts'
@@ -26,12 +27,7 @@ export function answerRuntime(core: Core): void {
   answer(createNativeRuntime, () => Handle.standing('NativeRuntime'))
   answer(initializeRuntime, ({ dbPath, userUuid }) => openRuntime(core, dbPath, userUuid))
   answer(takeRecordedFaults, () => core.faults.takeAll())
-  answer(getNativeBuildInfo, () =>
-    JSON.stringify({
-      version: options.appVersion,
-      buildNumbers: [options.buildNumber].filter((number) => number !== ''),
-    }),
-  )
+  answer(getNativeBuildInfo, () => describeBuild(options.appVersion, options.buildNumber))
   answer(clearLocalData, ({ dbPath }) => {
     core.close()
     clearDataFiles(options.supportFolder, dbPath)

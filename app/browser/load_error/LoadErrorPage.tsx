@@ -4,8 +4,8 @@ import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { useReducedMotion } from '../../design/motion/motion.ts'
 import { appLocaleProvider, pair } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
-import { readDeviceEnvironment } from '../pages/lifecycle/device_environment.ts'
 import { PageLoadFailure } from '../tabs/load_failure.ts'
+import { loadDeviceSummary } from './device_summary.ts'
 import { HangingPaper } from './HangingPaper.tsx'
 import styles from './LoadErrorPage.module.css'
 import { type DeviceDetails, describeFailedLoad, type LoadErrorContent } from './load_error_content.ts'
@@ -65,11 +65,7 @@ function useDeviceDetails(): DeviceDetails | undefined {
   const [details, setDetails] = useState<DeviceDetails>()
   useEffect(() => {
     let isWanted = true
-    const known = (value: string | undefined) => (value === undefined || value === 'unavailable' ? '' : value)
-    void readDeviceEnvironment().then(({ platform, model, appVersion }) => {
-      if (!isWanted) return
-      setDetails({ platform: known(platform), device: known(model), appVersion: known(appVersion) })
-    })
+    void loadDeviceSummary().then((summary) => isWanted && setDetails(summary))
     return () => {
       isWanted = false
     }

@@ -1,0 +1,38 @@
+import { readFile } from 'node:fs/promises'
+import { arch, release, type } from 'node:os'
+import type { Browser as Chromium } from 'puppeteer-core'
+import { device } from '../protocol/device.ts'
+import type { Channels } from './channels.ts'
+
+export function serveDevice(channels: Channels, chromium: Chromium): void {
+  channels.serve(device.describe, async () => {
+    const session = await chromium.target().createCDPSession()
+    const [engine, name, manufacturer, model] = await Promise.all([
+      session.send('Browser.getVersion'),
+      systemName(),
+      firmwareText('sys_vendor'),
+      firmwareText('product_name'),
+    ])
+    await session.detach()
+    return {
+      os: { name, version: release() },
+      device: { ...(manufacturer && { manufacturer }), ...(model && { model }), arch: arch() },
+      chromiumVersion: engine.product.split('/')[1] ?? engine.product,
+      revision: engine.revision,
+      javaScriptVersion: engine.jsVersion,
+      runtimeVersion: process.version,
+    }
+  })
+}
+
+async function systemName(): Promise<string> {
+  if (process.platform === 'darwin') return 'macOS'
+  if (process.platform === 'win32') return 'Windows'
+  const description = await readFile('/etc/os-release', 'utf8').catch(() => '')
+  return /^PRETTY_NAME="?([^"\n]+)/m.exec(description)?.[1] ?? type()
+}
+
+/** What Linux knows of the computer's make; nothing elsewhere, and nothing in most virtual machines. */
+async function firmwareText(name: string): Promise<string> {
+  return (await readFile(`/sys/class/dmi/id/${name}`, 'utf8').catch(() => '')).trim()
+}
