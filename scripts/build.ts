@@ -2,6 +2,7 @@ import { cpSync, mkdirSync, readdirSync, rmSync, statSync, utimesSync, writeFile
 import { join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { BuildOptions, Metafile, Plugin } from 'esbuild'
+import { writeLicences } from './licences.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
 const folder = `${project}/.build/window`
@@ -58,6 +59,7 @@ async function loadBuilder() {
 function copyAssets(): void {
   mkdirSync(folder, { recursive: true })
   cpSync(`${project}/app/assets`, folder, { recursive: true })
+  writeLicences(project, join(folder, 'licences.json'))
 }
 
 /** A start must not wait for a build that would give the same files. */
@@ -69,6 +71,7 @@ export async function buildWindowIfChanged(): Promise<void> {
     'engine/page_scripts',
     'package-lock.json',
     'scripts/build.ts',
+    'scripts/licences.ts',
     'scripts/page_scripts.ts',
   ]
   if (sources.some((source) => newestChange(join(project, source)) > built)) await buildWindow()

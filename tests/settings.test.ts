@@ -94,8 +94,8 @@ test('what a feature adds has its place in every layout, is found and is reset w
   await press(window, 'settings', 'browser-settings-category-6', 'scripts-row', 'browser-ai-extensions-back')
   await press(window, 'scripts-row')
   await window.waitForSelector(`${key('browser-settings-panel')} ${key('scripts-page')}`)
-  await press(window, 'browser-settings-category-11')
-  assert.deepEqual(await heard(), ['about'])
+  await press(window, 'browser-settings-category-9')
+  assert.deepEqual(await heard(), ['contact'])
   await press(window, 'browser-settings-category-4')
   await window.waitForSelector('::-p-text(Could not open browser defaults)')
 
@@ -117,7 +117,7 @@ test('what a feature adds has its place in every layout, is found and is reset w
   await press(window, 'browser-settings-reset', 'browser-settings-reset-confirm')
   await window.waitForSelector('::-p-text(Browser settings restored)')
   await window.waitForSelector('html[data-theme=system]')
-  assert.deepEqual(await heard(), ['about', 'reset'])
+  assert.deepEqual(await heard(), ['contact', 'reset'])
 })
 
 test('the last place of the glass slider is the one that is stored', async (t) => {

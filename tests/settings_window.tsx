@@ -59,7 +59,11 @@ const settingsFigures = {
 }
 Object.assign(globalThis, { heard, settingsFigures })
 
-settingsCategories.add('about', { title: () => 'About tests', icon: Info, open: () => heard.push('about') })
+settingsCategories.add('contact', {
+  title: () => 'Call tests',
+  icon: Info,
+  open: () => heard.push('contact'),
+})
 settingsRows.add('pluginManager', {
   Row: ScriptsRow,
   searchWords: () => ['Userscripts'],

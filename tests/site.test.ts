@@ -1,11 +1,21 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { openTestBrowser, patienceMs } from './test_browser.ts'
+import { drawn, openTestBrowser, patienceMs } from './test_browser.ts'
 
-test('the legal lists of the settings open in a tab, from this computer', async (t) => {
+test('without a public site, this computer has the legal pages, and About says that there are no releases to look for', async (t) => {
   const { window, chromium } = await openTestBrowser(t)
   const press = (name: string) => window.locator(`[data-testid="${name}"]:not([inert] *)`).click()
   await press('settings')
+  await press('browser-settings-category-11')
+  await window.waitForSelector('[data-testid="about-version"]::-p-text(v0.1.0)')
+  await drawn(window)
+  await press('about-check-updates-row')
+  await window.waitForSelector('::-p-text(No public site has been set)')
+  await drawn(window)
+  await press('release-notes-dismiss')
+  await window.waitForSelector('[data-testid="release-notes-message"]', { hidden: true })
+  await press('about-close')
+  await window.waitForSelector('[data-testid="about-panel"]', { hidden: true })
   await press('browser-settings-category-12')
   const page = await chromium.waitForTarget((target) => target.url().includes('third-party-sharing-list'), {
     timeout: patienceMs,

@@ -25,3 +25,7 @@ export function downloadPageUrl({ forThisPlatform = false } = {}): string {
   const language = store.get(appLocaleProvider) === 'en' ? '/en' : ''
   return siteUrl(`${language}/download/${forThisPlatform ? 'android/' : ''}`)
 }
+
+export function homePageUrl(): string {
+  return siteUrl(store.get(appLocaleProvider) === 'en' ? '/en/' : '/')
+}

@@ -1,4 +1,4 @@
-import { Bookmark, CircleArrowDown, Clock, Hand, Info, type LucideIcon } from 'lucide-react'
+import { Bookmark, CircleAlert, CircleArrowDown, Clock, Hand, Info, type LucideIcon } from 'lucide-react'
 import { IconTile } from '../../design/pieces/IconTile.tsx'
 import { IconPicture, SiteIcon } from '../site_icons/SiteIcon.tsx'
 import type { InternalPageTarget } from './internal_pages.ts'
@@ -11,6 +11,7 @@ const ownPageIcons: Partial<Record<InternalPageTarget, LucideIcon>> = {
   onboarding: Hand,
   updates: CircleArrowDown,
   version: Info,
+  unknownInternal: CircleAlert,
 }
 
 /** The icon of the page that a tab shows. */

@@ -3,11 +3,12 @@ import type { InternalPageTarget } from './internal_pages.ts'
 
 /** What a page of our own is called; nothing for the start page, which screens name themselves. */
 export function ownPageName(page: InternalPageTarget): string | undefined {
-  const { browser, onboarding, releaseNotes, settings } = currentTranslations()
+  const { browser, internalPages, onboarding, releaseNotes, settings } = currentTranslations()
   const names: Partial<Record<InternalPageTarget, string>> = {
     onboarding: onboarding.welcome.title,
     version: settings.version.nativeBuildDetails,
     updates: releaseNotes.title,
+    unknownInternal: internalPages.unavailableTitle,
     bookmarks: browser.bookmarks.bookmarks,
     history: browser.bookmarks.history,
   }

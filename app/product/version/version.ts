@@ -2,6 +2,11 @@
 import { ownPages } from '../../browser/tabs/OwnPage.tsx'
 import { VersionPage } from './VersionPage.tsx'
 
-export { loadBrowserVersion, versionFailureText, versionLabel } from './version_service.ts'
+export {
+  type BrowserVersionInfo,
+  loadBrowserVersion,
+  versionFailureText,
+  versionLabel,
+} from './version_service.ts'
 
 ownPages.add('version', VersionPage)

@@ -8,13 +8,15 @@ import styles from './ShareSheet.module.css'
 interface ShareSheetProps {
   readonly url: string
   readonly title: string
+  /** Copied in place of the bare address. */
+  readonly text?: string
 }
 
-export function ShareSheet({ url, title }: ShareSheetProps) {
+export function ShareSheet({ url, title, text = url }: ShareSheetProps) {
   const texts = useTexts().browser.workspace
   const [isCopied, setIsCopied] = useState(false)
   const copy = async () => {
-    await navigator.clipboard.writeText(url)
+    await navigator.clipboard.writeText(text)
     setIsCopied(true)
   }
   return (

@@ -24,10 +24,18 @@ export async function shareActivePage(): Promise<void> {
   await sharePage({ url: effectiveUrl(state), title: displayText(state) })
 }
 
+interface SharedPage {
+  readonly url: string
+  readonly title: string
+  /** Words with the address in them, which go in its place. */
+  readonly text?: string
+}
+
 /** Hands the page's address to the system's own sheet, or to ours where the system has none. */
-export async function sharePage(page: { readonly url: string; readonly title: string }): Promise<void> {
+export async function sharePage(page: SharedPage): Promise<void> {
+  const { title, url, text } = page
   try {
-    if ('share' in navigator) await navigator.share(page)
+    if ('share' in navigator) await navigator.share(text === undefined ? { title, url } : { title, text })
     else await showGlassSheet(() => ({ title: shareTitle(), children: <ShareSheet {...page} /> }))
   } catch (error) {
     // Nobody has to share anything after all.

@@ -1,0 +1,49 @@
+/** About the browser: its version, its site, its licences, and the way to tell friends of it. */
+import { Info, Share, TriangleAlert } from 'lucide-react'
+import { sharePage } from '../../browser/chrome/sharing/share_page.tsx'
+import { dismissGlassModal, showGlassModal } from '../../design/overlays/overlay_stack.ts'
+import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { pushPage } from '../../design/routes/pages.ts'
+import { currentTranslations, pair } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+import { settingsCategories } from '../../settings/settings_door.ts'
+import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
+import { downloadPageUrl, publicSite } from '../site.ts'
+import { AboutPage, AboutPanel } from './AboutPage.tsx'
+
+const panelId = 'browser-desktop-about'
+
+settingsCategories.add('about', {
+  title: () => currentTranslations().settings.sections.about,
+  icon: Info,
+  open: () => void openAbout(),
+})
+settingsCategories.add('share', {
+  title: () => currentTranslations().settings.shareApp.title,
+  icon: Share,
+  open: () => void shareApp(),
+})
+
+export async function openAbout(): Promise<void> {
+  if (!store.get(desktopLayoutProvider)) {
+    return pushPage((page) => <AboutPage onBack={() => page.close()} onShare={shareApp} />)
+  }
+  const close = () => dismissGlassModal(panelId)
+  await showGlassModal(() => <AboutPanel onClose={close} onShare={shareApp} />, {
+    id: panelId,
+    presentation: 'panel',
+  })
+}
+
+async function shareApp(): Promise<void> {
+  if (publicSite === undefined) {
+    const message = pair(
+      '还没有设置公开网站，因此没有可以分享的链接。',
+      'No public site has been set, so there is no link to share.',
+    )
+    showBrowserToast(TriangleAlert, message)
+    return
+  }
+  const url = downloadPageUrl()
+  await sharePage({ url, title: 'Vexlan', text: currentTranslations().settings.shareApp.message({ url }) })
+}
