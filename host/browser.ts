@@ -52,7 +52,7 @@ export async function openBrowser(
     claim = await claimProfile(profile.folder, options, incoming.add, options.tellOfInAppView)
     if (!claim) return undefined
     checkStorage(profile)
-    const [port, site] = await Promise.all([openPort(0), openPort(0)])
+    const [port, site, feedback] = await Promise.all([openPort(0), openPort(0), openPort(0)])
     const [assetPort = 0, sitePort = 0] = [port, site].map((each) => (each.address() as AddressInfo).port)
     const { headless, debugPort } = options
     // Chromium would go on without it, and whoever attaches would meet another program.
@@ -61,7 +61,7 @@ export async function openBrowser(
     const engine = startChromium({ profileFolder: profile.engine, assetPort, sitePort, headless, debugPort })
     await prepareWindow?.()
     const { runBrowser } = await import('./running_browser.ts')
-    return await runBrowser({ options, profile, folder, claim, incoming, port, site, engine })
+    return await runBrowser({ options, profile, folder, claim, incoming, port, site, feedback, engine })
   } catch (error) {
     claim?.close()
     throw explainStorageError(error, profile)

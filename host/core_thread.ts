@@ -11,6 +11,7 @@ export interface CoreThreadOptions {
   readonly partFolder: string
   readonly appVersion: string
   readonly buildNumber: string
+  readonly feedbackService: { readonly address: string; readonly name: string } | undefined
   readonly start: { readonly dbPath: string; readonly userUuid: string }
 }
 

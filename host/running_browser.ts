@@ -29,7 +29,7 @@ import type { Profile } from './profile.ts'
 import { serveProfileStorage } from './profile_storage.ts'
 import { serveReleaseNotes } from './release_notes.ts'
 import { serveReservedKeys } from './reserved_keys/reserved_keys.ts'
-import { readServiceAddresses, serveOnDemand } from './services.ts'
+import { feedbackFileName, feedbackServiceOf, readServiceAddresses, serveOnDemand } from './services.ts'
 import { StartError } from './start_error.ts'
 import { serveStartPageImages } from './start_page_images.ts'
 import { SupportFiles, serveSupportFiles } from './support_files.ts'
@@ -55,6 +55,8 @@ interface StartedBrowser {
   readonly port: Server
   /** For the site on this computer. */
   readonly site: Server
+  /** For the feedback service on this computer. */
+  readonly feedback: Server
   readonly engine: ChromiumProcess
 }
 
@@ -70,7 +72,7 @@ function errorRecord(error: unknown) {
 
 /** Everything around a Chromium that has just been started. */
 export async function runBrowser(started: StartedBrowser): Promise<Browser> {
-  const { options, profile, folder, claim, incoming, port, site, engine } = started
+  const { options, profile, folder, claim, incoming, port, site, feedback, engine } = started
   const { version } = JSON.parse(readFileSync(join(projectFolder, 'package.json'), 'utf8')) as {
     version: string
   }
@@ -107,9 +109,11 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const logInWindow = serveLogFiles(channels, logFiles)
 
   const identity = { appVersion: version, buildNumber: '' }
+  const services = readServiceAddresses(profile.support)
   const core = new CoreThread(
     {
       ...identity,
+      feedbackService: feedbackServiceOf(services, feedback),
       supportFolder: profile.support,
       partFolder,
       start: { dbPath: join(profile.support, 'vexlan.sqlite'), userUuid: localUser },
@@ -130,7 +134,11 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
 
   const assets = new AssetServer(folder, port, contents)
   const ownSite = serveOnDemand(site, async () => (await import('../server/site/site.ts')).answerSite)
-  const services = readServiceAddresses(profile.support)
+  const ownFeedback = serveOnDemand(feedback, async () =>
+    (await import('../server/feedback/feedback_service.ts')).feedbackService(
+      join(profile.support, feedbackFileName),
+    ),
+  )
   serveReleaseNotes(channels, services.site)
   const document = firstDocument({
     ...identity,
@@ -177,6 +185,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       logFiles.close()
       assets.close()
       ownSite.close()
+      ownFeedback.close()
       claim.close()
       ended.resolve()
     })()

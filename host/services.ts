@@ -1,10 +1,12 @@
 import { readFileSync } from 'node:fs'
 import { createServer, type RequestListener } from 'node:http'
-import type { Server as NetServer } from 'node:net'
+import type { AddressInfo, Server as NetServer } from 'node:net'
 import { join } from 'node:path'
 import type { ServiceAddresses } from '../protocol/services.ts'
 
 const fileName = 'services.json'
+/** Where the feedback service on this computer keeps what it is given. */
+export const feedbackFileName = 'feedback_service.sqlite'
 
 /**
  * Addresses that a person has set in the place of the services on this computer. What can't be understood counts as
@@ -29,6 +31,13 @@ function addressOf(value: unknown): string | undefined {
   if (url?.protocol !== 'https:' && url?.protocol !== 'http:')
     throw new Error(`${JSON.stringify(value)} is no web address`)
   return `${url.origin}${url.pathname}`.replace(/\/+$/, '')
+}
+
+/** Under which name and address the core reaches it; none where a person wants none. */
+export function feedbackServiceOf({ feedback }: ServiceAddresses, own: NetServer) {
+  if (feedback === '') return undefined
+  if (feedback !== undefined) return { name: feedback, address: feedback }
+  return { name: 'this computer', address: `http://127.0.0.1:${(own.address() as AddressInfo).port}` }
 }
 
 /** A service of our own on this computer. It is loaded when somebody first calls, so it costs the start nothing. */

@@ -7,6 +7,7 @@ import { answerBookmarks } from '../bookmarks/bookmarks.ts'
 import type { DownloadManager } from '../downloads/download_manager.ts'
 import { answerDownloads } from '../downloads/downloads.ts'
 import { answerFeatureGuides } from '../feature_guides/feature_guides.ts'
+import { answerFeedback } from '../feedback/feedback.ts'
 import { answerHistory } from '../history/history.ts'
 import { answerOmnibox } from '../omnibox/omnibox.ts'
 import { answerPreferences } from '../preferences/preferences.ts'
@@ -38,6 +39,8 @@ export interface CoreOptions {
   readonly end?: () => void
   /** One server in the place of all search engines, each under a path of its name. */
   readonly searchOrigin?: string | undefined
+  /** The name stays where the address is another one after each start. */
+  readonly feedbackService?: { readonly address: string; readonly name: string } | undefined
 }
 
 /** The core library: one database, and the operations that the families answer on it. */
@@ -66,6 +69,7 @@ export class Core {
     answerOmnibox(this)
     answerBookmarks(this)
     answerHistory(this)
+    answerFeedback(this)
     this.downloads = answerDownloads(this)
     answerAcquisition(this)
     answerFeatureGuides(this)

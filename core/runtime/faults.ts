@@ -65,10 +65,14 @@ export function commonKindOf(error: unknown): CommonErrorKind | undefined {
   if (!(error instanceof Error)) return undefined
   const { code } = error as { code?: unknown }
   if (code === 'ERR_SQLITE_ERROR') return CommonErrorKind.of.sql({ field0: error.message })
+  if (error instanceof NetworkError) return CommonErrorKind.of.network({ field0: error.message })
   if (error instanceof CoreNotInitializedError) return CommonErrorKind.of.coreNotInitialized()
   if ('syscall' in error) return CommonErrorKind.of.storage({ field0: error.message })
   return undefined
 }
+
+/** A server could not be reached, or somebody else has answered. */
+export class NetworkError extends Error {}
 
 export class CoreNotInitializedError extends Error {
   constructor() {

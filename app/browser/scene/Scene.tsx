@@ -20,6 +20,7 @@ import { returnKeyboardFromBars } from './keyboard_of_bars.ts'
 import { replacePagesOnCards } from './page_on_card.ts'
 import styles from './Scene.module.css'
 import { followSceneGestures } from './scene_gestures.ts'
+import { sceneOverlays } from './scene_overlays.ts'
 import { isSceneAtRestProvider, stagedTabIdsProvider, workspaceDestinationProvider } from './scene_state.ts'
 import { isOverviewSeenProvider, stage } from './stage.ts'
 import { TabSurface } from './TabSurface.tsx'
@@ -67,6 +68,7 @@ export function Scene() {
           {isDesktop ? <DesktopToolbar window={window} tabId={tabId} /> : <BottomBar tabId={tabId} />}
         </div>
       )}
+      {hasBars && sceneOverlays.entries().map(([id, Floating]) => <Floating key={id} />)}
     </div>
   )
 }

@@ -1,0 +1,51 @@
+import { AuthError } from '../../protocol/errors.ts'
+import { fail } from '../runtime/answers.ts'
+import { NetworkError } from '../runtime/faults.ts'
+
+const patienceMs = 20_000
+const longestAnswer = 8 * 1024 * 1024
+
+interface Question {
+  readonly key: string
+  /** Without it nothing is changed there. */
+  readonly sent?: object | undefined
+}
+
+/** One question to the feedback service. Only an answer that it has given itself counts. */
+export async function askService(address: string | undefined, path: string, { key, sent }: Question) {
+  if (!address) fail(AuthError, AuthError.of.server({ status: 503, message: 'no feedback service is set' }))
+  const response = await fetch(`${address}/${path}`, {
+    method: sent ? 'POST' : 'GET',
+    headers: { authorization: `Bearer ${key}`, ...(sent && { 'content-type': 'application/json' }) },
+    ...(sent && { body: JSON.stringify(sent) }),
+    // What a person has written goes nowhere else.
+    redirect: 'error',
+    signal: AbortSignal.timeout(patienceMs),
+  }).catch(lost)
+  const text = await readText(response).catch(lost)
+  const { status } = response
+  if (status === 401 || status === 403)
+    fail(AuthError, AuthError.of.unauthorized({ field0: text.slice(0, 200) }))
+  if (!response.ok) fail(AuthError, AuthError.of.server({ status, message: text.slice(0, 200) }))
+  try {
+    return JSON.parse(text) as unknown
+  } catch {
+    throw new NetworkError('the feedback service did not answer in its own words')
+  }
+}
+
+async function readText({ body }: Response): Promise<string> {
+  const chunks: Uint8Array[] = []
+  let length = 0
+  for await (const chunk of body ?? []) {
+    length += chunk.length
+    if (length > longestAnswer) throw new Error('an endless answer')
+    chunks.push(chunk)
+  }
+  return Buffer.concat(chunks).toString('utf8')
+}
+
+function lost(error: Error): never {
+  const { cause } = error as { cause?: { message?: string } }
+  throw new NetworkError(cause?.message || error.message)
+}

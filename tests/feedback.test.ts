@@ -1,0 +1,52 @@
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import { rmSync } from 'node:fs'
+import { after, test } from 'node:test'
+import { fileURLToPath } from 'node:url'
+import { buildTestWindow } from './build_test_window.ts'
+import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
+
+const folder = await buildTestWindow('tests/feedback_window.tsx')
+after(() => rmSync(folder, { recursive: true }))
+
+const key = (name: string) => `[data-testid="${name}"]:not([inert] *)`
+const staff = fileURLToPath(new URL('../server/feedback/answer_feedback.ts', import.meta.url))
+
+test('feedback is answered: the floating button counts it until the person has read it', async (t) => {
+  const profile = newProfile()
+  const { window } = await openTestBrowser(t, { folder, profile, size: { width: 430, height: 930 } })
+  const press = async (...names: readonly string[]) => {
+    for (const name of names) {
+      await window.locator(key(name)).click()
+      await drawn(window)
+    }
+  }
+  const answerAsStaff = (...words: readonly string[]) =>
+    execFileSync(process.execPath, [staff, '--profile', profile, ...words], { encoding: 'utf8' })
+
+  await press('browser-feedback-floating-button', 'feedback-category-suggestion', 'feedback-title-field')
+  await window.keyboard.type('Wings')
+  await window.keyboard.press('Enter')
+  await window.keyboard.type('It should fly')
+  await press('feedback-submit-button')
+  await window.waitForSelector(`${key('feedback-history-1')} ::-p-text(Pending)`)
+  assert.equal(answerAsStaff(), `1  pending  suggestion  Wings  ${process.platform}  0.1.0\n`)
+
+  answerAsStaff('--status', 'inProgress', '1', 'We are', 'on it')
+  await press('feedback-refresh-button')
+  await window.waitForSelector(key('feedback-history-unread-1'))
+  await press('feedback-back')
+  await window.waitForSelector(`${key('browser-feedback-floating-button')} ::-p-text(1)`)
+
+  await press('browser-feedback-floating-button', 'feedback-tab-history', 'feedback-history-1')
+  await window.waitForSelector(`${key('feedback-thread-view')} ::-p-text(We are on it)`)
+  await press('feedback-thread-input')
+  await window.keyboard.type('Thanks')
+  await press('feedback-thread-send')
+  await window.waitForSelector(`${key('feedback-thread-message-2')} ::-p-text(Thanks)`)
+  assert.match(answerAsStaff('1'), /It should fly\nadmin: We are on it\nuser: Thanks\n$/)
+  await press('feedback-thread-back')
+  await window.waitForSelector(key('feedback-history-unread-1'), { hidden: true })
+  await press('feedback-back')
+  await window.waitForSelector(`${key('browser-feedback-floating-button')} ::-p-text(1)`, { hidden: true })
+})
