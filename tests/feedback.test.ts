@@ -24,6 +24,14 @@ test('feedback is answered: the floating button counts it until the person has r
   const answerAsStaff = (...words: readonly string[]) =>
     execFileSync(process.execPath, [staff, '--profile', profile, ...words], { encoding: 'utf8' })
 
+  const floating = await window.waitForSelector(key('browser-feedback-floating-button'))
+  const { x = 0, y = 0 } = (await floating?.boundingBox()) ?? {}
+  await window.mouse.move(x + 20, y + 20)
+  await window.mouse.down()
+  await window.mouse.move(60, 300, { steps: 3 })
+  await window.mouse.up()
+  await window.waitForFunction((button) => button?.getBoundingClientRect().left === 0, {}, floating)
+
   await press('browser-feedback-floating-button', 'feedback-category-suggestion', 'feedback-title-field')
   await window.keyboard.type('Wings')
   await window.keyboard.press('Enter')

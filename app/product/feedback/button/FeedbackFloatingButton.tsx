@@ -33,9 +33,17 @@ function Button() {
   const page = useAtomValue(pageAreaProvider)
   const [finger, setFinger] = useState<Point>()
   const [isExpanded, setIsExpanded] = useState(false)
-  const pressed = useRef<Point>(undefined)
+  /** A tap comes only after the finger has gone. */
+  const wasMoved = useRef(false)
   const collapse = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(collapse.current), [])
+  const letGo = useRef(() => {})
+  useEffect(
+    () => () => {
+      clearTimeout(collapse.current)
+      letGo.current()
+    },
+    [],
+  )
   const fading = useMotionStyle([bottomBar.progress], (progress) => ({ opacity: 1 - 0.65 * progress }))
   if (window.width <= 0 || window.height <= 0) return null
 
@@ -48,29 +56,41 @@ function Button() {
     clearTimeout(collapse.current)
     setIsExpanded(isWanted)
   }
-  const move = ({ clientX, clientY, currentTarget, pointerId }: PointerEvent) => {
-    const from = pressed.current
-    if (!from) return
-    if (!finger && Math.hypot(clientX - from.x, clientY - from.y) < dragAfter) return
-    if (!finger) {
-      // Pages below would take a mouse from it.
-      currentTarget.setPointerCapture(pointerId)
-      expand(true)
+  const follow = (down: PointerEvent<HTMLElement>) => {
+    wasMoved.current = false
+    if (!down.isPrimary || down.button !== 0) return
+    const { pointerId, currentTarget } = down
+    let place: Point | undefined
+    const move = ({ clientX, clientY }: globalThis.PointerEvent) => {
+      if (!place) {
+        if (Math.hypot(clientX - down.clientX, clientY - down.clientY) < dragAfter) return
+        // The pages below would take a mouse from it.
+        currentTarget.setPointerCapture(pointerId)
+        wasMoved.current = true
+        expand(true)
+      }
+      place = { x: clientX, y: clientY }
+      setFinger(place)
     }
-    setFinger({ x: clientX, y: clientY })
-  }
-  const letGo = () => {
-    pressed.current = undefined
-    if (!finger) return
-    dock.isLeft = finger.x < window.width / 2
-    dock.centre = clampCentre(finger.y, area)
-    setFinger(undefined)
-    collapse.current = setTimeout(() => setIsExpanded(false), collapseAfterMs)
-  }
-  const cancel = () => {
-    pressed.current = undefined
-    setFinger(undefined)
-    expand(false)
+    const release = ({ type }: globalThis.PointerEvent) => {
+      letGo.current()
+      if (!place) return
+      if (type === 'pointerup') {
+        dock.isLeft = place.x < area.width / 2
+        dock.centre = clampCentre(place.y, area)
+      }
+      setFinger(undefined)
+      clearTimeout(collapse.current)
+      collapse.current = setTimeout(() => setIsExpanded(false), type === 'pointerup' ? collapseAfterMs : 0)
+    }
+    addEventListener('pointermove', move)
+    addEventListener('pointerup', release)
+    addEventListener('pointercancel', release)
+    letGo.current = () => {
+      removeEventListener('pointermove', move)
+      removeEventListener('pointerup', release)
+      removeEventListener('pointercancel', release)
+    }
   }
   return (
     <div
@@ -85,13 +105,8 @@ function Button() {
         preventFocusOnPress
         aria-label={label}
         data-testid="browser-feedback-floating-button"
-        onTap={() => finger || void openFeedbackCentre()}
-        onPointerDown={({ clientX, clientY }) => {
-          pressed.current = { x: clientX, y: clientY }
-        }}
-        onPointerMove={move}
-        onPointerUp={letGo}
-        onPointerCancel={cancel}
+        onTap={() => wasMoved.current || void openFeedbackCentre()}
+        onPointerDown={follow}
         onPointerEnter={({ pointerType }) => pointerType === 'mouse' && expand(true)}
         onPointerLeave={({ pointerType }) => pointerType === 'mouse' && !finger && expand(false)}
       >
