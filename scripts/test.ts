@@ -15,7 +15,6 @@ if (chosen.length === 0) {
   for (const part of ['tsconfig.json', 'tsconfig.node.json', 'tsconfig.tests.json']) run('tsc', '-p', part)
 }
 installChromium()
-process.env.VEXLAN_SKIPS_INTRODUCTIONS = 'yes'
 await buildWindowIfChanged()
 
 const files =

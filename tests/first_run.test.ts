@@ -17,7 +17,7 @@ const start = (test: TestContext, options: Parameters<typeof openTestBrowser>[1]
 
 async function press(window: Page, key: string): Promise<void> {
   await drawn(window)
-  await window.locator(`[data-testid="${key}"]`).click()
+  await window.locator(`:not([data-arriving="true"] *)[data-testid="${key}"]`).click()
 }
 
 const recordOf = ({ profile }: Browser) => join(profile.support, 'onboarding_completion.json')

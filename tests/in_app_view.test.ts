@@ -12,8 +12,10 @@ import { startTestSite } from './test_site.ts'
 
 test('another program shows a page over the workspace and hears what happens to it', async (t) => {
   const cookies: (string | undefined)[] = []
+  let isDown = false
   const site = await startTestSite(t, {
     '/': (request, response) => {
+      if (isDown) return response.destroy()
       cookies.push(request.headers.cookie)
       response.writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'seen=yes; max-age=600' })
       response.end('<title>For a program</title><a id=other href="demo:thing">elsewhere</a>')
@@ -51,6 +53,19 @@ test('another program shows a page over the workspace and hears what happens to 
   const page = await (await chromium.waitForTarget((each) => each.url() === site.url('/'))).asPage()
   await page.locator('#other').click()
   assert.deepEqual(await heard(1), [['openExternal', 'demo:thing']])
+
+  isDown = true
+  await press('in-app-view-reload')
+  assert.deepEqual(await heard(2), [
+    ['navigation', 'started'],
+    ['navigation', 'failed'],
+  ])
+  isDown = false
+  await press('browser-load-error-retry')
+  assert.deepEqual(await heard(2), [
+    ['navigation', 'started'],
+    ['navigation', 'finished'],
+  ])
   const db = new Database(join(profile, 'support', 'vexlan.sqlite'))
   t.after(() => db.close())
   assert.deepEqual(db.all('SELECT url FROM visit'), [])
@@ -60,6 +75,6 @@ test('another program shows a page over the workspace and hears what happens to 
   assert.deepEqual(await heard(2), [['openBrowser', site.url('/')], ['close']])
   assert.deepEqual(await ended, [0, null])
   await window.waitForSelector('[data-testid="new-tab"]')
-  while (cookies.length < 2) await pause(20)
-  assert.deepEqual(cookies, [undefined, 'seen=yes'])
+  while (cookies.length < 3) await pause(20)
+  assert.deepEqual(cookies, [undefined, 'seen=yes', 'seen=yes'])
 })

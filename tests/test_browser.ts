@@ -15,6 +15,8 @@ interface TestOptions extends Partial<Options> {
 
 // The window speaks the system's language, and tests read what it says.
 process.env.LC_ALL = 'C'
+// The first run and the guides have tests of their own, which say so.
+process.env.VEXLAN_SKIPS_INTRODUCTIONS = 'yes'
 
 const profiles: string[] = []
 process.once('exit', () => {

@@ -13,6 +13,7 @@ import {
   easeOutCubic,
   useAnimatedValue,
   useMotionStyle,
+  useWhile,
 } from '../design/motion/motion.ts'
 import { useBackHandler } from '../design/overlays/glass_modal_scope.ts'
 import { PageGlowBackdrop } from '../design/surface/glow_backdrops.tsx'
@@ -129,6 +130,9 @@ function Step({ index, turn, isForward, isLeaving }: StepProps) {
   )
 }
 
+/** The buttons come back once the new step is nearly there. */
+const arrivesAt = 0.55
+
 interface ActionsProps {
   readonly tabId: string
   readonly step: OnboardingStep
@@ -138,16 +142,19 @@ interface ActionsProps {
 function Actions({ tabId, step: { primary, secondary, swipeHint }, turn }: ActionsProps) {
   const canSwipe = !useAtomValue(desktopLayoutProvider) && swipeHint !== undefined
   const arrival = useMotionStyle([turn], (share) => {
-    const shown = easeOutCubic(Math.min(Math.max((share - 0.55) / 0.45, 0), 1))
+    const shown = easeOutCubic(Math.min(Math.max((share - arrivesAt) / (1 - arrivesAt), 0), 1))
     return { opacity: shown, translate: `0 ${(1 - shown) * 14}px` }
   })
+  const isArriving = useWhile(turn, (share) => share < arrivesAt)
   const act = async ({ run }: OnboardingStep['primary']) => {
+    // The second press of a double click was not meant for a step that nobody has seen.
+    if (isArriving) return
     playPreferenceHaptic()
     if (swipeHint) leaveOnboarding()
     else if ((await run?.()) !== false) moveOnboarding(tabId, 1)
   }
   return (
-    <div ref={arrival} className={styles.actions}>
+    <div ref={arrival} className={styles.actions} data-arriving={isArriving}>
       {canSwipe && (
         <div className={styles.hint} data-testid="onboarding-gesture-hint">
           <CalloutBubble

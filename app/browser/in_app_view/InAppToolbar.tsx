@@ -43,7 +43,7 @@ export function InAppToolbar({ view }: { readonly view: InAppView }) {
           background="transparent"
           tooltip={texts.browser.navigationControls.reload}
           data-testid="in-app-view-reload"
-          onPressed={() => view.reload()}
+          onPressed={view.reload}
         />
         <LoadProgress progress={progress * 100} />
       </div>

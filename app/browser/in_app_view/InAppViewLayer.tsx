@@ -30,12 +30,7 @@ export function InAppViewLayer({ children }: { readonly children: ReactNode }) {
         {children}
       </div>
       {views.map((view) => (
-        <OneView
-          key={view.request.url + views.indexOf(view)}
-          view={view}
-          isOpen={view === current}
-          onGone={() => remove(view)}
-        />
+        <OneView key={view.id} view={view} isOpen={view === current} onGone={() => remove(view)} />
       ))}
     </>
   )
@@ -80,11 +75,7 @@ function OneView({ view, isOpen, onGone }: OneViewProps) {
   useEffect(() => {
     if (!isOpen) return
     const before = document.activeElement
-    const release = takeWindowKeys({
-      reload: () => view.reload(),
-      reloadFromOrigin: () => view.reload(),
-      closeTab: () => view.close(),
-    })
+    const release = takeWindowKeys(view.keys)
     return () => {
       release()
       if (before instanceof HTMLElement) before.focus({ preventScroll: true })
@@ -106,7 +97,7 @@ function OneView({ view, isOpen, onGone }: OneViewProps) {
       <div ref={move} className={styles.view} data-testid="in-app-view">
         <InAppToolbar view={view} />
         <div className={styles.page}>
-          {failure && <LoadErrorPage error={failure} onRetry={() => view.reload()} />}
+          {failure && <LoadErrorPage error={failure} onRetry={view.reload} />}
         </div>
       </div>
     </div>

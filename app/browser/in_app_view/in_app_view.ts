@@ -8,7 +8,8 @@ import type { PagePlace } from '../../webview/page_layer.ts'
 import { openWebView, type VexlanWebViewController } from '../../webview/page_view.ts'
 import { resolvedWebViewSettings } from '../../webview/settings/web_view_settings.ts'
 import { sharePage } from '../chrome/sharing/share_page.tsx'
-import { followKeysOfPage } from '../pages/window_keys/window_keys.ts'
+import { changePageZoom } from '../pages/lifecycle/page_settings.ts'
+import { followKeysOfPage, type takeWindowKeys } from '../pages/window_keys/window_keys.ts'
 import { PageLoadFailure } from '../tabs/load_failure.ts'
 
 export interface InAppViewState {
@@ -42,7 +43,7 @@ export class InAppView {
       initialUrlRequest: { url: request.url },
       initialSettings: { ...resolvedWebViewSettings(), supportMultipleWindows: true },
       onWebViewCreated: followKeysOfPage,
-      onLoadStart: (_, url) => this.#arrive(url, 'started', { progress: 0, failure: undefined }),
+      onLoadStart: (_, url) => this.#arrive(url, 'started', { progress: 0 }),
       onPageCommitVisible: () => this.#update({ isPainted: true }),
       onLoadStop: (_, url) => this.#arrive(url, 'finished', { progress: 1 }),
       onReceivedError: (_, loaded, error) => {
@@ -66,6 +67,24 @@ export class InAppView {
     })
   }
 
+  get id(): number {
+    return this.#page.id
+  }
+
+  /** What the keys of the browser mean while it is open. */
+  get keys(): Parameters<typeof takeWindowKeys>[0] {
+    const zoom = (change: Parameters<typeof changePageZoom>[1]) => () => changePageZoom(this.#page, change)
+    return {
+      reload: this.reload,
+      reloadFromOrigin: this.reload,
+      closeTab: () => this.close(),
+      print: () => this.#page.print(),
+      zoomIn: zoom('larger'),
+      zoomOut: zoom('smaller'),
+      resetZoom: zoom('reset'),
+    }
+  }
+
   get state(): InAppViewState {
     return store.get(this.#state)
   }
@@ -75,7 +94,8 @@ export class InAppView {
   }
 
   #arrive(url: string | undefined, argument: 'started' | 'finished', changes: Partial<InAppViewState>): void {
-    if (!isWebPage(url)) return
+    // After a failure the engine goes on to a page of its own.
+    if (!isWebPage(url) || this.state.failure) return
     this.#update({ ...changes, url })
     this.#report({ method: 'navigation', argument })
   }
@@ -89,14 +109,17 @@ export class InAppView {
     this.#page.focus()
   }
 
-  reload(): void {
+  readonly reload = (): void => {
+    this.#update({ failure: undefined })
     void this.#page.reload()
   }
 
   /** One page back, or out of the view. */
   goBack(): void {
-    if (this.#page.canGoBack()) void this.#page.goBack()
-    else this.close()
+    if (this.#page.canGoBack()) {
+      this.#update({ failure: undefined })
+      void this.#page.goBack()
+    } else this.close()
   }
 
   share(): void {

@@ -3,6 +3,7 @@ import { currentTranslations, pair, useTexts } from '../../../l10n/l10n.ts'
 import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
 import { onboardingSteps } from '../../onboarding_steps.ts'
 import { StepHead } from '../StepHead.tsx'
+import styles from './gestures_step.module.css'
 import { TabStackPicture } from './TabStackPicture.tsx'
 
 const texts = () => currentTranslations().onboarding
@@ -24,7 +25,7 @@ function Gestures() {
     'Switch between and organize your open pages in the tab overview.',
   )
   return (
-    <div>
+    <div className={styles.gestures} data-has-hint={!isDesktop}>
       <StepHead title={gestures.title} subtitle={isDesktop ? onDesktop : gestures.subtitle} />
       <TabStackPicture />
     </div>
