@@ -134,6 +134,7 @@ export const DownloadItem = record('DownloadItem', {
   localPath: optional(text),
   /** It can be asked for once more, and so be paused. */
   isRepeatable: bool,
+  isPrivate: bool,
 })
 export type DownloadItem = ValueOf<typeof DownloadItem>
 

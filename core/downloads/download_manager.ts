@@ -111,6 +111,14 @@ export class DownloadManager {
     return this.#records.list(limit).map((download) => this.#withProgress(download))
   }
 
+  items(limit: number): DownloadItem[] {
+    const isPrivate = new Set(this.#records.privateIds())
+    return this.list(limit).map((download) => ({
+      ...itemOf(download),
+      isPrivate: isPrivate.has(download.id),
+    }))
+  }
+
   setCookies(id: string, cookies: readonly DownloadCookie[]): void {
     this.#cookies.set(id, cookies)
   }
@@ -437,7 +445,7 @@ export class DownloadManager {
 
 export class UnknownDownloadError extends Error {}
 
-export function itemOf(download: Download): DownloadItem {
+export function itemOf(download: Download): Omit<DownloadItem, 'isPrivate'> {
   const { mimeType, totalBytes, endedAtMs, error, localPath, isRepeatable, ...rest } = download
   return {
     ...rest,

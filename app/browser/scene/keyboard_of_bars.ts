@@ -1,3 +1,4 @@
+import { glassModalStackProvider } from '../../design/overlays/overlay_stack.ts'
 import { store } from '../../platform/store.ts'
 import { workspaceDestinationProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
@@ -24,9 +25,15 @@ export function returnKeyboardFromBars(scene: HTMLElement): () => void {
   scene.addEventListener('pointerdown', press, true)
   addEventListener('keydown', pressKey, true)
   scene.addEventListener('focusin', giveBack)
+  // What had the keyboard before a question may have gone meanwhile.
+  const unfollow = store.sub(glassModalStackProvider, () => {
+    if (store.get(glassModalStackProvider).some(({ closing }) => !closing)) return
+    setTimeout(() => document.activeElement === document.body && stage.giveKeyboard(), 0)
+  })
   return () => {
     scene.removeEventListener('pointerdown', press, true)
     removeEventListener('keydown', pressKey, true)
     scene.removeEventListener('focusin', giveBack)
+    unfollow()
   }
 }

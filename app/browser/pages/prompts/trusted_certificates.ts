@@ -41,6 +41,15 @@ export class CertificateTrustStore {
     return writing
   }
 
+  /** For requests that the engine doesn't make. */
+  async accepted(): Promise<readonly { readonly host: string; readonly certificateDer: Uint8Array }[]> {
+    await this.#lastWrite
+    return (await this.#load()).map(({ host, certificateDer }) => ({
+      host,
+      certificateDer: Uint8Array.fromBase64(certificateDer),
+    }))
+  }
+
   forgetAll(): Promise<void> {
     const forgetting = this.#lastWrite.then(async () => {
       if (this.#isStored) await writeSupportTextFile(fileName, '[]')

@@ -1,0 +1,74 @@
+import type { CSSProperties } from 'react'
+import type { DownloadItem } from '../../../protocol/downloads.ts'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { useTexts } from '../../l10n/l10n.ts'
+import styles from './DownloadSummary.module.css'
+import { classifyDownloadFile, downloadFileExtension, downloadFileKinds } from './download_kinds.ts'
+import { formatDownloadSize } from './download_sizes.ts'
+import { runDownloadItemAction } from './item_actions.ts'
+
+/** How much room the finished files take, by kind. */
+export function DownloadUsageCard({ items }: { readonly items: readonly DownloadItem[] }) {
+  const texts = useTexts().browser.downloadManager
+  const completed = items.filter(({ state }) => state === 'completed')
+  const sums = downloadFileKinds
+    .map((kind) => ({
+      ...kind,
+      bytes: completed.reduce(
+        (sum, item) => (classifyDownloadFile(item).name === kind.name ? sum + item.receivedBytes : sum),
+        0,
+      ),
+    }))
+    .filter(({ bytes }) => bytes > 0)
+  const total = sums.reduce((sum, { bytes }) => sum + bytes, 0)
+  return (
+    <div className={styles.usage}>
+      <div className={styles.total}>
+        {texts.usage}
+        <strong>{formatDownloadSize(total)}</strong>
+      </div>
+      <div className={styles.shares}>
+        <div aria-hidden className={styles.bar}>
+          {sums.map(({ name, colour, bytes }) => (
+            <span key={name} style={{ flexGrow: bytes, background: colour }} />
+          ))}
+        </div>
+        <ul className={styles.legend}>
+          {sums.map(({ name, text, colour }) => (
+            <li key={name} style={{ '--colour': colour } as CSSProperties}>
+              {texts.categories[text]}
+            </li>
+          ))}
+        </ul>
+      </div>
+    </div>
+  )
+}
+
+/** The file that came last, ready to be opened. */
+export function RecentDownloadCard({ item }: { readonly item: DownloadItem }) {
+  const { actions } = useTexts().browser.downloadManager
+  const { name, colour, icon: Icon } = classifyDownloadFile(item)
+  const badge = downloadFileExtension(item).replaceAll('.', '').toUpperCase()
+  return (
+    <div
+      className={styles.recent}
+      style={{ '--colour': colour } as CSSProperties}
+      data-testid={`browser-download-recent-${item.id}`}
+    >
+      <span aria-hidden className={styles.picture}>
+        {badge.length > 0 && badge.length <= 17 && <span className={styles.badge}>{badge}</span>}
+        <Icon size={42} />
+      </span>
+      <span className={styles.texts}>
+        <span className={styles.name}>{item.fileName}</span>
+        {formatDownloadSize(item.totalBytes ?? item.receivedBytes)}
+      </span>
+      <GlassActionButton
+        label={name === 'application' ? actions.install : actions.open}
+        height={36}
+        onPressed={() => void runDownloadItemAction(item, 'open')}
+      />
+    </div>
+  )
+}

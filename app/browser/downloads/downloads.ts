@@ -1,0 +1,18 @@
+/** Files that pages give: the question, the list, and a service for features that have something to save. */
+import { Download } from 'lucide-react'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { mainMenu } from '../chrome/menus/main_menu.ts'
+import { onWindowCommand } from '../pages/window_keys/window_keys.ts'
+import './page_downloads.ts'
+import { showDownloadManager } from './show_download_manager.tsx'
+
+export { browserDownloadService } from './download_service.ts'
+export { formatDownloadSize, packageDownloadProgressText } from './download_sizes.ts'
+
+onWindowCommand('showDownloads', showDownloadManager)
+
+mainMenu.add('downloads', () => ({
+  title: currentTranslations().browser.menu.downloads,
+  icon: Download,
+  onSelected: showDownloadManager,
+}))

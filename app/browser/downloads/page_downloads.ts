@@ -1,0 +1,91 @@
+import { CircleAlert, CircleArrowDown } from 'lucide-react'
+import { chooseDownloadFileName } from '../../../protocol/download_name.ts'
+import { DownloadContentSource } from '../../../protocol/downloads.ts'
+import { pageViewCommands } from '../../../protocol/page_views.ts'
+import type { DownloadStartRequest } from '../../../protocol/web_view/web_view.ts'
+import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { pair } from '../../l10n/l10n.ts'
+import { callHost } from '../../platform/host_channels.ts'
+import { describeErrorForUser } from '../../shell/error_messages.ts'
+import type { PageFile } from '../../webview/page_files.ts'
+import type { VexlanWebViewController } from '../../webview/page_view.ts'
+import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import { tabPageAnswers } from '../tabs/page_services.ts'
+import { closeTabAtOnce } from '../workspace/workspace.ts'
+import { refreshDownloads } from './download_list.ts'
+import { askToDownload } from './download_question.tsx'
+import { browserDownloadService } from './download_service.ts'
+import { showDownloadManager } from './show_download_manager.tsx'
+
+/** Whatever no other feature wants of a page's files is the person's, if they say so. */
+tabPageAnswers.add('downloads', (tab) => {
+  let isAskingUnasked = false
+  return {
+    async onDownloadStartRequest(page, request, file) {
+      // A page that nobody has clicked must not keep them busy.
+      if (file.isUnasked && isAskingUnasked) return undefined
+      if (file.isUnasked) isAskingUnasked = true
+      try {
+        leaveEmptyTab(tab, page)
+        if (!(await askToDownload(request))) return undefined
+        await download(request, file, { page, isPrivate: tab.isPrivate })
+        return { handled: true }
+      } finally {
+        if (file.isUnasked) isAskingUnasked = false
+      }
+    },
+  }
+})
+
+/** A tab that was opened for a file has no page to show. */
+function leaveEmptyTab({ id, state }: BrowserTabRuntime, page: VexlanWebViewController): void {
+  const hasPage = /^(?!about:blank$)./.test(page.getUrl() ?? '')
+  if (!hasPage && state.openerTabId !== undefined && findTab(state.openerTabId)) void closeTabAtOnce(id)
+}
+
+/** Another site hears only where the page lies. */
+function referrerFor(url: string, pageUrl = ''): string | undefined {
+  const page = URL.parse(pageUrl)
+  if (!page || !/^https?:$/.test(page.protocol)) return undefined
+  const isSameSite = page.origin === URL.parse(url)?.origin
+  return isSameSite ? page.href.replace(/#.*/, '') : `${page.origin}/`
+}
+
+async function download(
+  request: DownloadStartRequest,
+  file: PageFile,
+  { page, isPrivate }: { readonly page: VexlanWebViewController; readonly isPrivate: boolean },
+): Promise<void> {
+  const { url, userAgent, mimeType, contentLength, contentDisposition, textEncodingName } = request
+  const referrer = referrerFor(url, page.getUrl())
+  const saved = await file.take()
+  const headers = Object.entries({ 'User-Agent': userAgent, Referer: referrer }).flatMap(([name, value]) =>
+    value?.trim() ? [{ name, value: value.trim() }] : [],
+  )
+  const created =
+    saved &&
+    (await browserDownloadService.createDownload({
+      url,
+      fileName: chooseDownloadFileName(request),
+      mimeType,
+      expectedBytes: contentLength < 0 ? undefined : contentLength,
+      headers,
+      contentSource: DownloadContentSource.of.file({ field0: saved.file }),
+      contentDisposition,
+      textEncoding: textEncodingName,
+      isPrivate,
+    }))
+  if (created?.outcome === 'success' && created.value.tag === 'claimed') {
+    void refreshDownloads()
+    showBrowserToast(CircleArrowDown, pair('已开始下载', 'Download started'), {
+      action: { label: pair('查看下载', 'View Downloads'), onPressed: showDownloadManager },
+    })
+    return
+  }
+  if (saved) void callHost(pageViewCommands.dropFile, saved.file)
+  const reason = created?.outcome === 'failure' ? describeErrorForUser(created.error) : undefined
+  showBrowserToast(CircleAlert, reason ?? pair('无法下载此文件', 'This file could not be downloaded'), {
+    iconColour: 'var(--danger)',
+  })
+}

@@ -1,0 +1,121 @@
+import { useAtomValue } from 'jotai'
+import { ChevronLeft, Search, X } from 'lucide-react'
+import { useState } from 'react'
+import { GlassBottomBar } from '../../design/bars/GlassBottomBar.tsx'
+import { GlassTabbedPage } from '../../design/bars/GlassTabbedPage.tsx'
+import { SearchablePageLayout } from '../../design/bars/SearchablePageLayout.tsx'
+import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
+import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
+import { pushPage } from '../../design/routes/pages.ts'
+import { GlassSurface } from '../../design/surface/GlassSurface.tsx'
+import { pair, useTexts } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+import { desktopPanels, openDesktopPanel } from '../chrome/desktop_panels.ts'
+import { BrowserDownloadManagerPage, downloadTabItems, downloadTabs } from './BrowserDownloadManagerPage.tsx'
+import { browserDownloadManagerProvider, searchDownloads, showDownloadTab } from './download_list.ts'
+import styles from './show_download_manager.module.css'
+
+const panelId = 'browser-desktop-download-manager'
+
+desktopPanels.add(panelId, { render: () => <DownloadsPanelHost />, toggles: true })
+
+/** A panel where there is room beside it, else a page over the workspace. */
+export function showDownloadManager(): void {
+  if (!openDesktopPanel(panelId)) void pushPage(({ close }) => <DownloadsPage onClose={() => close()} />)
+}
+
+function useDownloadTabs() {
+  const texts = useTexts().browser.downloadManager
+  const { tab } = useAtomValue(browserDownloadManagerProvider)
+  return {
+    items: downloadTabItems(texts),
+    selectedIndex: downloadTabs.indexOf(tab),
+    select: (index: number) => showDownloadTab(downloadTabs[index] ?? 'all'),
+  }
+}
+
+function DownloadsPanelHost() {
+  const texts = useTexts().browser.downloadManager
+  const modal = useGlassModal()
+  const { items, selectedIndex, select } = useDownloadTabs()
+  return (
+    <GlassSurface cornerRadius={24} className={styles.panel} role="dialog" aria-label={texts.title}>
+      <header className={styles.head}>
+        <CircleIconButton
+          icon={X}
+          size={40}
+          tooltip={pair('关闭', 'Close')}
+          background="transparent"
+          data-testid="browser-download-manager-desktop-panel-close"
+          onPressed={() => modal.close(undefined, 'user')}
+        />
+        <h1>{texts.title}</h1>
+      </header>
+      <div className={styles.content}>
+        <GlassTabbedPage
+          items={items}
+          selectedIndex={selectedIndex}
+          onItemSelected={select}
+          scrollable={false}
+          data-testid="browser-download-manager-page"
+        >
+          <BrowserDownloadManagerPage embedded />
+        </GlassTabbedPage>
+      </div>
+    </GlassSurface>
+  )
+}
+
+function DownloadsPage({ onClose }: { readonly onClose: () => void }) {
+  const texts = useTexts().browser.downloadManager
+  const { items, selectedIndex, select } = useDownloadTabs()
+  // What was searched before is still searched.
+  const [query, setQuery] = useState(() => store.get(browserDownloadManagerProvider).searchQuery || undefined)
+  const search = (text: string | undefined) => {
+    setQuery(text)
+    searchDownloads(text ?? '')
+  }
+  return (
+    <SearchablePageLayout
+      data-testid="browser-download"
+      backgroundColour="light-dark(#f7f8fa, #171920)"
+      contentInset={24}
+      contentTop={22}
+      contentBottom={108}
+      scrollable={false}
+      leading={
+        <CircleIconButton
+          icon={ChevronLeft}
+          size={48}
+          glassStyle
+          tooltip={pair('返回', 'Back')}
+          data-testid="browser-download-manager-close"
+          onPressed={onClose}
+        />
+      }
+      accessory={
+        <CircleIconButton
+          icon={Search}
+          size={48}
+          iconSize={20}
+          glassStyle
+          tooltip={texts.searchPlaceholder}
+          data-testid="browser-download-search-toggle"
+          onPressed={() => search('')}
+        />
+      }
+      main={
+        <GlassBottomBar
+          height={52}
+          // Beside two buttons there is no room for their icons.
+          items={items.map(({ icon: _, ...item }) => item)}
+          selectedIndex={selectedIndex}
+          onSelected={select}
+        />
+      }
+      search={{ text: query, onChanged: search, placeholder: texts.searchPlaceholder, identity: 'downloads' }}
+    >
+      <BrowserDownloadManagerPage embedded={false} />
+    </SearchablePageLayout>
+  )
+}

@@ -1,0 +1,236 @@
+import assert from 'node:assert/strict'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { join } from 'node:path'
+import { type TestContext, test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import type { Browser } from '../host/browser.ts'
+import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+const phone = { width: 430, height: 930 }
+const attachment = (name: string) => ({ 'content-disposition': `attachment; filename="${name}"` })
+
+const press = (window: Page, key: string) => window.locator(`[data-testid^="${key}"]:not([inert] *)`).click()
+const filesOf = ({ profile }: Browser) => join(profile.folder, 'downloads')
+const names = (browser: Browser) =>
+  readdirSync(filesOf(browser))
+    .filter((name) => !name.startsWith('.'))
+    .sort()
+
+async function untilFile(browser: Browser, name: string): Promise<string> {
+  const path = join(filesOf(browser), name)
+  while (!existsSync(path)) await new Promise((resolve) => setTimeout(resolve, 10))
+  // Its name is taken before it has its content.
+  while (readFileSync(path).length === 0) await new Promise((resolve) => setTimeout(resolve, 10))
+  return readFileSync(path, 'utf8')
+}
+
+async function pageOf({ chromium }: Browser, url: string): Promise<Page> {
+  const page = await (await chromium.waitForTarget((target) => target.url() === url)).asPage()
+  await drawn(page)
+  return page
+}
+
+const accept = (window: Page) => press(window, 'browser-download-confirm-accept')
+
+test('a file arrives under the name shown, with one request, wherever its page has gone meanwhile', async (t) => {
+  const requests: string[] = []
+  const answer =
+    (name: string) =>
+    ({ method, headers }: IncomingMessage, response: ServerResponse) => {
+      const isFirst = !requests.some((request) => request.endsWith(name))
+      requests.push(`${method} ${name}`)
+      if (!isFirst || !headers.cookie?.includes('login=1')) return response.writeHead(410).end()
+      response.writeHead(200, attachment(name)).end(`content of ${name}`)
+      return undefined
+    }
+  const site = await startTestSite(t, {
+    '/': (_, response) => {
+      response.writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'login=1' })
+      response.end(`<title>Files</title><a id="once" href="/once">x</a><a id="new" href="/new" target="_blank">x</a>
+        <form method="post" action="/form"><button id="form">x</button></form>
+        <button id="blob" onclick="const link = document.createElement('a'); link.download = 'made.txt'
+          link.href = window.URL.createObjectURL(new Blob(['made here'])); link.click()">x</button>`)
+    },
+    '/next': '<title>Next</title>',
+    '/once': answer('once.txt'),
+    '/new': answer('new.txt'),
+    '/form': answer('form.txt'),
+  })
+  const browser = await openTestBrowser(t, { size: phone, urls: [site.url('/')] })
+  const { window } = browser
+  const page = await pageOf(browser, site.url('/'))
+  await page.click('#once')
+  await window.waitForSelector('::-p-text(once.txt)')
+  await page.evaluate(() => location.assign('/next'))
+  await page.waitForFunction(() => document.title === 'Next')
+  await accept(window)
+  assert.equal(await untilFile(browser, 'once.txt'), 'content of once.txt')
+
+  await page.goBack()
+  for (const [button, name, content] of [
+    ['#form', 'form.txt', 'content of form.txt'],
+    ['#blob', 'made.txt', 'made here'],
+    ['#new', 'new.txt', 'content of new.txt'],
+  ] as const) {
+    await drawn(page)
+    await page.click(button)
+    await window.waitForSelector(`::-p-text(${name})`)
+    await accept(window)
+    assert.equal(await untilFile(browser, name), content)
+  }
+  assert.deepEqual(requests, ['GET once.txt', 'POST form.txt', 'GET new.txt'])
+  // The tab that was opened for the file has gone, and the page is in front again.
+  await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
+  assert.equal(browser.chromium.targets().filter((target) => target.url() === 'about:blank').length, 0)
+})
+
+/** A file of many versions, which the server holds back in the middle until a test lets the rest go. */
+async function largeFile(t: TestContext) {
+  const served = { content: 'a'.repeat(4_000_000), etag: '"1"', isHeld: true, sent: [] as number[] }
+  const site = await startTestSite(t, {
+    '/': '<title>Files</title><a href="/large">x</a>',
+    '/large': ({ headers }, response) => {
+      const { content, etag, isHeld } = served
+      const from = headers['if-range'] === etag ? Number(/\d+/.exec(headers.range ?? '')) : 0
+      const rest = content.slice(from)
+      served.sent.push(rest.length)
+      response.writeHead(from ? 206 : 200, {
+        ...attachment('large.txt'),
+        etag,
+        'content-length': rest.length,
+        ...(from && { 'content-range': `bytes ${from}-${content.length - 1}/${content.length}` }),
+      })
+      if (isHeld) response.write(rest.slice(0, 2_000_000))
+      else response.end(rest)
+    },
+  })
+  return { served, site }
+}
+
+test('what was half there when everything was killed, or quit, goes on from there; a new version comes whole', async (t) => {
+  const { served, site } = await largeFile(t)
+  const profile = newProfile()
+  const begin = async (urls: readonly string[] = []) => {
+    served.isHeld = true
+    const browser = await openTestBrowser(t, { profile, size: phone, urls })
+    await (await pageOf(browser, site.url('/'))).click('a')
+    await accept(browser.window)
+    await browser.window.waitForSelector('::-p-text(Download started)')
+    await press(browser.window, 'browser-bottom-bar-menu-trigger')
+    await press(browser.window, 'downloads')
+    await browser.window.waitForSelector('::-p-text(50%)')
+    return browser
+  }
+  const finish = async (name: string) => {
+    served.isHeld = false
+    const browser = await openTestBrowser(t, { profile, size: phone })
+    await press(browser.window, 'browser-bottom-bar-menu-trigger')
+    await press(browser.window, 'downloads')
+    await press(browser.window, 'browser-download-resume-')
+    const content = await untilFile(browser, name)
+    await browser.close()
+    return content
+  }
+  const killed = await begin([site.url('/')])
+  process.kill(killed.processId, 'SIGKILL')
+  await killed.closed
+  assert.equal(await finish('large.txt'), served.content)
+  const quit = await begin()
+  await quit.close()
+  assert.equal(await finish('large (1).txt'), served.content)
+  assert.deepEqual(served.sent, [4_000_000, 2_000_000, 4_000_000, 2_000_000])
+
+  const changed = await begin()
+  await press(changed.window, 'browser-download-pause-')
+  await changed.window.waitForSelector('[data-testid^="browser-download-resume-"]')
+  Object.assign(served, { content: 'b'.repeat(3_000_000), etag: '"2"', isHeld: false })
+  await press(changed.window, 'browser-download-resume-')
+  assert.equal(await untilFile(changed, 'large (2).txt'), served.content)
+})
+
+test('what the person asks for is asked about, one after the other; a page by itself gets one question', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<title>Files</title><a href="/1">x</a><a href="/2">x</a><a href="/3">x</a>`,
+    '/pushy': `<title>Pushy</title><script>
+      for (let count = 4; count < 24; count++) {
+        const frame = document.createElement('iframe'); frame.src = '/' + count; document.documentElement.append(frame)
+      }</script>`,
+    ...Object.fromEntries(
+      Array.from({ length: 24 }, (_, at) => [
+        `/${at}`,
+        (_: IncomingMessage, response: ServerResponse) =>
+          response.writeHead(200, attachment(`file ${at}.txt`)).end(`${at}`),
+      ]),
+    ),
+  })
+  const browser = await openTestBrowser(t, { size: phone, urls: [site.url('/')] })
+  const { window } = browser
+  const page = await pageOf(browser, site.url('/'))
+  for (const at of [1, 2, 3]) await page.click(`a:nth-of-type(${at})`)
+  for (const at of [1, 2, 3]) {
+    await window.waitForSelector(`::-p-text(file ${at}.txt)`)
+    await press(window, at === 2 ? 'browser-download-confirm-cancel' : 'browser-download-confirm-accept')
+    await window.waitForFunction((text) => !document.body.textContent.includes(text), {}, `file ${at}.txt`)
+  }
+  await untilFile(browser, 'file 3.txt')
+  assert.deepEqual(names(browser), ['file 1.txt', 'file 3.txt'])
+
+  await page.evaluate(() => location.assign('/pushy'))
+  await press(window, 'browser-download-confirm-cancel')
+  await window.waitForFunction(
+    () => !document.querySelector('[data-testid="browser-download-confirm-cancel"]'),
+  )
+  assert.deepEqual(names(browser), ['file 1.txt', 'file 3.txt'])
+})
+
+test('the list finds, deletes and clears, and spares what has come in the place of a file', async (t) => {
+  const serve = (name: string) => (_: IncomingMessage, response: ServerResponse) =>
+    response.writeHead(200, attachment(name)).end(name)
+  const site = await startTestSite(t, {
+    '/': '<title>Files</title><a href="/a">x</a><a href="/b">x</a><a href="/c">x</a>',
+    '/a': serve('paper.pdf'),
+    '/b': serve('photo.png'),
+    '/c': serve('tool.zip'),
+  })
+  const browser = await openTestBrowser(t, { urls: [site.url('/')], size: phone })
+  const { window } = browser
+  const page = await pageOf(browser, site.url('/'))
+  for (const at of [1, 2, 3]) {
+    await drawn(page)
+    await page.click(`a:nth-of-type(${at})`)
+    await accept(window)
+    await window.waitForFunction(
+      () => !document.querySelector('[data-testid="browser-download-confirm-accept"]'),
+    )
+  }
+  for (const name of ['paper.pdf', 'photo.png', 'tool.zip']) await untilFile(browser, name)
+  await press(window, 'browser-bottom-bar-menu-trigger')
+  await press(window, 'downloads')
+  const shown = async (...expected: string[]) =>
+    window.waitForFunction(
+      (wanted) => {
+        const rows = [...document.querySelectorAll('[data-testid^="browser-download-history-"]')]
+        return (
+          rows.length === wanted.length && wanted.every((name, at) => rows[at]?.textContent.includes(name))
+        )
+      },
+      {},
+      expected,
+    )
+  await shown('tool.zip', 'photo.png', 'paper.pdf')
+  await press(window, 'browser-download-tab-categories')
+  await press(window, 'browser-download-category-document')
+  await shown('paper.pdf')
+  await press(window, 'browser-download-actions-')
+  await press(window, 'browser-download-action-delete-')
+  await shown()
+  await press(window, 'browser-download-tab-all')
+  await shown('tool.zip', 'photo.png')
+  writeFileSync(join(filesOf(browser), 'tool.zip'), 'mine now')
+  await press(window, 'browser-download-clear')
+  await window.locator('[role="alertdialog"] ::-p-text(Clear):not(h2)').click()
+  await window.waitForSelector('::-p-text(No Downloads)')
+  assert.deepEqual(names(browser), ['tool.zip'])
+})
