@@ -28,6 +28,8 @@ export interface Browser {
   readonly contents: PrivateContents
   /** Where the window's files are served on this machine. */
   readonly assetPort: number
+  /** Of the feedback service on this machine. */
+  readonly feedbackPort: number
   /** Puts a failure that nobody expected into the log. */
   report(error: unknown): void
   /** Resolves when everything has ended, whoever closed it. */

@@ -256,6 +256,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       channels,
       contents,
       assetPort: (port.address() as AddressInfo).port,
+      feedbackPort: (feedback.address() as AddressInfo).port,
       report: (error) => logInWindow({ scope: 'Host', message: 'uncaught_error', ...errorRecord(error) }),
       closed: ended.promise,
       close,

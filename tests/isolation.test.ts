@@ -3,7 +3,9 @@ import { join } from 'node:path'
 import { test } from 'node:test'
 import { windowFolder } from '../host/browser.ts'
 import { windowOrigin } from '../host/chromium.ts'
+import { feedbackFileName } from '../host/services.ts'
 import { bindings } from '../protocol/transport.ts'
+import { FeedbackStore } from '../server/feedback/feedback_store.ts'
 import { openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -72,4 +74,33 @@ test('a web page reaches neither the host nor the core, whichever door it tries'
     Object.entries(doors).filter(([, state]) => state !== 'closed'),
     [],
   )
+})
+
+test('a web page can neither read feedback nor write any', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>stranger</title>' })
+  const browser = await openTestBrowser(t, { urls: [site.url('/')] })
+  const target = await browser.chromium.waitForTarget((candidate) => candidate.url() === site.url('/'))
+  const page = await target.asPage()
+  await page.waitForFunction(() => document.title === 'stranger')
+  const answers = await page.evaluate(async (port) => {
+    const url = `http://127.0.0.1:${port}/feedback`
+    const headers = { authorization: `Bearer ${'0'.repeat(64)}` }
+    const body = JSON.stringify({ category: 'bug', title: 'A', content: 'B' })
+    const requests: RequestInit[] = [
+      { headers },
+      { method: 'POST', body, headers },
+      { method: 'POST', body, mode: 'no-cors' },
+    ]
+    const ask = (request: RequestInit) =>
+      fetch(url, request).then(
+        ({ type }) => type,
+        () => 'closed',
+      )
+    return Promise.all(requests.map(ask))
+  }, browser.feedbackPort)
+  // Of the last one a page learns nothing, whatever the answer is.
+  assert.deepEqual(answers, ['closed', 'closed', 'opaque'])
+  const store = new FeedbackStore(join(browser.profile.support, feedbackFileName))
+  t.after(() => store.close())
+  assert.equal(store.list(null, { limit: 1, offset: 0 }).total, 0)
 })

@@ -39,7 +39,8 @@ export function Scene() {
   const isMoving = !useAtomValue(isSceneAtRestProvider)
   const isPrivate = window?.settings.incognito
   const isImmersive = useAtomValue(immersiveModeProvider)
-  const hasBars = useAtomValue(tabGesturePolicyProvider).hasBars && !isImmersive
+  const policy = useAtomValue(tabGesturePolicyProvider)
+  const hasBars = policy.hasBars && !isImmersive
   const scene = useRef<HTMLDivElement>(null)
   useRecolouring(scene, isPrivate ?? false)
   useLayoutEffect(() => store.set(hasPrivateLookProvider, isPrivate ?? false), [isPrivate])
@@ -68,7 +69,9 @@ export function Scene() {
           {isDesktop ? <DesktopToolbar window={window} tabId={tabId} /> : <BottomBar tabId={tabId} />}
         </div>
       )}
-      {hasBars && sceneOverlays.entries().map(([id, Floating]) => <Floating key={id} />)}
+      {hasBars &&
+        policy.hasNeighbours &&
+        sceneOverlays.entries().map(([id, Floating]) => <Floating key={id} />)}
     </div>
   )
 }
