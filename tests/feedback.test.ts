@@ -41,7 +41,9 @@ test('feedback is answered: the floating button counts it until the person has r
   assert.equal(answerAsStaff(), `1  pending  suggestion  Wings  ${process.platform}  0.1.0\n`)
 
   answerAsStaff('--status', 'inProgress', '1', 'We are', 'on it')
-  await press('feedback-refresh-button')
+  const finger = await window.touchscreen.touchStart(200, 400)
+  for (const y of [420, 460, 500]) await finger.move(200, y)
+  await finger.end()
   await window.waitForSelector(key('feedback-history-unread-1'))
   await press('feedback-back')
   await window.waitForSelector(`${key('browser-feedback-floating-button')} ::-p-text(1)`)

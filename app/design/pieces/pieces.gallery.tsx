@@ -24,6 +24,7 @@ import { GradientIcon } from './GradientIcon.tsx'
 import { IconTile } from './IconTile.tsx'
 import { LetterAvatar } from './LetterAvatar.tsx'
 import { SegmentedUsageBar } from './SegmentedUsageBar.tsx'
+import { Spinner } from './Spinner.tsx'
 import { TagChipWrap } from './TagChipWrap.tsx'
 import { ValueSlider } from './ValueSlider.tsx'
 import { WindowBarIndicator } from './WindowBarIndicator.tsx'
@@ -73,7 +74,7 @@ function Bars() {
           ]}
         />
       </Example>
-      <Example title="GlassBarItemView, CountBadge, WindowBarIndicator" stacked>
+      <Example title="GlassBarItemView, CountBadge, WindowBarIndicator, Spinner" stacked>
         <div style={{ position: 'relative', display: 'flex', width: '100%', maxWidth: 390, height: 52 }}>
           {items.map((item, at) => (
             <GlassBarItemView
@@ -91,6 +92,7 @@ function Bars() {
           {[1, 24, 99, 100].map((count) => (
             <CountBadge key={count} count={count} />
           ))}
+          <Spinner />
         </div>
       </Example>
     </>

@@ -13,6 +13,7 @@ import {
 import { Fragment, type ReactNode, useEffect, useState } from 'react'
 import { ownSiteHost } from '../../../protocol/services.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
+import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { pushPage } from '../../design/routes/pages.ts'
 import { useTexts } from '../../l10n/l10n.ts'
@@ -76,7 +77,7 @@ export function AboutContent({ onShare, onLeave }: AboutContentProps) {
         <Row
           icon={RefreshCw}
           title={texts.releaseNotes.checkOnline}
-          trailing={isChecking && <span className={styles.busy} />}
+          trailing={isChecking && <Spinner size={16} />}
           onTap={canCheck ? () => void check() : undefined}
           data-testid="about-check-updates-row"
         />

@@ -4,9 +4,9 @@ import type { FeedbackStatus } from './feedback_repository.ts'
 import styles from './StatusChip.module.css'
 
 const colours: Readonly<Record<FeedbackStatus, string>> = {
-  pending: 'light-dark(#a86400, #ffa000)',
-  inProgress: 'light-dark(#1668c1, #64b1f5)',
-  resolved: 'light-dark(#2e7d32, #66bb6a)',
+  pending: '#ffa000',
+  inProgress: '#1e88e5',
+  resolved: '#43a047',
   closed: 'var(--secondary-foreground)',
 }
 

@@ -6,8 +6,9 @@ import { browserTabProvider } from '../../browser/tabs/open_tabs.ts'
 import { shownUrl } from '../../browser/tabs/tab_state.ts'
 import { activeTabIdProvider } from '../../browser/workspace/workspace.ts'
 import { SegmentedTabStrip } from '../../design/controls/SegmentedTabStrip.tsx'
+import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
-import { pair, useTexts } from '../../l10n/l10n.ts'
+import { useTexts } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { NotesList } from './NotesList.tsx'
 import styles from './ReleaseNotesPage.module.css'
@@ -43,7 +44,9 @@ export function ReleaseNotesPage({ tabId, isOnCard = false }: ReleaseNotesPagePr
       <main className={styles.column}>
         <ReleaseVersionCard version={releaseVersionDisplayText(currentAppVersion())} />
         {feed === 'loading' ? (
-          <div role="status" aria-label={pair('正在加载', 'Loading')} className={styles.loading} />
+          <div className={styles.loading}>
+            <Spinner size={22} />
+          </div>
         ) : feed === 'failed' ? (
           <LoadFailure />
         ) : (

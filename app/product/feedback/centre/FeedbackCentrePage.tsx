@@ -12,6 +12,7 @@ import { useTexts } from '../../../l10n/l10n.ts'
 import { ComposeView } from './ComposeView.tsx'
 import styles from './FeedbackCentrePage.module.css'
 import { HistoryView } from './HistoryView.tsx'
+import { PullToRefresh } from './PullToRefresh.tsx'
 import { useFeedbackHistory } from './use_feedback_history.ts'
 
 const pageChange = { durationMs: 260, curve: easeOutCubic }
@@ -75,7 +76,9 @@ export function FeedbackCentrePage() {
             key: 'feedback-history-view',
             content: (
               <PageScrollArea>
-                <HistoryView {...history} />
+                <PullToRefresh onRefresh={() => void load()}>
+                  <HistoryView {...history} />
+                </PullToRefresh>
               </PageScrollArea>
             ),
           },

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react'
 import { accountServiceProvider } from '../../../account/account_service.ts'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { pushPage } from '../../../design/routes/pages.ts'
 import { pair, useTexts } from '../../../l10n/l10n.ts'
@@ -60,7 +61,13 @@ function SentFeedback({ result, isLoading, load }: FeedbackHistory) {
       onPressed={() => void load()}
     />
   )
-  if (isLoading) return <div role="status" aria-label={texts.historyTitle} className={styles.progress} />
+  if (isLoading) {
+    return (
+      <div className={styles.progress}>
+        <Spinner />
+      </div>
+    )
+  }
   if (!result) return null
   if (result.outcome === 'failure') {
     return (

@@ -2,6 +2,7 @@ import { ArrowUp, RefreshCw } from 'lucide-react'
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { GlassNavPage } from '../../../design/bars/GlassNavPage.tsx'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { timeText } from '../dates.ts'
 import type { FeedbackItem, FeedbackMessage } from '../feedback_repository.ts'
@@ -35,7 +36,11 @@ export function ConversationPage({ item: given, onBack }: ConversationPageProps)
         <div className={styles.status}>
           <StatusChip status={item.status} data-testid="feedback-thread-status-chip" />
         </div>
-        {phase === 'loading' && <div role="status" aria-label={texts.title} className={styles.progress} />}
+        {phase === 'loading' && (
+          <div className={styles.progress}>
+            <Spinner />
+          </div>
+        )}
         {phase === 'failed' && (
           <div className={styles.failure}>
             <p role="alert">{texts.thread.loadFailed}</p>
