@@ -1,4 +1,5 @@
 import { coreBenches } from '../benches/core.ts'
+import { downloadBenches } from '../benches/downloads.ts'
 import { killBenches } from '../benches/kills.ts'
 import { menuBenches } from '../benches/menus.ts'
 import { omniboxBenches } from '../benches/omnibox.ts'
@@ -30,6 +31,7 @@ for (const { name, unit, aim, run } of [
   ...protectionBenches,
   ...settingsBenches,
   ...savedPageBenches,
+  ...downloadBenches,
   ...killBenches,
 ]) {
   if (chosen.length > 0 && !chosen.some((part) => name.includes(part))) continue

@@ -4,15 +4,15 @@ import { currentTranslations } from '../../l10n/l10n.ts'
 import { mainMenu } from '../chrome/menus/main_menu.ts'
 import { onWindowCommand } from '../pages/window_keys/window_keys.ts'
 import './page_downloads.ts'
-import { showDownloadManager } from './show_download_manager.tsx'
+import { toggleDownloadManager } from './show_download_manager.tsx'
 
 export { browserDownloadService } from './download_service.ts'
 export { formatDownloadSize, packageDownloadProgressText } from './download_sizes.ts'
 
-onWindowCommand('showDownloads', showDownloadManager)
+onWindowCommand('showDownloads', toggleDownloadManager)
 
 mainMenu.add('downloads', () => ({
   title: currentTranslations().browser.menu.downloads,
   icon: Download,
-  onSelected: showDownloadManager,
+  onSelected: toggleDownloadManager,
 }))

@@ -6,6 +6,7 @@ import { GlassTabbedPage } from '../../design/bars/GlassTabbedPage.tsx'
 import { SearchablePageLayout } from '../../design/bars/SearchablePageLayout.tsx'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
+import { isGlassModalOpen } from '../../design/overlays/overlay_stack.ts'
 import { pushPage } from '../../design/routes/pages.ts'
 import { GlassSurface } from '../../design/surface/GlassSurface.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
@@ -19,9 +20,13 @@ const panelId = 'browser-desktop-download-manager'
 
 desktopPanels.add(panelId, { render: () => <DownloadsPanelHost />, toggles: true })
 
-/** A panel where there is room beside it, else a page over the workspace. */
-export function showDownloadManager(): void {
+/** A panel where there is room beside it, else a page over the workspace. The same command closes the panel. */
+export function toggleDownloadManager(): void {
   if (!openDesktopPanel(panelId)) void pushPage(({ close }) => <DownloadsPage onClose={() => close()} />)
+}
+
+export function showDownloadManager(): void {
+  if (!isGlassModalOpen(panelId)) toggleDownloadManager()
 }
 
 function useDownloadTabs() {
