@@ -81,8 +81,11 @@ test('a typed address opens with progress, title and icon, and the keyboard is i
       response.write(`<title>Opened</title><link rel="icon" href="${icon}"><input autofocus>`)
       finish = () => response.end()
     },
+    '/next': '<title>Next</title>',
   })
   const { window, chromium } = await openTestBrowser(t)
+  const openedPage = async (path: string) =>
+    (await chromium.waitForTarget((target) => target.url() === site.url(path))).asPage()
   await openAddress(window, desktopField, `127.0.0.1:${site.port}`)
   await window.waitForSelector('[role="progressbar"]')
   await window.waitForSelector('::-p-text(Opened)')
@@ -90,8 +93,15 @@ test('a typed address opens with progress, title and icon, and the keyboard is i
   await window.waitForSelector('[role="progressbar"]', { hidden: true })
   await window.waitForSelector('img[src^="data:image/png"]')
   await untilShown(window, `127.0.0.1:${site.port}`)
-  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  const page = await openedPage('/')
   await page.waitForFunction(() => document.hasFocus(), { polling: 50 })
+
+  // Whoever opens a tab types on without waiting for it.
+  await (await element(window, 'new-tab'))?.click()
+  await window.keyboard.type(`127.0.0.1:${site.port}/next`)
+  await window.keyboard.press('Enter')
+  await (await openedPage('/next')).waitForFunction(() => document.hasFocus(), { polling: 50 })
+  assert.equal(await page.$eval('input', ({ value }) => value), '')
 })
 
 test('on a phone three letters of a visited site are enough, and words reach the search engine', async (t) => {

@@ -21,7 +21,12 @@ import { openNewTab } from '../scene/scene.ts'
 import { stage } from '../scene/stage.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { isHomeContent } from '../tabs/tab_state.ts'
-import { canGoBackInTab, goBackInTab, type WorkspaceWindow } from '../workspace/workspace.ts'
+import {
+  canGoBackInTab,
+  goBackInTab,
+  startPageArrivalProvider,
+  type WorkspaceWindow,
+} from '../workspace/workspace.ts'
 import styles from './DesktopToolbar.module.css'
 import { mainMenuProvider } from './menus/main_menu.ts'
 import { PageMenuButton } from './menus/PageMenuButton.tsx'
@@ -88,6 +93,7 @@ function Controls({
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each tab that comes to the front
   useEffect(() => arrive(), [tabId])
+  useEffect(() => store.sub(startPageArrivalProvider, typeAhead), [])
   return (
     <div className={styles.controls}>
       <div className={styles.group}>
@@ -142,6 +148,12 @@ function Controls({
       </div>
     </div>
   )
+}
+
+/** What is typed right after the key for a new tab is no text for the old page. */
+function typeAhead(): void {
+  const arrival = store.get(startPageArrivalProvider)
+  if (arrival) void addressEditor.typeAhead(arrival)
 }
 
 /** Opens the menu of the whole browser. */

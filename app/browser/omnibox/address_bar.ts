@@ -37,7 +37,7 @@ export const addressEditor = new OmniboxEditController({
 })
 
 store.sub(shownAddressProvider, () => addressEditor.setCommittedText(store.get(shownAddressProvider)))
-store.sub(activeTabIdProvider, () => addressEditor.endEditing())
+store.sub(activeTabIdProvider, () => addressEditor.changeTab())
 onSoftKeyboardClosed(() => addressEditor.endEditing())
 // A press in a page may take the keyboard from the window without telling its field. The news of it may come late, when
 // somebody types in the field again.

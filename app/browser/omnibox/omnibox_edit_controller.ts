@@ -2,7 +2,7 @@ import { atom } from 'jotai'
 import { completeAddress } from '../../../protocol/address_completion.ts'
 import { glassModalStack, glassModalStackProvider } from '../../design/overlays/overlay_stack.ts'
 import { store } from '../../platform/store.ts'
-import { expectKeyboardIn, isExpectedBack } from '../../webview/pressed_fields.ts'
+import { expectKeyboardIn, forgetPressedField, isExpectedBack } from '../../webview/pressed_fields.ts'
 import {
   type AddressBarEditState,
   addressBarEditSession,
@@ -51,6 +51,8 @@ export class OmniboxEditController {
   #isComposing = false
   /** Where the last letters led: the next one mostly goes on the same way. */
   #latestTarget: string | undefined
+  /** Of the tab for which somebody types already. */
+  #arrival: Promise<unknown> | undefined
 
   constructor(options: EditorOptions) {
     this.#options = options
@@ -121,6 +123,24 @@ export class OmniboxEditController {
     if (!wasEditing) this.#selectAll()
   }
 
+  /** Takes the keyboard for a tab that is only on its way; `arrival` ends with nothing when it fails. */
+  async typeAhead(arrival: Promise<unknown>): Promise<void> {
+    this.leaveEditMode()
+    this.#arrival = arrival
+    this.#write('')
+    this.placeCaretAtEnd()
+    this.#beginEditing()
+    const hasArrived = (await arrival) !== undefined
+    if (this.#arrival !== arrival) return
+    this.#arrival = undefined
+    if (!hasArrived) this.endEditing()
+  }
+
+  /** Another tab has come to the front. */
+  changeTab(): void {
+    if (!this.#arrival) this.endEditing()
+  }
+
   /** Puts a suggestion's text into the field, to be typed on. */
   fill(text: string): void {
     this.#write(text)
@@ -181,6 +201,7 @@ export class OmniboxEditController {
   }
 
   #giveUpFocus(): void {
+    forgetPressedField()
     this.#field?.blur()
     this.#options.onLeft?.()
   }
@@ -268,6 +289,10 @@ export class OmniboxEditController {
   }
 
   async #submit(): Promise<void> {
+    if (this.#arrival) {
+      await this.#arrival
+      if (!this.isEditing) return
+    }
     const chosen = this.#rows.find(({ id }) => id === store.get(this.#chosenRowId))
     if (chosen) return this.choose(chosen.submitText)
     if (this.text.trim() === '') return this.endEditing()

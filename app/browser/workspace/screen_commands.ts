@@ -1,3 +1,4 @@
+import { atom } from 'jotai'
 import { pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { showOperationFailedModal } from '../../shell/action_errors.ts'
@@ -18,8 +19,15 @@ export async function sayFailure<T>(
   return result.outcome === 'success' ? result.value : undefined
 }
 
+const startPageArrival = atom<Promise<string | undefined> | undefined>(undefined)
+/** While a start page is on its way to the front: ends with its tab, or with none when it fails. */
+export const startPageArrivalProvider = atom((get) => get(startPageArrival))
+
 export async function openNewTabInWindow(windowId: string, url = homeUrl): Promise<void> {
-  await sayFailure(openTab({ windowId, url, focus: true }), newTabFailureText())
+  const arrival = sayFailure(openTab({ windowId, url, focus: true }), newTabFailureText())
+  if (url === homeUrl) store.set(startPageArrival, arrival)
+  await arrival
+  if (store.get(startPageArrival) === arrival) store.set(startPageArrival, undefined)
 }
 
 /** In front, in the window that is in front. What is no address does nothing. */
