@@ -114,7 +114,7 @@ export class PageEngine {
   #serveWindow(): void {
     const { channels } = this.#options
     channels.serve(pageViewCommands.describeNewWindow, ({ viewId, newWindow }) =>
-      this.#newWindows.describe(this.#view(viewId), newWindow),
+      this.#newWindows.describe(this.#view(viewId), newWindow, this.#announced.size > 0),
     )
     channels.serve(pageViewCommands.open, ({ firstUrl, ...view }) => {
       const address = newOpeningAddress(firstUrl)

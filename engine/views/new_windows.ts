@@ -10,6 +10,7 @@ interface OpenedTarget {
   readonly targetId: string
   /** The view that has opened it, unless the two were parted from the start. */
   readonly openerId: string | undefined
+  readonly createdAtMs: number
 }
 
 /** A page may take its time to open what a person has clicked for. */
@@ -33,7 +34,7 @@ export class NewWindows {
   onTargetCreated({ targetId, type, url, openerId }: TargetInfo): void {
     // Until a page element has it, a target is of no type.
     if (type !== 'other' || url !== '') return
-    this.#opened.push({ targetId, openerId })
+    this.#opened.push({ targetId, openerId, createdAtMs: performance.now() })
     this.#held.set(targetId, [])
   }
 
@@ -75,12 +76,10 @@ export class NewWindows {
     return held
   }
 
-  /** The element of a view has told of a new window. */
-  describe(opener: LiveView, { windowId, url }: NewWindow): NewWindowDetails {
+  /** The element of a view has told of a new window. Views that are being opened have targets of the same kind. */
+  describe(opener: LiveView, { windowId, url }: NewWindow, areViewsOpening: boolean): NewWindowDetails {
     const own = this.#opened.find(({ openerId }) => openerId === opener.targetId)
-    // A link opened with the middle button or a key has no opener. People are slower than the engine, so the
-    // latest one is meant.
-    const opened = own ?? this.#opened.findLast(({ openerId }) => openerId === undefined)
+    const opened = own ?? this.#openedByPerson(areViewsOpening)
     if (opened) {
       this.#opened.splice(this.#opened.indexOf(opened), 1)
       this.#targetIds.set(windowId, opened.targetId)
@@ -91,6 +90,17 @@ export class NewWindows {
     // Where no script has called, a person did it with the middle button or a key, or a script has made that up.
     const hasGesture = call?.userGesture !== false && opener.frames.isTouched && this.#takeAct(opener)
     return { hasGesture, hasOpener: own !== undefined }
+  }
+
+  /**
+   * A link opened with the middle button or a key has no opener. On a busy machine several may have been clicked by now,
+   * and the engine tells of them in their order. Among others the latest one is meant.
+   */
+  #openedByPerson(areOthersOpening: boolean): OpenedTarget | undefined {
+    const opened = this.#opened.filter(({ openerId }) => openerId === undefined)
+    const earliestMs = performance.now() - actCountsMs
+    const first = opened.find(({ createdAtMs }) => createdAtMs > earliestMs)
+    return areOthersOpening ? opened.at(-1) : (first ?? opened.at(-1))
   }
 
   /** One click opens one window. */
