@@ -2,7 +2,6 @@ import { useAtomValue } from 'jotai'
 import { type SyntheticEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { store } from '../../platform/store.ts'
 import { within } from '../../userscripts/runtime/time_limit.ts'
-import { fillFromTop } from '../../webview/fill_from_top.ts'
 import { pageAreaProvider } from '../chrome/page_area.ts'
 import { cardPictures } from '../overview/pictures/card_pictures.ts'
 import { findTabPicture } from '../pages/pictures/tab_picture.ts'
@@ -43,14 +42,15 @@ function Picture({ tabId }: { readonly tabId: string }) {
   const [source, setSource] = useState<string>()
   const [fits, setFits] = useState<boolean>()
   const cover = useRef<HTMLDivElement>(null)
+  const small = useRef<HTMLCanvasElement>(undefined)
   useLayoutEffect(() => {
-    const small = cardPictures.copyOf(tabId)
-    if (!small) return
-    const area = store.get(pageAreaProvider)
-    // As wide as what the card shows of the page.
-    small.style.width = `${(100 * small.width) / (area.width * fillFromTop(area, small))}%`
-    cover.current?.prepend(small)
-    return () => small.remove()
+    const picture = cardPictures.copyOf(tabId)
+    if (!picture) return
+    small.current = picture
+    picture.className = styles.small ?? ''
+    // Not in the page's own size: it fills the frame, whatever shape that has on its way.
+    cover.current?.closest(`.${styles.surface}`)?.append(picture)
+    return () => picture.remove()
   }, [tabId])
   useEffect(() => {
     const tab = findTab(tabId)
@@ -64,7 +64,10 @@ function Picture({ tabId }: { readonly tabId: string }) {
   }, [tabId])
   const compare = ({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) => {
     const scale = store.get(pageAreaProvider).width / (picture.naturalWidth / devicePixelRatio)
-    setFits(Math.abs(scale - 1) < 0.1)
+    const isSameSize = Math.abs(scale - 1) < 0.1
+    setFits(isSameSize)
+    // In a window of another size it would be a page for giants, or for dwarfs.
+    if (!isSameSize) small.current?.setAttribute('data-fades', '')
   }
   return (
     <div ref={cover} className={styles.cover} data-fits={fits}>
