@@ -1,6 +1,6 @@
 import type { OmniboxSuggestion } from '../../../protocol/omnibox.ts'
 import { isSameNavigationTarget } from '../tabs/navigation_targets.ts'
-import type { PageRequest } from '../tabs/tab_navigation.ts'
+import type { PageRequest } from '../tabs/page_errand.ts'
 import { isLocalNetworkHost } from './local_network.ts'
 
 /** Whether a text is an address to open, and not words to search for. */

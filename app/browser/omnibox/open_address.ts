@@ -6,7 +6,7 @@ import { askForProgram } from '../pages/external_programs/external_programs.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { resolveInternalPage } from '../tabs/internal_pages.ts'
 import { ownPages } from '../tabs/OwnPage.tsx'
-import type { PageRequest } from '../tabs/tab_navigation.ts'
+import type { PageRequest } from '../tabs/page_errand.ts'
 import { buildPageRequest, classifyAddressInput } from './address_input.ts'
 import { omniboxServiceClient } from './omnibox_service_client.ts'
 

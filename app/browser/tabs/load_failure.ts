@@ -5,7 +5,7 @@ import type {
 } from '../../../protocol/web_view/web_view.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { isSameNavigationTarget } from './navigation_targets.ts'
-import type { PageRequest } from './tab_navigation.ts'
+import type { PageRequest } from './page_errand.ts'
 
 /** Why a tab shows no page. */
 export class PageLoadFailure extends Error {

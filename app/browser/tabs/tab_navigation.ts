@@ -10,7 +10,7 @@ import { siteForLog } from '../../telemetry/log_sites.ts'
 import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import type { WebViewEvents } from '../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from './browser_tab.ts'
-import { followEngine, type HistoryChange, type ReopenedEntry } from './engine_history.ts'
+import { followEngine, type HistoryChange } from './engine_history.ts'
 import { resolveInternalPage } from './internal_pages.ts'
 import { insecureFallback, PageLoadFailure } from './load_failure.ts'
 import {
@@ -23,24 +23,10 @@ import {
 } from './navigation_history.ts'
 import { cleanNavigationText, isSameNavigationTarget } from './navigation_targets.ts'
 import { PageArrivals } from './page_arrivals.ts'
+import { type Destination, PageErrand, type PageRequest } from './page_errand.ts'
 import { StoredHistory } from './stored_history.ts'
 import { logTabStep, logTabWarning } from './tab_log.ts'
 import { type BrowserTabState, pageOf, shownUrl } from './tab_state.ts'
-
-/** What a tab is asked to show. */
-export interface PageRequest {
-  readonly url: string
-  /** The same page without encryption, for a host that was typed without a scheme and does not answer otherwise. */
-  readonly fallbackUrl?: string | undefined
-}
-
-/** What the window has sent the tab's page for and what has not come yet. */
-interface Errand {
-  readonly requested?: PageRequest | undefined
-  readonly reopened?: ReopenedEntry | undefined
-  /** The index of the entry that the engine goes to by itself. */
-  readonly step?: number | undefined
-}
 
 /**
  * Where a tab stands and how it gets elsewhere. The engine decides what is a step: the history changes when it tells
@@ -52,15 +38,11 @@ export class TabNavigation {
   readonly #arrivals = new PageArrivals()
   /** The engine's list as it was told last; none of a page that has shown nothing yet. */
   #list: WebHistory | undefined
-  #errand: Errand = {}
-  /** Whether the latest load that has begun has given a document, be it only that of an error. */
-  #hasCommitted = true
+  readonly #errand = new PageErrand()
   /** The page that is there is that of a failed load. */
   #failure: PageLoadFailure | undefined
   /** It was opened by a page, which may have written something into it. */
   #isWindowOfPage = false
-  /** The other address is loaded once the engine has listed the one that failed. */
-  #fallback: { readonly failedUrl: string; readonly url: string } | undefined
   #wishes = 0
 
   constructor(tab: BrowserTabRuntime) {
@@ -70,7 +52,7 @@ export class TabNavigation {
 
   /** The person has asked for another page than the one that is still there. */
   get isLeaving(): boolean {
-    return this.#isSent
+    return this.#errand.isSent
   }
 
   /** What was asked for and has not come yet. */
@@ -98,7 +80,7 @@ export class TabNavigation {
   refuse(request: PageRequest, error: WebResourceError): void {
     this.newWish()
     this.#abandonErrand()
-    this.#errand = { requested: request }
+    this.#errand.begin({ requested: request })
     const failure = new PageLoadFailure({ url: request.url, isForMainFrame: true }, error)
     this.#tab.update({ ...atRest, url: request.url, error: failure })
   }
@@ -123,7 +105,7 @@ export class TabNavigation {
   /** A window that a page has opened loads by itself what the tab was made for. */
   expectOpenedWindow(url: string): void {
     const { currentIndex: index } = this.#tab.state.history
-    if (index !== undefined) this.#errand = { reopened: { index, url, hasCommitted: false } }
+    if (index !== undefined) this.#errand.begin({ reopened: { index, url, hasCommitted: false } })
     else this.#tab.update({ url })
     this.#isWindowOfPage = true
   }
@@ -171,8 +153,8 @@ export class TabNavigation {
     if (!entry || index === this.#aim) return
     const { engineId } = entry
     const isOwnPage = resolveInternalPage(entry.url) !== 'webView'
-    const isThere = engineId !== undefined && engineId === this.#shown?.entryId && !this.#isUnderWay
-    if (this.#isSent && index === state.history.currentIndex) {
+    const isThere = engineId !== undefined && engineId === this.#shown?.entryId && !this.#errand.isUnderWay
+    if (this.#errand.isSent && index === state.history.currentIndex) {
       this.#stay()
     } else if (isOwnPage || isThere) {
       this.#abandonErrand()
@@ -181,11 +163,10 @@ export class TabNavigation {
     } else if (!page || engineId === undefined) {
       this.#reopen(index)
     } else {
-      this.#errand = { step: index }
-      this.#hasCommitted = true
+      this.#errand.begin({ step: index })
       this.#tab.update({ url: entry.url, error: undefined })
       page.goToHistoryEntry(engineId).catch(() => {
-        if (this.#errand.step === index) this.#reopen(index)
+        if (this.#errand.isStepTo(index)) this.#reopen(index)
       })
     }
   }
@@ -219,16 +200,14 @@ export class TabNavigation {
 
   /** A navigation was refused before it began. */
   onRefused(): void {
-    if (this.#isUnderWay) this.stop()
+    if (this.#errand.isUnderWay) this.stop()
   }
 
   /** The page has gone, and with it all that the engine knew. */
   forgetPage(): void {
     this.#list = undefined
-    this.#errand = {}
-    this.#hasCommitted = true
+    this.#errand.end()
     this.#failure = undefined
-    this.#fallback = undefined
     this.#isWindowOfPage = false
     const { history } = this.#tab.state
     const entries = history.entries.map(({ engineId: _, ...entry }) => entry)
@@ -256,11 +235,8 @@ export class TabNavigation {
     }
   }
 
-  #send(errand: Errand, url: string): void {
-    this.#errand = errand
-    this.#fallback = undefined
-    // What was loading so far ends without a say.
-    this.#hasCommitted = true
+  #send(destination: Destination, url: string): void {
+    this.#errand.begin(destination)
     this.#tab.update(loadBegins)
     const loading = this.#tab.ensurePage(url).loadUrl({ url })
     loading.catch((error) => {
@@ -279,17 +255,15 @@ export class TabNavigation {
   #onLoadStart(url: string): void {
     this.#arrivals.onLoadStart()
     if (this.#isCovered || isBlank(url)) return
-    this.#hasCommitted = false
+    this.#errand.hasCommitted = false
     this.#log('load_start', url)
     // No address: until the new page is there, only the person can have another one shown than that of the old.
     this.#tab.update(loadBegins)
   }
 
   #onCommit(): void {
-    this.#hasCommitted = true
     this.#failure = undefined
-    const { reopened, step } = this.#errand
-    this.#errand = { reopened: reopened && { ...reopened, hasCommitted: true }, step }
+    this.#errand.onCommit()
   }
 
   #showNewPage(url: string): void {
@@ -299,11 +273,11 @@ export class TabNavigation {
 
   #onLoadStop(url: string | undefined): void {
     this.#arrivals.onLoadStop()
-    if (this.#fallback) return
+    if (this.#errand.fallback) return
     this.#log('load_stop', url)
-    if (!this.#hasCommitted && this.#errand.requested) this.#stay()
-    else if (!this.#hasCommitted) this.#settle()
-    if (this.#isCovered || this.#isSent) return
+    if (!this.#errand.hasCommitted && this.#errand.requested) this.#stay()
+    else if (!this.#errand.hasCommitted) this.#settle()
+    if (this.#isCovered || this.#errand.isSent) return
     this.#tab.update({ isLoading: false, progress: this.#failure ? 0 : 100, error: this.#failure })
   }
 
@@ -315,7 +289,7 @@ export class TabNavigation {
     const url = requested && insecureFallback(requested, request, error)
     this.#onCommit()
     if (url !== undefined) {
-      this.#fallback = { failedUrl: request.url, url }
+      this.#errand.fallback = { failedUrl: request.url, url }
       return
     }
     this.#failure = new PageLoadFailure(request, error)
@@ -342,7 +316,7 @@ export class TabNavigation {
     // It may have come while nobody knew the entry yet.
     this.#onTitle(page, page.getTitle())
     // Another place in the same page: nothing else will tell that it was reached.
-    if (this.#isSent && !page.isLoading() && this.#engineAddress === wanted) {
+    if (this.#errand.isSent && !page.isLoading() && this.#engineAddress === wanted) {
       this.#onCommit()
       this.#onLoadStop(wanted)
     }
@@ -351,19 +325,19 @@ export class TabNavigation {
   }
 
   #follow(now: WebHistory): void {
-    const { reopened, requested } = this.#errand
+    const { reopened } = this.#errand
     const { navigation, latest: arrival } = this.#arrivals
     const report = { before: this.#list, now, navigation, arrival, reopened, isCovered: this.#isCovered }
     const { history, changes, hasReopened } = followEngine(this.#tab.state.history, report)
     this.#list = now
     if (arrival === 'page') this.#arrivals.latest = undefined
-    this.#errand = { requested, reopened: hasReopened ? undefined : reopened }
+    this.#errand.onListed({ hasReopened })
     this.#change(history, changes)
   }
 
   /** The current entry says it, but for pages that no history takes, such as those that a script has made up. */
   #showEngineAddress(): void {
-    if (this.#isCovered || this.#isSent || !this.#hasCommitted) return
+    if (this.#isCovered || this.#errand.isSent || !this.#errand.hasCommitted) return
     const isUnlisted = this.#isOffRecord || this.#shown?.url === ''
     const url = isUnlisted ? this.#engineAddress : this.#emptyUrl
     const isTransient = isBlank(url) && this.#tab.state.history.entries.length > 0
@@ -377,17 +351,16 @@ export class TabNavigation {
   /** In the place of the address that failed. */
   #loadFallback(): void {
     const { currentIndex: index } = this.#tab.state.history
-    if (!this.#fallback || index === undefined) return
-    const { failedUrl, url } = this.#fallback
+    const { fallback } = this.#errand
+    if (!fallback || index === undefined) return
+    const { failedUrl, url } = fallback
     if (isSameNavigationTarget(this.#shown?.url, failedUrl))
       this.#send({ reopened: { index, url, hasCommitted: false } }, url)
   }
 
   /** What was on its way has not come: the tab stands where its page stands. */
   #settle(): void {
-    this.#errand = {}
-    this.#fallback = undefined
-    this.#hasCommitted = true
+    this.#errand.end()
     this.#tab.update({ ...atRest, url: this.#emptyUrl })
     if (!this.#isCovered) this.#tab.update({ error: this.#failure })
     this.#showEngineAddress()
@@ -395,10 +368,8 @@ export class TabNavigation {
 
   /** What was on its way is not wanted any more. */
   #abandonErrand(): void {
-    if (this.#isSent || !this.#hasCommitted) this.#tab.page?.stopLoading()
-    this.#errand = {}
-    this.#fallback = undefined
-    this.#hasCommitted = true
+    if (this.#errand.isSent || !this.#errand.hasCommitted) this.#tab.page?.stopLoading()
+    this.#errand.end()
   }
 
   #change(history: BrowserTabState['history'], changes: readonly HistoryChange[]): void {
@@ -410,12 +381,7 @@ export class TabNavigation {
     }
     this.#tab.update({ history: withoutOldest(history, count) })
     this.stored.write([...changes, { kind: 'forgetOldest', count }])
-    const { reopened, step } = this.#errand
-    this.#errand = {
-      ...this.#errand,
-      reopened: reopened && { ...reopened, index: reopened.index - count },
-      step: step === undefined ? undefined : step - count,
-    }
+    this.#errand.forgetOldest(count)
   }
 
   /** One of our own pages is shown in place of the live one. */
@@ -425,8 +391,7 @@ export class TabNavigation {
 
   /** The index of the entry that the tab stands at, or will in a moment. */
   get #aim(): number {
-    const { reopened, step } = this.#errand
-    return reopened?.index ?? step ?? this.#tab.state.history.currentIndex ?? 0
+    return this.#errand.aim ?? this.#tab.state.history.currentIndex ?? 0
   }
 
   #indexAfter(steps: -1 | 1): number {
@@ -434,16 +399,6 @@ export class TabNavigation {
     let index = this.#aim + steps
     while (steps === -1 && page?.isPassedEntry(state.history.entries[index]?.engineId)) index--
     return index
-  }
-
-  get #isUnderWay(): boolean {
-    return this.#errand.step !== undefined || this.#errand.reopened !== undefined || this.#isSent
-  }
-
-  /** Whether no document has come yet of what the page was sent for. */
-  get #isSent(): boolean {
-    const { requested, reopened } = this.#errand
-    return requested !== undefined || reopened?.hasCommitted === false
   }
 
   /** The page shows what no history takes. */
