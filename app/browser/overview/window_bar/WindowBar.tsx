@@ -50,8 +50,8 @@ export function WindowBar(props: WindowBarProps) {
 
   const layOut = (at: number, expanded: number) =>
     layOutWindowBar({ widths, position: at, expansion: expanded, barWidth: width })
-  const parts = useMotionStyle([expansion], (expanded) => ({
-    columnGap: `${layOut(0, expanded).buttonGap}px`,
+  const parts = useMotionStyle([position, expansion], (at, expanded) => ({
+    columnGap: `${layOut(at, expanded).buttonGap}px`,
   }))
   const capsule = useMotionStyle([position, expansion], (at, expanded) => {
     const { capsuleWidth, rowLeft, edgeFade } = layOut(at, expanded)

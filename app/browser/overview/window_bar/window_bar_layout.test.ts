@@ -22,13 +22,13 @@ test('at rest the current entry is seen whole, with the one before it', () => {
   assert.equal((narrow.mark?.left ?? 0) + (narrow.mark?.width ?? 0), narrow.capsuleWidth - 3)
 })
 
-test('while it moves the current entry is in the middle, and the buttons beside it stay in reach', () => {
+test('while it moves the current entry is in the middle, and the buttons beside the bar stay where they are', () => {
   const widths = [100, 100, 100, 100, 100, 100]
   const bar = layOutWindowBar({ widths, position: 2.5, expansion: 1, barWidth: 306 })
-  assert.deepEqual([bar.capsuleWidth, bar.buttonGap], [306 - 2 * (44 + 16), 16])
-  assert.deepEqual(bar.mark, { left: 3 + 40, width: 100 })
-  const roomy = layOutWindowBar({ widths: [100, 90, 76], position: 0, expansion: 1, barWidth: 1232 })
-  assert.deepEqual([roomy.capsuleWidth, roomy.edgeFade], [100 + 2 + 90 + 2 + 76 + 6, 0])
+  assert.deepEqual([bar.capsuleWidth, bar.buttonGap], [306 - 2 * (44 + 8), 8])
+  assert.deepEqual(bar.mark, { left: 3 + 48, width: 100 })
+  const few = layOutWindowBar({ widths: [100, 76], position: 0, expansion: 1, barWidth: 382 })
+  assert.deepEqual([few.capsuleWidth, few.buttonGap, few.edgeFade], [100 + 2 + 76 + 6, 26, 0])
 })
 
 test('a finger moves from entry to entry as far as these are apart', () => {

@@ -3,7 +3,7 @@ interface BarState {
   /** What the entries take, once they have been measured. */
   readonly widths: readonly number[]
   readonly position: number
-  /** From 0, with two entries, to 1, with as many as have room between the buttons. */
+  /** From 0, with two entries, to 1, with something of those beside them. */
   readonly expansion: number
   readonly barWidth: number
 }
@@ -21,22 +21,21 @@ export interface BarLayout {
 }
 
 const buttonSize = 44
-/** Or less. The buttons stay, and whoever aims at one that has just moved aside hits nothing else. */
-const expandedGap = 16
+/** What is left of the gap when the capsule has grown into it: the buttons stay where a finger has seen them. */
+const narrowGap = 8
 export const entryGap = 2
 const padding = 3
 
 export function layOutWindowBar({ widths, position, expansion, barWidth }: BarState): BarLayout {
-  const widestGap = clamp((barWidth - 2 * buttonSize - 152 - 2 * padding) / 2, 0, 26)
-  const buttonGap = mix(widestGap, Math.min(widestGap, expandedGap), expansion)
-  const roomBeside = (gap: number) => clamp(barWidth - 2 * (buttonSize + gap), 0, barWidth)
-  const room = roomBeside(widestGap)
+  const gap = clamp((barWidth - 2 * buttonSize - 152 - 2 * padding) / 2, 0, 26)
+  const room = clamp(barWidth - 2 * (buttonSize + gap), 0, barWidth)
   if (widths.length === 0)
-    return { capsuleWidth: room, buttonGap, rowLeft: padding, edgeFade: 0, mark: undefined }
+    return { capsuleWidth: room, buttonGap: gap, rowLeft: padding, edgeFade: 0, mark: undefined }
   const row = new EntryRow(widths)
   const collapsedWidth = clamp(row.widthOfPair(position) + 2 * padding, 0, room)
-  const expandedWidth = Math.min(row.width + 2 * padding, roomBeside(Math.min(widestGap, expandedGap)))
-  const capsuleWidth = mix(collapsedWidth, expandedWidth, expansion)
+  const missing = Math.max(row.width + 2 * padding - collapsedWidth, 0)
+  const growth = expansion * Math.min(missing / 2, Math.max(gap - narrowGap, 0))
+  const capsuleWidth = collapsedWidth + 2 * growth
   const inner = Math.max(capsuleWidth - 2 * padding, 1)
   const scroll = mix(row.collapsedScroll(position, inner), row.expandedScroll(position, inner), expansion)
 
@@ -44,7 +43,7 @@ export function layOutWindowBar({ widths, position, expansion, barWidth }: BarSt
   const markLeft = clamp(row.offsetAt(position) - scroll, 0, inner - markWidth)
   return {
     capsuleWidth,
-    buttonGap,
+    buttonGap: gap - growth,
     rowLeft: padding - scroll,
     edgeFade: row.width > inner ? 40 * expansion : 0,
     mark: { left: padding + markLeft, width: markWidth },
