@@ -1,6 +1,6 @@
 import { atom, useAtomValue } from 'jotai'
 import { ChevronRight, RefreshCw, Sparkles } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { workspaceDestinationProvider } from '../../browser/scene/scene.ts'
 import { browserTabProvider } from '../../browser/tabs/open_tabs.ts'
 import { shownUrl } from '../../browser/tabs/tab_state.ts'
@@ -39,8 +39,9 @@ export function ReleaseNotesPage({ tabId, isOnCard = false }: ReleaseNotesPagePr
   useEffect(() => {
     if (!isOnCard) void refreshReleaseNotesFeed()
   }, [url, isOnCard])
+  const scroller = useKeptPlace(`${tabId} ${url}`, isOnCard)
   return (
-    <div className={styles.page} data-testid="release-notes-page">
+    <div ref={scroller} className={styles.page} data-testid="release-notes-page">
       <main className={styles.column}>
         <ReleaseVersionCard version={releaseVersionDisplayText(currentAppVersion())} />
         {feed === 'loading' ? (
@@ -55,6 +56,26 @@ export function ReleaseNotesPage({ tabId, isOnCard = false }: ReleaseNotesPagePr
       </main>
     </div>
   )
+}
+
+/** How far each page has been read: whoever comes back to its tab goes on there, and its card shows it. */
+const places = atom<ReadonlyMap<string, number>>(new Map())
+
+function useKeptPlace(key: string, isOnCard: boolean): RefObject<HTMLDivElement | null> {
+  const scroller = useRef<HTMLDivElement>(null)
+  const place = useAtomValue(places).get(key) ?? 0
+  useLayoutEffect(() => {
+    const element = scroller.current as HTMLDivElement
+    element.scrollTop = store.get(places).get(key) ?? 0
+    if (isOnCard) return
+    const keep = () => store.set(places, new Map(store.get(places)).set(key, element.scrollTop))
+    element.addEventListener('scrollend', keep)
+    return () => element.removeEventListener('scrollend', keep)
+  }, [key, isOnCard])
+  useLayoutEffect(() => {
+    if (isOnCard) scroller.current?.scrollTo(0, place)
+  }, [place, isOnCard])
+  return scroller
 }
 
 function LoadFailure() {
