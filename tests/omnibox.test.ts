@@ -251,6 +251,20 @@ test('an address that the browser can not open gets an answer, and Back leads to
   await (await element(window, 'browser-external-navigation-typed-cancel'))?.click()
 })
 
+test('a saved page is two presses away: the address, and its tile', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Saved page</title>', '/other': '<title>Other</title>' })
+  const { window, chromium } = await openTestBrowser(t, { size: phone, urls: [site.url('/')] })
+  await chromium.waitForTarget((target) => target.url() === site.url('/'))
+  for (const key of ['browser-bottom-bar-menu-trigger', 'add_bookmark']) {
+    await window.locator(`[data-testid="${key}"]`).click()
+  }
+  await openAddress(window, phoneField, site.url('/other'))
+  await chromium.waitForTarget((target) => target.url() === site.url('/other'))
+  await window.locator('[data-testid="browser-address-bar"]').click()
+  await window.locator('[data-testid^="omnibox-favorite-"] ::-p-text(Saved page)').click()
+  await chromium.waitForTarget((target) => target.url() === site.url('/'))
+})
+
 test('the spotlight opens what is typed there', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Found</title>' })
   const { window, chromium } = await openTestBrowser(t)

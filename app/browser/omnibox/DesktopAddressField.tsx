@@ -9,6 +9,7 @@ import { activeTabProvider } from '../workspace/workspace.ts'
 import { AddressFieldText } from './AddressFieldText.tsx'
 import { addressEditor, shownAddressProvider } from './address_bar.ts'
 import { browserOmniboxProvider, hasNoActiveQuery } from './address_bar_edit_session.ts'
+import { BeforeTyping, offersBeforeTypingProvider } from './BeforeTyping.tsx'
 import styles from './DesktopAddressField.module.css'
 import { OmniboxSuggestionList } from './OmniboxSuggestionList.tsx'
 import { PageLoadProgressBar } from './PageLoadProgressBar.tsx'
@@ -24,6 +25,7 @@ export function DesktopAddressField({ leading }: { readonly leading?: ReactNode 
   const { width } = useAtomValue(pageAreaProvider)
   const state = useAtomValue(browserOmniboxProvider)
   const showsList = isEditing && !hasNoActiveQuery(state)
+  const offersMore = useAtomValue(offersBeforeTypingProvider)
   return (
     <AnchoredSuggestionCard
       className={styles.field}
@@ -46,6 +48,7 @@ export function DesktopAddressField({ leading }: { readonly leading?: ReactNode 
         </div>
       }
     >
+      {isEditing && !showsList && offersMore && <BeforeTyping editor={addressEditor} isCompact />}
       {showsList && (
         <OmniboxSuggestionList id={listId} editor={addressEditor} state={state} layout="desktop" />
       )}

@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai'
 import { FadeVisibility } from '../../design/motion/components/FadeVisibility.tsx'
 import { addressEditor } from './address_bar.ts'
 import { browserOmniboxProvider, hasNoActiveQuery } from './address_bar_edit_session.ts'
+import { BeforeTyping, offersBeforeTypingProvider } from './BeforeTyping.tsx'
 import styles from './OmniboxSheet.module.css'
 import { OmniboxSuggestionList } from './OmniboxSuggestionList.tsx'
 
@@ -11,17 +12,20 @@ export const mobileListId = 'browser-omnibox-sheet'
 export function OmniboxSheet() {
   const isEditing = useAtomValue(addressEditor.isEditingProvider)
   const state = useAtomValue(browserOmniboxProvider)
-  const isShown = isEditing && !hasNoActiveQuery(state)
+  const offersMore = useAtomValue(offersBeforeTypingProvider)
+  const hasQuery = !hasNoActiveQuery(state)
+  const isShown = isEditing && (hasQuery || offersMore)
   return (
     <FadeVisibility
       visible={isShown}
       className={styles.sheet}
       onMouseDown={(event) => event.preventDefault()}
       onClick={({ target }) => {
-        if (!(target as Element).closest('[role="option"]')) addressEditor.endEditing()
+        if (!(target as Element).closest('[role="option"], button')) addressEditor.endEditing()
       }}
     >
-      {isShown && (
+      {isShown && !hasQuery && <BeforeTyping editor={addressEditor} isCompact={false} />}
+      {isShown && hasQuery && (
         <OmniboxSuggestionList id={mobileListId} editor={addressEditor} state={state} layout="mobile" />
       )}
     </FadeVisibility>

@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai'
 import { CircleAlert, type LucideIcon, Search } from 'lucide-react'
 import { useTexts } from '../../l10n/l10n.ts'
 import { browserOmniboxProvider } from './address_bar_edit_session.ts'
+import { BeforeTyping } from './BeforeTyping.tsx'
 import type { OmniboxEditController } from './omnibox_edit_controller.ts'
 import styles from './SpotlightSuggestionList.module.css'
 import { SpotlightSuggestionRow } from './SpotlightSuggestionRow.tsx'
@@ -17,7 +18,12 @@ export function SpotlightSuggestionList({ id, editor }: SpotlightSuggestionListP
   const state = useAtomValue(browserOmniboxProvider)
   const chosenId = useAtomValue(editor.chosenRowIdProvider)
   const { suggestions, loading, error, query } = state
-  if (query.trim() === '') return undefined
+  if (query.trim() === '')
+    return (
+      <div className={styles.list}>
+        <BeforeTyping editor={editor} isCompact={false} />
+      </div>
+    )
   if (loading && suggestions.length === 0) return <StatusLine icon={Search} text={texts.loading} />
   if (error) return <StatusLine icon={CircleAlert} text={texts.loadFailed} />
   if (suggestions.length === 0) return <StatusLine icon={Search} text={texts.empty} />

@@ -159,6 +159,12 @@ export class OmniboxEditController {
     this.#options.submit(text)
   }
 
+  /** As with Escape. */
+  leave(): void {
+    if (this.#options.onEscape) this.#options.onEscape()
+    else this.endEditing()
+  }
+
   /** The old address comes back. */
   endEditing(): void {
     if (!this.isEditing) return
@@ -270,7 +276,7 @@ export class OmniboxEditController {
     if (event.isComposing || event.keyCode === 229) return
     const { key } = event
     if (key === 'Enter') void this.#submit()
-    else if (key === 'Escape') (this.#options.onEscape ?? (() => this.endEditing()))()
+    else if (key === 'Escape') this.leave()
     else if (key === 'ArrowDown' || key === 'ArrowUp') this.#stepTo(key === 'ArrowDown' ? 1 : -1)
     else return
     event.preventDefault()

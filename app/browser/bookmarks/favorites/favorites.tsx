@@ -1,11 +1,15 @@
-/** The bookmarks on the start page. */
+/** The bookmarks on the start page and below every address field. */
 import { Star } from 'lucide-react'
 import { currentTranslations } from '../../../l10n/l10n.ts'
+import { beforeTyping } from '../../omnibox/omnibox_door.ts'
 import { startPageSectionEntries } from '../../start_page/start_page_door.ts'
 import { FavoritesSection } from './FavoritesSection.tsx'
+import { OmniboxFavoritesPanel } from './OmniboxFavoritesPanel.tsx'
 
 startPageSectionEntries.add('favorites', {
   title: () => currentTranslations().browser.bookmarkHome.favorites,
   icon: Star,
   Section: FavoritesSection,
 })
+
+beforeTyping.add('favorites', OmniboxFavoritesPanel)
