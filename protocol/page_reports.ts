@@ -113,6 +113,8 @@ export interface PointerReport extends Place {
   readonly pointer: 'mouse' | 'touch' | 'pen'
   readonly id: number
   readonly buttons: number
+  /** By the system's clock: the report may come long after it. */
+  readonly atMs: number
 }
 
 export interface WheelReport extends Place {

@@ -1,17 +1,18 @@
 const momentMs = 400
 let field: HTMLElement | null = null
 let pressedAt = 0
-let takenBackAt = -Infinity
+let latestPressMs = -Infinity
 
 /** For a field that takes the keyboard because something else was pressed, such as the bar around it. */
-export function expectKeyboardIn(pressed: HTMLElement | null): void {
+export function expectKeyboardIn(pressed: HTMLElement | null, timeStamp = performance.now()): void {
   field = pressed
   pressedAt = performance.now()
+  latestPressMs = performance.timeOrigin + timeStamp
 }
 
-/** Whether the field has just taken the keyboard back: perhaps the person had pressed in the page after all. */
-export function hasJustTakenBack(): boolean {
-  return performance.now() - takenBackAt < 150
+/** Of presses in the window and in its pages the latest says who has the keyboard. Times are those of the system. */
+export function isLatestPress(atMs: number): boolean {
+  return atMs > latestPressMs
 }
 
 /** Whether the engine may have taken the keyboard from the field by itself, so that the field will get it back. */
@@ -29,11 +30,12 @@ export function forgetPressedField(): void {
  * still give it back to the page, and what the person types would be lost.
  */
 export function keepKeyboardInPressedFields(): void {
-  const notePress = ({ target }: Event) =>
-    expectKeyboardIn(target instanceof Element ? target.closest<HTMLElement>('input, textarea') : null)
+  const notePress = ({ target, timeStamp }: Event) => {
+    const pressed = target instanceof Element ? target.closest<HTMLElement>('input, textarea') : null
+    expectKeyboardIn(pressed, timeStamp)
+  }
   const takeBack = () => {
     if (!field || document.activeElement === field) return
-    takenBackAt = performance.now()
     // To the document the field may never have lost the keyboard, and focusing it again would do nothing.
     field.blur()
     field.focus()

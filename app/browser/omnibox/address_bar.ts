@@ -4,7 +4,7 @@ import { onSoftKeyboardClosed } from '../../design/overlays/soft_keyboard.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
-import { forgetPressedField, hasJustTakenBack } from '../../webview/pressed_fields.ts'
+import { forgetPressedField, isLatestPress } from '../../webview/pressed_fields.ts'
 import { onSystemBack } from '../pages/fullscreen/system_back.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { findTab } from '../tabs/open_tabs.ts'
@@ -44,8 +44,8 @@ onSoftKeyboardClosed(() => addressEditor.endEditing())
 addTabPageService(() => ({
   onWebViewCreated: (view) =>
     view.onPageMessage('pointer', (report) => {
-      const isPress = (report as PointerReport).phase === 'down'
-      if (!isPress || (document.hasFocus() && !hasJustTakenBack())) return
+      const { phase, atMs } = report as PointerReport
+      if (phase !== 'down' || !isLatestPress(atMs)) return
       forgetPressedField()
       addressEditor.endEditing()
     }),

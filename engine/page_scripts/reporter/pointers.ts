@@ -12,6 +12,7 @@ export function reportMouse(event: PointerEvent): void {
     id,
     ...placeOf(event),
     buttons,
+    atMs: timeOf(event),
   })
 }
 
@@ -28,13 +29,24 @@ export function reportTouch(event: TouchEvent): void {
   const phase = touchPhases[event.type] as PointerReport['phase']
   const buttons = phase === 'down' || phase === 'move' ? 1 : 0
   for (const touch of event.changedTouches) {
-    report('pointer', { phase, pointer: 'touch', id: touch.identifier, ...placeOf(touch), buttons })
+    report('pointer', {
+      phase,
+      pointer: 'touch',
+      id: touch.identifier,
+      ...placeOf(touch),
+      buttons,
+      atMs: timeOf(event),
+    })
   }
   const [touch] = event.touches
   if (phase === 'move' && touch && lastTouch?.identifier === touch.identifier && event.touches.length === 1) {
     notePush(event, lastTouch.clientX - touch.clientX, lastTouch.clientY - touch.clientY)
   }
   lastTouch = touch
+}
+
+function timeOf({ timeStamp }: Event): number {
+  return performance.timeOrigin + timeStamp
 }
 
 export function placeOf({ clientX: x, clientY: y, screenX, screenY }: MouseEvent | Touch) {
