@@ -3,7 +3,7 @@ import { rmSync } from 'node:fs'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { buildTestWindow } from './build_test_window.ts'
-import { openTestBrowser } from './test_browser.ts'
+import { drawn, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const folder = await buildTestWindow('tests/browser_menus_window.ts')
@@ -65,7 +65,10 @@ test('a page is zoomed step by step with the menu open, and asked for as on a de
 test('a page has the whole window until somebody presses its top for a while', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Found</title>' })
   for (const { size } of [phone, desktop]) {
-    const { window } = await openTestBrowser(t, { size, urls: [site.url('/')] })
+    const { window, chromium } = await openTestBrowser(t, { size, urls: [site.url('/')] })
+    // A page that is only coming tells of no press.
+    const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+    await page.waitForFunction(() => document.readyState === 'complete', { polling: 50 })
     const untilHeight = (isWhole: boolean) =>
       window.waitForFunction(
         (wanted) => {
@@ -77,6 +80,7 @@ test('a page has the whole window until somebody presses its top for a while', a
       )
     await press(window, pageMenu, 'browser-page-menu-immersive-action')
     await untilHeight(true)
+    await drawn(window)
     await window.mouse.move(200, 20)
     await window.mouse.down()
     await untilHeight(false)
