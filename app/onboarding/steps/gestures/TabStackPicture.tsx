@@ -1,9 +1,9 @@
 import styles from './TabStackPicture.module.css'
 
 /** A page that shrinks into its place among the others. */
-export function TabStackPicture() {
+export function TabStackPicture({ isDesktop }: { readonly isDesktop: boolean }) {
   return (
-    <div aria-hidden className={styles.phone}>
+    <div aria-hidden className={styles.device} data-desktop={isDesktop}>
       <div className={styles.cards}>
         {['ocean', 'sand', 'lagoon', 'rose'].map((wallpaper) => (
           <div key={wallpaper} className={styles.card}>
@@ -13,8 +13,12 @@ export function TabStackPicture() {
           </div>
         ))}
       </div>
-      <div className={styles.bar} />
-      <div className={styles.finger} />
+      {!isDesktop && (
+        <>
+          <div className={styles.bar} />
+          <div className={styles.finger} />
+        </>
+      )}
     </div>
   )
 }

@@ -27,7 +27,7 @@ function Gestures() {
   return (
     <div className={styles.gestures} data-has-hint={!isDesktop}>
       <StepHead title={gestures.title} subtitle={isDesktop ? onDesktop : gestures.subtitle} />
-      <TabStackPicture />
+      <TabStackPicture isDesktop={isDesktop} />
     </div>
   )
 }
