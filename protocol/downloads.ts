@@ -56,7 +56,7 @@ export const DownloadRequestOptions = record('DownloadRequestOptions', {
 })
 export type DownloadRequestOptions = ValueOf<typeof DownloadRequestOptions>
 
-export const DownloadRecord = record('DownloadRecord', {
+const progress = {
   id: text,
   url: text,
   fileName: text,
@@ -66,10 +66,14 @@ export const DownloadRecord = record('DownloadRecord', {
   state: DownloadState,
   startedAtMs: int64,
   endedAtMs: optional(int64),
-  /** Why it failed, for a person to read. */
+  /** Why it failed: one of `downloadFailures`. */
   error: optional(text),
   /** None until it is completed. */
   localPath: optional(text),
+}
+
+export const DownloadRecord = record('DownloadRecord', {
+  ...progress,
   extra1: optional(text),
   extra2: optional(text),
   extra3: optional(text),
@@ -121,17 +125,7 @@ export type DownloadFailure = (typeof downloadFailures)[number]
 
 /** A download as screens show it. */
 export const DownloadItem = record('DownloadItem', {
-  id: text,
-  url: text,
-  fileName: text,
-  mimeType: optional(text),
-  totalBytes: optional(int64),
-  receivedBytes: int64,
-  state: DownloadState,
-  startedAtMs: int64,
-  endedAtMs: optional(int64),
-  error: optional(text),
-  localPath: optional(text),
+  ...progress,
   /** It can be asked for once more, and so be paused. */
   isRepeatable: bool,
   isPrivate: bool,

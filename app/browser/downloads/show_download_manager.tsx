@@ -1,9 +1,8 @@
 import { useAtomValue } from 'jotai'
-import { ChevronLeft, Search, X } from 'lucide-react'
+import { X } from 'lucide-react'
 import { useState } from 'react'
-import { GlassBottomBar } from '../../design/bars/GlassBottomBar.tsx'
 import { GlassTabbedPage } from '../../design/bars/GlassTabbedPage.tsx'
-import { SearchablePageLayout } from '../../design/bars/SearchablePageLayout.tsx'
+import { SearchablePageShell } from '../../design/bars/SearchablePageShell.tsx'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
 import { isGlassModalOpen } from '../../design/overlays/overlay_stack.ts'
@@ -81,46 +80,16 @@ function DownloadsPage({ onClose }: { readonly onClose: () => void }) {
     searchDownloads(text ?? '')
   }
   return (
-    <SearchablePageLayout
-      data-testid="browser-download"
-      backgroundColour="light-dark(#f7f8fa, #171920)"
-      contentInset={24}
-      contentTop={22}
-      contentBottom={108}
-      scrollable={false}
-      leading={
-        <CircleIconButton
-          icon={ChevronLeft}
-          size={48}
-          glassStyle
-          tooltip={pair('返回', 'Back')}
-          data-testid="browser-download-manager-close"
-          onPressed={onClose}
-        />
-      }
-      accessory={
-        <CircleIconButton
-          icon={Search}
-          size={48}
-          iconSize={20}
-          glassStyle
-          tooltip={texts.searchPlaceholder}
-          data-testid="browser-download-search-toggle"
-          onPressed={() => search('')}
-        />
-      }
-      main={
-        <GlassBottomBar
-          height={52}
-          // Beside two buttons there is no room for their icons.
-          items={items.map(({ icon: _, ...item }) => item)}
-          selectedIndex={selectedIndex}
-          onSelected={select}
-        />
-      }
+    <SearchablePageShell
+      pageId="browser-download"
+      // Beside two buttons there is no room for their icons.
+      items={items.map(({ icon: _, ...item }) => item)}
+      selectedIndex={selectedIndex}
+      onSelected={select}
+      close={{ label: pair('返回', 'Back'), key: 'browser-download-manager-close', onPressed: onClose }}
       search={{ text: query, onChanged: search, placeholder: texts.searchPlaceholder, identity: 'downloads' }}
     >
       <BrowserDownloadManagerPage embedded={false} />
-    </SearchablePageLayout>
+    </SearchablePageShell>
   )
 }

@@ -1,8 +1,7 @@
 import { useAtomValue } from 'jotai'
-import { ChevronLeft, Search, X } from 'lucide-react'
+import { X } from 'lucide-react'
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { GlassBottomBar } from '../../design/bars/GlassBottomBar.tsx'
-import { SearchablePageLayout } from '../../design/bars/SearchablePageLayout.tsx'
+import { SearchablePageShell } from '../../design/bars/SearchablePageShell.tsx'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { usePagePosition } from '../../design/controls/page_position.ts'
 import { SegmentedPager } from '../../design/controls/SegmentedPager.tsx'
@@ -100,46 +99,16 @@ export function SavedPage({ state, isOnCard = false, onOpenUrl, onClose }: Saved
           </div>
         </div>
       ) : (
-        <SearchablePageLayout
-          data-testid="browser-saved"
-          backgroundColour="light-dark(#f7f8fa, #171920)"
-          contentInset={24}
-          contentTop={22}
-          contentBottom={108}
-          scrollable={false}
-          leading={
-            <CircleIconButton
-              icon={ChevronLeft}
-              size={48}
-              glassStyle
-              tooltip={texts.bookmarks.goUp}
-              data-testid="browser-saved-page-close"
-              onPressed={onClose}
-            />
-          }
-          accessory={
-            <CircleIconButton
-              icon={Search}
-              size={48}
-              iconSize={20}
-              glassStyle
-              tooltip={texts.bookmarks.search}
-              data-testid="browser-saved-search-toggle"
-              onPressed={() => state.search('')}
-            />
-          }
-          main={
-            <GlassBottomBar
-              height={52}
-              items={[
-                { label: names.bookmark, key: 'browser-saved-tab-bookmarks' },
-                { label: names.history, key: 'browser-saved-tab-history' },
-              ]}
-              selectedIndex={index}
-              onSelected={choose}
-              position={position}
-            />
-          }
+        <SearchablePageShell
+          pageId="browser-saved"
+          items={[
+            { label: names.bookmark, key: 'browser-saved-tab-bookmarks' },
+            { label: names.history, key: 'browser-saved-tab-history' },
+          ]}
+          selectedIndex={index}
+          onSelected={choose}
+          position={position}
+          close={{ label: texts.bookmarks.goUp, key: 'browser-saved-page-close', onPressed: onClose }}
           search={{
             text: query,
             onChanged: (text) => state.search(text),
@@ -148,7 +117,7 @@ export function SavedPage({ state, isOnCard = false, onOpenUrl, onClose }: Saved
           }}
         >
           {pager}
-        </SearchablePageLayout>
+        </SearchablePageShell>
       )}
     </div>
   )
