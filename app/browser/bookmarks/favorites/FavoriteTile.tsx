@@ -35,14 +35,13 @@ export const FavoriteTile = memo(function FavoriteTile({ node, look, x, y, onOpe
         data-testid={`${key}-${node.id}`}
         onTap={() => onOpened(node, { x: x + iconSize / 2, y: y + iconSize / 2 })}
       >
-        <TileContent node={node} isTaking={look === 'aim'} />
+        <TileContent node={node} />
       </PressableBox>
     </div>
   )
 })
 
-/** A bookmark that is about to take another one looks like the folder that they will be. */
-export function TileContent({ node, isTaking = false }: { node: BookmarkNode; isTaking?: boolean }) {
+export function TileContent({ node }: { readonly node: BookmarkNode }) {
   const { folder, localFile } = useTexts().browser.bookmarks
   const name = nameOf(node, localFile)
   return (
@@ -56,7 +55,9 @@ export function TileContent({ node, isTaking = false }: { node: BookmarkNode; is
           </span>
         )}
       </span>
-      <span className={styles.name}>{isTaking && node.url !== undefined ? folder : name}</span>
+      <span className={styles.label} data-folder={folder}>
+        <span className={styles.name}>{name}</span>
+      </span>
     </>
   )
 }
