@@ -55,6 +55,16 @@ test('a finger that drifts further than the slop does not tap', async (context) 
   assert.equal(await events(), 'forgiving')
 })
 
+test('a finger taps, also after a mouse has passed over another box', async (context) => {
+  const { page, centre, events } = await openBoxes(context)
+  const other = await centre('forgiving')
+  await page.mouse.move(other.x, other.y)
+  const { x, y } = await centre('tap')
+  await page.touchscreen.tap(x, y)
+  await page.waitForFunction(() => document.querySelector('[data-testid="events"]')?.textContent)
+  assert.equal(await events(), 'tap')
+})
+
 test('Enter and Space press the focused box, but not the row around a field', async (context) => {
   const { page, events } = await openBoxes(context)
   await page.focus('[data-testid="tap"]')

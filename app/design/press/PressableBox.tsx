@@ -62,7 +62,8 @@ export function PressableBox({
   ...rest
 }: PressableBoxProps) {
   const box = useObjectRef(ref)
-  const press = useRef<PressUnderWay>(noPress)
+  // A copy: a mouse that only passes over one box would count as a drifting finger in all others.
+  const press = useRef<PressUnderWay>({ ...noPress })
   useEffect(() => () => clearTimeout(press.current.longPress), [])
 
   const hold = () => {
