@@ -37,7 +37,10 @@ const bookmarkList = 'browser-bookmarks-scroll'
 const historyList = 'browser-history-scroll'
 
 test('a page that was saved, moved and renamed on a phone is there after a restart, and suggested by its name', async (t) => {
-  const site = await startTestSite(t, { '/': '<title>Raised beds</title>' })
+  const site = await startTestSite(t, {
+    '/': '<title>Raised beds</title><meta property="og:image" content="/cover">',
+    '/cover': (_, response) => response.writeHead(200, { 'content-type': 'image/png' }).end('a picture'),
+  })
   const profile = newProfile()
   const first = await openTestBrowser(t, { profile, size: phone, urls: [site.url('/')] })
   const { window } = first
@@ -59,6 +62,11 @@ test('a page that was saved, moved and renamed on a phone is there after a resta
   await press(window, 'bookmark-title-editor-save')
   await untilRows(window, bookmarkList, ['Raised beds for tomatoes'])
   await first.close()
+  const { core, open } = testCore(openProfile(profile).support)
+  await open()
+  const cover = core.db().get('SELECT url, is_pinned, CAST(image AS TEXT) AS image FROM site_cover')
+  assert.deepEqual({ ...(cover as object) }, { url: site.url('/cover'), is_pinned: 1, image: 'a picture' })
+  core.close()
 
   const { window: next } = await openTestBrowser(t, { profile, size: phone })
   await pressKey(next, 'Control+Shift+o')
