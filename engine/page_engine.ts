@@ -234,9 +234,9 @@ export class PageEngine {
       return this.#newWindows.noteAct(view, value as PageReports['act'])
     }
     if (name === 'leaving') return view.departures.begin(frame.frameId)
-    // A page that nobody has touched holds nothing of theirs.
+    if (name === 'formText' && (value as PageReports['formText']).pending) view.frames.isFilled = true
     if (name === 'held') {
-      const wish = view.frames.isTouched ? (value as PageReports['held']) : 'free'
+      const wish = view.frames.mayHoldChanges ? (value as PageReports['held']) : 'free'
       return view.departures.decide(frame.frameId, wish)
     }
     if (name === 'zoomKey') return view.sizeGestures.takeWheel()

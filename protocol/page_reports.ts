@@ -144,13 +144,18 @@ export interface OverscrollReport {
   readonly clampedY: boolean
 }
 
-/** A text field, told again in a new copy of the same page. */
+/** A field, told again in a new copy of the same page. What older versions have stored are texts without a kind. */
 export interface FormField {
-  /** Its place among the document's text fields. */
+  readonly kind?: 'text' | 'tick' | 'choice' | 'editable'
+  /** Its place among the document's fields. */
   readonly index: number
   readonly name: string
   readonly id: string
+  /** Which of several with one name. */
+  readonly option?: string
   readonly value: string
+  /** What the page itself had written into an element whose content is edited in place. */
+  readonly before?: string
 }
 
 /** What a new copy of a document needs to stand where this one does. */

@@ -569,6 +569,22 @@ test('changed settings reach open pages, and a site gets the page that the perso
   await eventually(() => page.evaluate(() => innerWidth), width * 2)
 })
 
+const longForm = `<title>long</title><input name="tick" type="checkbox"><input name="off" type="checkbox" checked>
+  <input name="one" type="radio" value="1" checked><input name="one" type="radio" value="2">
+  <select><option>a</option><option>b</option></select><select multiple><option>c<option>d<option>e</select>
+  <input type="date"><div contenteditable>note</div><p contenteditable>has a <b>form</b></p>
+  <script>onbeforeunload = (event) => event.preventDefault()</script>`
+
+/** Everything that a person can change in it. */
+function whatIsChosen(page: Page): Promise<unknown> {
+  return page.evaluate(() => ({
+    ticks: [...document.querySelectorAll<HTMLInputElement>('[name]')].map(({ checked }) => checked),
+    options: [...document.querySelectorAll('option')].map(({ selected }) => selected),
+    date: document.querySelector<HTMLInputElement>('[type=date]')?.value,
+    notes: [...document.querySelectorAll('[contenteditable]')].map((note) => note.innerHTML),
+  }))
+}
+
 test('after the end of all processes everything is where it was, and of what was private there is no trace', async (t) => {
   const frameSite = await startTestSite(t, { '/': '<input>' })
   const frameUrl = frameSite.url('/').replace('127.0.0.1', 'localhost')
@@ -577,6 +593,7 @@ test('after the end of all processes everything is where it was, and of what was
     '/read': form,
     '/later': 'later',
     '/write': `<iframe src="${frameUrl}"></iframe>${form}`,
+    '/choose': longForm,
     '/moved': form,
     '/closed': 'closed',
     '/front': 'front',
@@ -605,6 +622,22 @@ test('after the end of all processes everything is where it was, and of what was
   const secretPage = await window.page(secretSite.url('/'))
   await secretPage.evaluate(() => navigator.mediaDevices.enumerateDevices())
   await window.untilStored(secret, 'a well-kept secret')
+  const choose = await window.openTab(site.url('/choose'), second)
+  await window.run(() => testTabs.tabInFront().page?.focus())
+  const choosing = await window.page(site.url('/choose'))
+  for (const field of ['[name=tick]', '[name=off]', '[value="2"]']) await choosing.click(field)
+  await choosing.focus('select')
+  await choosing.keyboard.press('b')
+  await choosing.focus('select[multiple]')
+  for (const key of ['ArrowDown', 'ArrowDown'] as const) await choosing.keyboard.press(key)
+  await choosing.type('[type=date]', '03042025')
+  await choosing.click('div')
+  await choosing.keyboard.press('End')
+  await choosing.keyboard.type('two')
+  await choosing.keyboard.press('Enter')
+  await choosing.keyboard.type('lines')
+  const chosen = await whatIsChosen(choosing)
+  await window.untilStored(choose, 'lines')
   const write = await window.openTab(site.url('/write'), second)
   await window.type(site.url('/write'), 'half a sen')
   await (await frameOf(await window.page(site.url('/write')))).type('input', 'in a frame')
@@ -637,6 +670,10 @@ test('after the end of all processes everything is where it was, and of what was
     const page = await again.page(site.url(path))
     await eventually(() => whatIsThere(page), [place, ''])
   }
+  await again.showTab(choose)
+  const chosenPage = await again.page(site.url('/choose'))
+  await eventually(() => whatIsChosen(chosenPage), chosen)
+  assert.equal(await again.run((id) => testTabs.holdsChanges(id), choose), true)
 })
 
 test('a tab keeps a picture of its page, also of an earlier run, for as long as the page has nothing to see', async (t) => {

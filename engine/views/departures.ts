@@ -78,8 +78,7 @@ export class ViewDepartures {
 
   /** Whether the page wants the person to agree. Without a destination its tab is to close. */
   async wouldHold(destination: Destination = { isStep: false }): Promise<boolean> {
-    // A page that nobody has touched holds nothing of theirs.
-    if (!this.#view.frames.isTouched) return false
+    if (!this.#view.frames.mayHoldChanges) return false
     const late = new Promise<boolean>((resolve) => setTimeout(resolve, answerLimitMs, false))
     return Promise.race([this.#askFrames(destination), late])
   }

@@ -35,6 +35,8 @@ export interface DocumentAnswer {
 export class ViewFrames {
   /** Whether a person has touched the page that is there. */
   isTouched = false
+  /** Whether something stands in its fields that a person has entered, be it in an earlier copy of the page. */
+  isFilled = false
   readonly #frames = new Map<string, LiveFrame>()
 
   constructor(view: LiveView) {
@@ -63,7 +65,7 @@ export class ViewFrames {
         live.parentId ??= frame.parentId
         live.reason = undefined
         live.hasGesture = false
-        if (frame.id === view.targetId) this.isTouched = false
+        if (frame.id === view.targetId) this.isTouched = this.isFilled = false
       })
       session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
         const live = frameOf(frameId)
@@ -74,6 +76,11 @@ export class ViewFrames {
         if (reason === 'remove') this.#frames.delete(frameId)
       })
     })
+  }
+
+  /** A page that nobody has touched holds nothing of theirs. */
+  get mayHoldChanges(): boolean {
+    return this.isTouched || this.isFilled
   }
 
   noteNavigation(frameId: string, { url, hasGesture, downloadName }: PageReports['navigating']): void {

@@ -1,11 +1,9 @@
 import { cutText, longest } from '../../../protocol/page_lengths.ts'
 import type { FormField } from '../../../protocol/page_reports.ts'
 import { report } from '../world.ts'
-
-type TextField = HTMLInputElement | HTMLTextAreaElement
+import { allFields, fillField, isTextField, kindOf, readField } from './form_fields.ts'
 
 const pauseMs = 500
-const textTypes = new Set(['text', 'search', 'email', 'url', 'tel', 'number', 'textarea'])
 
 /** What the person has changed, with what stood there before; none when that is unknown. */
 const originals = new Map<HTMLElement, string | undefined>()
@@ -75,56 +73,65 @@ function editableOf(element: Element): HTMLElement | undefined {
 }
 
 function contentOf(field: HTMLElement): string {
+  const kind = kindOf(field)
+  if (kind === 'tick' || kind === 'choice') return readField(field) ?? ''
   return isTextField(field) ? field.value : (field.textContent ?? '')
-}
-
-function isTextField(element: Element | undefined): element is TextField {
-  return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement
-}
-
-function textFields(): TextField[] {
-  return [...document.querySelectorAll<TextField>('input, textarea')]
 }
 
 export function readFormText(): FormField[] {
   if (!hasPendingEdits()) return []
   let room = longest.formText
-  return textFields().flatMap((field, index) => {
-    if (!originals.has(field) || !textTypes.has(field.type) || isSecret(field)) return []
-    const { value } = field
+  return allFields().flatMap((field, index) => {
+    const kind = kindOf(field)
+    if (!originals.has(field) || !kind || isSecret(field)) return []
+    const value = readField(field)
+    const before = kind === 'editable' ? originals.get(field) : ''
+    if (value === undefined || before === undefined) return []
     // Half a text would be sent as if it were the whole one.
-    if (value.length > room) return []
-    room -= value.length
-    return [{ index, ...namesOf(field), value }]
+    if (value.length + before.length > room) return []
+    room -= value.length + before.length
+    return [{ kind, index, ...namesOf(field), value, before }]
   })
 }
 
-function namesOf({ name, id }: TextField) {
-  return { name: cutText(name, longest.name), id: cutText(id, longest.name) }
+function namesOf(field: HTMLElement) {
+  const name = field.getAttribute('name') ?? ''
+  // Those that belong together share their name.
+  const option = kindOf(field) === 'tick' ? (field.getAttribute('value') ?? '') : ''
+  const [shortName = '', id = '', shortOption = ''] = [name, field.id, option].map((text) =>
+    cutText(text, longest.name),
+  )
+  return { name: shortName, id, option: shortOption }
 }
 
-function isSecret(field: TextField): boolean {
-  const told = `${field.autocomplete} ${field.name} ${field.id}`
+function isSecret(field: HTMLElement): boolean {
+  const told = `${field.getAttribute('autocomplete')} ${field.getAttribute('name')} ${field.id}`
   return passwords.has(field) || /\bcc-|one-time-code|passw|pwd/i.test(told)
 }
 
 /** Answers those that have no place yet. */
 export function restoreFormText(fields: readonly FormField[]): readonly FormField[] {
   if (fields.length === 0) return fields
-  const present = textFields()
-  const missing = fields.filter(({ index, name, id, value }) => {
-    const isSame = (field?: TextField) => {
-      const names = field && textTypes.has(field.type) ? namesOf(field) : undefined
-      return names?.name === name && names.id === id
+  const present = allFields()
+  const missing = fields.filter((kept) => {
+    const { kind = 'text', index, name, id, option = '' } = kept
+    const isSame = (field?: HTMLElement) => {
+      if (!field || kindOf(field) !== kind) return false
+      const names = namesOf(field)
+      return names.name === name && names.id === id && names.option === option
     }
-    const field = isSame(present[index]) ? present[index] : present.find(isSame)
+    const isNamed = kind === 'text' || name !== '' || id !== ''
+    const field = isSame(present[index]) ? present[index] : isNamed ? present.find(isSame) : undefined
     if (!field) return true
     // What the person has entered since stands.
-    if (field.value === value || originals.has(field)) return false
-    originals.set(field, field.value)
-    field.value = value
-    for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
-    return false
+    if (readField(field) === kept.value || originals.has(field)) return false
+    const before = contentOf(field)
+    // The page may bring back by itself what was written there, and more than that.
+    if (kind === 'editable' && kept.before !== before) return true
+    originals.set(field, before)
+    if (fillField(field, kept.value)) return false
+    originals.delete(field)
+    return true
   })
   if (missing.length < fields.length) tell()
   return missing

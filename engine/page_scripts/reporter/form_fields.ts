@@ -1,0 +1,105 @@
+import type { FormField } from '../../../protocol/page_reports.ts'
+
+/** How each kind of field is read, and filled in a new copy of its page. */
+type FieldKind = NonNullable<FormField['kind']>
+type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
+
+const textTypes = new Set(['text', 'search', 'email', 'url', 'tel', 'number', 'textarea'])
+const pickedTypes = new Set(['date', 'month', 'week', 'time', 'datetime-local', 'color', 'range'])
+const fieldSelector = 'input, textarea, select, [contenteditable]'
+
+export function allFields(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>(fieldSelector)]
+}
+
+/** None for what is never kept, such as passwords and files. */
+export function kindOf(field: HTMLElement): FieldKind | undefined {
+  if (field instanceof HTMLSelectElement) return 'choice'
+  if (!isTextField(field)) return field.isContentEditable ? 'editable' : undefined
+  const { type } = field
+  if (type === 'checkbox' || type === 'radio') return 'tick'
+  return textTypes.has(type) || pickedTypes.has(type) ? 'text' : undefined
+}
+
+export function isTextField(element: Element): element is HTMLInputElement | HTMLTextAreaElement {
+  return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement
+}
+
+/** None where only half of it would come back. */
+export function readField(field: HTMLElement): string | undefined {
+  switch (kindOf(field)) {
+    case 'text':
+      return (field as Field).value
+    case 'tick':
+      return String((field as HTMLInputElement).checked)
+    case 'choice':
+      return JSON.stringify([...(field as HTMLSelectElement).selectedOptions].map(({ value }) => value))
+    case 'editable':
+      return isPlain(field) ? linesOf(field) : undefined
+    default:
+      return undefined
+  }
+}
+
+/** Answers false while the field is not ready for it. */
+export function fillField(field: HTMLElement, value: string): boolean {
+  switch (kindOf(field)) {
+    case 'text':
+      ;(field as Field).value = value
+      tellOfChange(field)
+      return true
+    case 'tick': {
+      const box = field as HTMLInputElement
+      const isTicked = value === 'true'
+      // Many pages hear of a tick only by the click.
+      if (box.checked !== isTicked) box.click()
+      box.checked = isTicked
+      return true
+    }
+    case 'choice':
+      return choose(field as HTMLSelectElement, JSON.parse(value) as string[])
+    case 'editable':
+      return isPlain(field) && typeInto(field, value)
+    default:
+      return false
+  }
+}
+
+function choose(list: HTMLSelectElement, values: readonly string[]): boolean {
+  const options = [...list.options]
+  if (!values.every((value) => options.some((option) => option.value === value))) return false
+  for (const option of options) {
+    const isChosen = values.includes(option.value)
+    if (option.selected !== isChosen && (isChosen || list.multiple)) option.selected = isChosen
+  }
+  tellOfChange(list)
+  return true
+}
+
+function tellOfChange(field: HTMLElement): void {
+  for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
+}
+
+/** Without any form that would be lost with the text alone. */
+function isPlain(editable: HTMLElement): boolean {
+  return editable.querySelector(':not(br, div, p, span)') === null
+}
+
+function linesOf(editable: HTMLElement): string {
+  // biome-ignore lint/performance/useDomNodeTextContent: the other knows no lines
+  const text = editable.innerText
+  // The empty line between two paragraphs is only their distance.
+  return (editable.querySelector('p') ? text.replaceAll('\n\n', '\n') : text).replace(/\n$/, '')
+}
+
+/** As if typed: editors that keep a text of their own know nothing of other changes. */
+function typeInto(editable: HTMLElement, text: string): boolean {
+  const selection = getSelection()
+  if (!selection) return false
+  const { activeElement } = document
+  selection.selectAllChildren(editable)
+  const isDone = document.execCommand(text === '' ? 'delete' : 'insertText', false, text)
+  selection.removeAllRanges()
+  if (activeElement !== editable) editable.blur()
+  return isDone
+}
