@@ -58,11 +58,16 @@ export function checkStorage(profile: Profile): void {
 /** Says why a profile can't be stored. Errors of other kinds stay as they are. */
 export function explainStorageError(error: unknown, profile: Profile): unknown {
   const { code = '', path, address, message } = error as NodeJS.ErrnoException & { address?: string }
-  if (!(path ?? address)?.startsWith(profile.folder)) return error
-  if (code === 'ENOSPC' || code === 'EDQUOT') return new StartError(fullDisk(profile))
+  const isFull = code === 'ENOSPC' || code === 'EDQUOT'
+  const place = path ?? address
+  // A write that fails doesn't say where, and before the browser is open nothing is written elsewhere.
+  if (!(place?.startsWith(profile.folder) ?? isFull)) return error
+  if (isFull) return new StartError(fullDisk(profile))
   const reasons: Record<string, string> = {
     EROFS: 'it is read-only',
     EACCES: 'you may not write there',
+    EEXIST: `${path} is a file, not a folder`,
+    ENOTDIR: 'its path leads through a file',
   }
   return new StartError(`The profile ${profile.folder} can't be used: ${reasons[code] ?? message}.`)
 }

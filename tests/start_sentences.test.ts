@@ -17,12 +17,12 @@ async function start(profile: string, { by = [], args = [] }: { by?: string[]; a
 }
 
 /** A disk of its own in the place of the profile, for this one start. */
-const onDisk = (profile: string, options: string) => [
+const onDisk = (profile: string, options: string, prepare = 'true') => [
   'unshare',
   '-rm',
   'sh',
   '-c',
-  `mount -t tmpfs -o ${options} tmpfs "$0" && exec "$@"`,
+  `mount -t tmpfs -o ${options} tmpfs "$0" && ${prepare}; exec "$@"`,
   profile,
 ]
 const canMount = spawnSync('unshare', ['-rm', 'true']).status === 0
@@ -32,11 +32,25 @@ test('a full disk and one that is read-only say so', { skip: !canMount }, async 
   assert.deepEqual(
     [
       await start(profile, { by: onDisk(profile, 'size=64k') }),
+      await start(profile, { by: onDisk(profile, 'size=64k', 'cat /dev/zero > "$0/other" 2> /dev/null') }),
       await start(profile, { by: onDisk(profile, 'ro') }),
     ],
     [
       `The disk is full: there is no room for the profile ${profile}.`,
+      `The disk is full: there is no room for the profile ${profile}.`,
       `The profile ${profile} can't be used: it is read-only.`,
+    ],
+  )
+})
+
+test('a file in the place of the profile, or on the way there, is named', async () => {
+  const file = join(newProfile(), 'file')
+  writeFileSync(file, '')
+  assert.deepEqual(
+    [await start(file), await start(join(file, 'profile'))],
+    [
+      `The profile ${file} can't be used: ${file} is a file, not a folder.`,
+      `The profile ${join(file, 'profile')} can't be used: its path leads through a file.`,
     ],
   )
 })
