@@ -1,7 +1,14 @@
 import { CoreFault } from './faults.ts'
 import { enumeration, int32, list, operation, optional, record, text, type ValueOf } from './wire/wire.ts'
 
-export const LostData = enumeration('LostData', ['tabs', 'history', 'settings', 'other', 'bookmarks'])
+export const LostData = enumeration('LostData', [
+  'tabs',
+  'history',
+  'settings',
+  'other',
+  'bookmarks',
+  'downloads',
+])
 export type LostData = ValueOf<typeof LostData>
 
 /** What the core has found wrong with its database. */
@@ -10,6 +17,8 @@ export const StorageReport = record('StorageReport', {
   mendedRows: int32,
   /** Of what some is gone since the file was damaged. It stays here until the person knows. */
   lost: list(LostData),
+  /** Of what nothing is left. */
+  gone: list(LostData),
   /** Where the damaged file lies, if there is one. */
   copyPath: optional(text),
 })

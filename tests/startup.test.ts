@@ -119,5 +119,5 @@ test('a damaged page of the database costs what stood on it, and the person hear
   await (await element(second.window, 'confirm-lost-data'))?.click()
   const db = new Database(path)
   t.after(() => db.close())
-  while (readLostData(db).length > 0) await pause(20)
+  while (readLostData(db).lost.length > 0) await pause(20)
 })

@@ -1,4 +1,9 @@
-import { confirmLostData, getStorageReport, type LostData } from '../../protocol/lost_data.ts'
+import {
+  confirmLostData,
+  getStorageReport,
+  type LostData,
+  type StorageReport,
+} from '../../protocol/lost_data.ts'
 import { callCore } from '../core_bridge/runtime/core_link.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { showGlassAlert } from '../design/overlays/glass_alert.tsx'
@@ -15,33 +20,39 @@ nativeCoreService.onStarted(() => {
 })
 
 async function tellLostData(): Promise<void> {
-  const { mendedRows, lost, copyPath } = await nativeCoreService.runOperation(getStorageReport.name, () =>
-    callCore(getStorageReport),
+  const { mendedRows, lost, gone, copyPath } = await nativeCoreService.runOperation(
+    getStorageReport.name,
+    () => callCore(getStorageReport),
   )
   if (mendedRows > 0) logWarning(`unreadable_rows_dropped count=${mendedRows}`, { scope })
-  if (lost.length === 0) return
-  logWarning(`stored_data_lost kinds=${lost}`, { scope })
+  if (lost.length + gone.length === 0) return
+  logWarning(`stored_data_lost inPart=${lost} whole=${gone}`, { scope })
   await showGlassAlert(() => ({
     title: pair('部分数据已损坏', 'Some Data Was Damaged'),
-    message: messageOf(lost, copyPath),
+    message: messageOf({ lost, gone, copyPath }),
     actions: [{ label: pair('知道了', 'OK'), testId: 'confirm-lost-data' }],
   }))
   await nativeCoreService.runOperation(confirmLostData.name, () => callCore(confirmLostData))
 }
 
-function messageOf(lost: readonly LostData[], copyPath: string | undefined): string {
+function messageOf({ lost, gone, copyPath }: Pick<StorageReport, 'lost' | 'gone' | 'copyPath'>): string {
   const names: Readonly<Record<LostData, string>> = {
     tabs: pair('标签页', 'tabs'),
     history: pair('历史记录', 'history'),
     settings: pair('设置', 'settings'),
     bookmarks: pair('书签', 'bookmarks'),
+    downloads: pair('下载列表', 'the list of downloads'),
     other: pair('其他数据', 'other data'),
   }
-  const list = lost.map((each) => names[each]).join(pair('、', ', '))
-  const told = pair(
-    `此设备上的数据文件已损坏，能读取的内容都已恢复。以下内容有部分丢失：${list}。`,
-    `The file with your data was damaged. Everything that could be read is back. Lost in part: ${list}.`,
-  )
-  const kept = pair(`损坏的文件保留在：${copyPath}`, ` The damaged file is kept: ${copyPath}`)
-  return copyPath === undefined ? told : told + kept
+  const list = (kinds: readonly LostData[]) => kinds.map((each) => names[each]).join(pair('、', ', '))
+  const sentences = [
+    pair(
+      '此设备上的数据文件已损坏，能读取的内容都已恢复。',
+      'The file with your data was damaged. Everything that could be read is back.',
+    ),
+    gone.length > 0 && pair(`全部丢失：${list(gone)}。`, `Lost: ${list(gone)}.`),
+    lost.length > 0 && pair(`部分丢失：${list(lost)}。`, `Lost in part: ${list(lost)}.`),
+    copyPath !== undefined && pair(`损坏的文件保留在：${copyPath}`, `The damaged file is kept: ${copyPath}`),
+  ]
+  return sentences.filter(Boolean).join(pair('', ' '))
 }

@@ -13,6 +13,7 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   visited_address: undefined,
   bookmark_node: 'bookmarks',
   bookmark_change: undefined,
+  download: 'downloads',
   preference: 'settings',
   site_setting: 'settings',
   installation: undefined,
@@ -23,17 +24,41 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   site_cover: undefined,
 }
 
-export function readLostData(db: ReadableDb): readonly LostData[] {
-  const row = db.get<{ value: string }>("SELECT value FROM installation WHERE name = 'lostData'")
-  return row ? ((parseJson(row.value) as LostData[] | undefined) ?? []) : []
+/** These may stand there with nothing in them. */
+const containers = new Set(['browser_window'])
+
+interface Losses {
+  /** Of what some is gone. */
+  readonly lost: readonly LostData[]
+  /** Of what nothing is left. */
+  readonly gone: readonly LostData[]
 }
 
-/** Nobody may have read yet what was lost before. */
+export function readLostData(db: ReadableDb): Losses {
+  const row = db.get<{ value: string }>("SELECT value FROM installation WHERE name = 'lostData'")
+  const noted = row && (parseJson(row.value) as Losses | readonly LostData[] | undefined)
+  // Older versions knew of no difference.
+  if (Array.isArray(noted)) return { lost: noted, gone: [] }
+  return (noted as Losses | undefined) ?? { lost: [], gone: [] }
+}
+
+/** Nobody may have read yet what was lost before. To be called before anything new is stored. */
 export function noteLostTables(db: WritableDb, tables: ReadonlySet<string>): void {
+  const before = readLostData(db)
   const added = [...tables].flatMap((table) => (table in kinds ? (kinds[table] ?? []) : ['other' as const]))
-  const lost = [...new Set([...readLostData(db), ...added])]
-  if (lost.length === 0) return
-  db.run("INSERT OR REPLACE INTO installation (name, value) VALUES ('lostData', ?)", JSON.stringify(lost))
+  const all = new Set([...before.gone, ...before.lost, ...added])
+  if (all.size === 0) return
+  const isGone = (kind: LostData) =>
+    before.gone.includes(kind) || (added.includes(kind) && !isAnyLeft(db, kind))
+  const { gone = [], lost = [] } = Object.groupBy(all, (kind) => (isGone(kind) ? 'gone' : 'lost'))
+  const losses: Losses = { lost, gone }
+  db.run("INSERT OR REPLACE INTO installation (name, value) VALUES ('lostData', ?)", JSON.stringify(losses))
+}
+
+function isAnyLeft(db: ReadableDb, kind: LostData): boolean {
+  const tables = Object.keys(kinds).filter((table) => kinds[table] === kind && !containers.has(table))
+  // Nobody knows what else there was.
+  return tables.length === 0 || tables.some((table) => db.get(`SELECT 1 FROM ${table} LIMIT 1`) !== undefined)
 }
 
 export function forgetLostData(db: WritableDb): void {

@@ -109,12 +109,16 @@ test('of a file that was cut, what is left comes back; of one without its log, t
   truncateSync(path, Math.floor(statSync(path).size / 2))
   const cut = openStorage(path).database
   assert.equal(count(cut).tab, whole.tab)
+  assert.equal(readLostData(cut).lost.includes('tabs'), true)
   cut.close()
 
   // As a database is before the first part of its log has gone into it.
   writeFileSync(path, '')
   const emptied = openStorage(path).database
-  assert.deepEqual(readLostData(emptied), ['tabs', 'history', 'bookmarks', 'settings'])
+  assert.deepEqual(readLostData(emptied), {
+    lost: [],
+    gone: ['tabs', 'history', 'bookmarks', 'downloads', 'settings'],
+  })
   emptied.close()
 })
 
@@ -153,10 +157,10 @@ test('damage met in the middle ends the core; the next one has saved the rest an
 
   const next = testCore(folder)
   const runtime = await next.open()
-  const { lost, copyPath = '' } = await next.call(getStorageReport)
-  assert.deepEqual([lost, existsSync(copyPath)], [['history'], true])
+  const { lost, gone, copyPath = '' } = await next.call(getStorageReport)
+  assert.deepEqual([lost, gone, existsSync(copyPath)], [[], ['history'], true])
   await next.call(confirmLostData)
-  assert.deepEqual((await next.call(getStorageReport)).lost, [])
+  assert.deepEqual((await next.call(getStorageReport)).gone, [])
   await next.call(clearLocalData, { runtime, dbPath })
   assert.deepEqual(readdirSync(folder), [])
 })

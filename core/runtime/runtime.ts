@@ -35,7 +35,7 @@ export function answerRuntime(core: Core): void {
 
   answer(getStorageReport, () => ({
     mendedRows: core.open?.mendedRows ?? 0,
-    lost: readLostData(core.db()),
+    ...readLostData(core.db()),
     copyPath: core.open && copyOfDamaged(core.open.dbPath),
   }))
   answer(confirmLostData, () => forgetLostData(core.db()))
