@@ -22,12 +22,14 @@ test('a page loads, follows a link, goes back and reloads, and its history agree
   await page.load(site.url('/'))
   assert.deepEqual(await page.event('onProgressChanged'), [10])
   await page.event('onTitleChanged', 'First')
+  await page.event('onUpdateVisitedHistory', site.url('/'))
   await (await page.web(site.url('/'))).click('a')
   await page.event('onTitleChanged', 'Second')
   assert.deepEqual(
     [await page.event('onFaviconChanged'), await page.event('onFaviconChanged')],
     [[{ url: site.url('/favicon.ico') }], [{ url: site.url('/own.png') }]],
   )
+  await page.event('onUpdateVisitedHistory', site.url('/second'))
   assert.deepEqual(await whereAndTitle(), {
     url: site.url('/second'),
     title: 'Second',
@@ -37,6 +39,7 @@ test('a page loads, follows a link, goes back and reloads, and its history agree
 
   await page.run(({ view }) => view.goBack())
   await page.event('onTitleChanged', 'First')
+  await page.event('onUpdateVisitedHistory', site.url('/'))
   assert.deepEqual(await whereAndTitle(), { url: site.url('/'), title: 'First', currentIndex: 0, entries: 2 })
 
   await page.forgetEvents()
