@@ -30,7 +30,12 @@ export function TabTile({ tabId, isActive, layout, isNew, onGone, ...rest }: Tab
   const tile = useRef<HTMLDivElement>(null)
   const { preview, ...pointer } = useTabPreview(tile, isActive)
   useEffect(() => {
-    if (isActive) tile.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const element = tile.current
+    if (!isActive || !element) return
+    // A new one is still growing into its place, and a window may get narrower.
+    const sizes = new ResizeObserver(() => element.scrollIntoView({ block: 'nearest', inline: 'nearest' }))
+    sizes.observe(element)
+    return () => sizes.disconnect()
   }, [isActive])
   const run = (command: ReturnType<typeof closeTab>) =>
     void sayFailure(command, pair('操作失败', 'Operation Failed'))
