@@ -50,9 +50,13 @@ async function openWindow(options?: { profile: string; urls?: string[] }): Promi
 const shared = await openWindow()
 
 test('pages open windows as tabs beside them, and none without a click', async (t) => {
+  const answer = Promise.withResolvers<string>()
   const site = await startTestSite(t, {
     '/': `<a id="front" href="/front" target="_blank">f</a><a id="behind" href="/behind">b</a><button onclick="window.open('about:blank').document.title='Made up'">b</button>`,
-    '/front': '<script>open("/never")</script><button onclick="window.close()">c</button>',
+    '/front': (_, response) => {
+      response.setHeader('content-type', 'text/html')
+      void answer.promise.then((text) => response.end(text))
+    },
   })
   await shared.load(site.url('/'))
   const tabs = () => shared.run(() => testTabs.summary()[0])
@@ -62,6 +66,14 @@ test('pages open windows as tabs beside them, and none without a click', async (
   assert.equal(await tabs(), `normal [${site.url('/')}] ${site.url('/behind')}`)
 
   await opener.click('#front')
+  // A link's address is there before its page.
+  const shown = () => shared.run(() => testTabs.addressText(testTabs.tabInFront().state))
+  await shared.run(
+    (url) => testTabs.until(() => testTabs.summary()[0]?.includes(`[${url}]`)),
+    site.url('/front'),
+  )
+  assert.equal(await shown(), site.url('/front'))
+  answer.resolve('<script>open("/never")</script><button onclick="window.close()">c</button>')
   const front = await shared.page(site.url('/front'))
   assert.equal(await tabs(), `normal ${site.url('/')} ${site.url('/behind')} [${site.url('/front')}]`)
   await front.click('button')
@@ -70,6 +82,9 @@ test('pages open windows as tabs beside them, and none without a click', async (
   await opener.click('button')
   await shared.run(() => testTabs.until(() => testTabs.tabInFront().page?.getUrl() === 'about:blank'))
   assert.equal(await tabs(), `normal ${site.url('/')} ${site.url('/behind')} [about:blank]`)
+  await shared.run(() =>
+    testTabs.until(() => testTabs.displayText(testTabs.tabInFront().state) === 'Made up'),
+  )
   await shared.run(() => testTabs.closeTab(testTabs.tabInFront().id))
   await shared.until(site.url('/'))
 })

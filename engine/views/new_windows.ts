@@ -11,6 +11,8 @@ interface OpenedTarget {
   /** The view that has opened it, unless the two were parted from the start. */
   readonly openerId: string | undefined
   readonly createdAtMs: number
+  /** Whether that one can write into it. */
+  readonly hasOpener: boolean
 }
 
 /** A page may take its time to open what a person has clicked for. */
@@ -31,10 +33,10 @@ export class NewWindows {
   /** What people have done in pages and no window has been opened for yet. */
   readonly #actTimesMs = new Map<LiveView, number[]>()
 
-  onTargetCreated({ targetId, type, url, openerId }: TargetInfo): void {
+  onTargetCreated({ targetId, type, url, openerId, canAccessOpener: hasOpener }: TargetInfo): void {
     // Until a page element has it, a target is of no type.
     if (type !== 'other' || url !== '') return
-    this.#opened.push({ targetId, openerId, createdAtMs: performance.now() })
+    this.#opened.push({ targetId, openerId, hasOpener, createdAtMs: performance.now() })
     this.#held.set(targetId, [])
   }
 
@@ -89,7 +91,7 @@ export class NewWindows {
     const [call] = index < 0 ? [] : calls.splice(index, 1)
     // Where no script has called, a person did it with the middle button or a key, or a script has made that up.
     const hasGesture = call?.userGesture !== false && opener.frames.isTouched && this.#takeAct(opener)
-    return { hasGesture, hasOpener: own !== undefined }
+    return { hasGesture, hasOpener: own?.hasOpener ?? false }
   }
 
   /**

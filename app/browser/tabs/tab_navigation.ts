@@ -300,6 +300,7 @@ export class TabNavigation {
 
   #onTitle(page: VexlanWebViewController, title: string | undefined): void {
     const { history } = this.#tab.state
+    if (this.#emptyUrl) this.#tab.update({ firstTitle: cleanNavigationText(title, this.#emptyUrl) })
     const index = history.entries.findIndex(({ engineId }) => engineId === this.#shown?.entryId)
     const entry = history.entries[index]
     if (!entry || entry.engineId === undefined || entry.url !== page.getUrl()) return

@@ -25,6 +25,8 @@ export interface BrowserTabState {
   readonly windowId: string
   /** What the page shows or is about to show, where that is not the current entry. */
   readonly url?: string | undefined
+  /** What a page calls itself as long as the tab has no entry: one that its opener has written into a new window. */
+  readonly firstTitle?: string | undefined
   readonly isLoading: boolean
   /** From 0 to 100. */
   readonly progress: number
@@ -91,5 +93,7 @@ export function addressText(state: BrowserTabState): string {
 export function displayText(state: BrowserTabState): string {
   const ownName = ownPageName(pageOf(state))
   if (ownName !== undefined) return ownName
-  return currentEntry(state.history)?.title?.trim() || cutText(addressText(state), longest.title)
+  const entry = currentEntry(state.history)
+  const title = entry ? entry.title?.trim() : state.firstTitle
+  return title || cutText(addressText(state), longest.title)
 }
