@@ -23,6 +23,7 @@ tabPageAnswers.add('prompts', (tab) => {
   let hung = new AbortController()
   const patience = new PagePatience()
   let maySendAgain = false
+  let knowingThePlace = new Set<string>()
   const questionOf = (page: VexlanWebViewController) =>
     new PageQuestion(tab, page, { lifetime: shownDocument.signal, patience })
   /** Not the page's wish, or one that the person has asked for. */
@@ -46,11 +47,15 @@ tabPageAnswers.add('prompts', (tab) => {
     },
     onLeaving: endQuestions,
     onLoadStart: endQuestions,
-    onPageCommitVisible: endQuestions,
+    onPageCommitVisible: () => {
+      endQuestions()
+      knowingThePlace = new Set()
+    },
     onJsAlert: (page, request) => (isDismissed() ? undefined : showAlert(questionOf(page), request)),
     onJsConfirm: (page, request) => (isDismissed() ? undefined : showConfirm(questionOf(page), request)),
     onJsPrompt: (page, request) => (isDismissed() ? undefined : showPrompt(questionOf(page), request)),
-    onGeolocationPermissionsShowPrompt: (page, origin) => decideGeolocation(questionOf(page), origin),
+    onGeolocationPermissionsShowPrompt: (page, origin) =>
+      decideGeolocation(questionOf(page), origin, knowingThePlace),
     onPermissionRequest: (page, request) => decidePermissionRequest(questionOf(page), request),
     onReceivedServerTrustAuthRequest: (page, challenge) => decideServerTrust(questionOf(page), challenge),
     onReceivedHttpAuthRequest: (page, request) => {

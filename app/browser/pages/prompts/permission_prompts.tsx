@@ -32,15 +32,23 @@ async function loadSettings(question: PageQuestion, url: string): Promise<Browse
   return undefined
 }
 
+/**
+ * `allowed` are the origins to which the person has said yes since the page came. The engine asks again for the same
+ * wish whenever the page comes back into sight.
+ */
 export async function decideGeolocation(
   question: PageQuestion,
   origin: string,
+  allowed: Set<string>,
 ): Promise<GeolocationPermissionShowPromptResponse> {
   const isAllowed = async () => {
     if (!question.isSeen) return false
     const location = (await loadSettings(question, origin))?.location ?? 'ask'
     if (question.isOver || location === 'block') return false
-    return location === 'allow' || (await askForLocation(question, origin))
+    if (location === 'allow' || allowed.has(origin)) return true
+    const isAgreed = await askForLocation(question, origin)
+    if (isAgreed) allowed.add(origin)
+    return isAgreed
   }
   return { allow: await isAllowed(), origin, retain: false }
 }
