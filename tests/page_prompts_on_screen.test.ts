@@ -202,6 +202,7 @@ test('a page asks for the camera and is refused; for the place only until the si
   const locate = page.evaluate('locate()')
   await browser.press('browser-web-geolocation-allow')
   assert.equal(await locate, 'found')
+  assert.equal(await page.evaluate('locate()'), 'found', 'the page that is there has its answer')
   await browser.window.evaluate((origin) => testPrompts.blockLocation(origin), site.origin)
   assert.equal(await page.evaluate('locate()'), 1)
 })
@@ -471,7 +472,7 @@ test('tabs that close together ask once about what their pages hold', async (t) 
   assert.equal(await browser.window.$('[data-testid="browser-leave-page-dialog"]'), null)
 })
 
-test('a menu on a link opens it behind the page or copies it', async (t) => {
+test('a menu on a link opens it behind the page or copies it, and what the page asks meanwhile comes after it', async (t) => {
   const site = await startTestSite(t, { '/': '<a href="/next">next</a>', '/next': 'next' })
   const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
@@ -484,7 +485,14 @@ test('a menu on a link opens it behind the page or copies it', async (t) => {
   )
   await browser.browser.chromium.waitForTarget((target) => target.url() === site.url('/next'))
   await page.click('a', { button: 'right' })
+  await element(browser.window, 'browser-link-context-copy')
+  const told = page.evaluate(() => alert('Well?'))
+  await drawn(browser.window)
+  assert.equal(await browser.window.$('[data-testid="browser-web-alert-accept"]'), null)
   await browser.press('browser-link-context-copy')
+  await element(browser.window, 'browser-web-alert-accept')
+  await browser.window.keyboard.press('Enter')
+  await told
   await browser.window.waitForFunction(() => !document.querySelector('[data-testid^="browser-link-context"]'))
   assert.equal(await browser.pasted(), site.url('/next'))
 })

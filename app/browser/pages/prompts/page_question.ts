@@ -1,5 +1,5 @@
 import { createElement } from 'react'
-import type { OverlayRequest } from '../../../design/overlays/overlay_stack.ts'
+import { glassModalStackProvider, type OverlayRequest } from '../../../design/overlays/overlay_stack.ts'
 import { store } from '../../../platform/store.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
@@ -48,7 +48,8 @@ export class PageQuestion {
   ): Promise<Answer | undefined> {
     if (!this.isSeen) return undefined
     const show = () => this.#show(render, options)
-    return this.#patience ? this.#patience.askInTurn(show) : show()
+    if (!this.#patience) return show()
+    return this.#patience.askInTurn(() => nothingAbove(this.#lifetime).then(show))
   }
 
   async #show<Answer>(
@@ -83,4 +84,19 @@ export class PageQuestion {
 /** With its port, which is part of a site's name on a person's own machine. */
 export function hostOf(url: string | undefined): string | undefined {
   return URL.parse(url ?? '')?.host || undefined
+}
+
+/** Below a menu or a screen of ours, a question would have neither the keyboard nor the next tap. */
+function nothingAbove(lifetime: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (store.get(glassModalStackProvider).length > 0 && !lifetime.aborted) return
+      stopLooking()
+      lifetime.removeEventListener('abort', look)
+      resolve()
+    }
+    const stopLooking = store.sub(glassModalStackProvider, look)
+    lifetime.addEventListener('abort', look)
+    look()
+  })
 }
