@@ -1,0 +1,55 @@
+/** Find in page: the bar over the page, its keys and its entry in the menu. */
+import { FileSearch } from 'lucide-react'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { logError } from '../../telemetry/app_logger.ts'
+import { bottomBar } from '../chrome/bottom_bar_controller.ts'
+import { pageMenu } from '../chrome/menus/page_menu.ts'
+import { addressEditor } from '../omnibox/omnibox.ts'
+import { onSystemBack } from '../pages/fullscreen/system_back.ts'
+import { onWindowCommand } from '../pages/window_keys/window_keys.ts'
+import { sceneOverlays } from '../scene/scene_overlays.ts'
+import { pageOf } from '../tabs/tab_state.ts'
+import { activeTabProvider } from '../workspace/workspace.ts'
+import { PageFindBar } from './PageFindBar.tsx'
+import { browserPageFindService } from './page_find_service.ts'
+
+/** For the tab in front. Once it is open, the field has the keyboard again. */
+function openPageFind(): void {
+  addressEditor.endEditing()
+  if (!browserPageFindService.isActive) bottomBar.settle('minimized', 'instant')
+  browserPageFindService
+    .present()
+    .catch((error) => logError('open_page_find_present_failed', error, 'BrowserWorkspacePage'))
+}
+
+export function closePageFind(): void {
+  void browserPageFindService.close()
+  bottomBar.settle('expanded', 'popIn')
+}
+
+const step = (forward: boolean) => () =>
+  browserPageFindService.isActive ? browserPageFindService.findNext(forward) : openPageFind()
+
+onWindowCommand('findInPage', openPageFind)
+onWindowCommand('findNext', step(true))
+onWindowCommand('findPrevious', step(false))
+
+onSystemBack('pageFind', (cause) => {
+  if (!browserPageFindService.isActive || cause === 'step') return false
+  closePageFind()
+  return true
+})
+
+pageMenu.add('browser-page-find-action', (get) => {
+  const state = get(activeTabProvider)
+  const canSearch = state !== undefined && pageOf(state) === 'webView' && state.error === undefined
+  return canSearch
+    ? {
+        title: currentTranslations().browser.desktopChrome.controlCenter.find,
+        icon: FileSearch,
+        onSelected: openPageFind,
+      }
+    : undefined
+})
+
+sceneOverlays.add('pageFind', () => <PageFindBar onClose={closePageFind} />)

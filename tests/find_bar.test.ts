@@ -1,0 +1,56 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { pressKey } from './person_keys.ts'
+import { drawn, element, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+test('a search belongs to its tab, goes around, and gives the page its keyboard back', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<title>First</title><input autofocus><p>needle</p><p>needle</p><p>needle</p><a href="/next">on</a>',
+    '/next': '<title>Next</title><p>needle</p>',
+  })
+  const browser = await openTestBrowser(t, { urls: [site.url('/')], size: { width: 1280, height: 800 } })
+  const { window, chromium } = browser
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  await drawn(page)
+  await page.click('input')
+  const status = (text: string) =>
+    window.waitForSelector(`[data-testid="browser-page-find-surface"] ::-p-text(${text})`)
+  const isClosed = () =>
+    window.waitForFunction(() => !document.querySelector('[data-testid="browser-page-find-surface"]'))
+
+  await pressKey(page, 'Control+f')
+  await element(window, 'browser-page-find-input')
+  await window.waitForFunction(() =>
+    document.activeElement?.matches('[data-testid="browser-page-find-input"]'),
+  )
+  await window.keyboard.type('needle')
+  await status('1/3')
+  await window.keyboard.press('Enter')
+  await status('2/3')
+  for (const found of ['1/3', '3/3']) {
+    await window.click('[data-testid="browser-page-find-previous"]')
+    await status(found)
+  }
+  await window.type('[data-testid="browser-page-find-input"]', 's')
+  await status('Not Found')
+  await window.keyboard.press('Backspace')
+  await status('1/3')
+
+  // Another tab has none, and this one goes on.
+  await pressKey(window, 'Control+t')
+  await isClosed()
+  await pressKey(window, 'Control+w')
+  await status('1/3')
+  await window.keyboard.press('Escape')
+  await isClosed()
+  await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
+  assert.equal(await window.$('[data-testid="match-marks"] path'), null)
+
+  await pressKey(page, 'Control+f')
+  await window.waitForFunction(() =>
+    document.activeElement?.matches('[data-testid="browser-page-find-input"]'),
+  )
+  await page.click('a')
+  await isClosed()
+})
