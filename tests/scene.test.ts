@@ -60,7 +60,8 @@ class Scene {
   async handle(): Promise<Point> {
     const field = await this.window.waitForSelector('[data-moves-tabs]')
     const { x = 0, y = 0, width = 0, height = 0 } = (await field?.boundingBox()) ?? {}
-    return [x + width / 2, y + height / 2]
+    // It may still be growing or shrinking after a press; whole pixels make a way exactly as long as it says.
+    return [Math.round(x + width / 2), Math.round(y + height / 2)]
   }
 
   async touch(type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', point?: Point): Promise<void> {
