@@ -55,6 +55,8 @@ const core = new Core({
   tellHost: (wish) => port.postMessage({ wish }),
   end: () => process.exit(1),
   searchOrigin: process.env.VEXLAN_SEARCH_ORIGIN,
+  // Tests leave nothing in the person's own store.
+  usesSystemStore: process.env.VEXLAN_KEEPS_SECRETS_IN_PROFILE !== 'yes',
 })
 port.on('message', (message: string | HandedFile | SavingNews | null) => {
   if (typeof message === 'string') return core.receive(Uint8Array.fromBase64(message))

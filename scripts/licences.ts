@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 interface LockedPackage {
@@ -39,7 +39,8 @@ export function writeLicences(project: string, file: string): void {
   const shipped = Object.entries(lock.packages).flatMap(
     ([path, { version = '', license = '', dev, devOptional }]) => {
       const name = path.split('node_modules/').at(-1)
-      if (!name || dev || devOptional) return []
+      // Some are for other systems, and only there.
+      if (!name || dev || devOptional || !existsSync(join(project, path))) return []
       return [{ name, version, licence: license, text: readLicence(join(project, path)) }]
     },
   )

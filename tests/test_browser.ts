@@ -15,6 +15,7 @@ interface TestOptions extends Partial<Options> {
 
 // The window speaks the system's language, and tests read what it says.
 process.env.LC_ALL = 'C'
+process.env.VEXLAN_KEEPS_SECRETS_IN_PROFILE = 'yes'
 // The first run and the guides have tests of their own, which say so.
 process.env.VEXLAN_SKIPS_INTRODUCTIONS = 'yes'
 

@@ -3,6 +3,7 @@ import type { PrivateContent } from '../../protocol/private_content.ts'
 import { ToCoreMessage } from '../../protocol/transport.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
 import { answerAcquisition } from '../acquisition/acquisition.ts'
+import { answerProviders } from '../ai/providers/providers.ts'
 import { answerBookmarks } from '../bookmarks/bookmarks.ts'
 import type { DownloadManager } from '../downloads/download_manager.ts'
 import { answerDownloads } from '../downloads/downloads.ts'
@@ -35,6 +36,8 @@ export interface CoreOptions {
   readonly send: (reply: Reply) => void
   /** Answers the path at which the window can read bytes or a file, without a call. */
   readonly offer: (content: PrivateContent) => string
+  /** Secrets go where the system keeps them. Else they lie beside the database. */
+  readonly usesSystemStore?: boolean
   /** Ends the core in the middle of everything. The next call starts it again. */
   readonly end?: () => void
   /** One server in the place of all search engines, each under a path of its name. */
@@ -71,6 +74,7 @@ export class Core {
     answerHistory(this)
     answerFeedback(this)
     this.downloads = answerDownloads(this)
+    answerProviders(this)
     answerAcquisition(this)
     answerFeatureGuides(this)
   }

@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs'
 import { dirname, isAbsolute, join, relative, resolve } from 'node:path'
 import { LocalDataClearError, type LocalDataFileKind } from '../../protocol/errors.ts'
 import type { ValueOf } from '../../protocol/wire/wire.ts'
+import { sealedKeysFile } from '../ai/providers/key_vault.ts'
 import { rescueFiles } from '../rescue/rescue_database.ts'
 import { fail } from './answers.ts'
 
@@ -16,6 +17,7 @@ export function clearDataFiles(supportFolder: string, dbPath: string): void {
   for (const file of rescueFiles(dbPath)) remove('database', file)
   remove('writeAheadLog', `${dbPath}-wal`)
   remove('sharedMemory', `${dbPath}-shm`)
+  remove('database', join(dirname(dbPath), sealedKeysFile))
   remove('agentSetupPreference', join(dirname(dbPath), 'agent_setup_completed_preference.txt'))
 }
 

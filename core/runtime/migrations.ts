@@ -1,4 +1,5 @@
 import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
+import { aiProviderTables } from '../ai/providers/tables.ts'
 import { bookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
 import { historyTables } from '../history/tables.ts'
@@ -32,6 +33,7 @@ const migrations: readonly string[] = [
   bookmarkTables,
   siteIdentityTables,
   downloadTables,
+  aiProviderTables,
 ]
 
 export const latestSchemaVersion = migrations.length

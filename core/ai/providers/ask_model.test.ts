@@ -1,0 +1,120 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { ProviderProtocol } from '../../../protocol/agent_config.ts'
+import { type ScriptedReply, startAiServer, testKey } from '../../../tests/ai_server.ts'
+import { askModel, type ModelQuestion } from './ask_model.ts'
+import { ModelFailureError } from './model_failure.ts'
+
+const protocols = [
+  'openAiResponses',
+  'openAiCompatible',
+  'anthropicMessages',
+  'geminiGenerateContent',
+] as const
+const weather = {
+  type: 'function',
+  name: 'weather',
+  inputSchema: { type: 'object', properties: { town: { type: 'string' } } },
+} as const
+
+function question(
+  url: string,
+  protocol: ProviderProtocol,
+  changes: Partial<ModelQuestion> = {},
+): ModelQuestion {
+  return {
+    connection: { protocol, baseUrl: url, apiKey: testKey },
+    // Only some models can search.
+    model: protocol === 'geminiGenerateContent' ? 'gemini-2.5-flash' : 'gpt-5',
+    prompt: [{ role: 'user', content: [{ type: 'text', text: 'Hello' }] }],
+    signal: new AbortController().signal,
+    ...changes,
+  }
+}
+
+async function heard(asked: ModelQuestion) {
+  const answer = { text: [] as string[], reasoning: '', tools: [] as string[], end: '', tokens: 0 }
+  for await (const part of askModel(asked)) {
+    if (part.type === 'text-delta' && part.delta) answer.text.push(part.delta)
+    if (part.type === 'reasoning-delta') answer.reasoning += part.delta
+    if (part.type === 'tool-call') answer.tools.push(`${part.toolName} ${part.input}`)
+    if (part.type === 'finish') answer.end = part.finishReason.unified
+    if (part.type === 'finish') answer.tokens = part.usage.outputTokens.total ?? 0
+  }
+  return answer
+}
+
+test('all four protocols say the same: thoughts, words as they come, and the tool that is wanted', async (t) => {
+  const { url, replies, requests } = await startAiServer(t)
+  const reply: ScriptedReply = {
+    reasoning: 'Where is it?',
+    text: ['It ', 'depends.'],
+    toolCall: { name: 'weather', input: { town: 'Ulm' } },
+  }
+  for (const protocol of protocols) {
+    replies.push(reply)
+    const answer = await heard(question(url, protocol, { tools: [weather] }))
+    assert.deepEqual(
+      answer,
+      {
+        text: ['It ', 'depends.'],
+        reasoning: 'Where is it?',
+        tools: ['weather {"town":"Ulm"}'],
+        end: 'tool-calls',
+        tokens: 5,
+      },
+      protocol,
+    )
+  }
+  for (const protocol of protocols) await heard(question(url, protocol, { searchesWeb: true }))
+  const sent = requests.map(({ body }) => JSON.stringify(body))
+  const searches = sent.slice(4).map((body) => /web_?search|google_?search/i.test(body))
+  assert.deepEqual(searches, [true, false, true, true])
+  assert.match(sent[0] ?? '', /"store":false/)
+})
+
+test('what fails before the first word is asked again as the provider wishes; what fails later is told', async (t) => {
+  const { url, replies, failures, requests } = await startAiServer(t)
+  const kindOf = (asked: ModelQuestion) =>
+    heard(asked).then(
+      () => 'answered',
+      (error: ModelFailureError) => error.kind,
+    )
+  for (const protocol of protocols) {
+    failures.push(
+      { status: 429, headers: { 'retry-after': '0' } },
+      { status: 503, headers: { 'retry-after': '0' } },
+    )
+    assert.equal(await kindOf(question(url, protocol)), 'answered', protocol)
+    replies.push({ text: ['half', 'an', 'answer'], breaksOff: true })
+    const before = requests.length
+    assert.match(await kindOf(question(url, protocol)), /^model(Transport|InvalidResponse)$/, protocol)
+    assert.equal(requests.length, before + 1)
+  }
+  const refusals = { 401: 'modelAuthentication', 400: 'modelRejected', 413: 'modelLimitExceeded' }
+  for (const [status, kind] of Object.entries(refusals)) {
+    failures.push(Number(status))
+    assert.equal(await kindOf(question(url, 'openAiCompatible')), kind)
+  }
+})
+
+test('a cancelled answer closes its connection, and no key follows a redirect or leaves in the clear', async (t) => {
+  const { url, failures, requests, closed } = await startAiServer(t)
+  const other = await startAiServer(t)
+  for (const protocol of protocols) {
+    const cancel = new AbortController()
+    failures.push('silence')
+    const asked = heard(question(url, protocol, { signal: cancel.signal }))
+    const before = requests.length
+    while (requests.length === before) await new Promise((resolve) => setTimeout(resolve, 5))
+    cancel.abort()
+    await assert.rejects(asked, (error: ModelFailureError) => error.kind === 'modelCancelled')
+    while (closed.length === 0) await new Promise((resolve) => setTimeout(resolve, 5))
+    closed.length = 0
+    failures.push({ status: 307, headers: { location: `${other.url}/chat/completions` } })
+    await assert.rejects(heard(question(url, protocol)), ModelFailureError)
+    const clear = question('http://api.example.com/v1', protocol)
+    await assert.rejects(heard(clear), (error: ModelFailureError) => error.kind === 'modelRejected')
+  }
+  assert.equal(other.requests.length, 0)
+})

@@ -1,0 +1,114 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import type {
+  LanguageModelV4,
+  LanguageModelV4CallOptions,
+  LanguageModelV4FunctionTool,
+  LanguageModelV4Prompt,
+  LanguageModelV4StreamPart,
+} from '@ai-sdk/provider'
+import { isSafeProviderAddress } from '../../../protocol/provider_address.ts'
+import { failureOfModel, ModelFailureError } from './model_failure.ts'
+import type { ProviderConnection } from './provider_request.ts'
+
+export interface ModelQuestion {
+  readonly connection: ProviderConnection
+  /** As the provider names it. */
+  readonly model: string
+  readonly prompt: LanguageModelV4Prompt
+  readonly tools?: readonly LanguageModelV4FunctionTool[]
+  /** By the provider itself, where it can. */
+  readonly searchesWeb?: boolean
+  readonly maxOutputTokens?: number | undefined
+  readonly temperature?: number | undefined
+  /** Ends the answer and its connection. */
+  readonly signal: AbortSignal
+}
+
+/** The same for all protocols: text, reasoning, tool calls and sources as they come, and `finish` at the end. */
+export type ModelAnswerPart = Exclude<LanguageModelV4StreamPart, { type: 'error' }>
+
+const tries = 3
+const firstPauseMs = 1000
+const longestPauseMs = 60_000
+/** For a model that nobody knows the limit of. */
+const usualOutputTokens = 8192
+
+/** Whatever goes wrong is a `ModelFailureError`, also an answer that breaks off. */
+export async function* askModel(question: ModelQuestion): AsyncGenerator<ModelAnswerPart> {
+  const { connection, signal } = question
+  if (!isSafeProviderAddress(connection.baseUrl))
+    throw new ModelFailureError('modelRejected', 'this address must not get a key')
+  const model = await languageModel(question)
+  for (let attempt = 1; ; attempt++) {
+    let hasBegun = false
+    try {
+      const { stream } = await model.doStream(optionsOf(question))
+      for await (const part of stream) {
+        if (part.type === 'error') throw part.error
+        if (part.type === 'finish') {
+          const { unified, raw } = part.finishReason
+          if (unified === 'interrupted' || unified === 'error')
+            throw new ModelFailureError('modelTransport', raw ?? 'the answer broke off')
+        }
+        hasBegun ||= part.type.endsWith('-delta') || part.type === 'tool-call'
+        yield part
+      }
+      return
+    } catch (error) {
+      const failure = failureOfModel(error, signal)
+      if (!failure.isRepeatable || hasBegun || attempt === tries) throw failure
+      const wishedMs = failure.retryAfterMs ?? firstPauseMs * 2 ** (attempt - 1)
+      if (wishedMs > longestPauseMs) throw failure
+      await pause(wishedMs, undefined, { signal }).catch(() => {
+        throw new ModelFailureError('modelCancelled', 'cancelled')
+      })
+    }
+  }
+}
+
+const searchTools = {
+  openAiResponses: { type: 'provider', id: 'openai.web_search', name: 'web_search', args: {} },
+  openAiCompatible: undefined,
+  anthropicMessages: { type: 'provider', id: 'anthropic.web_search_20250305', name: 'web_search', args: {} },
+  geminiGenerateContent: { type: 'provider', id: 'google.google_search', name: 'google_search', args: {} },
+} as const
+
+function optionsOf(question: ModelQuestion): LanguageModelV4CallOptions {
+  const { connection, prompt, tools = [], searchesWeb, maxOutputTokens, temperature, signal } = question
+  const search = searchesWeb ? searchTools[connection.protocol] : undefined
+  const allTools = search ? [...tools, search] : [...tools]
+  const isAnthropic = connection.protocol === 'anthropicMessages'
+  return {
+    prompt,
+    abortSignal: signal,
+    ...(allTools.length > 0 && { tools: allTools }),
+    ...(temperature !== undefined && { temperature }),
+    ...((maxOutputTokens || isAnthropic) && { maxOutputTokens: maxOutputTokens || usualOutputTokens }),
+    // The provider keeps nothing of the conversation, so it gets back what it needs to go on.
+    ...(connection.protocol === 'openAiResponses' && {
+      providerOptions: { openai: { store: false, include: ['reasoning.encrypted_content'] } },
+    }),
+  }
+}
+
+/** Loaded with the first question: they take a moment. */
+async function languageModel({ connection, model }: ModelQuestion): Promise<LanguageModelV4> {
+  const { protocol, baseUrl, apiKey } = connection
+  // Without these two, some take whatever stands in the environment of the process.
+  const options = { baseURL: baseUrl, apiKey, fetch: fetchWithoutRedirects }
+  switch (protocol) {
+    case 'openAiResponses':
+      return (await import('@ai-sdk/openai')).createOpenAI(options).responses(model)
+    case 'openAiCompatible': {
+      const { createOpenAICompatible } = await import('@ai-sdk/openai-compatible')
+      return createOpenAICompatible({ ...options, name: 'provider', includeUsage: true }).chatModel(model)
+    }
+    case 'anthropicMessages':
+      return (await import('@ai-sdk/anthropic')).createAnthropic(options).messages(model)
+    case 'geminiGenerateContent':
+      return (await import('@ai-sdk/google')).createGoogleGenerativeAI(options).chat(model)
+  }
+}
+
+/** A redirect would take the key along. */
+const fetchWithoutRedirects: typeof fetch = (input, init) => fetch(input, { ...init, redirect: 'error' })

@@ -1,0 +1,88 @@
+/** Why a model has given no whole answer. */
+export type ModelFailure =
+  | 'modelCancelled'
+  | 'modelTimeout'
+  | 'modelUnavailable'
+  | 'modelAuthentication'
+  | 'modelRateLimited'
+  | 'modelRejected'
+  | 'modelInvalidResponse'
+  | 'modelTransport'
+  | 'modelLimitExceeded'
+
+interface Repeat {
+  readonly isRepeatable?: boolean
+  /** As the provider wishes. */
+  readonly retryAfterMs?: number | undefined
+}
+
+export class ModelFailureError extends Error {
+  readonly kind: ModelFailure
+  readonly isRepeatable: boolean
+  readonly retryAfterMs: number | undefined
+
+  constructor(kind: ModelFailure, message: string, { isRepeatable = false, retryAfterMs }: Repeat = {}) {
+    super(message)
+    this.kind = kind
+    this.isRepeatable = isRepeatable
+    this.retryAfterMs = retryAfterMs
+  }
+}
+
+interface CallError {
+  readonly name?: string
+  readonly message?: string
+  readonly statusCode?: number
+  readonly isRetryable?: boolean
+  readonly responseHeaders?: Readonly<Record<string, string>>
+  readonly responseBody?: string
+}
+
+export function failureOfModel(error: unknown, signal: AbortSignal): ModelFailureError {
+  if (signal.aborted) return new ModelFailureError('modelCancelled', 'cancelled')
+  if (error instanceof ModelFailureError) return error
+  const {
+    name = '',
+    message = String(error),
+    statusCode,
+    isRetryable = false,
+    ...answer
+  } = (error ?? {}) as CallError
+  const retryAfterMs = secondsOf(answer.responseHeaders?.['retry-after'])
+  const repeat = { isRepeatable: isRetryable, retryAfterMs }
+  if (isRedirect(error)) return new ModelFailureError('modelRejected', 'the provider sends us elsewhere')
+  // An answer that began well may end badly.
+  if (statusCode === undefined || statusCode < 300) {
+    if (/timeout|timed out/i.test(`${name} ${message}`)) return new ModelFailureError('modelTimeout', message)
+    const isUnreadable = /parse|validation|invalid|json|no ?such ?tool/i.test(name)
+    return new ModelFailureError(isUnreadable ? 'modelInvalidResponse' : 'modelTransport', message, repeat)
+  }
+  return new ModelFailureError(
+    kindOfStatus(statusCode, `${message} ${answer.responseBody ?? ''}`),
+    message,
+    repeat,
+  )
+}
+
+/** Somewhere among the reasons of reasons. */
+function isRedirect(error: unknown): boolean {
+  const { message = '', cause } = (error ?? {}) as { message?: string; cause?: unknown }
+  return /unexpected redirect/i.test(message) || (cause !== undefined && isRedirect(cause))
+}
+
+function kindOfStatus(status: number, text: string): ModelFailure {
+  if (status === 401 || status === 403) return 'modelAuthentication'
+  if (status === 429) return 'modelRateLimited'
+  if (status === 408 || status === 504) return 'modelTimeout'
+  if (status >= 500) return 'modelUnavailable'
+  const isTooLong =
+    /context.{0,10}(length|window)|too (long|many tokens|large)|maximum.{0,20}tokens|prompt is too long/i
+  return status === 413 || isTooLong.test(text) ? 'modelLimitExceeded' : 'modelRejected'
+}
+
+function secondsOf(header: string | undefined): number | undefined {
+  const seconds = Number(header)
+  if (header && Number.isFinite(seconds)) return seconds * 1000
+  const date = Date.parse(header ?? '')
+  return Number.isNaN(date) ? undefined : Math.max(date - Date.now(), 0)
+}

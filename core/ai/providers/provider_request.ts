@@ -1,0 +1,72 @@
+import type { ProviderProtocol } from '../../../protocol/agent_config.ts'
+import { isSafeProviderAddress } from '../../../protocol/provider_address.ts'
+import { NetworkError } from '../../runtime/faults.ts'
+
+/** How to reach a provider. */
+export interface ProviderConnection {
+  readonly protocol: ProviderProtocol
+  /** Without a slash at its end. */
+  readonly baseUrl: string
+  readonly apiKey: string
+}
+
+export const defaultAddresses: Readonly<Record<ProviderProtocol, string>> = {
+  openAiResponses: 'https://api.openai.com/v1',
+  openAiCompatible: 'https://api.openai.com/v1',
+  anthropicMessages: 'https://api.anthropic.com/v1',
+  geminiGenerateContent: 'https://generativelanguage.googleapis.com/v1beta',
+}
+
+const keyHeaders: Readonly<Record<ProviderProtocol, (key: string) => Record<string, string>>> = {
+  openAiResponses: (key) => ({ authorization: `Bearer ${key}` }),
+  openAiCompatible: (key) => ({ authorization: `Bearer ${key}` }),
+  anthropicMessages: (key) => ({ 'x-api-key': key }),
+  geminiGenerateContent: (key) => ({ 'x-goog-api-key': key }),
+}
+
+const patienceMs = 15_000
+const longestAnswer = 32 * 1024 * 1024
+
+/** One answer of a provider as JSON. Its failures say `HTTP 401`, `timeout` or what went wrong on the way. */
+export async function askProvider(
+  { protocol, baseUrl, apiKey }: ProviderConnection,
+  path: string,
+  sent?: object,
+): Promise<unknown> {
+  if (!isSafeProviderAddress(baseUrl)) throw new NetworkError('this address must not get a key')
+  try {
+    const response = await fetch(`${baseUrl}/${path}`, {
+      method: sent ? 'POST' : 'GET',
+      headers: {
+        accept: 'application/json',
+        ...(apiKey && keyHeaders[protocol](apiKey)),
+        ...(protocol === 'anthropicMessages' && { 'anthropic-version': '2023-06-01' }),
+        ...(sent && { 'content-type': 'application/json' }),
+      },
+      ...(sent && { body: JSON.stringify(sent) }),
+      // The key would go along.
+      redirect: 'error',
+      signal: AbortSignal.timeout(patienceMs),
+    })
+    if (!response.ok) {
+      await response.body?.cancel()
+      throw new NetworkError(`HTTP ${response.status}`)
+    }
+    return JSON.parse(await readText(response)) as unknown
+  } catch (error) {
+    if (error instanceof NetworkError) throw error
+    const { name, cause, message } = error as Error & { cause?: { message?: string } }
+    throw new NetworkError(name === 'TimeoutError' ? 'timeout' : (cause?.message ?? message))
+  }
+}
+
+async function readText({ body }: Response): Promise<string> {
+  const chunks: Uint8Array[] = []
+  let length = 0
+  for await (const chunk of body ?? []) {
+    length += chunk.length
+    if (length > longestAnswer) throw new NetworkError('the answer does not end')
+    chunks.push(chunk)
+  }
+  return Buffer.concat(chunks).toString('utf8')
+}

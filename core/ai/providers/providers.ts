@@ -1,0 +1,155 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import * as calls from '../../../protocol/agent_config.ts'
+import { AgentConfigError } from '../../../protocol/errors.ts'
+import { isSafeProviderAddress, needsKey } from '../../../protocol/provider_address.ts'
+import { Handle } from '../../../protocol/wire/wire.ts'
+import { fail } from '../../runtime/answers.ts'
+import type { Core } from '../../runtime/core.ts'
+import { NetworkError } from '../../runtime/faults.ts'
+import {
+  chooseModel,
+  mendAgents,
+  missing,
+  providerRow,
+  readAgents,
+  readModels,
+  readProviders,
+  storeModel,
+  storeProvider,
+} from './configuration.ts'
+import { KeyVault } from './key_vault.ts'
+import { listModelsOf } from './model_lists.ts'
+import { defaultAddresses, type ProviderConnection } from './provider_request.ts'
+import { specificationOf } from './specifications.ts'
+import { tryModel } from './try_model.ts'
+
+/** The person's own AI providers, their models, and which of them each assistant uses. */
+export function answerProviders(core: Core): void {
+  const { answer, db, options } = core
+  const vault = new KeyVault(options.supportFolder, { usesSystemStore: options.usesSystemStore ?? false })
+
+  const ensureAiEnabled = () => {
+    if (!isAiEnabled(options.supportFolder)) refuse('AI is disabled')
+  }
+
+  /** With the key that was typed, or the stored one. */
+  const connectionTo = async (provider: calls.ProviderConfigInput): Promise<ProviderConnection> => {
+    const baseUrl = addressOf(provider)
+    if (!isSafeProviderAddress(baseUrl)) refuse('this address must not get a key')
+    const stored = providerRow(db(), provider.id)
+    const isStored = provider.apiKey === calls.storedKeyMark
+    const isSameHost =
+      stored &&
+      hostOf(addressOf({ protocol: stored.protocol, baseUrl: stored.base_url ?? undefined })) ===
+        hostOf(baseUrl)
+    const apiKey = isStored
+      ? isSameHost
+        ? await vault.open(stored.sealed_key, ownerOf(provider.id, baseUrl))
+        : ''
+      : provider.apiKey.trim()
+    if (apiKey === '' && needsKey(baseUrl)) throw new NetworkError('HTTP 401')
+    return { protocol: provider.protocol, baseUrl, apiKey }
+  }
+
+  answer(calls.createAgentConfigStore, () => Handle.standing('AgentConfigStore'))
+  answer(calls.listProviders, () => readProviders(db()))
+  answer(calls.listModels, () => readModels(db()))
+  answer(calls.listAgents, () => readAgents(db()))
+  answer(calls.modelSpecification, ({ modelId }) => specificationOf(modelId))
+
+  answer(calls.discoverProviderModels, async ({ provider }) => {
+    ensureAiEnabled()
+    return listModelsOf(await connectionTo(provider))
+  })
+  answer(calls.listProviderModels, async ({ providerId }) => {
+    ensureAiEnabled()
+    const provider = readProviders(db()).find(({ id }) => id === providerId)
+    return listModelsOf(await connectionTo(provider ?? missing(providerId)))
+  })
+
+  answer(calls.configureProvider, async ({ provider, models }) => {
+    ensureAiEnabled()
+    if (provider.id.trim() === '' || provider.name.trim() === '') refuse('a provider needs a name')
+    const connection = await connectionTo(provider)
+    await testConnection(connection, models[0]?.providerModel)
+    const { apiKey, baseUrl } = connection
+    const sealedKey = apiKey === '' ? null : await vault.seal(apiKey, ownerOf(provider.id, baseUrl))
+    db().transaction(() => {
+      storeProvider(db(), {
+        id: provider.id,
+        name: provider.name.trim(),
+        protocol: provider.protocol,
+        base_url: provider.baseUrl ?? null,
+        sealed_key: sealedKey,
+      })
+      db().run('DELETE FROM ai_model WHERE provider_id = ?', provider.id)
+      for (const model of models) storeModel(db(), { ...model, providerId: provider.id })
+      mendAgents(db())
+    })
+  })
+  answer(calls.removeProvider, ({ id }) => remove('ai_provider', id))
+  answer(calls.removeModel, ({ id }) => remove('ai_model', id))
+  const remove = (table: 'ai_provider' | 'ai_model', id: string) =>
+    db().transaction(() => {
+      if (db().run(`DELETE FROM ${table} WHERE id = ?`, id).changes === 0) missing(id)
+      mendAgents(db())
+    })
+
+  const isKnownModel = (id: string) => readModels(db()).some((model) => model.id === id)
+  answer(calls.addModel, ({ model }) =>
+    db().transaction(() => {
+      if (isKnownModel(model.id)) fail(AgentConfigError, AgentConfigError.of.duplicate({ field0: model.id }))
+      storeModel(db(), model)
+      mendAgents(db())
+    }),
+  )
+  answer(calls.updateModel, ({ id, model }) => {
+    if (!isKnownModel(id)) missing(id)
+    storeModel(db(), { ...model, id })
+  })
+  answer(calls.setAgentModel, ({ agentId, modelId }) => {
+    if (!readAgents(db()).some(({ id }) => id === agentId)) missing(agentId)
+    if (!isKnownModel(modelId)) missing(modelId)
+    chooseModel(db(), agentId, modelId)
+  })
+}
+
+/** Not every server has a list of its models: then one of them has to say a word. */
+async function testConnection(connection: ProviderConnection, model: string | undefined): Promise<void> {
+  try {
+    await listModelsOf(connection)
+  } catch (error) {
+    const hasNoList = error instanceof NetworkError && /^HTTP (404|405|501)$/.test(error.message)
+    if (!hasNoList || model === undefined) throw error
+    await tryModel(connection, model)
+  }
+}
+
+/** The window keeps the switch in a file of its own. */
+export function isAiEnabled(supportFolder: string): boolean {
+  try {
+    return readFileSync(join(supportFolder, 'browser-ai-enabled.txt'), 'utf8').trim() !== 'false'
+  } catch {
+    return true
+  }
+}
+
+type Addressed = Pick<calls.ProviderConfigInput, 'protocol' | 'baseUrl'>
+
+function addressOf({ protocol, baseUrl }: Addressed): string {
+  return (baseUrl?.trim() || defaultAddresses[protocol]).replace(/\/+$/, '')
+}
+
+function hostOf(address: string): string {
+  return URL.parse(address)?.host ?? ''
+}
+
+/** A key is only for the host that it was typed for. */
+function ownerOf(providerId: string, baseUrl: string): string {
+  return `${providerId} ${hostOf(baseUrl)}`
+}
+
+function refuse(why: string): never {
+  fail(AgentConfigError, AgentConfigError.of.invalidInput({ field0: why }))
+}

@@ -1,0 +1,63 @@
+import type {
+  ModelCapability,
+  ModelCapabilityMap,
+  ModelSpecification,
+} from '../../../protocol/agent_config.ts'
+
+/** By their names: models that answer with something else than words, or to something else than a conversation. */
+const notForChat =
+  /embed|rerank|moderation|whisper|transcribe|tts|speech|audio-preview|realtime|dall-e|image|imagen|veo|sora|video|diffusion|flux|davinci|babbage|ocr|guard\b|aqa$/i
+
+let catalogue: Promise<Pick<typeof import('llm-zoo'), 'MODEL_CONFIGS'>> | undefined
+
+/** What is known of a model, whoever offers it. */
+export async function specificationOf(modelId: string): Promise<ModelSpecification | undefined> {
+  const id = modelId.trim()
+  const name = id.replace(/^models\//, '')
+  catalogue ??= import('llm-zoo')
+  const bare = bareName(name)
+  const known = Object.values((await catalogue).MODEL_CONFIGS).find(
+    ({ fullName, shortName, openrouterFullName }) =>
+      name === openrouterFullName || bareName(fullName) === bare || bareName(shortName) === bare,
+  )
+  if (!known) {
+    const plain = { source: '', name, maxInputTokens: undefined, maxOutputTokens: undefined }
+    return notForChat.test(name)
+      ? { ...plain, kind: 'unsupported', capabilities: { entries: [] } }
+      : undefined
+  }
+  const { capabilities: can } = known
+  return {
+    source: 'llm-zoo',
+    name: known.fullName,
+    kind: 'chat',
+    maxInputTokens: BigInt(known.contextWindow),
+    maxOutputTokens: BigInt(known.maxOutputTokens),
+    capabilities: capabilityMap({
+      toolCalling: can.supportsFunctionCalling,
+      reasoning: can.supportsReasoning,
+      streaming: true,
+      imageInput: can.supportsVision,
+      webSearch: can.supportsNativeWebSearch,
+    }),
+  }
+}
+
+/** Without the publisher before it and the date behind it. */
+function bareName(name: string): string {
+  return name
+    .toLowerCase()
+    .replace(/^.*\//, '')
+    .replace(/[@:].*$/, '')
+    .replace(/-(latest|\d{4}-\d{2}-\d{2}|\d{8})$/, '')
+    .replaceAll('.', '-')
+}
+
+export function capabilityMap(
+  known: Partial<Record<ModelCapability, boolean | undefined>>,
+): ModelCapabilityMap {
+  const entries = Object.entries(known).flatMap(([capability, isSupported]) =>
+    isSupported === undefined ? [] : [{ capability: capability as ModelCapability, isSupported }],
+  )
+  return { entries }
+}

@@ -1,0 +1,42 @@
+/**
+ * Where requests with a key go. Without a scheme a host of the person's own network gets `http`, which is what servers
+ * there speak, and any other one `https`. None for an empty text; an address that must not get a key stays as it is, so
+ * that `isSafeProviderAddress` refuses it.
+ */
+export function normalizeApiBaseUrl(typed: string): string | undefined {
+  const text = typed.trim()
+  if (text === '' || text.includes('://')) return text || undefined
+  const bare = text.replace(/^\/\//, '')
+  const host = URL.parse(`http://${bare}`)?.hostname ?? ''
+  return `${isOwnNetwork(host) ? 'http' : 'https'}://${bare}`
+}
+
+/** In the clear only to this machine and its network. */
+export function isSafeProviderAddress(address: string): boolean {
+  const url = URL.parse(address)
+  if (url?.username !== '' || url.password !== '') return false
+  return url.protocol === 'https:' || (url.protocol === 'http:' && isOwnNetwork(url.hostname))
+}
+
+/** A model server there may have no key. */
+export function needsKey(baseUrl: string | undefined): boolean {
+  const host = URL.parse(baseUrl ?? '')?.hostname
+  return host === undefined || !isOwnNetwork(host)
+}
+
+/** By its name alone: as the engine writes it, an address of numbers has one form. */
+function isOwnNetwork(host: string): boolean {
+  const name = host.toLowerCase().replace(/\.$/, '')
+  if (name.startsWith('[')) return /^\[(::1|f[cd][\da-f]{2}:.*|fe[89ab][\da-f]:.*)\]$/.test(name)
+  const [first = 0, second = 0, ...rest] = name.split('.').map(Number)
+  if (rest.length === 2 && ![first, second, ...rest].some(Number.isNaN)) {
+    return (
+      first === 127 ||
+      first === 10 ||
+      (first === 192 && second === 168) ||
+      (first === 172 && second >= 16 && second < 32) ||
+      (first === 169 && second === 254)
+    )
+  }
+  return name !== '' && (!name.includes('.') || /\.(localhost|local|internal|home\.arpa|lan)$/.test(name))
+}
