@@ -27,6 +27,11 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   site_cover: undefined,
 }
 
+/** What a person misses first stands first. */
+const order: readonly LostData[] = [...new Set([...Object.values(kinds), 'other' as const])].filter(
+  (kind) => kind !== undefined,
+)
+
 /** These may stand there with nothing in them. */
 const containers = new Set(['browser_window'])
 
@@ -49,10 +54,11 @@ export function readLostData(db: ReadableDb): Losses {
 export function noteLostTables(db: WritableDb, tables: ReadonlySet<string>): void {
   const before = readLostData(db)
   const added = [...tables].flatMap((table) => (table in kinds ? (kinds[table] ?? []) : ['other' as const]))
-  const all = new Set([...before.gone, ...before.lost, ...added])
-  if (all.size === 0) return
+  const named = new Set([...before.gone, ...before.lost, ...added])
+  if (named.size === 0) return
   const isGone = (kind: LostData) =>
     before.gone.includes(kind) || (added.includes(kind) && !isAnyLeft(db, kind))
+  const all = order.filter((kind) => named.has(kind))
   const { gone = [], lost = [] } = Object.groupBy(all, (kind) => (isGone(kind) ? 'gone' : 'lost'))
   const losses: Losses = { lost, gone }
   db.run("INSERT OR REPLACE INTO installation (name, value) VALUES ('lostData', ?)", JSON.stringify(losses))
