@@ -94,8 +94,9 @@ test("tabs show their sites' icons in both themes, also after a restart without 
     }
   }
   const vector = await startTestSite(t, {
-    '/': '<title>Vector</title><link rel="icon" href="/icon">',
-    '/second': '<title>Second</title><link rel="icon" href="/icon">',
+    '/': '<title>Vector</title><link rel="icon" href="/icon"><link rel="manifest" href="/manifest">',
+    '/manifest': JSON.stringify({ icons: [{ src: '/large', sizes: '192x192' }] }),
+    '/large': file('large', 'image/png', png(192, colours.blue)),
     '/icon': file('svg', 'image/svg+xml', svg),
   })
   const many = await startTestSite(t, {
@@ -122,7 +123,7 @@ test("tabs show their sites' icons in both themes, also after a restart without 
   await untilIcons(first.window, light)
   await brightness(first.window, 'dark')
   await untilIcons(first.window, ['gold', 'green', 'gold', 'N'])
-  assert.deepEqual(asked.toSorted(), ['dark', 'ico', 'light', 'svg'])
+  assert.deepEqual(asked.toSorted(), ['dark', 'ico', 'large', 'light', 'svg'])
   await first.close()
   for (const site of [vector, many, dark, none]) site.close()
 

@@ -56,14 +56,15 @@ export function storeIcons(db: WritableDb, observation: SiteIdentityObservation)
   const fetchedByUrl = Map.groupBy(fetchedIcons, ({ url }) => url)
   for (const [url, [first, ...others]] of fetchedByUrl) if (first) storePictures(db, url, [first, ...others])
 
-  const iconIds = declaredIcons.flatMap(({ url }) => {
-    const sql = `SELECT id FROM site_icon WHERE href = ?
+  const icons = declaredIcons.flatMap(({ url }) => {
+    const sql = `SELECT id, kind, 1 AS isFresh FROM site_icon WHERE href = ?
       AND EXISTS (SELECT 1 FROM site_icon_picture WHERE icon_id = id)`
-    return db.get<{ id: number }>(sql, url)?.id ?? []
+    return db.get<LinkedIcon>(sql, url) ?? []
   })
   const addresses = new Set([pageUrl, ...aliasUrls].filter((url) => originOf(url)))
   const origin = originOf(pageUrl)
   if (origin) addresses.add(origin)
+  const siteIcons = origin ? linkedIcons(db, origin) : []
   let isChanged = fetchedIcons.length > 0
   for (const address of addresses) {
     const told = address === pageUrl && metadata ? JSON.stringify(metadata) : null
@@ -75,7 +76,7 @@ export function storeIcons(db: WritableDb, observation: SiteIdentityObservation)
       Date.now(),
     )
     // A page whose icons can't be had keeps those that it had.
-    if (iconIds.length > 0 && linkIcons(db, address, iconIds)) isChanged = true
+    if (icons.length > 0 && linkIcons(db, address, icons, siteIcons)) isChanged = true
   }
   dropOldPages(db)
   return isChanged
@@ -116,10 +117,35 @@ function storePictures(
   }
 }
 
-function linkIcons(db: WritableDb, address: string, iconIds: readonly number[]): boolean {
-  const known = db.all<{ id: number }>('SELECT icon_id AS id FROM site_page_icon WHERE address = ?', address)
-  const wanted = new Set(iconIds)
-  if (known.length === wanted.size && known.every(({ id }) => wanted.has(id))) return false
+interface LinkedIcon {
+  readonly id: number
+  readonly kind: IconKind
+  readonly isFresh: number
+}
+
+function linkedIcons(db: ReadableDb, address: string): readonly LinkedIcon[] {
+  const sql = `SELECT id, kind, fresh_until_ms > ? AS isFresh FROM site_page_icon
+    JOIN site_icon ON site_icon.id = icon_id WHERE address = ?`
+  return db.all<LinkedIcon>(sql, Date.now(), address)
+}
+
+/**
+ * A manifest is read only while icons are missing. What a page therefore doesn't name, such as a large icon, it keeps
+ * from before, or has from its site when it looks like it.
+ */
+function linkIcons(
+  db: WritableDb,
+  address: string,
+  icons: readonly LinkedIcon[],
+  siteIcons: readonly LinkedIcon[],
+): boolean {
+  const own = linkedIcons(db, address)
+  const isLikeSite = icons.every(({ id }) => siteIcons.some((icon) => icon.id === id))
+  const kept = (isLikeSite ? siteIcons : own).filter(
+    ({ kind, isFresh }) => isFresh && !icons.some((icon) => icon.kind === kind),
+  )
+  const wanted = new Set([...icons, ...kept].map(({ id }) => id))
+  if (own.length === wanted.size && own.every(({ id }) => wanted.has(id))) return false
   db.run('DELETE FROM site_page_icon WHERE address = ?', address)
   for (const id of wanted) db.run('INSERT INTO site_page_icon VALUES (?, ?)', address, id)
   return true

@@ -149,6 +149,18 @@ test('an icon that can not be had is not asked for by every page, and the next b
   assert.equal(await shown('https://a.test/'), 2)
 })
 
+test('a page that names only a small icon has the large one of its site', async () => {
+  const { observe, shown } = await testSites()
+  const large = { url: 'large', kind: 'manifestIcon' } as const
+  await observe('https://a.test/', [{ url: 'small' }, large])
+  for (const page of ['https://a.test/', 'https://a.test/second']) {
+    await observe(page, [{ url: 'small' }])
+    assert.deepEqual([await shown(page), await shown(page, 'tile')], [1, 2])
+  }
+  await observe('https://a.test/shop', [{ url: 'other' }])
+  assert.equal(await shown('https://a.test/shop', 'tile'), 1)
+})
+
 test('a letter stands on the same colour for every page of a site', async () => {
   const { call } = await testSites()
   const use = { siteIdentity, pixelSize: 32, minimumPixelSize: 16, colorScheme: 'dark' } as const
@@ -187,23 +199,18 @@ test('with its last use everything about a site is gone from the files', async (
 
 test('covers are kept for bookmarks; of the others the oldest go', async () => {
   const { call, db } = await testSites()
-  const cover = (name: string, image?: Uint8Array) =>
-    call(calls.observeCover, {
-      siteIdentity,
-      pageUrl: 'https://a.test/',
-      coverUrl: name,
-      isPinned: false,
-      image,
-    })
-  const image = new Uint8Array(8_000_000)
-  await cover('pinned', image)
+  const observe = (coverUrl: string, image?: Uint8Array) => {
+    const cover = { siteIdentity, pageUrl: 'https://a.test/', coverUrl, isPinned: false, image }
+    return call(calls.observeCover, cover)
+  }
+  await observe('pinned', new Uint8Array(9))
   assert.equal(await call(calls.setCoverPinned, { siteIdentity, coverUrl: 'pinned', isPinned: true }), true)
   assert.equal(await call(calls.setCoverPinned, { siteIdentity, coverUrl: 'none', isPinned: true }), false)
-  for (const [age, name] of ['old', 'middle', 'new'].entries()) {
-    await cover(name, image)
-    db().run('UPDATE site_cover SET fetched_at_ms = ? WHERE url = ?', Date.now() - 60_000 + age, name)
+  for (const [minute, name] of ['old', 'middle', 'new'].entries()) {
+    const fetchedAtMs = Date.now() - (9 - minute) * 60_000
+    db().run(`INSERT INTO site_cover VALUES (?, '', zeroblob(8000000), 0, ?)`, name, fetchedAtMs)
   }
-  await cover('missing')
+  await observe('missing')
   const left = db().all<{ url: string }>('SELECT url FROM site_cover ORDER BY url')
   assert.deepEqual(
     left.map(({ url }) => url),

@@ -60,9 +60,23 @@ export class PageIdentity {
     }
   }
 
-  /** A page describes itself once it is there. */
+  /** A page describes itself once it is there, but for what costs a request. */
   onSnapshot(snapshot: unknown): void {
-    this.#run((document) => this.#observe(document, snapshot))
+    this.#run(async (document) => {
+      if (this.#hasSnapshot) return
+      const isManifestWorthIt = await this.#lacksIcons(snapshot)
+      await this.#observe(document, snapshot)
+      if (isManifestWorthIt && document.isCurrent()) this.#run((same) => this.#askForSnapshot(same))
+    })
+  }
+
+  /** A site that is new and names no large icon may have one in its manifest. */
+  async #lacksIcons(snapshot: unknown): Promise<boolean> {
+    const declaredIcons = isObject(snapshot) ? parseIconCandidates(snapshot.icons) : []
+    if (declaredIcons.some(({ kind }) => kind.startsWith('appleTouchIcon'))) return false
+    if (this.#tab.isPrivate) return declaredIcons.every(({ isFallback }) => isFallback)
+    const planned = await siteIdentityClient.planFetches({ declaredIcons, ...wantedIcons() })
+    return planned !== undefined && planned.length > 0
   }
 
   /** None for a page that belongs to no site. */
@@ -119,7 +133,7 @@ export class PageIdentity {
     document: ObservedDocument,
     told: Pick<SiteIdentityObservation, 'declaredIcons' | 'aliasUrls' | 'metadata'>,
   ): Promise<boolean> {
-    const wanted = { iconPixels: iconPixels(), colorScheme: store.get(brightnessProvider) }
+    const wanted = wantedIcons()
     const { declaredIcons } = told
     const planned = (await siteIdentityClient.planFetches({ declaredIcons, ...wanted })) ?? []
     const fetchedIcons: SiteIdentityObservation['fetchedIcons'][number][] = []
@@ -157,6 +171,10 @@ async function loadIcon({ view }: ObservedDocument, icon: IconCandidate): Promis
 
 function maskColorOf({ kind, maskColor }: IconCandidate): string | undefined {
   return kind === 'maskIcon' ? (maskColor ?? '#000') : undefined
+}
+
+function wantedIcons() {
+  return { iconPixels: iconPixels(), colorScheme: store.get(brightnessProvider) }
 }
 
 /** Enough for a tile on this screen. */
