@@ -1,3 +1,28 @@
+import type { ProviderProtocol } from './agent_config.ts'
+
+/** Where a provider is asked that has no address of its own. */
+export const defaultAddresses: Readonly<Record<ProviderProtocol, string>> = {
+  openAiResponses: 'https://api.openai.com/v1',
+  openAiCompatible: 'https://api.openai.com/v1',
+  anthropicMessages: 'https://api.anthropic.com/v1',
+  geminiGenerateContent: 'https://generativelanguage.googleapis.com/v1beta',
+}
+
+interface Addressed {
+  readonly protocol: ProviderProtocol
+  readonly baseUrl?: string | undefined
+}
+
+/** Without a slash at its end. */
+export function providerAddress({ protocol, baseUrl }: Addressed): string {
+  return (baseUrl?.trim() || defaultAddresses[protocol]).replace(/\/+$/, '')
+}
+
+/** A key is only for the host that it was typed for. */
+export function providerHost(provider: Addressed): string {
+  return URL.parse(providerAddress(provider))?.host ?? ''
+}
+
 /**
  * Where requests with a key go. Without a scheme a host of the person's own network gets `http`, which is what servers
  * there speak, and any other one `https`. None for an empty text; an address that must not get a key stays as it is, so

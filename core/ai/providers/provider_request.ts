@@ -10,13 +10,6 @@ export interface ProviderConnection {
   readonly apiKey: string
 }
 
-export const defaultAddresses: Readonly<Record<ProviderProtocol, string>> = {
-  openAiResponses: 'https://api.openai.com/v1',
-  openAiCompatible: 'https://api.openai.com/v1',
-  anthropicMessages: 'https://api.anthropic.com/v1',
-  geminiGenerateContent: 'https://generativelanguage.googleapis.com/v1beta',
-}
-
 const keyHeaders: Readonly<Record<ProviderProtocol, (key: string) => Record<string, string>>> = {
   openAiResponses: (key) => ({ authorization: `Bearer ${key}` }),
   openAiCompatible: (key) => ({ authorization: `Bearer ${key}` }),

@@ -2,7 +2,12 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import * as calls from '../../../protocol/agent_config.ts'
 import { AgentConfigError } from '../../../protocol/errors.ts'
-import { isSafeProviderAddress, needsKey } from '../../../protocol/provider_address.ts'
+import {
+  isSafeProviderAddress,
+  needsKey,
+  providerAddress,
+  providerHost,
+} from '../../../protocol/provider_address.ts'
 import { Handle } from '../../../protocol/wire/wire.ts'
 import { fail } from '../../runtime/answers.ts'
 import type { Core } from '../../runtime/core.ts'
@@ -20,7 +25,7 @@ import {
 } from './configuration.ts'
 import { KeyVault } from './key_vault.ts'
 import { listModelsOf } from './model_lists.ts'
-import { defaultAddresses, type ProviderConnection } from './provider_request.ts'
+import type { ProviderConnection } from './provider_request.ts'
 import { specificationOf } from './specifications.ts'
 import { tryModel } from './try_model.ts'
 
@@ -35,17 +40,17 @@ export function answerProviders(core: Core): void {
 
   /** With the key that was typed, or the stored one. */
   const connectionTo = async (provider: calls.ProviderConfigInput): Promise<ProviderConnection> => {
-    const baseUrl = addressOf(provider)
+    const baseUrl = providerAddress(provider)
     if (!isSafeProviderAddress(baseUrl)) refuse('this address must not get a key')
     const stored = providerRow(db(), provider.id)
     const isStored = provider.apiKey === calls.storedKeyMark
     const isSameHost =
       stored &&
-      hostOf(addressOf({ protocol: stored.protocol, baseUrl: stored.base_url ?? undefined })) ===
-        hostOf(baseUrl)
+      providerHost({ protocol: stored.protocol, baseUrl: stored.base_url ?? undefined }) ===
+        providerHost(provider)
     const apiKey = isStored
       ? isSameHost
-        ? await vault.open(stored.sealed_key, ownerOf(provider.id, baseUrl))
+        ? await vault.open(stored.sealed_key, ownerOf(provider))
         : ''
       : provider.apiKey.trim()
     if (apiKey === '' && needsKey(baseUrl)) throw new NetworkError('HTTP 401')
@@ -73,8 +78,8 @@ export function answerProviders(core: Core): void {
     if (provider.id.trim() === '' || provider.name.trim() === '') refuse('a provider needs a name')
     const connection = await connectionTo(provider)
     await testConnection(connection, models[0]?.providerModel)
-    const { apiKey, baseUrl } = connection
-    const sealedKey = apiKey === '' ? null : await vault.seal(apiKey, ownerOf(provider.id, baseUrl))
+    const { apiKey } = connection
+    const sealedKey = apiKey === '' ? null : await vault.seal(apiKey, ownerOf(provider))
     db().transaction(() => {
       storeProvider(db(), {
         id: provider.id,
@@ -135,19 +140,8 @@ export function isAiEnabled(supportFolder: string): boolean {
   }
 }
 
-type Addressed = Pick<calls.ProviderConfigInput, 'protocol' | 'baseUrl'>
-
-function addressOf({ protocol, baseUrl }: Addressed): string {
-  return (baseUrl?.trim() || defaultAddresses[protocol]).replace(/\/+$/, '')
-}
-
-function hostOf(address: string): string {
-  return URL.parse(address)?.host ?? ''
-}
-
-/** A key is only for the host that it was typed for. */
-function ownerOf(providerId: string, baseUrl: string): string {
-  return `${providerId} ${hostOf(baseUrl)}`
+function ownerOf(provider: calls.ProviderConfigInput): string {
+  return `${provider.id} ${providerHost(provider)}`
 }
 
 function refuse(why: string): never {
