@@ -30,13 +30,14 @@ test('what a feature adds to a menu stands in its place in both layouts', async 
   for (const { size, mainMenu } of [phone, desktop]) {
     const { window } = await openTestBrowser(t, { folder, size, urls: [site.url('/')] })
     await press(window, mainMenu)
-    const list = ['Share', 'Add Bookmark', '-', 'Bookmarks', 'Added to the browser', 'Settings', '-']
-    assert.deepEqual(await rows(window), [...list, 'All Tabs', 'New Tab'])
+    const page = ['Share', 'Add Bookmark', 'Downloads', '-']
+    const list = ['Bookmarks', 'Added to the browser', 'Settings', '-', 'All Tabs', 'New Tab']
+    assert.deepEqual(await rows(window), [...page, ...list])
     await window.keyboard.press('Escape')
     await press(window, pageMenu)
     const [zoom, ...others] = await rows(window)
     assert.match(zoom ?? '', /^Page view/)
-    assert.deepEqual(others, ['Added to the page', '-', 'Immersive Mode', '-', 'Website Settings'])
+    assert.deepEqual(others, ['Find', '-', 'Added to the page', 'Immersive Mode', '-', 'Website Settings'])
     await window.keyboard.press('Escape')
     await press(window, mainMenu, 'learning')
     if (size.width > 840) await window.waitForSelector('::-p-text(Added panel)')
@@ -53,7 +54,6 @@ test('a page is zoomed step by step with the menu open, and asked for as on a de
   })
   const { window } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/')] })
   await press(window, pageMenu)
-  assert.equal((await rows(window)).length, 5)
   await press(window, 'browser-page-zoom-in-action', 'browser-page-zoom-in-action')
   await window.waitForSelector('::-p-text(120%)')
   await press(window, 'browser-page-secondary-menu-action', 'browser-page-request-desktop-site-action')

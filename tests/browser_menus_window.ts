@@ -11,4 +11,4 @@ mainMenu.add('learning', () => ({
   icon: Globe,
   onSelected: () => void openDesktopPanel('browser-desktop-account'),
 }))
-pageMenu.add('browser-page-find-action', () => ({ title: 'Added to the page', icon: Globe }))
+pageMenu.add('browser-page-menu-create-notebook-action', () => ({ title: 'Added to the page', icon: Globe }))

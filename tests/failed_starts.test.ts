@@ -19,8 +19,17 @@ test('a host that is killed while its window opens leaves no Chromium, and its p
   host.kill('SIGKILL')
   await once(host, 'exit')
   await openTestBrowser(t, { profile })
-  assert.throws(() => process.kill(left, 0), { code: 'ESRCH' })
+  // It has ended, but stands in the list of processes until the system looks after it.
+  while (isListed(left)) await pause(20)
 })
+
+function isListed(processId: number): boolean {
+  try {
+    return process.kill(processId, 0)
+  } catch {
+    return false
+  }
+}
 
 async function processOfChromium(profile: string): Promise<number> {
   for (;;) {

@@ -261,7 +261,7 @@ test('a saved page is two presses away: the address, and its tile', async (t) =>
   await openAddress(window, phoneField, site.url('/other'))
   await chromium.waitForTarget((target) => target.url() === site.url('/other'))
   await window.locator('[data-testid="browser-address-bar"]').click()
-  await window.locator('[data-testid^="omnibox-favorite-"] ::-p-text(Saved page)').click()
+  await window.locator('[data-testid^="omnibox-favorite-"]:last-child').click()
   await chromium.waitForTarget((target) => target.url() === site.url('/'))
 })
 

@@ -238,6 +238,7 @@ export function closeGlassModal(): void {
   dismissGlassModal(defaultGlassModalId)
 }
 
+/** One on its way out can be opened again. */
 export function isGlassModalOpen(id: unknown): boolean {
-  return glassModalStack.entries.some((entry) => entry.id === id)
+  return glassModalStack.entries.some((entry) => entry.id === id && !entry.closing)
 }
