@@ -77,10 +77,8 @@ export function recentBookmarks(tree: BookmarkTreeSnapshot): readonly BookmarkRe
 }
 
 export function searchNodes(tree: BookmarkTreeSnapshot, query: string): readonly BookmarkNode[] {
-  const wanted = query.trim().toLowerCase()
-  return tree.nodes.filter(
-    ({ title, url = '' }) => title.toLowerCase().includes(wanted) || url.toLowerCase().includes(wanted),
-  )
+  const wanted = new RegExp(RegExp.escape(query.trim()), 'iu')
+  return tree.nodes.filter(({ title, url = '' }) => wanted.test(title) || wanted.test(url))
 }
 
 /** The names of the folders that lead there. */

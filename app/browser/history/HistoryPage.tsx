@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { ChevronDown, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { PageScrollArea } from '../../design/bars/PageScrollArea.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { GlassSearchField } from '../../design/controls/GlassSearchField.tsx'
@@ -32,11 +32,13 @@ export function HistoryPage({ list, query = '', ...rest }: HistoryPageProps) {
   const { onQueryChanged, isWide, isOnCard, onOpenUrl } = rest
   const texts = useTexts().browser.history
   const { phase, entries, hasMore, query: answered } = useAtomValue(list.provider)
-  const shown = isOnCard ? entries.slice(0, entriesOnCard) : entries
-  const rows = groupHistoryByDay(shown).flatMap(({ day, groups }) => [
-    { key: `${day.getTime()}`, day },
-    ...groups.map((group) => ({ key: `${day.getTime()} ${group.newest.url}`, group })),
-  ])
+  const rows = useMemo(() => {
+    const shown = isOnCard ? entries.slice(0, entriesOnCard) : entries
+    return groupHistoryByDay(shown).flatMap(({ day, groups }) => [
+      { key: `${day.getTime()}`, day },
+      ...groups.map((group) => ({ key: `${day.getTime()} ${group.newest.url}`, group })),
+    ])
+  }, [entries, isOnCard])
   return (
     <PageScrollArea data-testid="browser-history-scroll">
       <Header isWide={isWide}>
@@ -72,11 +74,7 @@ export function HistoryPage({ list, query = '', ...rest }: HistoryPageProps) {
             'day' in row ? (
               <HistoryDayHeader day={row.day} />
             ) : (
-              <HistoryRow
-                group={row.group}
-                onOpenUrl={onOpenUrl}
-                onDelete={() => deleteVisitsFromScreen(row.group)}
-              />
+              <HistoryRow group={row.group} onOpenUrl={onOpenUrl} onDelete={deleteVisitsFromScreen} />
             )
           }
         </KeyedAnimatedList>

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { ArrowUpRight, ChevronDown, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { mergeProps } from 'react-aria/mergeProps'
 import { useFocusRing } from 'react-aria/useFocusRing'
 import { useHover } from 'react-aria/useHover'
@@ -19,11 +19,11 @@ interface HistoryRowProps {
   readonly group: HistoryVisitGroup
   readonly onOpenUrl: (url: string) => void
   /** Resolves when the row may have gone. */
-  readonly onDelete: () => Promise<void>
+  readonly onDelete: (group: HistoryVisitGroup) => Promise<void>
 }
 
 /** One address on one day. Swiped aside, it uncovers the button that deletes it; a mouse finds it beside the row. */
-export function HistoryRow({ group, onOpenUrl, onDelete }: HistoryRowProps) {
+export const HistoryRow = memo(({ group, onOpenUrl, onDelete }: HistoryRowProps) => {
   const texts = useTexts().browser.history
   const [isExpanded, setIsExpanded] = useState(false)
   const [isDeleting, setIsDeleting] = useState(false)
@@ -45,7 +45,7 @@ export function HistoryRow({ group, onOpenUrl, onDelete }: HistoryRowProps) {
   const tap = () => (reveal.value > 0.1 ? close() : onOpenUrl(url))
   const remove = async () => {
     setIsDeleting(true)
-    await onDelete()
+    await onDelete(group)
     setIsDeleting(false)
   }
   return (
@@ -115,7 +115,7 @@ export function HistoryRow({ group, onOpenUrl, onDelete }: HistoryRowProps) {
       </div>
     </div>
   )
-}
+})
 
 function VisitTime({ atMs }: { readonly atMs: number }) {
   return formatTime(useAtomValue(appLocaleProvider)).format(atMs)

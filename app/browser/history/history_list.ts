@@ -47,11 +47,14 @@ export class HistoryList {
   )
   /** Only the answer to the latest question counts. */
   #asked = 0
+  /** The count of changes at that time. */
+  #askedAt: number | undefined
   #isRefreshing = false
 
   constructor() {
     this.provider.onMount = () => {
-      void this.#refresh()
+      if (this.#askedAt === undefined) void this.search('')
+      else if (this.#askedAt !== store.get(changesProvider)) void this.#refresh()
       return store.sub(changesProvider, () => void this.#refresh())
     }
   }
@@ -82,6 +85,7 @@ export class HistoryList {
   /** One entry more than is shown tells whether there are others. */
   async #read(query: string, count: number, known: readonly BrowserHistoryEntry[] = []): Promise<void> {
     const question = ++this.#asked
+    this.#askedAt = store.get(changesProvider)
     const result = await readHistory(query, known.length, count - known.length + 1)
     if (question !== this.#asked || result.outcome === 'authHandled') return
     if (result.outcome === 'failure') {

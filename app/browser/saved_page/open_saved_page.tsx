@@ -9,7 +9,7 @@ import { findTab } from '../tabs/open_tabs.ts'
 import { shownUrl } from '../tabs/tab_state.ts'
 import { activeTabIdProvider, activeWindowProvider, openNewTabInWindow } from '../workspace/workspace.ts'
 import { SavedPage } from './SavedPage.tsx'
-import { SavedPageState, type SavedSegment } from './saved_page_state.ts'
+import { prepareSavedPage, SavedPageState, type SavedSegment } from './saved_page_state.ts'
 
 /** A tab of its own where there is room for many, and a page over the workspace on a phone. */
 export function openBookmarksPage(folderId?: string): Promise<void> {
@@ -36,7 +36,9 @@ async function open(segment: SavedSegment, folderId?: string): Promise<void> {
     return
   }
   const query = folderId === undefined ? '' : `?folder=${encodeURIComponent(folderId)}`
-  await openNewTabInWindow(window.id, `vexlan://${host}${query}`)
+  const url = `vexlan://${host}${query}`
+  prepareSavedPage(url, segment, folderId)
+  await openNewTabInWindow(window.id, url)
 }
 
 function pushSavedPage(state: SavedPageState): Promise<void> {

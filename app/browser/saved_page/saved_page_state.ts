@@ -50,14 +50,28 @@ export class SavedPageState {
   }
 }
 
-const ofTabs = new WeakMap<BrowserTabRuntime, { readonly url: string; readonly state: SavedPageState }>()
+interface PageOfTab {
+  readonly url: string
+  readonly state: SavedPageState
+}
+
+const ofTabs = new WeakMap<BrowserTabRuntime, PageOfTab>()
+let coming: PageOfTab | undefined
+
+/** For a tab that is about to be there: its first frame already has the list. */
+export function prepareSavedPage(url: string, segment: SavedSegment, folderId?: string): void {
+  const state = new SavedPageState(segment, folderId)
+  if (segment === 'history') void state.history.search('')
+  coming = { url, state }
+}
 
 /** Another address in the tab is another page. */
 export function savedPageOfTab(tab: BrowserTabRuntime, url: string, segment: SavedSegment): SavedPageState {
   const known = ofTabs.get(tab)
   if (known?.url === url) return known.state
   const folderId = URL.parse(url)?.searchParams.get('folder') ?? undefined
-  const state = new SavedPageState(segment, folderId)
-  ofTabs.set(tab, { url, state })
-  return state
+  const page = coming?.url === url ? coming : { url, state: new SavedPageState(segment, folderId) }
+  coming = undefined
+  ofTabs.set(tab, page)
+  return page.state
 }

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { ChevronLeft, Ellipsis, FolderPlus, Plus } from 'lucide-react'
-import { type ReactNode, useDeferredValue, useMemo, useRef } from 'react'
+import { memo, type ReactNode, useDeferredValue, useMemo, useRef } from 'react'
 import { PageScrollArea } from '../../../design/bars/PageScrollArea.tsx'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
@@ -196,7 +196,8 @@ interface LinkRowProps {
   readonly onOpenUrl: (url: string) => void
 }
 
-function LinkRow({ node, isWide, onOpenUrl }: LinkRowProps) {
+/** The others stay as they are while one changes, or while somebody types. */
+const LinkRow = memo(({ node, isWide, onOpenUrl }: LinkRowProps) => {
   const texts = useTexts().browser.bookmarks
   const { id, url } = node
   const title = node.title.trim() || (url.startsWith('file:') ? texts.localFile : siteTitle('', url))
@@ -220,7 +221,7 @@ function LinkRow({ node, isWide, onOpenUrl }: LinkRowProps) {
       <SiteRow {...row} isCompact trailing={<ActionsButton node={node} isWide />} />
     </GlassContextMenuTrigger>
   )
-}
+})
 
 /** A menu beside a mouse, a sheet below a thumb. It is plain, as there may be thousands. */
 function ActionsButton({ node, isWide }: { readonly node: BookmarkNode; readonly isWide: boolean }) {

@@ -27,8 +27,8 @@ interface KeyedAnimatedListProps<Item> extends Omit<ComponentProps<'div'>, 'chil
   readonly children: (item: Item) => ReactNode
 }
 
-/** About two windows full. No more rows than that are built at first, or move at a time. */
-const screenful = 40
+/** What a window has room for. No more rows than that are built at first, or move at a time. */
+const screenful = () => Math.ceil(innerHeight / 40)
 
 /** A list that shows what changed: new rows drop in, those that left fade away, all others stay. */
 export function KeyedAnimatedList<Item>({
@@ -41,10 +41,10 @@ export function KeyedAnimatedList<Item>({
   children,
   ...rest
 }: KeyedAnimatedListProps<Item>) {
-  const [list, setList] = useState(() => ({ items, rows: firstRows(items, keyOf), builtCount: screenful }))
+  const [list, setList] = useState(() => ({ items, rows: firstRows(items, keyOf), builtCount: screenful() }))
   if (list.items !== items) {
     const rows = dropUnseenLeaving(updateRows(list.rows, items, keyOf))
-    setList({ items, rows, builtCount: newOf(rows).length > screenful ? screenful : list.builtCount })
+    setList({ items, rows, builtCount: newOf(rows).length > screenful() ? screenful() : list.builtCount })
   }
   const remove = (id: number) =>
     setList((current) => ({ ...current, rows: current.rows.filter((row) => row.id !== id) }))
@@ -97,7 +97,7 @@ const newOf = (rows: readonly ListRow<unknown>[]) => rows.filter((row) => row.en
 /** Nobody follows so many rows on their way out, and with reduced motion there is no way out. */
 function dropUnseenLeaving<Item>(rows: ListRow<Item>[]): ListRow<Item>[] {
   const staying = rows.filter((row) => !row.isLeaving)
-  return reducesMotion() || rows.length - staying.length > screenful ? staying : rows
+  return reducesMotion() || rows.length - staying.length > screenful() ? staying : rows
 }
 
 interface RowProps {
