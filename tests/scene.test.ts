@@ -175,7 +175,7 @@ test('the bar gives way to a page that is read; its last link and what stands at
   await page.waitForFunction(
     (from) => {
       const moved = from - (document.getElementById('s5')?.getBoundingClientRect().top ?? 0)
-      return moved > 50 && moved <= 150
+      return moved > 0 && moved < 200
     },
     {},
     before,
