@@ -105,7 +105,7 @@ test('what a feature adds has its place in every layout, is found and is reset w
   const hits = await window.$$eval('[data-testid^="settings-overview-"]', (rows) =>
     rows.map((row) => row.textContent),
   )
-  assert.deepEqual(hits.slice(-1), ['AI & Scripts3 scripts'])
+  assert.deepEqual(hits.slice(-1), ['AI & ScriptsAI assistant on'])
 
   await window.setViewport({ width: 430, height: 930 })
   await press(window, 'settings-overview-aiExtensions', 'scripts-row')

@@ -67,7 +67,6 @@ settingsCategories.add('contact', {
 settingsRows.add('pluginManager', {
   Row: ScriptsRow,
   searchWords: () => ['Userscripts'],
-  status: () => '3 scripts',
   reset: () => heard.push('reset'),
 })
 

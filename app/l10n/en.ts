@@ -780,9 +780,9 @@ export const en: Texts = {
     overviewNextAddModel: 'Add a model',
     overviewNotConfigured: 'Not configured',
     deleteProviderImpact: ({ modelCount, agentCount }: { agentCount: Argument; modelCount: Argument }) =>
-      `${modelCount} models will be deleted; ${agentCount} agents will switch to the built-in default model`,
+      `${modelCount} models will be deleted; ${agentCount} agents will switch to another model`,
     deleteModelImpact: ({ agentCount }: { agentCount: Argument }) =>
-      `${agentCount} agents will switch to the built-in default model`,
+      `${agentCount} agents will switch to another model`,
     testConnection: 'Test connection',
     testConnectionTesting: 'Testing connection…',
     testConnectionSuccess: ({ duration }: { duration: Argument }) => `Connected in ${duration}`,

@@ -754,9 +754,8 @@ export const zh = {
     overviewNextAddModel: '添加模型',
     overviewNotConfigured: '尚未配置',
     deleteProviderImpact: ({ modelCount, agentCount }: { agentCount: Argument; modelCount: Argument }) =>
-      `将删除其下 ${modelCount} 个模型，${agentCount} 个智能体将改用内置默认模型`,
-    deleteModelImpact: ({ agentCount }: { agentCount: Argument }) =>
-      `${agentCount} 个智能体将改用内置默认模型`,
+      `将删除其下 ${modelCount} 个模型，${agentCount} 个智能体将改用其他模型`,
+    deleteModelImpact: ({ agentCount }: { agentCount: Argument }) => `${agentCount} 个智能体将改用其他模型`,
     testConnection: '测试连接',
     testConnectionTesting: '正在测试连接…',
     testConnectionSuccess: ({ duration }: { duration: Argument }) => `连接成功，耗时 ${duration}`,

@@ -23,6 +23,8 @@ interface GlassNavPageProps extends Partial<PageItems> {
   readonly backgroundColour?: string
   /** Pixels on both sides of the content. */
   readonly contentInset?: number
+  /** At most, in pixels: in a wide window title and content then stand in its middle. */
+  readonly contentWidth?: number
   /** Content that scrolls by itself says `false` and uses `PageScrollArea`. */
   readonly scrollable?: boolean
   readonly headerTopSpacing?: number
@@ -41,6 +43,7 @@ export function GlassNavPage({
   background,
   backgroundColour = 'var(--background)',
   contentInset = 0,
+  contentWidth,
   scrollable = true,
   headerTopSpacing = 8,
   headerBottomSpacing = 18,
@@ -59,6 +62,7 @@ export function GlassNavPage({
     '--bar-top': `calc(env(safe-area-inset-top) + ${headerTopSpacing}px)`,
     '--bar-bottom': `${headerBottomSpacing}px`,
     '--content-inset': `${contentInset}px`,
+    ...(contentWidth && { '--content-width': `${contentWidth}px` }),
     background: backgroundColour,
   } as CSSProperties
   return (

@@ -11,7 +11,9 @@ interface SettingsTextFieldBoxProps {
   readonly isObscured?: boolean
   /** With more than one, the box grows with its text. */
   readonly lines?: number
-  readonly inputMode?: 'text' | 'decimal'
+  readonly inputMode?: 'text' | 'decimal' | 'url'
+  /** The cursor has gone elsewhere. */
+  readonly onLeft?: () => void
   readonly autoFocus?: boolean
   readonly 'data-testid'?: string
 }
@@ -22,6 +24,7 @@ export function SettingsTextFieldBox({
   label,
   isObscured = false,
   lines = 1,
+  onLeft,
   ...rest
 }: SettingsTextFieldBoxProps) {
   const field = {
@@ -30,6 +33,7 @@ export function SettingsTextFieldBox({
     'aria-label': label,
     autoComplete: 'off',
     spellCheck: false,
+    onBlur: onLeft,
     onChange: (event: { target: { value: string } }) => onChanged(event.target.value),
   }
   return lines > 1 ? (

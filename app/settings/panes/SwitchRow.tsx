@@ -6,7 +6,8 @@ interface SwitchRowProps {
   /** None when it is empty. */
   readonly subtitle: string
   readonly value: boolean
-  readonly onChanged: (value: boolean) => void
+  /** None while it can't be turned. */
+  readonly onChanged: ((value: boolean) => void) | undefined
   readonly rowKey?: string
   readonly switchKey: string
 }
@@ -18,7 +19,7 @@ export function SwitchRow({ title, subtitle, value, onChanged, rowKey, switchKey
       label={title}
       description={subtitle}
       isBeside
-      onPressed={() => onChanged(!value)}
+      onPressed={onChanged && (() => onChanged(!value))}
       data-testid={rowKey}
     >
       <GlassSwitch value={value} onChanged={onChanged} label={title} data-testid={switchKey} />

@@ -15,6 +15,8 @@ interface PanePage {
   readonly key: string
   readonly title: () => string
   readonly Content: () => ReactNode
+  /** Opens it where there is no room beside the categories, for a page that looks different on its own. */
+  readonly openAlone?: () => unknown
 }
 
 const OpenPanePage = createContext<(page: PanePage) => void>(pushPanePage)
@@ -24,7 +26,8 @@ export function useOpenPanePage(): (page: PanePage) => void {
   return useContext(OpenPanePage)
 }
 
-function pushPanePage({ key, title, Content }: PanePage): void {
+function pushPanePage({ key, title, Content, openAlone }: PanePage): void {
+  if (openAlone) return void openAlone()
   void pushPage((page) => (
     <GlassNavPage title={title()} onBack={() => page.close()} contentInset={16} data-testid={key}>
       <Content />

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
-import { useAnimatedValue, useMotionStyle } from '../../../design/motion/motion.ts'
-import { Spinner } from '../../../design/pieces/Spinner.tsx'
+import { useAnimatedValue, useMotionStyle } from '../motion/motion.ts'
+import { Spinner } from '../pieces/Spinner.tsx'
 import styles from './PullToRefresh.module.css'
 
 /** How far a finger pulls until letting go refreshes. */
