@@ -11,6 +11,7 @@ import { savedPageBenches } from '../benches/saved_page.ts'
 import { sceneBenches } from '../benches/scene.ts'
 import { settingsBenches } from '../benches/settings.ts'
 import { startBenches } from '../benches/start.ts'
+import { startPageBenches } from '../benches/start_page.ts'
 import { tabBenches } from '../benches/tabs.ts'
 import { buildWindowIfChanged } from './build.ts'
 
@@ -31,6 +32,7 @@ for (const { name, unit, aim, run } of [
   ...protectionBenches,
   ...settingsBenches,
   ...savedPageBenches,
+  ...startPageBenches,
   ...downloadBenches,
   ...killBenches,
 ]) {

@@ -1,12 +1,13 @@
 import { atom } from 'jotai'
 import { isHomeContent } from '../tabs/tab_state.ts'
-import { activeTabProvider } from '../workspace/workspace.ts'
+import { activeTabProvider, startPageArrivalProvider } from '../workspace/workspace.ts'
 import { type BeforeTypingProps, beforeTyping } from './omnibox_door.ts'
 
 /** The start page shows all that by itself, and whoever opens one is in the address field at once. */
 export const offersBeforeTypingProvider = atom((get) => {
   const state = get(activeTabProvider)
-  return state !== undefined && !isHomeContent(state) && beforeTyping.entries().length > 0
+  const isOnStartPage = state === undefined || isHomeContent(state) || get(startPageArrivalProvider)
+  return !isOnStartPage && beforeTyping.entries().length > 0
 })
 
 export function BeforeTyping(props: BeforeTypingProps) {

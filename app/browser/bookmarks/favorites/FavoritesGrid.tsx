@@ -5,6 +5,7 @@ import { playPreferenceHaptic } from '../../../design/haptics.ts'
 import { cancelPress, type HeldMenu } from '../../../design/menus/held_press.ts'
 import { openOnHold } from '../../../design/menus/open_on_hold.ts'
 import { showGlassContextMenu } from '../../../design/menus/show_glass_context_menu.ts'
+import { RowsToCome } from '../../../design/motion/components/RowsToCome.tsx'
 import { easeOutCubic, playAnimation, useMotionStyle } from '../../../design/motion/motion.ts'
 import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
@@ -28,6 +29,8 @@ interface FavoritesGridProps {
   readonly onLifted: () => void
 }
 
+/** A few rows. There may be thousands. */
+const firstTiles = 40
 const longPressMs = 500
 const liftAfter = 18
 
@@ -37,6 +40,7 @@ export function FavoritesGrid(props: FavoritesGridProps) {
   const box = useRef<HTMLDivElement>(null)
   const [grid, setGrid] = useState<TileGrid>()
   const [menuId, setMenuId] = useState<string>()
+  const [builtCount, setBuiltCount] = useState(firstTiles)
 
   const target = useRef<TileDragTarget>(undefined)
   useLayoutEffect(() => {
@@ -185,19 +189,27 @@ export function FavoritesGrid(props: FavoritesGridProps) {
     }
   }, [])
 
-  const shown = grid ? nodes.slice(0, rows * grid.columns) : []
+  const count = grid ? Math.min(nodes.length, rows * grid.columns) : 0
   return (
-    <div ref={box} className={styles.grid} style={{ height: grid?.heightOf(shown.length) }}>
+    <div ref={box} className={styles.grid} style={{ height: grid?.heightOf(count) }}>
       {grid &&
-        shown.map((node, place) => (
-          <FavoriteTile
-            key={drag.standsFor.get(node.id) ?? node.id}
-            node={node}
-            {...grid.cornerOf(place)}
-            look={lookOf(node.id, { dragged, aim, isSettling, menuId })}
-            onOpened={onOpened}
-          />
-        ))}
+        nodes
+          .slice(0, Math.min(count, builtCount))
+          .map((node, place) => (
+            <FavoriteTile
+              key={drag.standsFor.get(node.id) ?? node.id}
+              node={node}
+              {...grid.cornerOf(place)}
+              look={lookOf(node.id, { dragged, aim, isSettling, menuId })}
+              onOpened={onOpened}
+            />
+          ))}
+      {grid && count > builtCount && (
+        <div className={styles.rest}>
+          <div style={{ height: grid.heightOf(builtCount) }} />
+          <RowsToCome builtCount={builtCount} count={count} waitMs={0} onNear={setBuiltCount} />
+        </div>
+      )}
       {dragged && <LiftedTile drag={drag} node={dragged} isMerging={aim !== undefined} />}
     </div>
   )

@@ -1,5 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { Bookmark, ChevronRight, CircleAlert, Search } from 'lucide-react'
+import { useState } from 'react'
+import { RowsToCome } from '../../../design/motion/components/RowsToCome.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import type { BeforeTypingProps } from '../../omnibox/omnibox_door.ts'
 import { openBookmarksPage } from '../../saved_page/open_saved_page.tsx'
@@ -7,11 +9,15 @@ import { browserBookmarkProvider, childrenOf } from '../bookmarks.ts'
 import { TileContent } from './FavoriteTile.tsx'
 import styles from './OmniboxFavoritesPanel.module.css'
 
+/** A few rows. There may be thousands. */
+const firstTiles = 40
+
 /** The bookmarks at the top of the tree, one press away from every address field. */
 export function OmniboxFavoritesPanel({ editor, isCompact }: BeforeTypingProps) {
   const { bookmarkHome: texts, omnibox } = useTexts().browser
   const tree = useAtomValue(browserBookmarkProvider)
   const nodes = childrenOf(tree, undefined).filter(({ kind, url }) => kind === 'folder' || url)
+  const [builtCount, setBuiltCount] = useState(firstTiles)
   const showPage = (folderId?: string) => {
     editor.leave()
     void openBookmarksPage(folderId)
@@ -41,19 +47,24 @@ export function OmniboxFavoritesPanel({ editor, isCompact }: BeforeTypingProps) 
           <Icon size={18} aria-hidden /> {text}
         </p>
       )}
-      <div className={styles.grid}>
-        {nodes.map((node) => (
-          <button
-            key={node.id}
-            type="button"
-            tabIndex={-1}
-            className={styles.tile}
-            data-testid={`omnibox-favorite-${node.url === undefined ? 'folder-' : ''}${node.id}`}
-            onClick={() => (node.url === undefined ? showPage(node.id) : editor.choose(node.url))}
-          >
-            <TileContent node={node} />
-          </button>
-        ))}
+      <div>
+        <div className={styles.grid}>
+          {nodes.slice(0, builtCount).map((node) => (
+            <button
+              key={node.id}
+              type="button"
+              tabIndex={-1}
+              className={styles.tile}
+              data-testid={`omnibox-favorite-${node.url === undefined ? 'folder-' : ''}${node.id}`}
+              onClick={() => (node.url === undefined ? showPage(node.id) : editor.choose(node.url))}
+            >
+              <TileContent node={node} />
+            </button>
+          ))}
+        </div>
+        {nodes.length > builtCount && (
+          <RowsToCome builtCount={builtCount} count={nodes.length} waitMs={0} onNear={setBuiltCount} />
+        )}
       </div>
     </section>
   )

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { useEffect, useRef } from 'react'
+import { useDeferredValue, useEffect, useRef } from 'react'
 import { fillFromTop } from '../../../webview/fill_from_top.ts'
 import { pageAreaProvider } from '../../chrome/page_area.ts'
 import { OwnPage } from '../../tabs/OwnPage.tsx'
@@ -25,10 +25,12 @@ export function TabPicture({ tabId, ...size }: TabPictureProps) {
 function SmallOwnPage({ tabId, width, height }: TabPictureProps) {
   const area = useAtomValue(pageAreaProvider)
   const scale = fillFromTop(area, { width, height })
+  // The tab in front is waited for; its card mostly isn't even seen.
+  const isDue = useDeferredValue(true, false)
   const place = { width: area.width, height: area.height, left: (width - area.width * scale) / 2, scale }
   return (
     <div className={styles.ownPage} style={place} inert aria-hidden>
-      <OwnPage tabId={tabId} isOnCard />
+      {isDue && <OwnPage tabId={tabId} isOnCard />}
     </div>
   )
 }
