@@ -1,5 +1,5 @@
 /** The first run: the tab `vexlan://onboarding` with its steps, and what waits until the person has agreed. */
-import { tabGesturePolicies } from '../browser/chrome/tab_gesture_policy.ts'
+import { tabPresentations } from '../browser/reader/presentation/presentation.ts'
 import { ownPages } from '../browser/tabs/OwnPage.tsx'
 import { desktopLayoutProvider } from '../webview/user_agent/user_agent.ts'
 import { OnboardingPage } from './OnboardingPage.tsx'
@@ -15,7 +15,7 @@ const closed = { hasBars: false, hasNeighbours: false }
 /** The bar comes with the last step: a swipe up from it leads out. */
 const leadsOut = { hasBars: true, hasNeighbours: false }
 
-tabGesturePolicies.add('onboarding', (get, tabId) => {
-  const isLast = isAtLastStep(get(onboardingProgressProvider(tabId)))
-  return isLast && !get(desktopLayoutProvider) ? leadsOut : closed
+tabPresentations.add('onboarding', (get, { tab }) => {
+  const isLast = isAtLastStep(get(onboardingProgressProvider(tab.id)))
+  return { gestures: isLast && !get(desktopLayoutProvider) ? leadsOut : closed }
 })

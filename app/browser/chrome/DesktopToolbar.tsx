@@ -17,6 +17,7 @@ import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { addressEditor, DesktopAddressField } from '../omnibox/omnibox.ts'
+import { presentationProvider } from '../reader/presentation/presentation.ts'
 import { openNewTab } from '../scene/scene.ts'
 import { stage } from '../scene/stage.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
@@ -32,7 +33,7 @@ import { mainMenuProvider } from './menus/main_menu.ts'
 import { PageMenuButton } from './menus/PageMenuButton.tsx'
 import { HistoryMenu } from './navigation/HistoryMenu.tsx'
 import { setSideBarWidth, setToolbarHeight, windowSizeProvider } from './page_area.ts'
-import { canShare, shareActivePage } from './sharing/share_page.tsx'
+import { shareActivePage } from './sharing/share_page.tsx'
 import { SideBar } from './side_bar/SideBar.tsx'
 import { TabStrip } from './tab_tiles/TabStrip.tsx'
 
@@ -86,6 +87,7 @@ function Controls({
 }: DesktopToolbarProps & { readonly isSideBarOpen: boolean }) {
   const texts = useTexts().browser
   const state = useAtomValue(browserTabProvider(tabId))
+  const { share } = useAtomValue(presentationProvider)
   const navigation = findTab(tabId)?.navigation
   // Whoever comes to the start page begins to type.
   const arrive = useEffectEvent(() => {
@@ -137,7 +139,7 @@ function Controls({
           icon={Share}
           label={texts.menu.share}
           data-testid="browser-desktop-share"
-          onTap={canShare(state) ? () => void shareActivePage() : undefined}
+          onTap={share ? () => void shareActivePage() : undefined}
         />
         <ToolbarButton
           icon={Plus}

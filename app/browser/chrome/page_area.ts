@@ -2,9 +2,9 @@ import { atom } from 'jotai'
 import type { Rect } from '../../design/controls/chip_rects.ts'
 import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
+import { tabGesturePolicyProvider } from '../reader/presentation/presentation.ts'
 import { bottomBar } from './bottom_bar_controller.ts'
 import { immersiveModeProvider } from './immersive/immersive_mode.ts'
-import { tabGesturePolicyProvider } from './tab_gesture_policy.ts'
 
 const windowSize = atom({ width: globalThis.innerWidth ?? 0, height: globalThis.innerHeight ?? 0 })
 export const windowSizeProvider = atom((get) => get(windowSize))

@@ -7,9 +7,8 @@ import { pageMenu } from '../chrome/menus/page_menu.ts'
 import { addressEditor } from '../omnibox/omnibox.ts'
 import { onSystemBack } from '../pages/fullscreen/system_back.ts'
 import { onWindowCommand } from '../pages/window_keys/window_keys.ts'
+import { presentationProvider } from '../reader/presentation/presentation.ts'
 import { sceneOverlays } from '../scene/scene_overlays.ts'
-import { pageOf } from '../tabs/tab_state.ts'
-import { activeTabProvider } from '../workspace/workspace.ts'
 import { PageFindBar } from './PageFindBar.tsx'
 import { browserPageFindService } from './page_find_service.ts'
 
@@ -41,9 +40,7 @@ onSystemBack('pageFind', (cause) => {
 })
 
 pageMenu.add('browser-page-find-action', (get) => {
-  const state = get(activeTabProvider)
-  const canSearch = state !== undefined && pageOf(state) === 'webView' && state.error === undefined
-  return canSearch
+  return get(presentationProvider).find
     ? {
         title: currentTranslations().browser.desktopChrome.controlCenter.find,
         icon: FileSearch,

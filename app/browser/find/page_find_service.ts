@@ -1,8 +1,7 @@
 import { atom } from 'jotai'
 import { store } from '../../platform/store.ts'
-import { findTab } from '../tabs/open_tabs.ts'
+import { presentationProvider } from '../reader/presentation/presentation.ts'
 import { addTabPageService } from '../tabs/page_services.ts'
-import { pageOf } from '../tabs/tab_state.ts'
 import { activeTabIdProvider } from '../workspace/workspace.ts'
 
 export interface FindInPageState {
@@ -17,6 +16,14 @@ export interface FindInPageState {
   readonly isSupported: boolean
   /** Another number whenever somebody asks for the field. */
   readonly presentedCount: number
+  /** What is searched, where that is possible. */
+  readonly contentKey?: string | undefined
+}
+
+interface FindResult {
+  /** None while it isn't known. */
+  readonly matchCount: number | undefined
+  readonly activeMatchIndex: number | undefined
 }
 
 const closed: FindInPageState = { isOpen: false, isSupported: false, presentedCount: 0 }
@@ -25,9 +32,10 @@ const closed: FindInPageState = { isOpen: false, isSupported: false, presentedCo
 const searches = atom<ReadonlyMap<string, FindInPageState>>(new Map())
 
 /** Of the tab in front. */
-export const browserPageFindProvider = atom(
-  (get) => get(searches).get(get(activeTabIdProvider) ?? '') ?? closed,
-)
+export const browserPageFindProvider = atom((get) => {
+  const search = get(searches).get(get(activeTabIdProvider) ?? '')
+  return search?.contentKey === get(presentationProvider).find?.key ? (search ?? closed) : closed
+})
 
 function update(tabId: string, changes: Partial<FindInPageState> | undefined): void {
   const next = new Map(store.get(searches))
@@ -36,7 +44,10 @@ function update(tabId: string, changes: Partial<FindInPageState> | undefined): v
   store.set(searches, next)
 }
 
-const nothingFound = { matchCount: undefined, activeMatchIndex: undefined }
+const nothingFound: FindResult = { matchCount: undefined, activeMatchIndex: undefined }
+
+/** What the tab in front shows, where that can be searched. */
+const searched = () => store.get(presentationProvider).find
 
 export const browserPageFindService = {
   get isActive(): boolean {
@@ -45,35 +56,47 @@ export const browserPageFindService = {
 
   /** Opens it for the tab in front, or asks for its field once more. */
   async present(): Promise<void> {
-    const tab = findTab(store.get(activeTabIdProvider) ?? '')
-    if (!tab) return
-    const { presentedCount } = store.get(browserPageFindProvider)
-    const isSupported = pageOf(tab.state) === 'webView' && tab.page !== undefined
-    update(tab.id, { isOpen: true, isSupported, presentedCount: presentedCount + 1 })
+    const tabId = store.get(activeTabIdProvider)
+    if (tabId === undefined) return
+    const before = store.get(browserPageFindProvider)
+    const contentKey = searched()?.key
+    const isSupported = contentKey !== undefined
+    update(tabId, {
+      ...before,
+      isOpen: true,
+      isSupported,
+      contentKey,
+      presentedCount: before.presentedCount + 1,
+    })
   },
 
   /** Blanks alone end the search. */
   async search(text: string): Promise<void> {
-    const tab = findTab(store.get(activeTabIdProvider) ?? '')
+    const tabId = store.get(activeTabIdProvider)
     const query = text.trim()
-    if (!tab || !this.isActive) return
-    update(tab.id, { query: query || undefined, ...nothingFound })
-    if (query) await tab.page?.findAll(query)
-    else await tab.page?.clearMatches()
+    if (tabId === undefined || !this.isActive) return
+    update(tabId, { query: query || undefined, ...nothingFound })
+    if (query) await searched()?.search(query)
+    else await searched()?.clear()
   },
 
   async findNext(forward: boolean): Promise<void> {
-    const tab = findTab(store.get(activeTabIdProvider) ?? '')
-    if (store.get(browserPageFindProvider).query) await tab?.page?.findNext(forward)
+    if (store.get(browserPageFindProvider).query) await searched()?.step(forward)
+  },
+
+  /** Whoever searches a tab's content tells what is found. It may come when nobody searches any more. */
+  report(tabId: string, result: FindResult): void {
+    if (store.get(searches).get(tabId)?.query) update(tabId, result)
   },
 
   /** Takes the marks away and gives the page the keyboard. */
   async close(): Promise<void> {
-    const tab = findTab(store.get(activeTabIdProvider) ?? '')
-    if (!tab) return
-    update(tab.id, undefined)
-    await tab.page?.clearMatches()
-    tab.page?.focus()
+    const tabId = store.get(activeTabIdProvider)
+    if (tabId === undefined) return
+    update(tabId, undefined)
+    const content = searched()
+    await content?.clear()
+    content?.focus()
   },
 }
 
@@ -83,13 +106,10 @@ addTabPageService((tab) => {
   return {
     // Its marks went with the page.
     onPageCommitVisible: forget,
-    onFindResultReceived: (_, activeMatchIndex, matchCount) => {
-      // It may come when nobody searches any more.
-      if (!store.get(searches).get(tab.id)?.query) return
-      update(tab.id, {
+    onFindResultReceived: (_, activeMatchIndex, matchCount) =>
+      browserPageFindService.report(tab.id, {
         matchCount: matchCount < 0 ? undefined : matchCount,
         activeMatchIndex: activeMatchIndex < 0 ? undefined : activeMatchIndex,
-      })
-    },
+      }),
   }
 })

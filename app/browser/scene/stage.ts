@@ -4,9 +4,9 @@ import { AnimatedValue, onEachFrame, reducesMotion } from '../../design/motion/m
 import { store } from '../../platform/store.ts'
 import { bottomBar } from '../chrome/bottom_bar_controller.ts'
 import { pageAreaProvider, windowSizeProvider } from '../chrome/page_area.ts'
-import { tabGesturePolicyProvider } from '../chrome/tab_gesture_policy.ts'
 import type { CardLook } from '../overview/cards/card_motion.ts'
 import { cardFrame, onCardsMoved, placeOfCard, revealCard } from '../overview/overview_cards.ts'
+import { tabGesturePolicyProvider } from '../reader/presentation/presentation.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import {
   activateTab,

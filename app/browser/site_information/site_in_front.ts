@@ -5,6 +5,7 @@ import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
 import { resolveUserAgent } from '../../webview/user_agent/user_agent.ts'
+import { presentationProvider } from '../reader/presentation/presentation.ts'
 import {
   browserSiteSettingsProvider,
   changeSiteSettings,
@@ -13,7 +14,7 @@ import {
   siteOriginOf,
 } from '../site_settings/site_settings.ts'
 import { findTab } from '../tabs/open_tabs.ts'
-import { pageOf, shownUrl } from '../tabs/tab_state.ts'
+import { shownUrl } from '../tabs/tab_state.ts'
 import { activeTabIdProvider, activeTabProvider } from '../workspace/workspace.ts'
 
 /** The web site that a tab shows. */
@@ -25,7 +26,7 @@ export interface ShownSite extends SeenSite {
 /** None for our own pages, for files, and for a page that has not come. */
 export function siteInFront(get: Getter): ShownSite | undefined {
   const state = get(activeTabProvider)
-  if (!state || pageOf(state) !== 'webView' || state.error !== undefined) return undefined
+  if (!state || !get(presentationProvider).hasSite) return undefined
   const url = shownUrl(state)
   const origin = siteOriginOf(url)
   const tabId = state.tab.id

@@ -12,6 +12,7 @@ import '../pages/prompts/page_prompts.ts'
 import '../pages/window_keys/closing_guard.ts'
 import '../pages/window_keys/tab_keys.ts'
 import '../pages/window_keys/window_size.ts'
+import '../reader/presentation/web_page.ts'
 import { activeWindowProvider, openNewTabFromScreen } from './workspace.ts'
 import { launchWorkspace, restoreWorkspace } from './workspace_state.ts'
 

@@ -1,18 +1,16 @@
 import { type MouseEvent, useReducer } from 'react'
 import { useTexts } from '../../../l10n/l10n.ts'
-import { changePageZoom } from '../../pages/lifecycle/page_settings.ts'
-import { findTab } from '../../tabs/open_tabs.ts'
+import type { ZoomChange, ZoomedContent } from '../../reader/presentation/presentation.ts'
 import styles from './ZoomRow.module.css'
 
-/** How large the page is shown. The menu stays open, so that one step can follow another. */
-export function ZoomRow({ tabId }: { readonly tabId: string }) {
+/** How large it is shown. The menu stays open, so that one step can follow another. */
+export function ZoomRow({ content }: { readonly content: ZoomedContent }) {
   const texts = useTexts().browser.desktopChrome.controlCenter
   const [, refresh] = useReducer((count: number) => count + 1, 0)
-  const percent = Math.round((findTab(tabId)?.page?.getSettings().pageZoom ?? 1) * 100)
-  const change = (to: Parameters<typeof changePageZoom>[1]) => async (event: MouseEvent) => {
+  const percent = content.percent()
+  const change = (to: ZoomChange) => async (event: MouseEvent) => {
     event.stopPropagation()
-    const page = findTab(tabId)?.page
-    if (page) await changePageZoom(page, to)
+    await content.change(to)
     refresh()
   }
   const buttons = [

@@ -4,9 +4,9 @@ import { currentTranslations } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import { presentActionError } from '../../../shell/action_errors.ts'
 import { copyAddress, pasteAndGo, shownAddressProvider } from '../../omnibox/omnibox.ts'
-import { activeTabProvider } from '../../workspace/workspace.ts'
+import { presentationProvider } from '../../reader/presentation/presentation.ts'
 import { enterImmersiveMode } from '../immersive/immersive_mode.ts'
-import { canShare, shareActivePage } from '../sharing/share_page.tsx'
+import { shareActivePage } from '../sharing/share_page.tsx'
 
 /** What a held address offers. */
 export function addressMenuEntries(): readonly MenuAction[] {
@@ -16,7 +16,7 @@ export function addressMenuEntries(): readonly MenuAction[] {
       id: 'address-bar-share',
       title: addressBar.share,
       icon: Share,
-      enabled: canShare(store.get(activeTabProvider)),
+      enabled: store.get(presentationProvider).share !== undefined,
       onSelected: shareActivePage,
     },
     {

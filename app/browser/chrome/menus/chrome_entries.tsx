@@ -1,13 +1,12 @@
 /** What the bars themselves put into the menus. */
-import type { Getter } from 'jotai'
 import { AArrowUp, Plus, Scan, Share } from 'lucide-react'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { presentActionError } from '../../../shell/action_errors.ts'
+import { presentationProvider } from '../../reader/presentation/presentation.ts'
 import { openNewTab } from '../../scene/scene.ts'
-import { type BrowserTabState, pageOf } from '../../tabs/tab_state.ts'
-import { activeTabProvider, activeWindowProvider } from '../../workspace/workspace.ts'
+import { activeWindowProvider } from '../../workspace/workspace.ts'
 import { enterImmersiveMode } from '../immersive/immersive_mode.ts'
-import { canShare, shareActivePage } from '../sharing/share_page.tsx'
+import { shareActivePage } from '../sharing/share_page.tsx'
 import { mainMenu } from './main_menu.ts'
 import { pageMenu } from './page_menu.ts'
 import { ZoomRow } from './ZoomRow.tsx'
@@ -17,7 +16,7 @@ const texts = () => currentTranslations().browser
 mainMenu.add('share', (get) => ({
   title: texts().menu.share,
   icon: Share,
-  enabled: canShare(get(activeTabProvider)),
+  enabled: get(presentationProvider).share !== undefined,
   onSelected: shareActivePage,
 }))
 
@@ -34,21 +33,15 @@ mainMenu.add('new_tab', (get) => {
   )
 })
 
-/** The tab in front while it shows a page of the web. */
-function webTab(get: Getter): BrowserTabState | undefined {
-  const state = get(activeTabProvider)
-  return state && pageOf(state) === 'webView' && state.error === undefined ? state : undefined
-}
-
 pageMenu.add('browser-page-zoom-action', (get) => {
-  const state = webTab(get)
+  const { zoom } = get(presentationProvider)
   return (
-    state && {
+    zoom && {
       title: texts().desktopChrome.controlCenter.pageView,
       icon: AArrowUp,
       tapOnly: true,
       closesMenu: false,
-      trailing: <ZoomRow tabId={state.tab.id} />,
+      trailing: <ZoomRow content={zoom} />,
     }
   )
 })

@@ -2,26 +2,19 @@ import { TriangleAlert } from 'lucide-react'
 import { showGlassSheet } from '../../../design/overlays/GlassPopupSheet.tsx'
 import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
-import { isWebScheme } from '../../../platform/link_checks.ts'
 import { store } from '../../../platform/store.ts'
 import { AppLogger } from '../../../telemetry/app_logger.ts'
-import { type BrowserTabState, displayText, effectiveUrl } from '../../tabs/tab_state.ts'
-import { activeTabProvider } from '../../workspace/workspace.ts'
+import { presentationProvider } from '../../reader/presentation/presentation.ts'
 import { ShareSheet } from './ShareSheet.tsx'
-
-export function canShare(state: BrowserTabState | undefined): boolean {
-  const scheme = state && URL.parse(effectiveUrl(state))?.protocol.slice(0, -1)
-  return scheme !== undefined && isWebScheme(scheme)
-}
 
 export async function shareActivePage(): Promise<void> {
   const texts = currentTranslations().browser.workspace
-  const state = store.get(activeTabProvider)
-  if (!state || !canShare(state)) {
+  const { share } = store.get(presentationProvider)
+  if (!share) {
     showBrowserToast(TriangleAlert, texts.shareUnavailable)
     return
   }
-  await sharePage({ url: effectiveUrl(state), title: displayText(state) })
+  await sharePage(share)
 }
 
 interface SharedPage {

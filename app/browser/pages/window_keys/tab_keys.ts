@@ -1,6 +1,7 @@
 /** What the keys for tabs and for the page in front do. */
 import type { PageReports } from '../../../../protocol/page_reports.ts'
 import { store } from '../../../platform/store.ts'
+import { presentationProvider } from '../../reader/presentation/presentation.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import {
   activateTab,
@@ -49,10 +50,7 @@ for (const [command, change] of [
   ['zoomOut', 'smaller'],
   ['resetZoom', 'reset'],
 ] as const) {
-  onWindowCommand(command, () => {
-    const page = tabInFront()?.page
-    return page && changePageZoom(page, change)
-  })
+  onWindowCommand(command, () => store.get(presentationProvider).zoom?.change(change))
 }
 addTabPageService(() => ({
   onWebViewCreated(view) {

@@ -1,0 +1,63 @@
+import { atom, type Getter } from 'jotai'
+import { FeatureDoor } from '../../../platform/feature_door.ts'
+import type { InternalPageTarget } from '../../tabs/internal_pages.ts'
+import { type BrowserTabState, pageOf } from '../../tabs/tab_state.ts'
+import { activeTabProvider } from '../../workspace/workspace.ts'
+import type { PageArticle } from '../page_article.ts'
+
+/** What can be done with what a tab shows: with a web page, a document, a page of our own. The rest isn't there. */
+export interface TabPresentation {
+  readonly gestures?: TabGesturePolicy
+  readonly zoom?: ZoomedContent
+  readonly find?: SearchedContent
+  /** Fails with a message for the person. */
+  readonly extractText?: () => Promise<PageArticle>
+  readonly share?: { readonly url: string; readonly title: string }
+  /** Gives the document itself. */
+  readonly sharePdf?: () => Promise<void>
+  /** It comes from a site, which has settings. */
+  readonly hasSite?: boolean
+}
+
+/** What the person can do with a tab from its bars. */
+export interface TabGesturePolicy {
+  /** Without bars the page has the whole window, and no gesture leads out of it. */
+  readonly hasBars: boolean
+  /** Whether its neighbours can take its place under a finger. */
+  readonly hasNeighbours: boolean
+}
+
+export type ZoomChange = 'larger' | 'smaller' | 'reset'
+
+export interface ZoomedContent {
+  percent(): number
+  change(to: ZoomChange): Promise<void>
+}
+
+/** Who searches it tells the results to `browserPageFindService.report`. */
+export interface SearchedContent {
+  /** Another one for everything that is searched by itself. */
+  readonly key: string
+  search(query: string): Promise<void>
+  step(forward: boolean): Promise<void>
+  /** Takes the marks away. */
+  clear(): Promise<void>
+  focus(): void
+}
+
+const ordinary: TabGesturePolicy = { hasBars: true, hasNeighbours: true }
+const nothing: TabPresentation = {}
+
+/** Who shows something in tabs says here what can be done with it. */
+export const tabPresentations = new FeatureDoor<
+  InternalPageTarget,
+  (get: Getter, state: BrowserTabState) => TabPresentation
+>(['webView', 'onboarding', 'pdfViewer'])
+
+/** Of the tab in front. */
+export const presentationProvider = atom((get): TabPresentation => {
+  const state = get(activeTabProvider)
+  return (state && tabPresentations.get(pageOf(state))?.(get, state)) ?? nothing
+})
+
+export const tabGesturePolicyProvider = atom((get) => get(presentationProvider).gestures ?? ordinary)

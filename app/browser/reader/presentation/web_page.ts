@@ -1,0 +1,38 @@
+import { isWebScheme } from '../../../platform/link_checks.ts'
+import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+import { changePageZoom } from '../../pages/lifecycle/page_settings.ts'
+import { findTab } from '../../tabs/open_tabs.ts'
+import { type BrowserTabState, displayText, effectiveUrl } from '../../tabs/tab_state.ts'
+import { extractReadableArticle } from '../readability_bridge.ts'
+import { type TabPresentation, tabPresentations } from './presentation.ts'
+
+tabPresentations.add('webView', (_, state) => {
+  const known = { url: effectiveUrl(state), title: displayText(state) }
+  const scheme = URL.parse(known.url)?.protocol.slice(0, -1)
+  const share = scheme !== undefined && isWebScheme(scheme) ? { share: known } : {}
+  // It may be shared although it has not come.
+  if (state.error !== undefined) return share
+  const page = findTab(state.tab.id)?.page
+  return { ...share, hasSite: true, ...(page && operations(page, state, known)) }
+})
+
+function operations(
+  page: VexlanWebViewController,
+  { tab }: BrowserTabState,
+  known: { readonly url: string; readonly title: string },
+): TabPresentation {
+  return {
+    zoom: {
+      percent: () => Math.round((page.getSettings().pageZoom ?? 1) * 100),
+      change: (to) => changePageZoom(page, to),
+    },
+    find: {
+      key: `webview-${tab.id}`,
+      search: (query) => page.findAll(query),
+      step: (forward) => page.findNext(forward),
+      clear: () => page.clearMatches(),
+      focus: () => page.focus(),
+    },
+    extractText: () => extractReadableArticle(page, known),
+  }
+}
