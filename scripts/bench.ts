@@ -1,3 +1,4 @@
+import { aiBenches } from '../benches/ai.ts'
 import { coreBenches } from '../benches/core.ts'
 import { downloadBenches } from '../benches/downloads.ts'
 import { killBenches } from '../benches/kills.ts'
@@ -34,6 +35,7 @@ for (const { name, unit, aim, run } of [
   ...savedPageBenches,
   ...startPageBenches,
   ...downloadBenches,
+  ...aiBenches,
   ...killBenches,
 ]) {
   if (chosen.length > 0 && !chosen.some((part) => name.includes(part))) continue

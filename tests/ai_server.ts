@@ -25,7 +25,7 @@ export const testKey = 'test-key-0123456789'
 export const testModels = ['gpt-5', 'small-model', 'text-embedding-3-large']
 
 /** A provider for tests. It speaks all four protocols, wants `testKey`, and fails when it is told to. */
-export async function startAiServer(t: TestContext) {
+export async function startAiServer(t: Pick<TestContext, 'after'>) {
   const requests: AiRequest[] = []
   const replies: ScriptedReply[] = []
   const failures: Failure[] = []

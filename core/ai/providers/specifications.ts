@@ -8,18 +8,27 @@ import type {
 const notForChat =
   /embed|rerank|moderation|whisper|transcribe|tts|speech|audio-preview|realtime|dall-e|image|imagen|veo|sora|video|diffusion|flux|davinci|babbage|ocr|guard\b|aqa$/i
 
-let catalogue: Promise<Pick<typeof import('llm-zoo'), 'MODEL_CONFIGS'>> | undefined
+type KnownModel = import('llm-zoo').ModelConfig
+/** By every name that a provider may have for a model: some ask for hundreds at once. */
+let catalogue: Promise<ReadonlyMap<string, KnownModel>> | undefined
+
+async function readCatalogue(): Promise<ReadonlyMap<string, KnownModel>> {
+  const byName = new Map<string, KnownModel>()
+  for (const model of Object.values((await import('llm-zoo')).MODEL_CONFIGS)) {
+    const { fullName, shortName, openrouterFullName } = model
+    for (const name of [openrouterFullName, bareName(fullName), bareName(shortName)])
+      if (name && !byName.has(name)) byName.set(name, model)
+  }
+  return byName
+}
 
 /** What is known of a model, whoever offers it. */
 export async function specificationOf(modelId: string): Promise<ModelSpecification | undefined> {
   const id = modelId.trim()
   const name = id.replace(/^models\//, '')
-  catalogue ??= import('llm-zoo')
-  const bare = bareName(name)
-  const known = Object.values((await catalogue).MODEL_CONFIGS).find(
-    ({ fullName, shortName, openrouterFullName }) =>
-      name === openrouterFullName || bareName(fullName) === bare || bareName(shortName) === bare,
-  )
+  catalogue ??= readCatalogue()
+  const byName = await catalogue
+  const known = byName.get(name) ?? byName.get(bareName(name))
   if (!known) {
     const plain = { source: '', name, maxInputTokens: undefined, maxOutputTokens: undefined }
     return notForChat.test(name)

@@ -4,6 +4,7 @@ import { memo, useState } from 'react'
 import type { DiscoveredModel } from '../../../../protocol/agent_config.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { GlassSearchField } from '../../../design/controls/GlassSearchField.tsx'
+import { RowsToCome } from '../../../design/motion/components/RowsToCome.tsx'
 import { GroupedRowsCard } from '../../../design/pieces/cards.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { ModelSpecSummary } from '../models/ModelSpecSummary.tsx'
@@ -46,15 +47,9 @@ export function ModelChoice({ models, selection, onRefresh }: ModelChoiceProps) 
         )}
       </header>
       {found.length > 0 ? (
-        <GroupedRowsCard className={styles.list ?? ''} data-testid="agent-provider-model-list">
-          {found.map((model) => (
-            <ModelRow
-              key={model.id}
-              model={model}
-              isSelected={selected.has(model.id)}
-              onToggled={selection.toggle}
-            />
-          ))}
+        // What a search finds begins at the top.
+        <GroupedRowsCard key={query} className={styles.list ?? ''} data-testid="agent-provider-model-list">
+          <ModelRows models={found} selected={selected} onToggled={selection.toggle} />
         </GroupedRowsCard>
       ) : (
         <p role="status" className={styles.nothing}>
@@ -70,13 +65,35 @@ function searchModels(models: readonly DiscoveredModel[], query: string): readon
   return models.filter(({ id, displayName }) => `${id} ${displayName}`.toLowerCase().includes(searched))
 }
 
+interface ModelRowsProps {
+  readonly models: readonly DiscoveredModel[]
+  readonly selected: ReadonlySet<string>
+  readonly onToggled: ModelSelection['toggle']
+}
+
+const firstRows = 16
+
+/** Some providers have hundreds: they are built as they come into sight. */
+function ModelRows({ models, selected, onToggled }: ModelRowsProps) {
+  const [builtCount, setBuiltCount] = useState(firstRows)
+  return (
+    <div>
+      {models.slice(0, builtCount).map((model) => (
+        <ModelRow key={model.id} model={model} isSelected={selected.has(model.id)} onToggled={onToggled} />
+      ))}
+      {models.length > builtCount && (
+        <RowsToCome builtCount={builtCount} count={models.length} waitMs={0} onNear={setBuiltCount} />
+      )}
+    </div>
+  )
+}
+
 interface ModelRowProps {
   readonly model: DiscoveredModel
   readonly isSelected: boolean
-  readonly onToggled: (model: DiscoveredModel, isSelected: boolean) => void
+  readonly onToggled: ModelSelection['toggle']
 }
 
-/** Some providers have hundreds. */
 const ModelRow = memo(function ModelRow({ model, isSelected, onToggled }: ModelRowProps) {
   const texts = useTexts().agentSettings.connectionWizard
   const canChoose = isForChat(model)
