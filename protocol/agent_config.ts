@@ -115,6 +115,24 @@ export const DiscoveredModel = record('DiscoveredModel', {
 })
 export type DiscoveredModel = ValueOf<typeof DiscoveredModel>
 
+/** One that nothing is known of but its id. */
+export function unknownModel(id: string): DiscoveredModel {
+  return {
+    id,
+    displayName: id,
+    secondaryName: undefined,
+    createdAt: undefined,
+    publisher: undefined,
+    contextWindow: undefined,
+    maxInputTokens: undefined,
+    maxOutputTokens: undefined,
+    priceCurrency: undefined,
+    inputPrice: undefined,
+    outputPrice: undefined,
+    specification: undefined,
+  }
+}
+
 const store = handle('AgentConfigStore')
 const fails = AgentConfigError
 

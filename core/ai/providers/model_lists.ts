@@ -1,4 +1,4 @@
-import type { DiscoveredModel, ProviderProtocol } from '../../../protocol/agent_config.ts'
+import { type DiscoveredModel, type ProviderProtocol, unknownModel } from '../../../protocol/agent_config.ts'
 import { askProvider, type ProviderConnection } from './provider_request.ts'
 import { specificationOf } from './specifications.ts'
 
@@ -78,15 +78,7 @@ async function describe({ isForChat = true, ...facts }: ModelFacts): Promise<Dis
     capabilities: { entries: [] },
   } as const
   return {
-    secondaryName: undefined,
-    createdAt: undefined,
-    publisher: undefined,
-    contextWindow: undefined,
-    maxInputTokens: undefined,
-    maxOutputTokens: undefined,
-    priceCurrency: undefined,
-    inputPrice: undefined,
-    outputPrice: undefined,
+    ...unknownModel(facts.id),
     ...facts,
     displayName: facts.displayName || facts.id,
     specification: isForChat ? known : unsupported,

@@ -1,24 +1,18 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { AgentModelConfig, DiscoveredModel } from '../../../../protocol/agent_config.ts'
+import {
+  type AgentModelConfig,
+  type DiscoveredModel,
+  unknownModel,
+} from '../../../../protocol/agent_config.ts'
 import { en } from '../../../l10n/en.ts'
 import { modelConfigFromDiscovered } from './model_config.ts'
 import { readModelParameters } from './model_parameters.ts'
 import { summarizeModel } from './model_summary.ts'
 
 const model = (facts: Partial<DiscoveredModel>): DiscoveredModel => ({
-  id: 'gpt-4o',
+  ...unknownModel('gpt-4o'),
   displayName: 'GPT-4o',
-  secondaryName: undefined,
-  createdAt: undefined,
-  publisher: undefined,
-  contextWindow: undefined,
-  maxInputTokens: undefined,
-  maxOutputTokens: undefined,
-  priceCurrency: undefined,
-  inputPrice: undefined,
-  outputPrice: undefined,
-  specification: undefined,
   ...facts,
 })
 

@@ -7,6 +7,7 @@ import { openAssistantsPage } from '../assistants/AiAssistantsPage.tsx'
 import { AssistantsSection } from '../assistants/AssistantsSection.tsx'
 import type { AiSettingsState } from '../configuration/ai_settings.ts'
 import { openModelEditor } from '../models/ModelEditor.tsx'
+import { SectionHead } from '../SectionHead.tsx'
 import { openProviderTemplatePicker } from '../wizard/open_wizard.tsx'
 import styles from './AiSettingsOverview.module.css'
 import { ProviderSettingsCard } from './ProviderSettingsCard.tsx'
@@ -21,8 +22,7 @@ export function AiSettingsOverview({ settings }: { readonly settings: AiSettings
   return (
     <div className={styles.overview}>
       <NextAction settings={settings} />
-      <header className={styles.head}>
-        <h2>{texts.providerSection}</h2>
+      <SectionHead title={texts.providerSection}>
         <GlassActionButton
           icon={Plus}
           iconSize={16}
@@ -33,7 +33,7 @@ export function AiSettingsOverview({ settings }: { readonly settings: AiSettings
           onPressed={addProvider}
           data-testid="browser-agent-settings-add-provider"
         />
-      </header>
+      </SectionHead>
       {providers.length === 0 ? (
         <div className={styles.empty}>
           <Cloud aria-hidden size={36} strokeWidth={1.5} />
@@ -65,9 +65,7 @@ export function AiSettingsOverview({ settings }: { readonly settings: AiSettings
           </SettingsSection>
         </>
       )}
-      <header className={styles.head}>
-        <h2>{texts.agentSection}</h2>
-      </header>
+      <SectionHead title={texts.agentSection} />
       <AssistantsSection settings={settings} onChosen={() => void openAssistantsPage()} />
     </div>
   )

@@ -9,6 +9,7 @@ import { GroupedRowsCard } from '../../../design/pieces/cards.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { ModelSpecSummary } from '../models/ModelSpecSummary.tsx'
 import { isForChat, modelLabel } from '../models/model_config.ts'
+import { SectionHead } from '../SectionHead.tsx'
 import styles from './ModelChoice.module.css'
 import type { ModelSelection } from './model_selection.ts'
 
@@ -32,8 +33,7 @@ export function ModelChoice({ models, selection, onRefresh }: ModelChoiceProps) 
         inputKey="agent-provider-model-search"
         clearKey="agent-provider-model-search-clear"
       />
-      <header className={styles.head}>
-        <h2>{texts.availableModels({ count: found.length })}</h2>
+      <SectionHead title={texts.availableModels({ count: found.length })}>
         {onRefresh && (
           <GlassActionButton
             icon={RotateCw}
@@ -45,7 +45,7 @@ export function ModelChoice({ models, selection, onRefresh }: ModelChoiceProps) 
             data-testid="agent-provider-discovery-refresh"
           />
         )}
-      </header>
+      </SectionHead>
       {found.length > 0 ? (
         // What a search finds begins at the top.
         <GroupedRowsCard key={query} className={styles.list ?? ''} data-testid="agent-provider-model-list">

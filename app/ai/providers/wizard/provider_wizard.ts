@@ -4,6 +4,7 @@ import {
   type ProviderConfigInput,
   type ProviderProtocol,
   storedKeyMark,
+  unknownModel,
 } from '../../../../protocol/agent_config.ts'
 import {
   isSafeProviderAddress,
@@ -143,7 +144,7 @@ export class ProviderWizard {
     if (generation !== this.#generation || !isWanted() || result.outcome === 'authHandled') return undefined
     if (result.outcome === 'failure') return classifyDiscoveryFailure(result.error)
     if (result.value?.kind === 'unsupported') return 'unsupported'
-    this.selection.toggle(manualModel(id, result.value), true)
+    this.selection.toggle({ ...unknownModel(id), specification: result.value }, true)
     return 'added'
   }
 
@@ -189,21 +190,4 @@ export class ProviderWizard {
 
 function asAddressed({ protocol, baseUrl }: Connection) {
   return { protocol, baseUrl: normalizeApiBaseUrl(baseUrl) }
-}
-
-function manualModel(id: string, specification: DiscoveredModel['specification']): DiscoveredModel {
-  return {
-    id,
-    displayName: id,
-    secondaryName: undefined,
-    createdAt: undefined,
-    publisher: undefined,
-    contextWindow: undefined,
-    maxInputTokens: undefined,
-    maxOutputTokens: undefined,
-    priceCurrency: undefined,
-    inputPrice: undefined,
-    outputPrice: undefined,
-    specification,
-  }
 }
