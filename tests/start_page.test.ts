@@ -4,13 +4,8 @@ import { join } from 'node:path'
 import { test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { ElementHandle, Page } from 'puppeteer-core'
-import {
-  backgroundColours,
-  sampleSize,
-  schemeOf,
-  textOn,
-} from '../app/browser/start_page/background/background_colours.ts'
-import { luminanceOf } from '../app/design/luminance.ts'
+import { backgroundColours, sampleSize } from '../app/browser/start_page/background/background_colours.ts'
+import { luminanceOf, schemeOf, textOn } from '../app/design/luminance.ts'
 import { startPageWallpapers } from '../app/settings/preferences/start_page_preference.ts'
 import { element, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'

@@ -9,3 +9,16 @@ export function luminance(channels: readonly number[]): number {
 export function luminanceOf(argb: number): number {
   return luminance([16, 8, 0].map((shift) => ((argb >>> shift) & 0xff) / 255))
 }
+
+/** Dark text and light text, whichever is easier to read there. */
+export const textOn = { light: 0xff1b1b1f, dark: 0xfffaf8f5 } as const
+
+/** Whether the ground is a light or a dark one for whoever writes on it. */
+export function schemeOf(ground: number): keyof typeof textOn {
+  return contrast(ground, textOn.light) >= contrast(ground, textOn.dark) ? 'light' : 'dark'
+}
+
+function contrast(one: number, other: number): number {
+  const [lower = 0, higher = 0] = [luminanceOf(one), luminanceOf(other)].sort((a, b) => a - b)
+  return (higher + 0.05) / (lower + 0.05)
+}

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { X } from 'lucide-react'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
+import { schemeOf } from '../../design/luminance.ts'
 import { GlassContextMenuTrigger } from '../../design/menus/GlassContextMenuTrigger.tsx'
 import { useMotionStyle } from '../../design/motion/motion.ts'
 import { softKeyboardHeightProvider } from '../../design/overlays/soft_keyboard.ts'
@@ -14,7 +15,7 @@ import { AddressCapsule } from './AddressCapsule.tsx'
 import styles from './BottomBar.module.css'
 import { browserGesturesGuide, browserMenuGuide } from './bar_guides.ts'
 import { bottomBar } from './bottom_bar_controller.ts'
-import { cssColour, edgeColoursProvider, isDarkColour } from './edge_colours.ts'
+import { cssColour, edgeColoursProvider } from './edge_colours.ts'
 import { addressMenuEntries } from './menus/address_menu.ts'
 import { MainMenuButton } from './menus/MainMenuButton.tsx'
 import { PageMenuButton } from './menus/PageMenuButton.tsx'
@@ -57,7 +58,7 @@ export function BottomBar({ tabId }: { readonly tabId: string }) {
         className={styles.bar}
         {...(hasColour && {
           style: { background: cssColour(bottom) },
-          'data-scheme': isDarkColour(bottom) ? 'dark' : 'light',
+          'data-scheme': schemeOf(bottom),
         })}
         data-testid="browser-bottom-bar"
       >

@@ -1,6 +1,5 @@
 import { type Atom, atom } from 'jotai'
 import type { EdgeColors } from '../../../protocol/page_reports.ts'
-import { luminanceOf } from '../../design/luminance.ts'
 import { FeatureDoor } from '../../platform/feature_door.ts'
 import { store } from '../../platform/store.ts'
 import { observeEdgeColors } from '../../webview/edge_colors.ts'
@@ -45,11 +44,6 @@ function followFront(): void {
   })
 }
 store.sub(activeTabProvider, followFront)
-
-/** For text above it. */
-export function isDarkColour(argb: number): boolean {
-  return luminanceOf(argb) <= 0.5
-}
 
 export function cssColour(argb: number): string {
   return `#${(argb & 0xffffff).toString(16).padStart(6, '0')}`

@@ -1,5 +1,6 @@
 import { atom } from 'jotai'
 import type { EdgeColors } from '../../../../protocol/page_reports.ts'
+import { schemeOf, textOn } from '../../../design/luminance.ts'
 import { store } from '../../../platform/store.ts'
 import { brightnessProvider } from '../../../platform/theme_mode.ts'
 import { preferenceProvider, preferenceStore } from '../../../settings/preferences/preference_store.ts'
@@ -9,14 +10,7 @@ import type {
 } from '../../../settings/preferences/start_page_preference.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
 import { pageAreaProvider } from '../../chrome/page_area.ts'
-import {
-  type BackgroundColours,
-  backgroundColours,
-  blendOver,
-  sampleSize,
-  schemeOf,
-  textOn,
-} from './background_colours.ts'
+import { type BackgroundColours, backgroundColours, blendOver, sampleSize } from './background_colours.ts'
 import { ownPictureAddress } from './own_picture.ts'
 
 export const wallpaperAddress = (wallpaper: StartPageWallpaper) => `/wallpapers/${wallpaper}.svg`

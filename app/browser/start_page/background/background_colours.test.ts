@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { averageColour, backgroundColours, blendOver, schemeOf } from './background_colours.ts'
+import { schemeOf } from '../../../design/luminance.ts'
+import { averageColour, backgroundColours, blendOver } from './background_colours.ts'
 
 const rows = (...colours: readonly (readonly number[])[]) =>
   new Uint8ClampedArray(

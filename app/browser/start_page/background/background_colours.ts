@@ -1,5 +1,3 @@
-import { luminanceOf } from '../../../design/luminance.ts'
-
 /** Average colours of a picture as 32-bit ARGB. */
 export interface BackgroundColours {
   readonly overall: number
@@ -44,17 +42,4 @@ export function blendOver(colour: number, base: number): number {
     return Math.round(above * alpha + below * (1 - alpha)) << shift
   }
   return (0xff000000 | channel(16) | channel(8) | channel(0)) >>> 0
-}
-
-/** Dark text and light text, whichever is easier to read there. */
-export const textOn = { light: 0xff1b1b1f, dark: 0xfffaf8f5 } as const
-
-/** Whether the ground is a light or a dark one for whoever writes on it. */
-export function schemeOf(ground: number): keyof typeof textOn {
-  return contrast(ground, textOn.light) >= contrast(ground, textOn.dark) ? 'light' : 'dark'
-}
-
-function contrast(one: number, other: number): number {
-  const [lower = 0, higher = 0] = [luminanceOf(one), luminanceOf(other)].sort((a, b) => a - b)
-  return (higher + 0.05) / (lower + 0.05)
 }
