@@ -70,6 +70,14 @@ test('the keys of the browser mean the tab, also to a page that keeps them all, 
   await openTab(site.url('/never'))
   await press('Control+w')
   await tabsBecome(site.origin, '[/]')
+
+  const isLoading = (wanted: boolean) =>
+    shared.run((value) => testTabs.until(() => testTabs.tabInFront().state.isLoading === value), wanted)
+  await shared.run(() => testTabs.tabInFront().page?.focus())
+  await (await shared.page(site.url('/'))).evaluate("location.href = '/never'")
+  await isLoading(true)
+  await press('Escape')
+  await isLoading(false)
   assert.equal(await shared.run(() => 'isSame' in globalThis), true)
 })
 

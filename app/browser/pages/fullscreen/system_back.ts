@@ -18,6 +18,7 @@ const order = [
   'pageFind',
   'overview',
   'pageQuestion',
+  'pageLoad',
   'tabHistory',
 ] as const
 type BackStep = (typeof order)[number]
