@@ -224,15 +224,27 @@ test('the wheel with Control and two fingers change the size of the page, never 
 })
 
 test('a hanging page keeps neither its tab nor the others', async (t) => {
+  const hanging = Promise.withResolvers<void>()
   const site = await startTestSite(t, {
-    '/': '<title>hangs</title><script>onload = () => setTimeout(() => { for (;;); }, 50)</script>',
+    '/': `<script>onload = () => setTimeout(() => {
+      const request = new XMLHttpRequest()
+      request.open('GET', '/last', false)
+      request.send()
+      for (;;);
+    })</script>`,
+    '/last': (_, response) => response.end(hanging.resolve()),
+    '/calm': '<title>calm</title>',
   })
+  await openTab(site.url('/calm'))
+  const calm = await shared.page(site.url('/calm'))
   await openTab(site.url('/'))
-  await titleBecomes('hangs')
+  await hanging.promise
   const target = await shared.browser.chromium.waitForTarget(
     (candidate) => candidate.type() === 'service_worker' && candidate.url().startsWith('chrome-extension:'),
   )
   // As the engine does with a key of a real keyboard, before it gives it to the page.
   await (await target.worker())?.evaluate("chrome.commands.onCommand.dispatch('Control+W')")
-  await shared.run((url) => testTabs.until(() => !testTabs.summary()[0]?.includes(url)), site.url('/'))
+  await tabsBecome(site.origin, '[/calm]')
+  // They may have shared a process.
+  assert.equal(await calm.title(), 'calm')
 })

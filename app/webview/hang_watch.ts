@@ -27,6 +27,11 @@ export class HangWatch {
     this.#page = page
   }
 
+  /** Whether a page is there that has yet to show that it answers. */
+  get mayHang(): boolean {
+    return this.#check !== undefined || this.#page.isThere()
+  }
+
   /** Nobody minds a hidden page that hangs. */
   follow(isShown: boolean): void {
     clearInterval(this.#timer)

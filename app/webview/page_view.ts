@@ -30,6 +30,10 @@ export interface WebViewParams extends Partial<WebViewEvents> {
   readonly initialUserScripts?: readonly UserScript[]
 }
 
+const askingMs = 500
+/** Some pages do compute for a while, and the one that is busy may be another one in the same process. */
+const hangingMs = 4000
+
 /** One live page: its element in the window and its target in the engine. It lives until it is closed. */
 export class VexlanWebViewController {
   readonly id: number
@@ -382,11 +386,13 @@ export class VexlanWebViewController {
     this.#events.opened.resolve()
     this.#events.hangWatch.follow(false)
     this.#leavePartition()
-    if (this.#events.hasAsked) void this.#endAsking().finally(() => this.#remove())
+    const remove = () => this.#remove()
+    if (this.#events.hasAsked) this.#endScript(askingMs).then(remove, remove)
     else if (this.#offeredFiles.size > 0) {
       this.place(undefined)
-      void Promise.allSettled(this.#offeredFiles).then(() => this.#remove())
-    } else this.#remove()
+      void Promise.allSettled(this.#offeredFiles).then(remove)
+    } else if (this.#events.hangWatch.mayHang) this.#endScript(hangingMs).then(remove, remove)
+    else remove()
   }
 
   /** What the page gives goes with it, so it stays, unseen, until somebody has said whether they want that. */
@@ -396,11 +402,14 @@ export class VexlanWebViewController {
     offer.then(forget, forget)
   }
 
-  /** A page that asks on and on would do so as long as its process lives, which may be that of other tabs. */
-  async #endAsking(): Promise<void> {
+  /**
+   * A page that hangs, or asks on and on, would do so as long as its process lives, which may be that of other tabs. So
+   * it stays, unseen, until it is free.
+   */
+  async #endScript(patienceMs: number): Promise<void> {
     this.place(undefined)
     this.#events.dismissDialogs()
-    await callHost(pageViewCommands.endBusyScript, { viewId: this.id })
+    await callHost(pageViewCommands.endBusyScript, { viewId: this.id, patienceMs })
   }
 
   #remove(): void {

@@ -6,7 +6,6 @@ import { isCapturing } from './captures.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 
-const busyAfterMs = 500
 const endingMs = 10_000
 
 /** What the window asks of one view that is there. */
@@ -50,9 +49,9 @@ export function serveViewCommands(channels: Channels, viewOf: (viewId: number) =
   serve(commands.setExecutionActive, async ({ session }, { active }) => {
     await session.send('Page.setWebLifecycleState', { state: active ? 'active' : 'frozen' })
   })
-  serve(commands.endBusyScript, async ({ session }) => {
+  serve(commands.endBusyScript, async ({ session }, { patienceMs }) => {
     const isFree = session.send('Runtime.evaluate', { expression: '0' }).then(() => true, ignoreIfGone)
-    if ((await Promise.race([isFree, setTimeout(busyAfterMs, false)])) !== false) return
+    if ((await Promise.race([isFree, setTimeout(patienceMs, false)])) !== false) return
     const isEnded = session.send('Runtime.terminateExecution').catch(ignoreIfGone)
     await Promise.race([isEnded, setTimeout(endingMs)])
   })
