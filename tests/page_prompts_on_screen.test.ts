@@ -89,7 +89,10 @@ class PromptsWindow {
       await field.focus()
       await this.window.keyboard.press('KeyV', { commands: ['Paste'] })
       const text = await field.evaluate(({ value }) => value)
-      if (text) return text
+      if (text) {
+        await field.evaluate((used) => used.remove())
+        return text
+      }
       await setTimeout(20)
     }
   }
@@ -135,6 +138,26 @@ test('a page asks for a name: behind another tab its question waits, and a new o
   await browser.window.keyboard.type('les')
   await browser.window.keyboard.press('Enter')
   assert.equal(await later, 'Charles')
+
+  // Whoever types in a field of the window is not interrupted.
+  await browser.window.waitForSelector('[data-testid="browser-web-prompt-dialog"]', { hidden: true })
+  const own = await browser.window.evaluateHandle(() =>
+    document.body.appendChild(document.createElement('input')),
+  )
+  await own.focus()
+  const asked = browser.window.evaluate(
+    () =>
+      new Promise((resolve) => addEventListener('dialog', () => resolve(0), { capture: true, once: true })),
+  )
+  const last = page.evaluate('ask()')
+  await asked
+  await drawn(browser.window)
+  await browser.window.keyboard.type('mine')
+  assert.equal(await own.evaluate(({ value }) => value), 'mine')
+  await own.evaluate((field) => field.remove())
+  await element(browser.window, 'browser-web-prompt-input')
+  await browser.window.keyboard.press('Enter')
+  assert.equal(await last, 'nobody')
 
   await openAnother()
   assert.equal(await page.evaluate('ask()'), null)

@@ -49,7 +49,7 @@ export class PageQuestion {
     if (!this.isSeen) return undefined
     const show = () => this.#show(render, options)
     if (!this.#patience) return show()
-    return this.#patience.askInTurn(() => nothingAbove(this.#lifetime).then(show))
+    return this.#patience.askInTurn(() => untilPersonIsFree(this.#lifetime).then(show))
   }
 
   async #show<Answer>(
@@ -86,17 +86,20 @@ export function hostOf(url: string | undefined): string | undefined {
   return URL.parse(url ?? '')?.host || undefined
 }
 
-/** Below a menu or a screen of ours, a question would have neither the keyboard nor the next tap. */
-function nothingAbove(lifetime: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    const look = () => {
-      if (store.get(glassModalStackProvider).length > 0 && !lifetime.aborted) return
-      stopLooking()
-      lifetime.removeEventListener('abort', look)
-      resolve()
-    }
-    const stopLooking = store.sub(glassModalStackProvider, look)
-    lifetime.addEventListener('abort', look)
-    look()
-  })
+const lookEveryMs = 50
+/** As long as the engine takes to give the keyboard from a field of ours, or a menu, back to the page. */
+const handoverMs = 300
+
+/**
+ * A page asks when it likes. Below a menu or a screen of ours its question would have neither the keyboard nor the next
+ * tap, and it would take both from somebody who enters an address or a word to look for.
+ */
+async function untilPersonIsFree(lifetime: AbortSignal): Promise<void> {
+  const isBusy = () =>
+    store.get(glassModalStackProvider).length > 0 || document.activeElement?.matches('input, textarea')
+  let missingMs = isBusy() ? handoverMs : 0
+  while (missingMs > 0 && !lifetime.aborted) {
+    await new Promise((resolve) => setTimeout(resolve, lookEveryMs))
+    missingMs = isBusy() ? handoverMs : missingMs - lookEveryMs
+  }
 }
