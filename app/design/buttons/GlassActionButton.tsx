@@ -74,7 +74,7 @@ export function GlassActionButton({
         {...{ cornerRadius, borderColour, shadow, backdropFilter }}
         fillColour={isDisabled ? 'var(--disabled-fill)' : fillColour}
         gradient={isDisabled ? undefined : gradient}
-        glassColour={background}
+        glassColour={isDisabled && background !== 'transparent' ? 'var(--disabled-fill)' : background}
       >
         {children ?? (
           <>
