@@ -172,7 +172,7 @@ test('a letter stands on the same colour for every page of a site', async () => 
 })
 
 test('with its last use everything about a site is gone from the files', async () => {
-  const { call, db, dbPath, folder, observe, visit, shown } = await testSites()
+  const { call, core, folder, observe, visit, shown } = await testSites()
   const clear = () => call(clearBrowserData, { history, timeRange: 'all', categories: ['history'] })
   const [secret, kept] = ['https://secret.test/', 'https://kept.test/']
   for (const site of [secret, kept]) {
@@ -192,9 +192,9 @@ test('with its last use everything about a site is gone from the files', async (
   assert.deepEqual(holds('secret.test'), [])
 
   await call(removeBookmark, { bookmarks, nodeId: id })
-  await clear()
+  // Whoever quits at once leaves nothing either.
+  core.close()
   assert.deepEqual(holds('kept.test'), [])
-  assert.ok(dbPath && db())
 })
 
 test('covers are kept for bookmarks; of the others the oldest go', async () => {

@@ -48,9 +48,17 @@ export class SiteIdentity {
   /** For whoever ends what may have been the last use of a page's icon. */
   forgetSoon(): void {
     clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => {
+    this.#timer = setTimeout(() => this.#forgetNow(), forgetDelayMs).unref()
+  }
+
+  #forgetNow(): void {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+    try {
       if (this.#core.open && forgetSites(this.#core.db()) > 0) this.#core.db().emptyLog()
-    }, forgetDelayMs).unref()
+    } catch {
+      // A full disk must not end the core. The next use that ends takes this one along.
+    }
   }
 
   storedBytes(): { readonly iconBytes1: bigint; readonly iconBytes2: bigint } {
@@ -70,7 +78,7 @@ export class SiteIdentity {
   }
 
   close(): void {
-    clearTimeout(this.#timer)
+    if (this.#timer) this.#forgetNow()
   }
 
   #tell(changedUrls: readonly string[]): void {
