@@ -151,7 +151,8 @@ test('a private tab has its icon, and no file of the profile names where it has 
   await window.waitForFunction(() => document.hasFocus() && document.activeElement?.matches('input'))
   await window.keyboard.type(site.url('/hidden-page'))
   await window.keyboard.press('Enter')
-  await untilIcons(window, ['red'])
+  // Its window is dark in every theme.
+  await untilIcons(window, ['gold'])
 
   await press('browser-page-menu-button', 'browser-page-secondary-menu-action')
   await press('browser-page-website-settings-action', 'browser-website-settings-camera-trigger')

@@ -1,5 +1,6 @@
-import { useAtomValue } from 'jotai'
+import { atom, useAtomValue } from 'jotai'
 import { useMemo } from 'react'
+import { hasPrivateLookProvider } from '../../design/overlays/private_look.ts'
 import { LetterAvatar } from '../../design/pieces/LetterAvatar.tsx'
 import { brightnessProvider } from '../../platform/theme_mode.ts'
 import { siteTitle } from '../history/site_text.ts'
@@ -13,12 +14,15 @@ interface SiteIconProps {
   readonly size: number
 }
 
+/** A private window is dark in every theme. */
+const colorSchemeProvider = atom((get) => (get(hasPrivateLookProvider) ? 'dark' : get(brightnessProvider)))
+
 /** Making one takes longer than using it. */
 const letters = new Intl.Segmenter()
 
 /** Stands for a page wherever one is named: its icon, or a letter on a colour that its site always has. */
 export function SiteIcon({ url, title = '', size }: SiteIconProps) {
-  const icon = useAtomValue(siteIconProvider(iconRequest(url, size, useAtomValue(brightnessProvider))))
+  const icon = useAtomValue(siteIconProvider(iconRequest(url, size, useAtomValue(colorSchemeProvider))))
   // The answer comes within a frame or two: a letter in its place would only flash.
   if (!icon) return <span className={styles.box} style={{ width: size, height: size }} />
   if (icon.picture) return <IconPicture png={icon.picture} size={size} />

@@ -148,15 +148,13 @@ export class PageIdentity {
     return document.isCurrent()
   }
 
-  /** The first that can be drawn, those for the other theme last. */
+  /** The first that can be drawn. Private windows are dark in every theme: icons for light ones come last. */
   async #keepInTab(document: ObservedDocument, icons: readonly IconCandidate[]): Promise<void> {
-    const brightness = store.get(brightnessProvider)
-    const isForOther = ({ colorScheme }: { colorScheme: string }) =>
-      Number(colorScheme !== 'any' && colorScheme !== brightness)
-    for (const icon of icons.toSorted((one, other) => isForOther(one) - isForOther(other))) {
+    const isForLight = ({ colorScheme }: IconCandidate) => Number(colorScheme === 'light')
+    for (const icon of icons.toSorted((one, other) => isForLight(one) - isForLight(other))) {
       const pictures = await loadIcon(document, icon)
       if (!document.isCurrent()) return
-      const favicon = (pictures.find(({ colorScheme }) => colorScheme === brightness) ?? pictures[0])?.bytes
+      const favicon = (pictures.find(({ colorScheme }) => colorScheme === 'dark') ?? pictures[0])?.bytes
       if (favicon) return this.#tab.update({ favicon })
     }
   }
