@@ -21,6 +21,7 @@ export function StartPage({ tabId }: { readonly tabId: string }) {
     <div
       className={styles.page}
       data-scheme={background?.scheme}
+      data-photo={background?.isPhoto}
       style={background && ({ '--foreground': cssColour(background.text) } as CSSProperties)}
     >
       {background && (

@@ -4,9 +4,10 @@ import { schemeOf, textOn } from '../../../design/luminance.ts'
 import { store } from '../../../platform/store.ts'
 import { brightnessProvider } from '../../../platform/theme_mode.ts'
 import { preferenceProvider, preferenceStore } from '../../../settings/preferences/preference_store.ts'
-import type {
-  StartPagePreference,
-  StartPageWallpaper,
+import {
+  type StartPagePreference,
+  type StartPageWallpaper,
+  startPageWallpapers,
 } from '../../../settings/preferences/start_page_preference.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
 import { pageAreaProvider } from '../../chrome/page_area.ts'
@@ -33,7 +34,8 @@ export const startPageBackgroundProvider = atom((get) => {
   const { width, height } = get(pageAreaProvider)
   const { overall, top, bottom } = coloursOf(picture, Math.round((width / Math.max(height, 1)) * 10) / 10)
   const scheme = schemeOf(overall)
-  return { address: picture.src, scheme, text: textOn[scheme], top, bottom }
+  const isPhoto = !startPageWallpapers.some((name) => picture.src.endsWith(wallpaperAddress(name)))
+  return { address: picture.src, isPhoto, scheme, text: textOn[scheme], top, bottom }
 })
 
 export const startPageEdgeColoursProvider = atom((get): EdgeColors => {
