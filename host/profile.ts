@@ -15,10 +15,10 @@ export interface Profile {
 }
 
 /**
- * Databases into which the engine writes the addresses of private pages too: where icons come from, and who has asked
- * for cameras. A folder of the same name stops it.
+ * Databases into which the engine writes the addresses of private pages too: where icons and downloads come from, and
+ * who has asked for cameras. A folder of the same name stops it.
  */
-const namesOfPrivatePages = ['Favicons', 'MediaDeviceSalts']
+const namesOfPrivatePages = ['Favicons', 'History', 'MediaDeviceSalts']
 
 function standInTheWay(path: string): void {
   if (statSync(path, { throwIfNoEntry: false })?.isFile()) rmSync(path)

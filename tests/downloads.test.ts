@@ -90,7 +90,8 @@ test('a file arrives under the name shown, with one request, wherever its page h
 async function largeFile(t: TestContext) {
   const served = { content: 'a'.repeat(4_000_000), etag: '"1"', isHeld: true, sent: [] as number[] }
   const site = await startTestSite(t, {
-    '/': '<title>Files</title><a href="/large">x</a>',
+    '/': '<title>Files</title><a href="/large">x</a><form method="post" action="/large"><button>x</button></form>',
+    '/next': '<title>Next</title>',
     '/large': ({ headers }, response) => {
       const { content, etag, isHeld } = served
       const from = headers['if-range'] === etag ? Number(/\d+/.exec(headers.range ?? '')) : 0
@@ -106,16 +107,15 @@ async function largeFile(t: TestContext) {
       else response.end(rest)
     },
   })
-  return { served, site }
-}
-
-test('what was half there when everything was killed, or quit, goes on from there; a new version comes whole', async (t) => {
-  const { served, site } = await largeFile(t)
-  const profile = newProfile()
-  const begin = async (urls: readonly string[] = []) => {
+  /** Its page has gone on before the person agrees. */
+  const begin = async (profile: string, button: 'a' | 'button') => {
     served.isHeld = true
-    const browser = await openTestBrowser(t, { profile, size: phone, urls })
-    await (await pageOf(browser, site.url('/'))).click('a')
+    const browser = await openTestBrowser(t, { profile, size: phone, urls: [site.url('/')] })
+    const page = await pageOf(browser, site.url('/'))
+    await page.click(button)
+    await browser.window.waitForSelector('::-p-text(large.txt)')
+    await page.evaluate(() => location.assign('/next'))
+    await page.waitForFunction(() => document.title === 'Next')
     await accept(browser.window)
     await browser.window.waitForSelector('::-p-text(Download started)')
     await press(browser.window, 'browser-bottom-bar-menu-trigger')
@@ -123,6 +123,12 @@ test('what was half there when everything was killed, or quit, goes on from ther
     await browser.window.waitForSelector('::-p-text(50%)')
     return browser
   }
+  return { served, begin }
+}
+
+test('what was half there when everything was killed, or quit, goes on from there; a new version comes whole', async (t) => {
+  const { served, begin } = await largeFile(t)
+  const profile = newProfile()
   const finish = async (name: string) => {
     served.isHeld = false
     const browser = await openTestBrowser(t, { profile, size: phone })
@@ -133,21 +139,26 @@ test('what was half there when everything was killed, or quit, goes on from ther
     await browser.close()
     return content
   }
-  const killed = await begin([site.url('/')])
+  const killed = await begin(profile, 'a')
   process.kill(killed.processId, 'SIGKILL')
   await killed.closed
   assert.equal(await finish('large.txt'), served.content)
-  const quit = await begin()
+  const quit = await begin(profile, 'a')
   await quit.close()
   assert.equal(await finish('large (1).txt'), served.content)
   assert.deepEqual(served.sent, [4_000_000, 2_000_000, 4_000_000, 2_000_000])
 
-  const changed = await begin()
+  const changed = await begin(profile, 'a')
   await press(changed.window, 'browser-download-pause-')
   await changed.window.waitForSelector('[data-testid^="browser-download-resume-"]')
-  Object.assign(served, { content: 'b'.repeat(3_000_000), etag: '"2"', isHeld: false })
+  Object.assign(served, { content: 'b'.repeat(4_000_000), etag: '"2"', isHeld: false })
   await press(changed.window, 'browser-download-resume-')
   assert.equal(await untilFile(changed, 'large (2).txt'), served.content)
+  await changed.close()
+
+  // What was posted can be had only once.
+  const { window } = await begin(profile, 'button')
+  assert.equal(await window.$('[data-testid^="browser-download-pause-"]'), null)
 })
 
 test('what the person asks for is asked about, one after the other; a page by itself gets one question', async (t) => {

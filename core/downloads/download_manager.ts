@@ -212,6 +212,7 @@ export class DownloadManager {
       this.#followEngine(id, news)
       return
     }
+    if (state === 'canceled') void dropRemains(file)
     this.#engineNews.delete(file)
     this.#engineNews.set(file, news)
     const [oldest] = this.#engineNews.keys()
@@ -238,6 +239,8 @@ export class DownloadManager {
     if (this.#isEnding && state === 'canceled') return
     void this.#conclude(id, async () => {
       if (state === 'completed') return this.#finish(id, file)
+      await this.#keepPart(id, file)
+      await dropRemains(file)
       // The engine doesn't say why. Whatever it was shows when we go on.
       if (!this.#known(id).isRepeatable) throw new DownloadFailedError(await this.#likelyFailure())
       this.#queueUp(id)
@@ -441,6 +444,11 @@ export class DownloadManager {
       if (!owned.has(name) && mtimeMs < this.#startedAtMs) await rm(file, { force: true, recursive: true })
     }
   }
+}
+
+/** After a broken line the engine leaves what it has. */
+async function dropRemains(file: string): Promise<void> {
+  await rm(growingFile(file), { force: true }).catch(() => {})
 }
 
 export class UnknownDownloadError extends Error {}

@@ -66,13 +66,17 @@ async function versionedFile(t: TestContext) {
   const served = {
     content: 'first version',
     etag: '"1"',
+    comparesVersions: true,
     stopAfter: Number.POSITIVE_INFINITY,
     ranges: [] as string[],
   }
   const answer = ({ headers }: IncomingMessage, response: ServerResponse) => {
-    const { content, etag, stopAfter } = served
+    const { content, etag, comparesVersions, stopAfter } = served
     served.ranges.push(headers.range ?? 'all')
-    const from = headers['if-range'] === etag ? Number(/\d+/.exec(headers.range ?? '')) : 0
+    const from =
+      headers['if-range'] === etag || (headers.range && !comparesVersions)
+        ? Number(/\d+/.exec(headers.range ?? ''))
+        : 0
     const rest = content.slice(from)
     response.writeHead(from ? 206 : 200, {
       etag,
@@ -110,6 +114,11 @@ test('a paused file goes on where it stopped, and begins anew when the server ha
   Object.assign(served, { content: 'another one', etag: '"2"' })
   assert.equal((await resume(id)).fileName, 'file (1).txt')
   assert.equal(read('file (1).txt'), 'another one')
+
+  const last = await paused()
+  Object.assign(served, { content: 'the third', etag: '"3"', comparesVersions: false })
+  assert.equal((await resume(last)).fileName, 'file (2).txt')
+  assert.equal(read('file (2).txt'), 'the third')
   assert.deepEqual(readdirSync(parts), [])
 })
 

@@ -7,10 +7,14 @@ import { DownloadFailedError } from './download_failure.ts'
 import { DownloadManager, itemOf, UnknownDownloadError } from './download_manager.ts'
 import type { Download } from './download_records.ts'
 
+const tidiesAfterMs = 5000
+
 /** Files for the person: asked for, paused, continued, listed and deleted. */
 export function answerDownloads(core: Core): DownloadManager {
   const { partFolder, tellHost } = core.options
   const manager = new DownloadManager({ db: core.db, partFolder, tellHost })
+  // What was left behind may be private, and nobody may look at the downloads today.
+  setTimeout(() => void manager.begin().catch(() => {}), tidiesAfterMs).unref()
   const answer = <O extends AnyOperation>(
     operation: O,
     handle: (args: ArgumentsOf<O>) => ResultOf<O> | Promise<ResultOf<O>>,

@@ -34,7 +34,7 @@ export async function fetchFile(
       ? await openFile({ ...request, from: { bytes: there, validator } })
       : await openFile(request)
   const status = response.statusCode ?? 0
-  const isRest = status === 206 && startOfRange(response) === there && there > 0
+  const isRest = status === 206 && startOfRange(response) === there && isVersion(response, validator)
   if (there > 0 && (status === 416 || (status === 206 && !isRest))) {
     response.destroy()
     await truncate(file)
@@ -64,6 +64,12 @@ export async function fetchFile(
     target.end()
     await written
   }
+}
+
+/** Some servers give the rest of whatever they have now. */
+function isVersion({ headers }: IncomingMessage, validator: string | undefined): boolean {
+  const told = validator?.startsWith('"') ? headers.etag : headers['last-modified']
+  return validator !== undefined && (told === undefined || told === validator)
 }
 
 function startOfRange({ headers }: IncomingMessage): number {

@@ -5,6 +5,7 @@ import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { EngineDownload } from '../../protocol/engine_downloads.ts'
 import { validatorOf } from '../../protocol/engine_downloads.ts'
 import type { OfferedFile, SavedFile } from '../../protocol/page_files.ts'
+import type { DocumentAnswer } from './frames.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 
@@ -14,6 +15,8 @@ type Progress = Protocol.Browser.DownloadProgressEvent
 interface Saving extends Begin {
   readonly file: string
   readonly view: LiveView
+  /** None of what no server has given. */
+  readonly answer: DocumentAnswer | undefined
   /** The first of its progress: only then the size is known. */
   readonly isUnderWay: PromiseWithResolvers<Progress>
   readonly isOver: PromiseWithResolvers<boolean>
@@ -42,6 +45,8 @@ export class PageDownloads {
     readonly url: string
     begin(saving: Saving): void
   }>()
+  /** Until somebody wants the file, its page may have gone on to others. */
+  readonly #offers = new WeakMap<LiveView, Map<string, DocumentAnswer>>()
   /** Whole files that a feature has taken for itself; of private pages they go with the last of them. */
   readonly #kept = new Map<string, LiveView>()
 
@@ -67,6 +72,7 @@ export class PageDownloads {
   /** What is known before the engine may save it. Only a server that has answered already can wait. */
   describe(view: LiveView, url: string): OfferedFile {
     const answer = view.frames.answerFrom(url)
+    if (answer) this.#offersOf(view).set(url, answer)
     return {
       canWait: answer !== undefined,
       isWanted: view.frames.isTouched,
@@ -129,11 +135,13 @@ export class PageDownloads {
     const saving: Saving = {
       ...begin,
       view,
+      answer: this.#offersOf(view).get(begin.url) ?? view.frames.answerFrom(begin.url),
       file: join(this.#options.folder, begin.guid),
       isUnderWay: Promise.withResolvers(),
       isOver: Promise.withResolvers(),
       isTaken: false,
     }
+    this.#offersOf(view).delete(begin.url)
     this.#saving.set(begin.guid, saving)
     this.#recent.set(saving.file, saving)
     const [oldest] = this.#recent.keys()
@@ -165,6 +173,12 @@ export class PageDownloads {
     })
   }
 
+  #offersOf(view: LiveView): Map<string, DocumentAnswer> {
+    const known = this.#offers.get(view) ?? new Map<string, DocumentAnswer>()
+    this.#offers.set(view, known)
+    return known
+  }
+
   #cancel(guid: string): void {
     this.#options.engine.send('Browser.cancelDownload', { guid }).catch(ignoreIfGone)
   }
@@ -173,9 +187,8 @@ export class PageDownloads {
     const { guid, state, receivedBytes, totalBytes } = progress
     const saving = this.#saving.get(guid)
     if (!saving) return
-    const { view, url, file } = saving
+    const { answer, url, file } = saving
     saving.isUnderWay.resolve(progress)
-    const answer = view.frames.answerFrom(url)
     const isRepeatable = /^https?:/.test(url) && (answer?.method ?? 'GET') === 'GET'
     if (!this.#kept.has(file)) {
       this.#options.tellCore({

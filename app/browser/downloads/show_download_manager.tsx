@@ -21,7 +21,16 @@ desktopPanels.add(panelId, { render: () => <DownloadsPanelHost />, toggles: true
 
 /** A panel where there is room beside it, else a page over the workspace. The same command closes the panel. */
 export function toggleDownloadManager(): void {
-  if (!openDesktopPanel(panelId)) void pushPage(({ close }) => <DownloadsPage onClose={() => close()} />)
+  if (!openDesktopPanel(panelId)) void openPage()
+}
+
+let isPageOpen = false
+
+async function openPage(): Promise<void> {
+  if (isPageOpen) return
+  isPageOpen = true
+  await pushPage(({ close }) => <DownloadsPage onClose={() => close()} />)
+  isPageOpen = false
 }
 
 export function showDownloadManager(): void {
