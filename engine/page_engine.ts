@@ -231,6 +231,7 @@ export class PageEngine {
       return view.frames.noteNavigation(frame.frameId, value as PageReports['navigating'])
     if (name === 'act') {
       view.frames.isTouched = true
+      view.frames.wish++
       return this.#newWindows.noteAct(view, value as PageReports['act'])
     }
     if (name === 'leaving') return view.departures.begin(frame.frameId)

@@ -8,6 +8,8 @@ export const OfferedFile = record('OfferedFile', {
   canWait: bool,
   /** A person has touched the page. */
   isWanted: bool,
+  /** Another number whenever the person has done something with the view. */
+  wish: int64,
 })
 export type OfferedFile = ValueOf<typeof OfferedFile>
 

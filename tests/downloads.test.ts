@@ -164,6 +164,15 @@ test('what was half there when everything was killed, or quit, goes on from ther
 test('what the person asks for is asked about, one after the other; a page by itself gets one question', async (t) => {
   const site = await startTestSite(t, {
     '/': `<title>Files</title><a href="/1">x</a><a href="/2">x</a><a href="/3">x</a>`,
+    '/endless': `<title>Endless</title><h1>x</h1><a href="/5">x</a><script>
+      let given = 0
+      document.querySelector('h1').onclick = () => setInterval(() => {
+        if (given === 40) return
+        const link = document.createElement('a')
+        link.download = ++given + '.txt'
+        link.href = window.URL.createObjectURL(new Blob(['x']))
+        link.click()
+      }, 20)</script>`,
     '/pushy': `<title>Pushy</title><script>
       for (let count = 4; count < 24; count++) {
         const frame = document.createElement('iframe'); frame.src = '/' + count; document.documentElement.append(frame)
@@ -194,6 +203,17 @@ test('what the person asks for is asked about, one after the other; a page by it
     () => !document.querySelector('[data-testid="browser-download-confirm-cancel"]'),
   )
   assert.deepEqual(names(browser), ['file 1.txt', 'file 3.txt'])
+
+  // Whoever declines the first of many files has peace until they want another.
+  await page.evaluate(() => location.assign('/endless'))
+  await page.waitForSelector('h1')
+  await drawn(page)
+  await page.click('h1')
+  await press(window, 'browser-download-confirm-cancel')
+  await page.waitForFunction('given === 40')
+  await page.click('a')
+  await window.waitForSelector('::-p-text(file 5.txt)')
+  await press(window, 'browser-download-confirm-cancel')
 })
 
 test('the list finds, deletes and clears, and spares what has come in the place of a file', async (t) => {

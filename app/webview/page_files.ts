@@ -1,4 +1,4 @@
-import type { SavedFile } from '../../protocol/page_files.ts'
+import type { OfferedFile, SavedFile } from '../../protocol/page_files.ts'
 import { pageViewCommands } from '../../protocol/page_views.ts'
 import type { DownloadStartRequest } from '../../protocol/web_view/web_view.ts'
 import { callHost } from '../platform/host_channels.ts'
@@ -9,6 +9,8 @@ import type { WebViewEvents } from './web_view_events.ts'
 export interface PageFile {
   /** The page wants this without a person having touched it. */
   readonly isUnasked: boolean
+  /** The person has declined another one that came of the same click. */
+  readonly isDeclined: boolean
   /** Lets the engine save it, with the request that the page has made. Nothing comes back when it doesn't arrive. */
   take(): Promise<SavedFile | undefined>
   /** Takes it for the window itself, and resolves with its path once it is whole. It goes when the browser ends. */
@@ -20,19 +22,46 @@ interface EnginePermission {
   deny(): void
 }
 
+interface Offer {
+  readonly view: VexlanWebViewController
+  readonly events: Partial<WebViewEvents>
+  readonly url: string
+  readonly permission: EnginePermission
+}
+
+/** The last wish of which the person has declined a file. */
+const declinedWishes = new WeakMap<VexlanWebViewController, number>()
+/** Of files that can't wait, the last one that was offered. */
+const lastOffers = new WeakMap<
+  VexlanWebViewController,
+  { readonly wish: number; isOver?: Promise<unknown> }
+>()
+
 /** Whatever nobody takes is dropped. Answers whether the file was taken. */
-export async function offerFile(
-  view: VexlanWebViewController,
-  events: Partial<WebViewEvents>,
-  url: string,
-  permission: EnginePermission,
-): Promise<boolean> {
-  const viewId = view.id
+export async function offerFile(offer: Offer): Promise<boolean> {
+  const { view, events, url, permission } = offer
   if (view.getSettings().useOnDownloadStart !== true || !events.onDownloadStartRequest) {
     permission.deny()
     return false
   }
-  const { request, canWait, isWanted } = await callHost(pageViewCommands.describeFile, { viewId, url })
+  const described = await callHost(pageViewCommands.describeFile, { viewId: view.id, url })
+  if (described.canWait) return offerDescribed(offer, described)
+  // It is written before anybody is asked, so a page gets no second one for the same click until then.
+  const last = lastOffers.get(view)
+  const current: { wish: number; isOver?: Promise<unknown> } = { wish: described.wish }
+  const before = last?.wish === described.wish ? last.isOver : undefined
+  const isTaken = (before ?? Promise.resolve()).then(() => offerDescribed(offer, described))
+  current.isOver = isTaken.catch(() => {})
+  lastOffers.set(view, current)
+  return isTaken
+}
+
+async function offerDescribed(
+  { view, events, url, permission }: Offer,
+  { request, canWait, isWanted, wish }: OfferedFile,
+): Promise<boolean> {
+  const viewId = view.id
+  const isDeclined = () => declinedWishes.get(view) === wish
   let taking: Promise<SavedFile | undefined> | undefined
   const take = () => {
     taking ??= callHost(pageViewCommands.takeFile, { viewId, url })
@@ -41,12 +70,11 @@ export async function offerFile(
   }
   let offered: DownloadStartRequest = request
   if (!canWait) {
-    if (!isWanted) {
+    const saved = isDeclined() ? undefined : await take()
+    if (!saved) {
       permission.deny()
       return false
     }
-    const saved = await take()
-    if (!saved) return false
     offered = {
       ...request,
       suggestedFilename: request.suggestedFilename || saved.name,
@@ -56,6 +84,9 @@ export async function offerFile(
   let isTaken = false
   const file: PageFile = {
     isUnasked: !isWanted,
+    get isDeclined() {
+      return isDeclined()
+    },
     take() {
       isTaken = true
       return taking ?? take()
@@ -66,7 +97,8 @@ export async function offerFile(
       return isWhole ? saved.file : undefined
     },
   }
-  await events.onDownloadStartRequest(view, offered, file)
+  const answer = await events.onDownloadStartRequest?.(view, offered, file)
+  if (answer?.action === 'CANCEL') declinedWishes.set(view, wish)
   const saved = await taking
   if (isTaken) return true
   if (saved) await callHost(pageViewCommands.dropFile, saved.file)

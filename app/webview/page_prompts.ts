@@ -71,7 +71,7 @@ export async function answerPermission(
 ): Promise<boolean> {
   event.preventDefault()
   if (event.permission === 'download') {
-    const offer = offerFile(view, events, event.url, event.request)
+    const offer = offerFile({ view, events, url: event.url, permission: event.request })
     view.keepForFile(offer)
     return offer
   }

@@ -291,7 +291,7 @@ export class DownloadManager {
   }
 
   async #fetch(id: string): Promise<void> {
-    const { url, request, validator, totalBytes, receivedBytes } = this.#known(id)
+    const { url, mimeType, request, validator, totalBytes, receivedBytes } = this.#known(id)
     const abort = new AbortController()
     const progress: FetchProgress = {
       receivedBytes,
@@ -315,7 +315,14 @@ export class DownloadManager {
       await this.#makePartFolder(id)
       for (let tries = 1, reached = -1; ; ) {
         try {
-          const file = { url, options: request, cookies: this.#cookies.get(id) ?? [], signal: abort.signal }
+          const cookies = this.#cookies.get(id) ?? []
+          const file = {
+            url,
+            mimeType: mimeType ?? undefined,
+            options: request,
+            cookies,
+            signal: abort.signal,
+          }
           await fetchFile(file, part, progress, onAnswer)
           break
         } catch (error) {

@@ -204,14 +204,16 @@ test('a failure has its reason, and another try its chance', async (t) => {
   const site = await startTestSite(t, {
     '/late': (_, response) => response.writeHead(isThere ? 200 : 404).end('late'),
     '/closed': (_, response) => response.writeHead(403).end(),
+    '/signedOut': (_, response) => response.writeHead(302, { location: '/signIn' }).end(),
+    '/signIn': '<title>Sign in</title>',
     '/cut': (_, response) => {
       response.writeHead(200, { 'transfer-encoding': 'chunked' }).write('some')
       setTimeout(() => response.destroy(), 20)
     },
   })
   const { get, comes, call, files, read } = await testDownloads()
-  const failed = async (path: string, folder = files) => {
-    const id = await get(site.url(path), { baseDownloadDir: folder })
+  const failed = async (path: string, baseDownloadDir = files) => {
+    const id = await get(site.url(path), { baseDownloadDir, mimeType: 'application/pdf' })
     return { id, error: (await comes(id, 'failed', 'completed')).error }
   }
   const late = await failed('/late')
@@ -219,10 +221,11 @@ test('a failure has its reason, and another try its chance', async (t) => {
     [
       late.error,
       (await failed('/closed')).error,
+      (await failed('/signedOut')).error,
       (await failed('/cut')).error,
       (await failed('/late', '/nowhere')).error,
     ],
-    ['notFound', 'signInNeeded', 'network', 'folderMissing'],
+    ['notFound', 'signInNeeded', 'signInNeeded', 'network', 'folderMissing'],
   )
   isThere = true
   await call(calls.retryDownload, { downloads, taskId: late.id })

@@ -22,7 +22,7 @@ const pieceBytes = 4 * 1024 * 1024
  * version; `progress` tells how far it is.
  */
 export async function fetchFile(
-  request: Omit<FileRequest, 'from'>,
+  request: Omit<FileRequest, 'from'> & { readonly mimeType: string | undefined },
   file: string,
   progress: FetchProgress,
   onAnswer: () => void,
@@ -45,6 +45,10 @@ export async function fetchFile(
     response.destroy()
     throw new DownloadFailedError(failureOfStatus(status))
   }
+  if (isOtherPage(response, request.mimeType)) {
+    response.destroy()
+    throw new DownloadFailedError('signInNeeded')
+  }
   const length = Number(response.headers['content-length'] ?? Number.NaN)
   const from = isRest ? there : 0
   progress.receivedBytes = from
@@ -64,6 +68,13 @@ export async function fetchFile(
     target.end()
     await written
   }
+}
+
+/** Whose session is over gets a page to sign in on, in place of the file. */
+function isOtherPage({ headers }: IncomingMessage, wanted: string | undefined): boolean {
+  const isPage = /^text\/html\b/i.test(headers['content-type'] ?? '')
+  const isFile = headers['content-disposition'] !== undefined
+  return isPage && !isFile && wanted !== undefined && !/html/i.test(wanted)
 }
 
 /** Some servers give the rest of whatever they have now. */

@@ -34,6 +34,11 @@ interface PageDownloadsOptions {
 const beginsWithinMs = 10_000
 const rememberedFiles = 100
 
+/** A page's own name for its file counts like that of a server. */
+function dispositionOf(name: string): string {
+  return `attachment; filename*=UTF-8''${encodeURIComponent(name.toWellFormed()).replaceAll("'", '%27')}`
+}
+
 /** The files that pages give. The engine saves each with the one request that the page has made. */
 export class PageDownloads {
   readonly #options: PageDownloadsOptions
@@ -73,14 +78,16 @@ export class PageDownloads {
   describe(view: LiveView, url: string): OfferedFile {
     const answer = view.frames.answerFrom(url)
     if (answer) this.#offersOf(view).set(url, answer)
+    const name = view.frames.suggestedName(url)
     return {
       canWait: answer !== undefined,
       isWanted: view.frames.isTouched,
+      wish: view.frames.wish,
       request: {
-        contentDisposition: answer?.headers.disposition,
+        contentDisposition: answer?.headers.disposition ?? (name && dispositionOf(name)),
         contentLength: answer?.headers.length ?? -1,
         mimeType: answer?.headers.mimeType,
-        suggestedFilename: view.frames.suggestedName(url),
+        suggestedFilename: name,
         textEncodingName: answer?.headers.charset,
         url,
         userAgent: view.settings.userAgent,

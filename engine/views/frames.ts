@@ -35,6 +35,8 @@ export interface DocumentAnswer {
 export class ViewFrames {
   /** Whether a person has touched the page that is there. */
   isTouched = false
+  /** Goes on with everything that a person does with the view. */
+  wish = 0
   /** Whether something stands in its fields that a person has entered, be it in an earlier copy of the page. */
   isFilled = false
   readonly #frames = new Map<string, LiveFrame>()
@@ -63,6 +65,7 @@ export class ViewFrames {
         live.session = session
         live.document = toPageFrame(frame, view)
         live.parentId ??= frame.parentId
+        if (frame.id === view.targetId && !live.reason) this.wish++
         live.reason = undefined
         live.hasGesture = false
         if (frame.id === view.targetId) this.isTouched = this.isFilled = false

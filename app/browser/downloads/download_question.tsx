@@ -10,9 +10,10 @@ import { formatConfirmationSize } from './download_sizes.ts'
 
 let lastQuestion: Promise<unknown> = Promise.resolve()
 
-/** Questions wait their turn; each is about its own file. */
-export function askToDownload(request: DownloadStartRequest): Promise<boolean> {
+/** Questions wait their turn; each is about its own file. By then it may not be worth one any more. */
+export function askToDownload(request: DownloadStartRequest, isOpen: () => boolean): Promise<boolean> {
   const ask = () =>
+    isOpen() &&
     showGlassSheet<boolean>(() => ({
       title: pair('要下载此文件吗？', 'Do you want to download this file?'),
       children: <DownloadQuestion request={request} />,

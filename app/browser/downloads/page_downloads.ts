@@ -28,7 +28,8 @@ tabPageAnswers.add('downloads', (tab) => {
       if (file.isUnasked) isAskingUnasked = true
       try {
         leaveEmptyTab(tab, page)
-        if (!(await askToDownload(request))) return undefined
+        const isWanted = await askToDownload(request, () => !file.isDeclined)
+        if (!isWanted) return { action: 'CANCEL', handled: true }
         await download(request, file, { page, isPrivate: tab.isPrivate })
         return { handled: true }
       } finally {
@@ -51,6 +52,9 @@ function referrerFor(url: string, pageUrl = ''): string | undefined {
   const isSameSite = page.origin === URL.parse(url)?.origin
   return isSameSite ? page.href.replace(/#.*/, '') : `${page.origin}/`
 }
+
+/** One is enough for however many downloads. */
+let closeNotice = () => {}
 
 async function download(
   request: DownloadStartRequest,
@@ -78,7 +82,8 @@ async function download(
     }))
   if (created?.outcome === 'success' && created.value.tag === 'claimed') {
     void refreshDownloads()
-    showBrowserToast(CircleArrowDown, pair('已开始下载', 'Download started'), {
+    closeNotice()
+    closeNotice = showBrowserToast(CircleArrowDown, pair('已开始下载', 'Download started'), {
       action: { label: pair('查看下载', 'View Downloads'), onPressed: showDownloadManager },
     })
     return
