@@ -1,18 +1,16 @@
 import type { ReadableDb, WritableDb } from '../runtime/database.ts'
 import { isPage, originOf } from './site_icons.ts'
 
-/** Removes what is known of pages that no bookmark, open tab or visit names any more. Answers how much that was. */
-export function forgetSites(db: WritableDb): number {
-  const { changes } = db.run(`DELETE FROM site_page WHERE ${isPage}
+/** Removes what is known of pages that no bookmark, open tab or visit names any more. */
+export function forgetSites(db: WritableDb): void {
+  db.run(`DELETE FROM site_page WHERE ${isPage}
     AND NOT EXISTS (SELECT 1 FROM visited_address WHERE url = address)
     AND NOT EXISTS (SELECT 1 FROM bookmark_node WHERE url = address)
     AND address NOT IN (SELECT url FROM navigation_entry)`)
-  const sites = unvisitedSites(db)
-  for (const site of sites) db.run('DELETE FROM site_page WHERE address = ?', site)
+  for (const site of unvisitedSites(db)) db.run('DELETE FROM site_page WHERE address = ?', site)
   // Also those that could not be had: their addresses name the site.
   db.run('DELETE FROM site_icon WHERE id NOT IN (SELECT icon_id FROM site_page_icon)')
   db.run('DELETE FROM site_cover WHERE page_url NOT IN (SELECT address FROM site_page)')
-  return changes + sites.length
 }
 
 /** Origins stand for all pages of their site. */

@@ -55,7 +55,9 @@ export class SiteIdentity {
     clearTimeout(this.#timer)
     this.#timer = undefined
     try {
-      if (this.#core.open && forgetSites(this.#core.db()) > 0) this.#core.db().emptyLog()
+      if (!this.#core.open) return
+      forgetSites(this.#core.db())
+      this.#core.db().emptyLog()
     } catch {
       // A full disk must not end the core. The next use that ends takes this one along.
     }
