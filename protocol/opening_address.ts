@@ -14,6 +14,7 @@ export function newOpeningAddress(nextUrl: string | undefined): string {
 
 /** The part that makes it unique; the engine may have changed the rest. */
 export function openingName(url: string): string | undefined {
-  const { hostname } = URL.parse(url) ?? {}
+  // Far beyond the end of any host: some addresses are endless.
+  const { hostname } = URL.parse(url.slice(0, 1000)) ?? {}
   return hostname?.startsWith(openingHost) ? hostname.split('.')[0] : undefined
 }

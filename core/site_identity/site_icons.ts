@@ -1,3 +1,4 @@
+import { longest } from '../../protocol/page_lengths.ts'
 import { parsePngChunks } from '../../protocol/pictures/png_chunks.ts'
 import type {
   FetchedIcon,
@@ -61,7 +62,8 @@ export function storeIcons(db: WritableDb, observation: SiteIdentityObservation)
       AND EXISTS (SELECT 1 FROM site_icon_picture WHERE icon_id = id)`
     return db.get<LinkedIcon>(sql, url) ?? []
   })
-  const addresses = new Set([pageUrl, ...aliasUrls].filter((url) => originOf(url)))
+  const isStored = (url: string) => url.length <= longest.storedAddress && originOf(url)
+  const addresses = new Set([pageUrl, ...aliasUrls].filter(isStored))
   const origin = originOf(pageUrl)
   if (origin) addresses.add(origin)
   const siteIcons = origin ? linkedIcons(db, origin) : []

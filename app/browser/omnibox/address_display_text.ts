@@ -1,4 +1,5 @@
 import { atom } from 'jotai'
+import { cutText, longest } from '../../../protocol/page_lengths.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { browserTabProvider } from '../tabs/open_tabs.ts'
@@ -25,7 +26,7 @@ export async function loadSiteNames(): Promise<void> {
 
 /** For a field that nobody types in: the site's name, or what to do where there is none. */
 export function addressBarDisplayText(text: string): string {
-  const address = text.trim()
+  const address = cutText(text.trim(), longest.text)
   if (address === '') return currentTranslations().browser.addressBar.emptyLabel
   const uri = parseDisplayUri(address)
   if (!uri?.host) return address

@@ -1,4 +1,5 @@
 import { atom, type PrimitiveAtom } from 'jotai'
+import { cutText, longest } from '../../../protocol/page_lengths.ts'
 import {
   getIconDisplay,
   type IconColorScheme,
@@ -41,7 +42,8 @@ const siteIdentity = Handle.standing('BrowserSiteIdentity')
 export function iconRequest(url: string, size: number, colorScheme: IconColorScheme): IconRequest {
   const pixelSize = Math.min(Math.max(Math.ceil(size * devicePixelRatio), 1), 4096)
   return {
-    url,
+    // The core knows pages with longer ones by their site alone.
+    url: cutText(url, longest.storedAddress),
     pixelSize,
     minimumPixelSize: size <= 24 ? 16 : Math.min(Math.max(pixelSize, 57), 96),
     colorScheme,

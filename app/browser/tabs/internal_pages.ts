@@ -17,8 +17,9 @@ export type InternalPageTarget =
 
 /** Only the host counts: a page may take a query or a fragment. */
 export function resolveInternalPage(url: string): InternalPageTarget {
+  // Asked again and again, also for addresses of two million letters.
+  if (!/^\s*vexlan:/i.test(url)) return 'webView'
   const parsed = URL.parse(url.trim())
-  if (parsed?.protocol !== 'vexlan:') return 'webView'
-  const page = internalPages.find((name) => name === parsed.host)
+  const page = internalPages.find((name) => name === parsed?.host)
   return page === 'pdf-viewer' ? 'pdfViewer' : (page ?? 'unknownInternal')
 }
