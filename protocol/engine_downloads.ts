@@ -24,13 +24,17 @@ export type DownloadWish =
   /** The files that a person may open: these and no others. */
   | { readonly openable: string; readonly isThere: boolean }
 
+type Headers = Readonly<Record<string, string | readonly string[] | undefined>>
+
+/** The bytes that are saved are not those that are sent, nor as many. */
+export function isEncoded({ 'content-encoding': encoding = 'identity' }: Headers): boolean {
+  return encoding !== 'identity'
+}
+
 /** By a server's answer, with names in small letters. Only a strong one tells two versions apart byte by byte. */
-export function validatorOf(
-  headers: Readonly<Record<string, string | readonly string[] | undefined>>,
-): string | undefined {
-  const { etag, 'last-modified': modified, date, 'content-encoding': encoding = 'identity' } = headers
-  // The bytes that were saved are not those that were sent.
-  if (encoding !== 'identity') return undefined
+export function validatorOf(headers: Headers): string | undefined {
+  const { etag, 'last-modified': modified, date } = headers
+  if (isEncoded(headers)) return undefined
   if (typeof etag === 'string') return etag.startsWith('"') ? etag : undefined
   if (typeof modified !== 'string' || typeof date !== 'string') return undefined
   // A file that was changed a moment ago may change once more in the same second.

@@ -241,8 +241,9 @@ export class DownloadManager {
       if (state === 'completed') return this.#finish(id, file)
       await this.#keepPart(id, file)
       await dropRemains(file)
-      // The engine doesn't say why. Whatever it was shows when we go on.
-      if (!this.#known(id).isRepeatable) throw new DownloadFailedError(await this.#likelyFailure())
+      // The engine doesn't say why. What lies with the server shows when we go on.
+      const failure = await this.#likelyFailure()
+      if (failure !== 'network' || !this.#known(id).isRepeatable) throw new DownloadFailedError(failure)
       this.#queueUp(id)
     })
   }

@@ -3,6 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'nod
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
+import { gzipSync } from 'node:zlib'
 import * as calls from '../../protocol/downloads.ts'
 import { type DownloadWish, growingFile } from '../../protocol/engine_downloads.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
@@ -205,6 +206,8 @@ test('a failure has its reason, and another try its chance', async (t) => {
     '/late': (_, response) => response.writeHead(isThere ? 200 : 404).end('late'),
     '/closed': (_, response) => response.writeHead(403).end(),
     '/signedOut': (_, response) => response.writeHead(302, { location: '/signIn' }).end(),
+    '/packed': (_, response) =>
+      response.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync('unpacked')),
     '/signIn': '<title>Sign in</title>',
     '/cut': (_, response) => {
       response.writeHead(200, { 'transfer-encoding': 'chunked' }).write('some')
@@ -227,10 +230,12 @@ test('a failure has its reason, and another try its chance', async (t) => {
     ],
     ['notFound', 'signInNeeded', 'signInNeeded', 'network', 'folderMissing'],
   )
+  assert.equal((await failed('/packed')).error, undefined)
+  assert.equal(read('file.txt'), 'unpacked')
   isThere = true
   await call(calls.retryDownload, { downloads, taskId: late.id })
   await comes(late.id, 'completed')
-  assert.equal(read('file.txt'), 'late')
+  assert.equal(read('file (1).txt'), 'late')
 })
 
 test('another site hears neither cookies nor what was said to the first', async (t) => {

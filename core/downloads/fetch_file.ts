@@ -2,8 +2,10 @@ import { once } from 'node:events'
 import { createWriteStream } from 'node:fs'
 import { stat, truncate } from 'node:fs/promises'
 import type { IncomingMessage } from 'node:http'
+import { pipeline, type Readable, type Transform } from 'node:stream'
 import { finished } from 'node:stream/promises'
-import { validatorOf } from '../../protocol/engine_downloads.ts'
+import { createBrotliDecompress, createGunzip, createInflate, createZstdDecompress } from 'node:zlib'
+import { isEncoded, validatorOf } from '../../protocol/engine_downloads.ts'
 import { DownloadFailedError, failureOfStatus } from './download_failure.ts'
 import { type FileRequest, openFile } from './open_file.ts'
 
@@ -34,7 +36,11 @@ export async function fetchFile(
       ? await openFile({ ...request, from: { bytes: there, validator } })
       : await openFile(request)
   const status = response.statusCode ?? 0
-  const isRest = status === 206 && startOfRange(response) === there && isVersion(response, validator)
+  const isRest =
+    status === 206 &&
+    startOfRange(response) === there &&
+    isVersion(response, validator) &&
+    !isEncoded(response.headers)
   if (there > 0 && (status === 416 || (status === 206 && !isRest))) {
     response.destroy()
     await truncate(file)
@@ -52,14 +58,14 @@ export async function fetchFile(
   const length = Number(response.headers['content-length'] ?? Number.NaN)
   const from = isRest ? there : 0
   progress.receivedBytes = from
-  progress.totalBytes = Number.isNaN(length) ? undefined : from + length
+  progress.totalBytes = Number.isNaN(length) || isEncoded(response.headers) ? undefined : from + length
   progress.validator = validatorOf(response.headers)
   onAnswer()
   const target = createWriteStream(file, { flags: isRest ? 'a' : 'w', highWaterMark: pieceBytes })
   const written = finished(target)
   written.catch(() => response.destroy())
   try {
-    for await (const chunk of response as AsyncIterable<Buffer>) {
+    for await (const chunk of decoded(response) as AsyncIterable<Buffer>) {
       progress.receivedBytes += chunk.length
       if (!target.write(chunk)) await Promise.race([once(target, 'drain'), written])
     }
@@ -68,6 +74,24 @@ export async function fetchFile(
     target.end()
     await written
   }
+}
+
+const decoders: Readonly<Record<string, () => Transform>> = {
+  gzip: createGunzip,
+  'x-gzip': createGunzip,
+  deflate: createInflate,
+  br: createBrotliDecompress,
+  zstd: createZstdDecompress,
+}
+
+/** Some servers compress, though they were asked not to. */
+function decoded(response: IncomingMessage): Readable {
+  if (!isEncoded(response.headers)) return response
+  const decoder = decoders[response.headers['content-encoding']?.toLowerCase() ?? '']?.()
+  if (!decoder) throw new DownloadFailedError('refused')
+  // Its own end, or error, is that of the file.
+  pipeline(response, decoder, () => {})
+  return decoder
 }
 
 /** Whose session is over gets a page to sign in on, in place of the file. */

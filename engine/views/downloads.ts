@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { EngineDownload } from '../../protocol/engine_downloads.ts'
-import { validatorOf } from '../../protocol/engine_downloads.ts'
+import { isEncoded, validatorOf } from '../../protocol/engine_downloads.ts'
 import type { OfferedFile, SavedFile } from '../../protocol/page_files.ts'
 import type { DocumentAnswer } from './frames.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
@@ -202,7 +202,7 @@ export class PageDownloads {
         file,
         state,
         receivedBytes,
-        ...(totalBytes > 0 && { totalBytes }),
+        ...(totalBytes > 0 && !(answer && isEncoded(answer.headers.all)) && { totalBytes }),
         ...(isRepeatable && { source: { validator: answer && validatorOf(answer.headers.all) } }),
       })
     }

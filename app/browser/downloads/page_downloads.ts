@@ -1,4 +1,4 @@
-import { CircleAlert, CircleArrowDown } from 'lucide-react'
+import { CircleAlert } from 'lucide-react'
 import { chooseDownloadFileName } from '../../../protocol/download_name.ts'
 import { DownloadContentSource } from '../../../protocol/downloads.ts'
 import { pageViewCommands } from '../../../protocol/page_views.ts'
@@ -16,7 +16,7 @@ import { closeTabAtOnce } from '../workspace/workspace.ts'
 import { refreshDownloads } from './download_list.ts'
 import { askToDownload } from './download_question.tsx'
 import { browserDownloadService } from './download_service.ts'
-import { showDownloadManager } from './show_download_manager.tsx'
+import { tellDownloadStarted } from './show_download_manager.tsx'
 
 /** Whatever no other feature wants of a page's files is the person's, if they say so. */
 tabPageAnswers.add('downloads', (tab) => {
@@ -53,9 +53,6 @@ function referrerFor(url: string, pageUrl = ''): string | undefined {
   return isSameSite ? page.href.replace(/#.*/, '') : `${page.origin}/`
 }
 
-/** One is enough for however many downloads. */
-let closeNotice = () => {}
-
 async function download(
   request: DownloadStartRequest,
   file: PageFile,
@@ -82,10 +79,7 @@ async function download(
     }))
   if (created?.outcome === 'success' && created.value.tag === 'claimed') {
     void refreshDownloads()
-    closeNotice()
-    closeNotice = showBrowserToast(CircleArrowDown, pair('已开始下载', 'Download started'), {
-      action: { label: pair('查看下载', 'View Downloads'), onPressed: showDownloadManager },
-    })
+    tellDownloadStarted()
     return
   }
   if (saved) void callHost(pageViewCommands.dropFile, saved.file)

@@ -1,11 +1,12 @@
 import { useAtomValue } from 'jotai'
-import { X } from 'lucide-react'
+import { CircleArrowDown, X } from 'lucide-react'
 import { useState } from 'react'
 import { GlassTabbedPage } from '../../design/bars/GlassTabbedPage.tsx'
 import { SearchablePageShell } from '../../design/bars/SearchablePageShell.tsx'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
 import { isGlassModalOpen } from '../../design/overlays/overlay_stack.ts'
+import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { pushPage } from '../../design/routes/pages.ts'
 import { GlassSurface } from '../../design/surface/GlassSurface.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
@@ -19,8 +20,19 @@ const panelId = 'browser-desktop-download-manager'
 
 desktopPanels.add(panelId, { render: () => <DownloadsPanelHost />, toggles: true })
 
+/** One notice is enough for however many downloads, and none where their list is. */
+let closeNotice = () => {}
+
+export function tellDownloadStarted(): void {
+  closeNotice()
+  closeNotice = showBrowserToast(CircleArrowDown, pair('已开始下载', 'Download started'), {
+    action: { label: pair('查看下载', 'View Downloads'), onPressed: showDownloadManager },
+  })
+}
+
 /** A panel where there is room beside it, else a page over the workspace. The same command closes the panel. */
 export function toggleDownloadManager(): void {
+  closeNotice()
   if (!openDesktopPanel(panelId)) void openPage()
 }
 
@@ -33,7 +45,7 @@ async function openPage(): Promise<void> {
   isPageOpen = false
 }
 
-export function showDownloadManager(): void {
+function showDownloadManager(): void {
   if (!isGlassModalOpen(panelId)) toggleDownloadManager()
 }
 
