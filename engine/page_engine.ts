@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import type { CDPSession, Browser as Chromium, Connection, Page, Protocol } from 'puppeteer-core'
 import type { Channels } from '../host/channels.ts'
 import type { EngineDownload } from '../protocol/engine_downloads.ts'
@@ -38,6 +39,8 @@ interface PageEngineOptions {
   readonly tellCoreOfDownload: (news: EngineDownload) => void
   /** Answers where the window can read it, once. */
   readonly offerPicture: (picture: Uint8Array) => string
+  /** Answers where the window can read it in pieces. */
+  readonly offerFile: (file: string) => string
   readonly handPictureToCore: (name: string, picture: Uint8Array) => void
 }
 
@@ -79,6 +82,7 @@ export class PageEngine {
       folder: options.partFolder,
       viewOfFrame: (frameId) => this.#viewOfFrame(frameId),
       tellCore: options.tellCoreOfDownload,
+      tellWindow: (progress) => options.channels.call(pageViewEvents.keptFileProgressed, progress),
     })
     this.#window = {
       tell: (event, argument) => options.channels.call(event, argument),
@@ -138,6 +142,13 @@ export class PageEngine {
     )
     channels.serve(pageViewCommands.keepFile, (file) => this.#downloads.keep(file))
     channels.serve(pageViewCommands.dropFile, (file) => this.#downloads.drop(file))
+    channels.serve(pageViewCommands.readBeginning, ({ file, length }) =>
+      this.#downloads.readBeginning(file, length),
+    )
+    channels.serve(pageViewCommands.openKeptFile, async (file) => {
+      const found = this.#downloads.isKept(file) ? await stat(file).catch(() => undefined) : undefined
+      return found && { path: this.#options.offerFile(file), size: found.size }
+    })
     channels.serve(pageViewCommands.openDeveloperTools, async ({ viewId }) => {
       const { targetId } = this.#view(viewId)
       await this.#engine.send('Target.openDevTools', { targetId })

@@ -6,13 +6,18 @@ import { isPrivatePath } from '../protocol/private_content.ts'
 import type { PrivateContents } from './private_contents.ts'
 
 const contentTypes: Record<string, string> = {
+  '.bcmap': 'application/octet-stream',
   '.css': 'text/css',
   '.html': 'text/html; charset=utf-8',
+  '.icc': 'application/octet-stream',
   '.js': 'text/javascript',
   '.json': 'application/json',
   '.map': 'application/json',
+  '.pfb': 'application/octet-stream',
   '.png': 'image/png',
   '.svg': 'image/svg+xml',
+  '.ttf': 'font/ttf',
+  '.wasm': 'application/wasm',
   '.webmanifest': 'application/manifest+json',
   '.woff2': 'font/woff2',
 }

@@ -239,6 +239,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
         partFolder,
         tellCoreOfDownload: (saving) => core.hand({ saving }),
         offerPicture: (picture) => contents.offer(picture),
+        offerFile: (file) => contents.offer({ file }),
         handPictureToCore: (name, picture) => core.hand({ name, file: picture }),
       }),
     ])

@@ -2,7 +2,8 @@
 export interface EngineDownload {
   /** Where it is once it is whole. Until then it grows under `growingFile`. */
   readonly file: string
-  readonly state: 'inProgress' | 'completed' | 'canceled'
+  /** `kept`: the window has taken it for itself, and it is no download any more. */
+  readonly state: 'inProgress' | 'completed' | 'canceled' | 'kept'
   readonly receivedBytes: number
   /** None when the server doesn't say. */
   readonly totalBytes?: number | undefined

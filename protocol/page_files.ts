@@ -10,6 +10,8 @@ export const OfferedFile = record('OfferedFile', {
   isWanted: bool,
   /** Another number whenever the person has done something with the view. */
   wish: int64,
+  /** Its address gives it again: it is no answer to a form. */
+  isRepeatable: bool,
 })
 export type OfferedFile = ValueOf<typeof OfferedFile>
 
@@ -22,3 +24,16 @@ export const SavedFile = record('SavedFile', {
   totalBytes: int64,
 })
 export type SavedFile = ValueOf<typeof SavedFile>
+
+/** Of a file that the window has taken for itself. */
+export const KeptFileProgress = record('KeptFileProgress', {
+  file: text,
+  receivedBytes: int64,
+  /** -1 when nobody knows. */
+  totalBytes: int64,
+})
+export type KeptFileProgress = ValueOf<typeof KeptFileProgress>
+
+/** A whole file that the window reads in pieces, as a private content. */
+export const OpenedFile = record('OpenedFile', { path: text, size: int64 })
+export type OpenedFile = ValueOf<typeof OpenedFile>

@@ -1,4 +1,4 @@
-import { OfferedFile, SavedFile } from './page_files.ts'
+import { KeptFileProgress, OfferedFile, OpenedFile, SavedFile } from './page_files.ts'
 import {
   EdgeInsets,
   JsConfirmResponse,
@@ -20,6 +20,7 @@ import {
 } from './web_view/web_view.ts'
 import {
   bool,
+  bytes,
   type ChannelMethod,
   channelMethods,
   float64,
@@ -130,6 +131,13 @@ export const pageViewCommands = {
   /** The window wants the file for itself. Answers when it is whole; false when it has not come to that. */
   keepFile: method('keepFile', { takes: text, gives: bool }),
   dropFile: method('dropFile', { takes: text }),
+  /** What it begins with, also while it is still coming. */
+  readBeginning: method('readBeginning', {
+    takes: record('FileBeginning', { file: text, length: int64 }),
+    gives: bytes,
+  }),
+  /** A kept file that is whole; none when it has gone. */
+  openKeptFile: method('openKeptFile', { takes: text, gives: optional(OpenedFile) }),
   /** A picture of the page as it is drawn, as a private content. None when the page is not drawn in time. */
   takePicture: method('takePicture', { takes: ofView, gives: optional(text) }),
   /** The core gets the picture under this name, and stores it when it is told to. Answers whether there is one. */
@@ -204,6 +212,7 @@ export const pageViewEvents = {
     takes: record('HttpError', { viewId, request: WebResourceRequest, response: WebResourceResponse }),
   }),
   opened: method('opened', { takes: ofView }),
+  keptFileProgressed: method('keptFileProgressed', { takes: KeptFileProgress }),
   findResultReceived: method('findResultReceived', {
     takes: record('FindResult', {
       viewId,

@@ -56,6 +56,10 @@ export function writeLicences(project: string, file: string): void {
 }
 
 function readLicence(folder: string): string {
-  const names = readdirSync(folder).filter((name) => /^(licen[cs]e|copying|notice)/i.test(name))
+  // What a package has taken from others lies in folders of its own.
+  const names = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(
+    (path) =>
+      !path.includes('node_modules') && /^([^/\\]+[/\\])?(licen[cs]e|copying|notice)[^/\\]*$/i.test(path),
+  )
   return names.map((name) => readFileSync(join(folder, name), 'utf8').trim()).join('\n\n')
 }

@@ -13,7 +13,9 @@ const takeLater = (page: TestPage) =>
   page.run(({ answers }) => {
     answers.onDownloadStartRequest = async (_, request, file) => {
       await new Promise((resolve) => addEventListener('take-files', resolve, { once: true }))
-      Object.assign(globalThis, { taken: file.takeWhole() })
+      Object.assign(globalThis, {
+        taken: file.keep().then(async (kept) => ((await kept?.isWhole) ? kept?.file : undefined)),
+      })
       return { handled: request !== undefined }
     }
   })

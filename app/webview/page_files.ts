@@ -1,7 +1,7 @@
 import type { OfferedFile, SavedFile } from '../../protocol/page_files.ts'
-import { pageViewCommands } from '../../protocol/page_views.ts'
+import { pageViewCommands, pageViewEvents } from '../../protocol/page_views.ts'
 import type { DownloadStartRequest } from '../../protocol/web_view/web_view.ts'
-import { callHost } from '../platform/host_channels.ts'
+import { callHost, serveHost } from '../platform/host_channels.ts'
 import type { VexlanWebViewController } from './page_view.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
@@ -13,8 +13,33 @@ export interface PageFile {
   readonly isDeclined: boolean
   /** Lets the engine save it, with the request that the page has made. Nothing comes back when it doesn't arrive. */
   take(): Promise<SavedFile | undefined>
-  /** Takes it for the window itself, and resolves with its path once it is whole. It goes when the browser ends. */
-  takeWhole(): Promise<string | undefined>
+  /** What it begins with. Whoever looks has not taken it yet. */
+  readBeginning(length: number): Promise<Uint8Array>
+  /** Takes it for the window itself. Nothing comes back when it doesn't arrive. */
+  keep(): Promise<KeptFile | undefined>
+  /** Its address gives it again. */
+  readonly isRepeatable: boolean
+}
+
+/** A file of the window's own. It goes when the browser ends, if nobody drops it before. */
+export interface KeptFile extends SavedFile {
+  /** False when it has not come whole. */
+  readonly isWhole: Promise<boolean>
+  /** Hears how much of it is there. */
+  onProgress: ((receivedBytes: number) => void) | undefined
+}
+
+const comingFiles = new Map<string, KeptFile>()
+serveHost(pageViewEvents.keptFileProgressed, ({ file, receivedBytes }) =>
+  comingFiles.get(file)?.onProgress?.(receivedBytes),
+)
+
+function keep(saved: SavedFile): KeptFile {
+  const isWhole = callHost(pageViewCommands.keepFile, saved.file)
+  const kept: KeptFile = { ...saved, isWhole, onProgress: undefined }
+  comingFiles.set(saved.file, kept)
+  void isWhole.finally(() => comingFiles.delete(saved.file)).catch(() => {})
+  return kept
 }
 
 interface EnginePermission {
@@ -58,7 +83,7 @@ export async function offerFile(offer: Offer): Promise<boolean> {
 
 async function offerDescribed(
   { view, events, url, permission }: Offer,
-  { request, canWait, isWanted, wish }: OfferedFile,
+  { request, canWait, isWanted, isRepeatable, wish }: OfferedFile,
 ): Promise<boolean> {
   const viewId = view.id
   const isDeclined = () => declinedWishes.get(view) === wish
@@ -87,14 +112,18 @@ async function offerDescribed(
     get isDeclined() {
       return isDeclined()
     },
+    isRepeatable,
     take() {
       isTaken = true
       return taking ?? take()
     },
-    async takeWhole() {
+    async readBeginning(length) {
+      const saved = await (taking ?? take())
+      return saved ? callHost(pageViewCommands.readBeginning, { file: saved.file, length }) : new Uint8Array()
+    },
+    async keep() {
       const saved = await this.take()
-      const isWhole = saved && (await callHost(pageViewCommands.keepFile, saved.file))
-      return isWhole ? saved.file : undefined
+      return saved && keep(saved)
     },
   }
   const answer = await events.onDownloadStartRequest?.(view, offered, file)

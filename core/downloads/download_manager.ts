@@ -202,6 +202,7 @@ export class DownloadManager {
   /** The engine tells of every file that it saves, also of those that nobody has asked for yet. */
   noteEngine(news: EngineDownload): void {
     const { file, state } = news
+    if (state === 'kept') return void this.#engineNews.delete(file)
     const noteStopped = this.#stoppedFiles.get(file)
     if (noteStopped) {
       if (state !== 'inProgress') noteStopped(state)

@@ -1,10 +1,10 @@
 import { rmSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { open, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { EngineDownload } from '../../protocol/engine_downloads.ts'
-import { isEncoded, validatorOf } from '../../protocol/engine_downloads.ts'
-import type { OfferedFile, SavedFile } from '../../protocol/page_files.ts'
+import { growingFile, isEncoded, validatorOf } from '../../protocol/engine_downloads.ts'
+import type { KeptFileProgress, OfferedFile, SavedFile } from '../../protocol/page_files.ts'
 import type { DocumentAnswer } from './frames.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
@@ -21,6 +21,8 @@ interface Saving extends Begin {
   readonly isUnderWay: PromiseWithResolvers<Progress>
   readonly isOver: PromiseWithResolvers<boolean>
   isTaken: boolean
+  /** Resolves with the next news of it. */
+  news: PromiseWithResolvers<void>
 }
 
 interface PageDownloadsOptions {
@@ -28,6 +30,8 @@ interface PageDownloadsOptions {
   readonly folder: string
   readonly viewOfFrame: (frameId: string) => LiveView | undefined
   readonly tellCore: (news: EngineDownload) => void
+  /** Of files that the window has taken for itself. */
+  readonly tellWindow: (progress: KeptFileProgress) => void
 }
 
 /** How long the engine may take from the permission to the file. */
@@ -83,6 +87,7 @@ export class PageDownloads {
       canWait: answer !== undefined,
       isWanted: view.frames.isTouched,
       wish: view.frames.wish,
+      isRepeatable: (answer?.method ?? 'GET') === 'GET',
       request: {
         contentDisposition: answer?.headers.disposition ?? (name && dispositionOf(name)),
         contentLength: answer?.headers.length ?? -1,
@@ -103,18 +108,39 @@ export class PageDownloads {
     return { file: saving.file, name: saving.suggestedFilename, totalBytes: totalBytes || -1 }
   }
 
+  /** Its first bytes, as soon as they are there; fewer when it has no more. */
+  async readBeginning(file: string, length: number): Promise<Uint8Array> {
+    const saving = this.#recent.get(file)
+    let isOver = false
+    void saving?.isOver.promise.then(() => {
+      isOver = true
+    })
+    for (;;) {
+      const wasOver = isOver
+      const bytes = (await firstBytes(growingFile(file), length)) ?? (await firstBytes(file, length))
+      if (bytes?.length === length || wasOver || !saving) return bytes ?? new Uint8Array()
+      await Promise.race([saving.news.promise, saving.isOver.promise])
+    }
+  }
+
   /** For a feature that wants it for itself: false when it has not come whole. */
   async keep(file: string): Promise<boolean> {
     const saving = this.#recent.get(file)
     if (!saving) return false
     this.#kept.set(file, saving.view)
+    this.#options.tellCore({ file, state: 'kept', receivedBytes: 0 })
     return saving.isOver.promise
   }
 
-  /** Nobody wants it. */
+  isKept(file: string): boolean {
+    return this.#kept.has(file)
+  }
+
+  /** Nobody wants it, or nobody any more. */
   async drop(file: string): Promise<void> {
     this.stop(file)
-    if (await this.#recent.get(file)?.isOver.promise) await rm(file, { force: true })
+    const isWhole = await this.#recent.get(file)?.isOver.promise
+    if (this.#kept.delete(file) || isWhole) await rm(file, { force: true })
   }
 
   /** What has come until then goes, unless it is whole. */
@@ -147,6 +173,7 @@ export class PageDownloads {
       isUnderWay: Promise.withResolvers(),
       isOver: Promise.withResolvers(),
       isTaken: false,
+      news: Promise.withResolvers(),
     }
     this.#offersOf(view).delete(begin.url)
     this.#saving.set(begin.guid, saving)
@@ -156,11 +183,12 @@ export class PageDownloads {
     const waiting = [...this.#waiting].filter((each) => each.view === view)
     const taker = waiting.find(({ url }) => url === begin.url) ?? waiting[0]
     if (taker) taker.begin(saving)
-    else setTimeout(() => saving.isTaken || this.#cancel(begin.guid), beginsWithinMs).unref()
+    else setTimeout(() => saving.isTaken || void this.drop(saving.file), beginsWithinMs).unref()
   }
 
   #nextOf(view: LiveView, url: string): Promise<Saving | undefined> {
-    const begun = this.#saving
+    // A small one may even be whole by now.
+    const begun = this.#recent
       .values()
       .find((each) => each.view === view && !each.isTaken && each.url === url)
     if (begun) {
@@ -196,8 +224,12 @@ export class PageDownloads {
     if (!saving) return
     const { answer, url, file } = saving
     saving.isUnderWay.resolve(progress)
+    saving.news.resolve()
+    saving.news = Promise.withResolvers()
     const isRepeatable = /^https?:/.test(url) && (answer?.method ?? 'GET') === 'GET'
-    if (!this.#kept.has(file)) {
+    if (this.#kept.has(file)) {
+      this.#options.tellWindow({ file, receivedBytes, totalBytes: totalBytes || -1 })
+    } else {
       this.#options.tellCore({
         file,
         state,
@@ -209,5 +241,16 @@ export class PageDownloads {
     if (state === 'inProgress') return
     this.#saving.delete(guid)
     saving.isOver.resolve(state === 'completed')
+  }
+}
+
+/** None while there is no such file. */
+async function firstBytes(path: string, length: number): Promise<Uint8Array | undefined> {
+  try {
+    await using file = await open(path)
+    const { buffer, bytesRead } = await file.read(new Uint8Array(length), 0, length, 0)
+    return buffer.subarray(0, bytesRead)
+  } catch {
+    return undefined
   }
 }

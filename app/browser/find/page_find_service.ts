@@ -59,7 +59,9 @@ export const browserPageFindService = {
     const tabId = store.get(activeTabIdProvider)
     if (tabId === undefined) return
     const before = store.get(browserPageFindProvider)
-    const contentKey = searched()?.key
+    const content = searched()
+    const contentKey = content?.key
+    void content?.prepare?.()
     const isSupported = contentKey !== undefined
     update(tabId, {
       ...before,

@@ -20,6 +20,8 @@ export interface ReopenedEntry {
   readonly url: string
   /** Whether a document has come since. */
   readonly hasCommitted: boolean
+  /** One of our own pages shows it, and stays until something else comes in its place. */
+  readonly isBehind?: boolean
 }
 
 export interface EngineReport {

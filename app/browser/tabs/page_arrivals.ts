@@ -25,6 +25,11 @@ export class PageArrivals {
     this.#isLedOn = false
   }
 
+  /** What has come is shown by one of our own pages. */
+  onOwnPage(): void {
+    this.navigation = ++lastNavigation
+  }
+
   onFailure(): void {
     this.latest = 'failure'
   }

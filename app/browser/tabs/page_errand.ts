@@ -5,6 +5,8 @@ export interface PageRequest {
   readonly url: string
   /** The same page without encryption, for a host that was typed without a scheme and does not answer otherwise. */
   readonly fallbackUrl?: string | undefined
+  /** Where the link to it stood, unless that is the page itself. */
+  readonly referrer?: string | undefined
 }
 
 export type Destination =
@@ -62,6 +64,11 @@ export class PageErrand {
   /** Whether no document has come yet of what the page was sent for. */
   get isSent(): boolean {
     return this.requested !== undefined || this.reopened?.hasCommitted === false
+  }
+
+  /** Until something comes, one of our own pages stays in front of it. */
+  get isBehind(): boolean {
+    return this.reopened?.isBehind === true && !this.reopened.hasCommitted
   }
 
   get isUnderWay(): boolean {

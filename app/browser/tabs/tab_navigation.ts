@@ -22,6 +22,7 @@ import {
   withoutOldest,
 } from './navigation_history.ts'
 import { cleanNavigationText, isSameNavigationTarget } from './navigation_targets.ts'
+import { ownPageLoads } from './own_page_loads.ts'
 import { PageArrivals } from './page_arrivals.ts'
 import { type Destination, PageErrand, type PageRequest } from './page_errand.ts'
 import { StoredHistory } from './stored_history.ts'
@@ -94,6 +95,51 @@ export class TabNavigation {
     this.#tab.update(atRest)
   }
 
+  /**
+   * Where in the history that will stand which the page was sent for; nothing for a new step. To be asked before it has
+   * come.
+   */
+  get comingPlace(): number | undefined {
+    // The page that is there is none that anybody could go back to.
+    return this.#errand.aim ?? (this.#failure && this.#tab.state.history.currentIndex)
+  }
+
+  /** What the page was sent for has come, and one of our own pages shows it. The live page stays as it was. */
+  showArrived(
+    { url, title }: { readonly url: string; readonly title: string },
+    place: number | undefined,
+  ): void {
+    this.newWish()
+    this.#errand.end()
+    this.#arrivals.onOwnPage()
+    const { history } = this.#tab.state
+    const isThere = place !== undefined && history.entries[place] !== undefined
+    const entered = isThere
+      ? changeEntry(moveTo(history, place), place, { url, engineId: undefined })
+      : append(history, { url })
+    const index = entered.currentIndex ?? 0
+    const moved: HistoryChange[] = isThere
+      ? [
+          { kind: 'address', index, url },
+          { kind: 'position', index },
+        ]
+      : [{ kind: 'append', url }]
+    this.#change(changeEntry(entered, index, { title }), [
+      ...moved,
+      { kind: 'title', index, title },
+      { kind: 'visit', index, navigation: this.#arrivals.navigation },
+    ])
+    this.#tab.update(atRest)
+  }
+
+  /** What one of our own pages shows is fetched anew. A page that comes instead is seen in its place. */
+  loadBehindOwnPage(url: string): void {
+    const { currentIndex: index } = this.#tab.state.history
+    if (index === undefined) return
+    this.newWish()
+    this.#send({ reopened: { index, url, hasCommitted: false, isBehind: true } }, url)
+  }
+
   /** A page that has just been opened shows where the tab stands. */
   openCurrentEntry(): void {
     const { state } = this.#tab
@@ -153,7 +199,8 @@ export class TabNavigation {
     if (!entry || index === this.#aim) return
     const { engineId } = entry
     const isOwnPage = resolveInternalPage(entry.url) !== 'webView'
-    const isThere = engineId !== undefined && engineId === this.#shown?.entryId && !this.#errand.isUnderWay
+    const isLeft = this.#errand.isUnderWay && !this.#errand.isBehind
+    const isThere = engineId !== undefined && engineId === this.#shown?.entryId && !isLeft
     if (this.#errand.isSent && index === state.history.currentIndex) {
       this.#stay()
     } else if (isOwnPage || isThere) {
@@ -175,6 +222,7 @@ export class TabNavigation {
     this.newWish()
     await this.catchingUp
     const { page, state } = this.#tab
+    ownPageLoads.get(pageOf(state))?.reload(this.#tab)
     const isRefused = this.#errand.requested && state.error
     if (pageOf(state) !== 'webView' || isRefused) return
     if (!page) this.#tab.openPage()
@@ -185,6 +233,7 @@ export class TabNavigation {
   }
 
   stop(): void {
+    ownPageLoads.get(pageOf(this.#tab.state))?.stop(this.#tab)
     this.#tab.page?.stopLoading()
     this.#settle()
   }
@@ -219,6 +268,7 @@ export class TabNavigation {
       onLoadStart: (_, url = '') => this.#onLoadStart(url),
       onPageCommitVisible: (_, url = '') => {
         this.#arrivals.onPage()
+        this.#uncover(url)
         this.#onCommit()
         this.#showNewPage(url)
       },
@@ -238,7 +288,9 @@ export class TabNavigation {
   #send(destination: Destination, url: string): void {
     this.#errand.begin(destination)
     this.#tab.update(loadBegins)
-    const loading = this.#tab.ensurePage(url).loadUrl({ url })
+    const { referrer } = this.#errand.requested ?? {}
+    const headers = referrer === undefined ? {} : { headers: { Referer: referrer } }
+    const loading = this.#tab.ensurePage(url).loadUrl({ url, ...headers })
     loading.catch((error) => {
       logTabWarning(this.#tab, `load_refused tabId=${this.#tab.id}`, error)
       this.stop()
@@ -281,8 +333,14 @@ export class TabNavigation {
     this.#tab.update({ isLoading: false, progress: this.#failure ? 0 : 100, error: this.#failure })
   }
 
+  /** What was fetched behind one of our own pages is a page itself. */
+  #uncover(url: string): void {
+    if (this.#errand.isBehind) this.#tab.update({ url })
+  }
+
   #onLoadFailure(request: WebResourceRequest, error: WebResourceError): void {
     if (!request.isForMainFrame) return
+    this.#uncover(request.url)
     this.#arrivals.onFailure()
     this.#log(`load_failed type=${error.type}`, request.url)
     const { requested } = this.#errand

@@ -1,4 +1,5 @@
 import { cutText, longest } from '../../../protocol/page_lengths.ts'
+import { withoutPdfViewer } from '../../../protocol/pdf_address.ts'
 import type { BrowserTab } from '../../../protocol/workspace/tabs.ts'
 import { homeUrl, type InternalPageTarget, resolveInternalPage } from './internal_pages.ts'
 import { currentEntry, historyOf, type TabNavigationHistory } from './navigation_history.ts'
@@ -68,16 +69,21 @@ export function recordOf(tab: BrowserTab): Pick<BrowserTabState, 'tab' | 'histor
 
 /** The address that the tab stands for. */
 export function effectiveUrl({ history, url }: BrowserTabState): string {
-  return currentEntry(history)?.url.trim() || url || homeUrl
+  return withoutPdfViewer(currentEntry(history)?.url.trim() || url || homeUrl)
 }
 
 /** The address of what is seen now, or will be in a moment. */
-export function shownUrl({ history, url }: BrowserTabState): string {
+export function shownUrl(state: BrowserTabState): string {
+  return withoutPdfViewer(surfaceUrl(state))
+}
+
+/** Says who shows it as well: a document has an address of its own and one in its viewer. */
+export function surfaceUrl({ history, url }: BrowserTabState): string {
   return url ?? currentEntry(history)?.url ?? homeUrl
 }
 
 export function pageOf(state: BrowserTabState): InternalPageTarget {
-  return resolveInternalPage(shownUrl(state))
+  return resolveInternalPage(surfaceUrl(state))
 }
 
 export function isHomeContent(state: BrowserTabState): boolean {

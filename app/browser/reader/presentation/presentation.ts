@@ -38,6 +38,8 @@ export interface ZoomedContent {
 export interface SearchedContent {
   /** Another one for everything that is searched by itself. */
   readonly key: string
+  /** Somebody is about to search. */
+  prepare?(): Promise<void>
   search(query: string): Promise<void>
   step(forward: boolean): Promise<void>
   /** Takes the marks away. */

@@ -1,0 +1,130 @@
+import { useAtomValue } from 'jotai'
+import { ChevronDown, ChevronUp, PanelRight } from 'lucide-react'
+import { type FocusEvent, type KeyboardEvent, useEffect, useState } from 'react'
+import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
+import { type ThresholdMotionController, useMotionStyle, useWhile } from '../../../design/motion/motion.ts'
+import { pair, useTexts } from '../../../l10n/l10n.ts'
+import styles from './PdfToolbar.module.css'
+import type { PdfDocument } from './pdf_document.ts'
+import { ReadingProgress } from './ReadingProgress.tsx'
+import { usePdfPage } from './use_pdf_page.ts'
+
+interface PdfToolbarProps {
+  readonly document: PdfDocument
+  /** 0 while it is there, 1 when only a line is left. */
+  readonly motion: ThresholdMotionController
+  readonly isSidebarOpen: boolean
+  readonly onSidebarToggled: () => void
+}
+
+const clamp = (value: number) => Math.min(Math.max(value, 0), 1)
+
+export function PdfToolbar({ document, motion, isSidebarOpen, onSidebarToggled }: PdfToolbarProps) {
+  const texts = useTexts().browser.pdfViewer
+  const view = useAtomValue(document.viewProvider)
+  const { page, count } = usePdfPage(document)
+  const isAway = useWhile(motion, (collapse) => collapse > 0.5)
+  const bar = useMotionStyle([motion], (collapse) => ({
+    translate: `0 ${-14 * clamp(collapse)}px`,
+    opacity: clamp(1 - 1.6 * clamp(collapse)),
+  }))
+  const line = useMotionStyle([motion], (collapse) => ({ opacity: clamp((clamp(collapse) - 0.55) / 0.45) }))
+  return (
+    <>
+      <div
+        ref={bar}
+        role="toolbar"
+        className={styles.toolbar}
+        inert={isAway}
+        data-testid="vexlan-pdf-toolbar"
+        onFocus={() => motion.settleTo(0)}
+      >
+        <CircleIconButton
+          icon={ChevronUp}
+          size={40}
+          iconSize={18}
+          background="transparent"
+          tooltip={pair('上一页', 'Previous page')}
+          data-testid="vexlan-pdf-previous-page"
+          onPressed={view && page > 0 ? () => view.goToPage(page - 1) : undefined}
+        />
+        <PageField page={page} count={count} onChosen={(chosen) => view?.goToPage(chosen)} />
+        <span className={styles.count} data-testid="vexlan-pdf-page-count">
+          / {count ?? '-'}
+        </span>
+        <CircleIconButton
+          icon={ChevronDown}
+          size={40}
+          iconSize={18}
+          background="transparent"
+          tooltip={pair('下一页', 'Next page')}
+          data-testid="vexlan-pdf-next-page"
+          onPressed={
+            view && count !== undefined && page + 1 < count ? () => view.goToPage(page + 1) : undefined
+          }
+        />
+        <CircleIconButton
+          icon={PanelRight}
+          size={40}
+          iconSize={18}
+          background="transparent"
+          className={styles.sidebarToggle}
+          tooltip={isSidebarOpen ? texts.hideSidebar : texts.showSidebar}
+          aria-expanded={isSidebarOpen}
+          data-testid="vexlan-pdf-sidebar-toggle"
+          onPressed={onSidebarToggled}
+        />
+      </div>
+      <button
+        ref={line}
+        type="button"
+        className={styles.line}
+        inert={!isAway}
+        aria-label={pair('显示工具栏', 'Show Toolbar')}
+        onClick={() => motion.settleTo(0)}
+      >
+        <ReadingProgress fraction={count ? clamp((page + 1) / count) : 0} />
+      </button>
+    </>
+  )
+}
+
+interface PageFieldProps {
+  readonly page: number
+  readonly count: number | undefined
+  readonly onChosen: (page: number) => void
+}
+
+/** The page that is read. What is typed here counts once it is entered, if there is such a page. */
+function PageField({ page, count, onChosen }: PageFieldProps) {
+  const [typed, setTyped] = useState<string>()
+  useEffect(() => {
+    if (count === undefined) setTyped(undefined)
+  }, [count])
+  const submit = ({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>) => {
+    if (nativeEvent.isComposing) return
+    if (key === 'Escape') currentTarget.blur()
+    if (key !== 'Enter') return
+    const wanted = Number(typed)
+    currentTarget.blur()
+    if (typed && count !== undefined && wanted >= 1 && wanted <= count) onChosen(wanted - 1)
+  }
+  return (
+    <span className={styles.indicator} data-testid="vexlan-pdf-page-indicator">
+      <input
+        className={styles.field}
+        value={typed ?? page + 1}
+        inputMode="numeric"
+        enterKeyHint="go"
+        autoComplete="off"
+        disabled={count === undefined}
+        aria-label={pair('页码', 'Page')}
+        data-testid="vexlan-pdf-page-input"
+        onFocus={({ currentTarget }: FocusEvent<HTMLInputElement>) => currentTarget.select()}
+        onChange={({ target }) => setTyped(target.value.replace(/\D/g, ''))}
+        onKeyDown={submit}
+        onBlur={() => setTyped(undefined)}
+      />
+    </span>
+  )
+}

@@ -1,0 +1,70 @@
+import { pdfViewerUrl } from '../../../../protocol/pdf_address.ts'
+import type { DownloadStartRequest } from '../../../../protocol/web_view/web_view.ts'
+import { isWebScheme } from '../../../platform/link_checks.ts'
+import type { PageFile } from '../../../webview/page_files.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { tabPageAnswers } from '../../tabs/page_services.ts'
+import { documentTitle } from './document_title.ts'
+import { beginsAsPdf, PdfDocument } from './pdf_document.ts'
+import { putPdf, shownPdf } from './tab_documents.ts'
+
+/** Documents that a tab's page leads to are shown in the tab, with the one request that the page has made. */
+tabPageAnswers.add('pdfDocuments', (tab) => {
+  /** Where the latest answer of a server belongs. */
+  let coming: { readonly url: string; readonly place: number | undefined } | undefined
+  return {
+    onNavigationResponse(_, { isForMainFrame, response }) {
+      const { url = '', mimeType, statusCode = 200 } = response ?? {}
+      if (!isForMainFrame || !isOfWeb(url)) return undefined
+      coming = { url, place: tab.navigation.comingPlace }
+      return isPdfType(mimeType) && statusCode < 400 ? 'DOWNLOAD' : undefined
+    },
+    async onDownloadStartRequest(_, request, file) {
+      if (!isPdfDownload(request)) return undefined
+      // Many files are only called so, and those are downloads like any other.
+      if (!isPdfType(request.mimeType) && !(await beginsAsPdf(file))) return undefined
+      void show(tab, { request, file, place: coming?.url === request.url ? coming.place : undefined })
+      return { handled: true }
+    },
+    onLoadStop() {
+      const document = shownPdf(tab)
+      if (document?.content.state === 'asked') document.fail('noAnswer')
+    },
+  }
+})
+
+interface ArrivingPdf {
+  readonly request: DownloadStartRequest
+  readonly file: PageFile
+  readonly place: number | undefined
+}
+
+async function show(tab: BrowserTabRuntime, { request, file, place }: ArrivingPdf): Promise<void> {
+  const title = documentTitle(request)
+  const answer = file.isRepeatable ? undefined : crypto.randomUUID()
+  const url = pdfViewerUrl({ kind: 'network', source: request.url, title, answer })
+  const document = new PdfDocument(file)
+  const isThere = document.receive(file)
+  // Loaded once more, it stays where it was read.
+  const before = place === undefined ? undefined : shownPdf(tab)
+  if (before) document.place = before.place
+  tab.navigation.showArrived({ url, title }, place)
+  putPdf(tab, url, document)
+  await isThere
+}
+
+export function isPdfType(type = ''): boolean {
+  return type.split(';', 1).join().trim().toLowerCase() === 'application/pdf'
+}
+
+/** What the page itself has made stays with the engine. */
+export function isPdfDownload({ mimeType, suggestedFilename, url }: DownloadStartRequest): boolean {
+  const isNamed = [suggestedFilename?.trim(), URL.parse(url)?.pathname].some((name) =>
+    /\.pdf$/i.test(name ?? ''),
+  )
+  return isOfWeb(url) && (isPdfType(mimeType) || isNamed)
+}
+
+function isOfWeb(url: string): boolean {
+  return isWebScheme(URL.parse(url)?.protocol.slice(0, -1) ?? '')
+}

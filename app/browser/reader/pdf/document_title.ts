@@ -1,0 +1,45 @@
+import type { DownloadStartRequest } from '../../../../protocol/web_view/web_view.ts'
+
+/** What a document of the web is called before anybody has read it. */
+export function documentTitle({ contentDisposition, suggestedFilename, url }: DownloadStartRequest): string {
+  const suggested = suggestedFilename?.trim().replace(/\.pdf$/i, '')
+  return titleFromDisposition(contentDisposition ?? '') || suggested || titleFromUrl(url)
+}
+
+/** The first name that the server gives, without its ending. */
+export function titleFromDisposition(disposition: string): string | undefined {
+  for (const part of disposition.split(';').slice(1)) {
+    const [, key, value = ''] = /^\s*([^=]+?)\s*=\s*(.*?)\s*$/s.exec(part) ?? []
+    const name = key?.toLowerCase()
+    if (name !== 'filename' && name !== 'filename*') continue
+    const text = name === 'filename' ? value : decode(value.replace(/^.*?''/s, ''))
+    const file = text.replace(/^"(.*)"$/s, '$1').trim()
+    const title = withoutEnding(file.replace(/\/+$/, '').split('/').at(-1) ?? '')
+    if (title) return title
+  }
+  return undefined
+}
+
+export function titleFromUrl(url: string): string {
+  const { hostname = '', pathname = '' } = URL.parse(url) ?? {}
+  return withoutEnding(decode(pathname.split('/').at(-1) ?? '').trim()) || hostname || url
+}
+
+/** For the file that a shared document becomes. */
+export function pdfShareFileName(title: string): string {
+  const name = title
+    .trim()
+    .replace(/[\\/:*?"<>|]/g, '_')
+    .replace(/\s+/g, ' ')
+  return /\.pdf$/i.test(name) ? name : `${name || 'document'}.pdf`
+}
+
+const withoutEnding = (name: string) => name.replace(/(?<=.)\.[^.]*$/s, '')
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}

@@ -1,0 +1,82 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist'
+import type { OpenedFile } from '../../../../protocol/page_files.ts'
+import { loadPdfLibrary, type PdfLibrary, startPdfWorker } from './pdf_library.ts'
+
+/** A document that the library has open. It takes a lot of memory, which goes back only with `close`. */
+export interface OpenPdf {
+  readonly library: PdfLibrary
+  readonly document: PDFDocumentProxy
+  close(): void
+}
+
+interface OpenOptions {
+  /** Ends the opening as well. */
+  readonly signal: AbortSignal
+  /** `isWrong`: there was one already. */
+  askForPassword(isWrong: boolean): Promise<string>
+  /** The file has gone. */
+  readonly onLost: () => void
+}
+
+const folder = new URL('/pdf/', globalThis.location?.href ?? 'about:blank')
+const resources = {
+  cMapUrl: new URL('cmaps/', folder).href,
+  iccUrl: new URL('iccs/', folder).href,
+  standardFontDataUrl: new URL('standard_fonts/', folder).href,
+  wasmUrl: new URL('wasm/', folder).href,
+}
+const pieceBytes = 2 ** 18
+
+export async function openPdfFile(
+  file: OpenedFile,
+  { signal, askForPassword, onLost }: OpenOptions,
+): Promise<OpenPdf> {
+  const library = await loadPdfLibrary()
+  signal.throwIfAborted()
+  const workers = [startPdfWorker('worker')] as const
+  const task = library.getDocument({
+    ...resources,
+    worker: library.PDFWorker.create({ port: workers[0] }),
+    range: piecesOf(file, library, { signal, onLost }),
+    rangeChunkSize: pieceBytes,
+    // The rest of the file is read when somebody comes to it.
+    disableAutoFetch: true,
+    disableStream: true,
+  })
+  const close = () => {
+    void task.destroy().finally(() => {
+      for (const worker of workers) worker.terminate()
+    })
+  }
+  signal.addEventListener('abort', close, { once: true })
+  task.onPassword = async (enter: (password: string) => void, reason: number) =>
+    enter(await askForPassword(reason === library.PasswordResponses.INCORRECT_PASSWORD))
+  try {
+    return { library, document: await task.promise, close }
+  } catch (error) {
+    close()
+    throw error
+  }
+}
+
+/** The host reads them from the disk: a whole file at once would hold the window up. */
+function piecesOf(
+  { path, size }: OpenedFile,
+  { PDFDataRangeTransport }: PdfLibrary,
+  { signal, onLost }: Pick<OpenOptions, 'signal' | 'onLost'>,
+) {
+  return new (class extends PDFDataRangeTransport {
+    override requestDataRange(from: number, to: number): void {
+      const read = async () => {
+        const piece = await fetch(`${path}?${new URLSearchParams({ from: `${from}`, to: `${to}` })}`, {
+          signal,
+        })
+        if (piece.ok) this.onDataRange(from, new Uint8Array(await piece.arrayBuffer()))
+        else onLost()
+      }
+      read().catch((error) => {
+        if (!signal.aborted) reportError(error)
+      })
+    }
+  })(size, null)
+}

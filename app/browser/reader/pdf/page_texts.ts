@@ -1,0 +1,61 @@
+import type { PDFPageProxy } from 'pdfjs-dist'
+import type { OpenPdf } from './open_pdf_file.ts'
+
+/** One piece as the document has it: a word, a line, or only a letter. */
+export interface TextPiece {
+  /** Where it begins in the page's text. */
+  readonly start: number
+  /** Its own letters, which the text may write out: there are some that stand for two. */
+  readonly letters: string
+  readonly length: number
+  /** Where its upper left corner stands, from the lower left of the page. */
+  readonly left: number
+  readonly top: number
+}
+
+export interface PageText {
+  readonly text: string
+  readonly pieces: readonly TextPiece[]
+}
+
+const nothing: PageText = { text: '', pieces: [] }
+
+/** The texts of a document's pages. Each is read once, when somebody wants it. */
+export class PageTexts {
+  readonly #pdf: OpenPdf
+  readonly #texts: Promise<PageText>[] = []
+
+  constructor(pdf: OpenPdf) {
+    this.#pdf = pdf
+  }
+
+  get count(): number {
+    return this.#pdf.document.numPages
+  }
+
+  /** From zero. A page that can't be read has no text. */
+  read(page: number): Promise<PageText> {
+    const { document, library } = this.#pdf
+    this.#texts[page] ??= document
+      .getPage(page + 1)
+      .then((found) => readPage(found, library.normalizeUnicode))
+      .catch(() => nothing)
+    return this.#texts[page]
+  }
+}
+
+async function readPage(page: PDFPageProxy, writeOut: (text: string) => string): Promise<PageText> {
+  // The text layer is made of the same pieces.
+  const { items } = await page.getTextContent({ includeMarkedContent: true, disableNormalization: true })
+  const pieces: TextPiece[] = []
+  let text = ''
+  for (const item of items) {
+    if (!('str' in item)) continue
+    const [, , , , left = 0, bottom = 0] = item.transform as number[]
+    const written = writeOut(item.str)
+    const place = { left, top: bottom + item.height }
+    pieces.push({ start: text.length, letters: item.str, length: written.length, ...place })
+    text += item.hasEOL ? `${written}\n` : written
+  }
+  return { text, pieces }
+}

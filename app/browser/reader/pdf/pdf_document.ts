@@ -1,0 +1,119 @@
+import { type Atom, atom } from 'jotai'
+import { pageViewCommands } from '../../../../protocol/page_views.ts'
+import { callHost } from '../../../platform/host_channels.ts'
+import { store } from '../../../platform/store.ts'
+import type { PageFile } from '../../../webview/page_files.ts'
+import type { PdfFailure } from './pdf_failure.ts'
+import type { PdfView } from './pdf_view.ts'
+
+/** How much of a document is there. */
+export type PdfContent =
+  /** Its server has not answered yet. */
+  | { readonly state: 'asked' }
+  /** `fraction`: from 0 to 1; none when nobody knows how large it is. */
+  | { readonly state: 'coming'; readonly fraction?: number | undefined }
+  | { readonly state: 'ready'; readonly file: string }
+  | { readonly state: 'failed'; readonly failure: PdfFailure }
+
+/** Where somebody reads. */
+export interface PdfPlace {
+  /** From zero. */
+  readonly page: number
+  /** How far its top is scrolled away, as a part of its height. */
+  readonly offset: number
+  /** 1 fits the page to the width. */
+  readonly zoom: number
+}
+
+const pdfMark = [0x25, 0x50, 0x44, 0x46, 0x2d]
+
+export async function beginsAsPdf(file: PageFile): Promise<boolean> {
+  const beginning = await file.readBeginning(pdfMark.length)
+  return pdfMark.every((byte, index) => beginning[index] === byte)
+}
+
+/** A document that a tab shows or has shown. Its file lies on the disk until the tab lets it go. */
+export class PdfDocument {
+  readonly contentProvider: Atom<PdfContent>
+  /** What was last seen of it, for when it isn't open. */
+  picture: HTMLCanvasElement | undefined
+  /** None until it has been open. */
+  pageCount: number | undefined
+  /** As the person has entered it. */
+  password: string | undefined
+  /** Nobody who has left waits for it. What came as the answer to a form comes all the same: it is there only once. */
+  readonly isRepeatable: boolean
+  readonly #content = atom<PdfContent>({ state: 'asked' })
+  readonly #view = atom<PdfView>()
+  /** None while it isn't open on the screen. */
+  readonly viewProvider: Atom<PdfView | undefined> = this.#view
+  #place: PdfPlace = { page: 0, offset: 0, zoom: 1 }
+  #file: string | undefined
+  #isOver = false
+
+  constructor({ isRepeatable }: { readonly isRepeatable: boolean }) {
+    this.isRepeatable = isRepeatable
+    this.contentProvider = this.#content
+  }
+
+  get content(): PdfContent {
+    return store.get(this.#content)
+  }
+
+  get view(): PdfView | undefined {
+    return store.get(this.#view)
+  }
+
+  set view(view: PdfView | undefined) {
+    if (view) this.pageCount = view.pageCount
+    store.set(this.#view, view)
+  }
+
+  get place(): PdfPlace {
+    return this.view?.place ?? this.#place
+  }
+
+  set place(place: PdfPlace) {
+    this.#place = place
+  }
+
+  get isComing(): boolean {
+    return this.content.state === 'asked' || this.content.state === 'coming'
+  }
+
+  /** Resolves when it is there, or never will be. */
+  async receive(file: PageFile): Promise<void> {
+    store.set(this.#content, { state: 'coming' })
+    const kept = await file.keep()
+    this.#file = kept?.file
+    if (this.#isOver) return this.#drop()
+    if (!kept) return this.fail('brokenOff')
+    const { totalBytes } = kept
+    kept.onProgress = (receivedBytes) => {
+      if (this.#isOver || totalBytes <= 0) return
+      store.set(this.#content, { state: 'coming', fraction: Math.min(receivedBytes / totalBytes, 1) })
+    }
+    const isWhole = await kept.isWhole
+    if (this.#isOver) return
+    if (!isWhole) this.fail('brokenOff')
+    else if (!(await beginsAsPdf(file))) this.fail('noPdf')
+    else if (!this.#isOver) store.set(this.#content, { state: 'ready', file: kept.file })
+  }
+
+  fail(failure: PdfFailure): void {
+    if (this.#isOver) return
+    this.end()
+    store.set(this.#content, { state: 'failed', failure })
+  }
+
+  /** The tab lets it go. */
+  end(): void {
+    this.#isOver = true
+    this.#drop()
+  }
+
+  #drop(): void {
+    if (this.#file !== undefined) void callHost(pageViewCommands.dropFile, this.#file)
+    this.#file = undefined
+  }
+}

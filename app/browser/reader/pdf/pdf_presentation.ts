@@ -1,0 +1,83 @@
+import { currentTranslations } from '../../../l10n/l10n.ts'
+import { StateError } from '../../../platform/state_error.ts'
+import { browserPageFindService } from '../../find/page_find_service.ts'
+import { findTab } from '../../tabs/open_tabs.ts'
+import { displayText, shownUrl, surfaceUrl } from '../../tabs/tab_state.ts'
+import type { PageArticle } from '../page_article.ts'
+import { type TabPresentation, tabPresentations } from '../presentation/presentation.ts'
+import type { PageTexts } from './page_texts.ts'
+import type { PdfView } from './pdf_view.ts'
+import { sharePdf } from './share_pdf.ts'
+import { pdfOf } from './tab_documents.ts'
+
+tabPresentations.add('pdfViewer', (get, state) => {
+  const { id } = state.tab
+  const address = surfaceUrl(state)
+  const document = pdfOf(get, id, address)
+  const content = document && get(document.contentProvider)
+  const view = document && get(document.viewProvider)
+  const known = { url: shownUrl(state), title: displayText(state) }
+  const isPrivate = findTab(id)?.isPrivate ?? false
+  return {
+    share: known,
+    ...(content?.state === 'ready' && {
+      sharePdf: () => sharePdf({ ...known, file: content.file, isPrivate }),
+    }),
+    ...(view && operations(view, { id, address, known })),
+  }
+})
+
+interface ShownPdf {
+  readonly id: string
+  readonly address: string
+  readonly known: { readonly url: string; readonly title: string }
+}
+
+function operations(view: PdfView, { id, address, known }: ShownPdf): TabPresentation {
+  const { search } = view
+  return {
+    zoom: {
+      percent: () => Math.round(view.zoom * 100),
+      change: async (to) => view.changeZoom(to),
+    },
+    find: {
+      key: `pdf-${id} ${address}`,
+      prepare: () => search.prepare(),
+      search(query) {
+        search.report = (result) => browserPageFindService.report(id, result)
+        return search.search(query)
+      },
+      step: (forward) => search.step(forward),
+      clear: () => search.clear(),
+      focus: () => view.focus(),
+    },
+    extractText: () => readAsArticle(view.texts, known),
+  }
+}
+
+/** All pages that have text, each under its number. */
+export async function readAsArticle(
+  texts: Pick<PageTexts, 'count' | 'read'>,
+  known: { readonly url: string; readonly title: string },
+): Promise<PageArticle> {
+  const pages = await Promise.all(
+    Array.from({ length: texts.count }, async (_, page) => ({
+      number: page + 1,
+      text: (await texts.read(page)).text.trim(),
+    })),
+  )
+  const written = pages.filter(({ text }) => text !== '')
+  if (written.length === 0)
+    throw new StateError(currentTranslations().browser.workspace.articleExtraction.notReadable)
+  return {
+    ...known,
+    plainText: written.map(({ text }) => text).join('\n\n'),
+    renderedContent: written.map(({ number, text }) => `## ${number}\n\n${text}`).join('\n\n'),
+    contentHtml: '',
+    excerpt: '',
+    siteName: '',
+    byline: '',
+    lang: '',
+    published: '',
+  }
+}

@@ -1,0 +1,213 @@
+import { atom } from 'jotai'
+import type { PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
+import { store } from '../../../platform/store.ts'
+import type { ZoomChange } from '../presentation/presentation.ts'
+import type { OpenPdf } from './open_pdf_file.ts'
+import { PageTexts } from './page_texts.ts'
+import type { PdfPlace } from './pdf_document.ts'
+import { PdfSearch } from './pdf_search.ts'
+import { TextLayers } from './text_layers.ts'
+
+interface PdfViewOptions {
+  /** Scrolls the pages, which lie in its only child. */
+  readonly container: HTMLDivElement
+  readonly pdf: OpenPdf
+  readonly place: PdfPlace
+  readonly openLink: (url: string) => void
+  /** A page was jumped to. */
+  readonly onJump: () => void
+}
+
+const zoomStep = 1.25
+/** Of the window's height. */
+const snapShare = 0.1
+const [leastZoom, mostZoom] = [0.25, 8]
+
+/** A document on the screen: its pages below each other, with the part around the place in sight drawn. */
+export class PdfView {
+  readonly texts: PageTexts
+  readonly search: PdfSearch
+  readonly pdf: OpenPdf
+  readonly pageCount: number
+  readonly #page = atom(0)
+  /** The one that is read, from zero. */
+  readonly pageProvider = atom((get) => get(this.#page))
+  readonly #isDrawn = Promise.withResolvers<void>()
+  readonly #container: HTMLDivElement
+  readonly #viewer: PDFViewer
+  readonly #ending = new AbortController()
+  readonly #onJump: () => void
+  #zoom: number
+  #width = 0
+
+  constructor({ container, pdf, place, openLink, onJump }: PdfViewOptions) {
+    const { library, document } = pdf
+    const { signal } = this.#ending
+    this.pdf = pdf
+    this.pageCount = document.numPages
+    this.#container = container
+    this.#onJump = onJump
+    this.#zoom = place.zoom
+    const eventBus = new library.EventBus()
+    const linkService = new (linksOf(pdf, openLink))({ eventBus, ignoreDestinationZoom: true })
+    this.#viewer = new library.PDFViewer({
+      container,
+      eventBus,
+      linkService,
+      removePageBorders: true,
+      textLayerMode: 0,
+      annotationMode: library.AnnotationMode.ENABLE,
+      annotationEditorMode: library.AnnotationEditorType.DISABLE,
+      supportsPinchToZoom: false,
+      // Whole pages, as long as they aren't huge: drawn in two steps they would be blurred first.
+      capCanvasAreaFactor: -1,
+      maxCanvasPixels: 2 ** 23,
+      abortSignal: signal,
+    } as ConstructorParameters<typeof library.PDFViewer>[0])
+    linkService.setViewer(this.#viewer)
+    linkService.setDocument(document)
+    this.texts = new PageTexts(pdf)
+    const layers = new TextLayers({ library, viewer: this.#viewer, signal }, () => this.search.mark())
+    this.search = new PdfSearch({
+      texts: this.texts,
+      layers,
+      show: (page, point) => this.#showPoint(page, point),
+    })
+
+    eventBus.on('pagesinit', () => {
+      this.#fit()
+      this.#goTo(place)
+    })
+    eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) =>
+      store.set(this.#page, pageNumber - 1),
+    )
+    eventBus.on('pagerendered', ({ source, error }: { source: { div: HTMLElement }; error?: unknown }) => {
+      source.div.toggleAttribute('data-failed', !!error)
+      this.#isDrawn.resolve()
+      layers.wait()
+    })
+    container.addEventListener('scroll', () => layers.wait(), { passive: true, signal })
+    const sizes = new ResizeObserver(() => this.#fit())
+    sizes.observe(container)
+    signal.addEventListener('abort', () => sizes.disconnect())
+    this.#viewer.setDocument(document)
+  }
+
+  /** Resolves with the first page that can be seen. */
+  get isDrawn(): Promise<void> {
+    return this.#isDrawn.promise
+  }
+
+  get place(): PdfPlace {
+    const page = store.get(this.#page)
+    const { offsetTop = 0, offsetHeight = 1 } = this.#viewer.getPageView(page)?.div ?? {}
+    return { page, offset: (this.#container.scrollTop - offsetTop) / offsetHeight, zoom: this.#zoom }
+  }
+
+  /** From zero; nothing happens for a page that there isn't. */
+  goToPage(page: number): void {
+    if (!Number.isInteger(page) || page < 0 || page >= this.pageCount) return
+    this.#viewer.currentPageNumber = page + 1
+    this.#onJump()
+  }
+
+  get zoom(): number {
+    return this.#zoom
+  }
+
+  changeZoom(to: ZoomChange): void {
+    this.zoomTo(to === 'reset' ? 1 : this.#zoom * (to === 'larger' ? zoomStep : 1 / zoomStep))
+  }
+
+  /** What lies under the point stays there. Without one the top of the page does. */
+  zoomTo(zoom: number, point?: { readonly x: number; readonly y: number }): void {
+    const before = this.#zoom
+    this.#zoom = Math.min(Math.max(zoom, leastZoom), mostZoom)
+    const factor = this.#zoom / before
+    const { left, top } = this.#container.getBoundingClientRect()
+    const [x, y] = point ? [point.x - left, point.y - top] : [0, 0]
+    const { scrollLeft, scrollTop } = this.#container
+    this.#fit(true)
+    if (point) this.#container.scrollTo(factor * (scrollLeft + x) - x, factor * (scrollTop + y) - y)
+  }
+
+  /** After a finger: a page that is nearly in its place goes there. */
+  snapWhenAtRest(): void {
+    const snap = () => {
+      const { scrollTop, clientHeight } = this.#container
+      const here = store.get(this.#page)
+      for (const page of [here, here + 1]) {
+        const top = this.#viewer.getPageView(page)?.div.offsetTop ?? Number.NEGATIVE_INFINITY
+        if (Math.abs(top - scrollTop) < clientHeight * snapShare)
+          return this.#container.scrollTo({ top, behavior: 'smooth' })
+      }
+    }
+    this.#container.addEventListener('scrollend', snap, { once: true, signal: this.#ending.signal })
+  }
+
+  focus(): void {
+    this.#container.focus({ preventScroll: true })
+  }
+
+  /** What is seen now, for as long as the document isn't open. */
+  takePicture(): HTMLCanvasElement | undefined {
+    const { clientWidth: width, clientHeight: height } = this.#container
+    const place = this.#container.getBoundingClientRect()
+    const drawn = [...this.#viewer.getCachedPageViews()].flatMap(({ canvas }) => (canvas ? [canvas] : []))
+    if (width === 0 || height === 0 || drawn.length === 0) return undefined
+    const picture = Object.assign(document.createElement('canvas'), { width, height })
+    const context = picture.getContext('2d')
+    // On its way somewhere the container may be shown smaller than it is.
+    const scale = width / place.width
+    for (const canvas of drawn) {
+      const { left, top, width, height } = canvas.getBoundingClientRect()
+      const box = [left - place.left, top - place.top, width, height].map((side) => side * scale)
+      context?.drawImage(canvas, ...(box as [number, number, number, number]))
+    }
+    return picture
+  }
+
+  close(): void {
+    this.search.clear()
+    this.#ending.abort()
+    this.#viewer.setDocument(null as never)
+    this.pdf.close()
+  }
+
+  #fit(isForced = false): void {
+    const { clientWidth } = this.#container
+    const first = this.#viewer.getPageView(0)
+    if (!first || clientWidth === 0 || (!isForced && clientWidth === this.#width)) return
+    this.#width = clientWidth
+    // The page is as wide as the whole pixels in its size.
+    this.#viewer.currentScale = ((clientWidth + 0.01) / first.width) * first.scale * this.#zoom
+  }
+
+  #goTo({ page, offset }: PdfPlace): void {
+    const view = this.#viewer.getPageView(page)
+    if (view && (page > 0 || offset > 0))
+      this.#container.scrollTop = view.div.offsetTop + offset * view.div.offsetHeight
+  }
+
+  #showPoint(page: number, { left, top }: { readonly left: number; readonly top: number }): void {
+    this.#viewer.scrollPageIntoView({
+      pageNumber: page + 1,
+      destArray: [null, { name: 'XYZ' }, left, top, null],
+      ignoreDestinationZoom: true,
+      center: 'both',
+    } as never)
+  }
+}
+
+/** Links within the document jump there. The window itself follows none: the tab does. */
+function linksOf({ library }: OpenPdf, openLink: (url: string) => void) {
+  return class extends library.PDFLinkService {
+    override addLinkAttributes(link: HTMLAnchorElement, url: string, isNewWindow?: boolean): void {
+      super.addLinkAttributes(link, url, isNewWindow)
+      link.onclick = () => {
+        openLink(url)
+        return false
+      }
+    }
+  }
+}

@@ -1,0 +1,35 @@
+import { DownloadContentSource } from '../../../../protocol/downloads.ts'
+import { currentTranslations, pair } from '../../../l10n/l10n.ts'
+import { StateError } from '../../../platform/state_error.ts'
+import { presentActionError } from '../../../shell/action_errors.ts'
+import { AppLogger } from '../../../telemetry/app_logger.ts'
+import { browserDownloadService } from '../../downloads/download_service.ts'
+import { tellDownloadStarted } from '../../downloads/show_download_manager.tsx'
+import { pdfShareFileName } from './document_title.ts'
+
+interface SharedPdf {
+  readonly url: string
+  readonly title: string
+  readonly file: string
+  readonly isPrivate: boolean
+}
+
+/** Puts a copy among the downloads, from where it goes wherever files go. */
+export async function sharePdf({ url, title, file, isPrivate }: SharedPdf): Promise<void> {
+  try {
+    const created = await browserDownloadService.createDownload({
+      url,
+      fileName: pdfShareFileName(title),
+      mimeType: 'application/pdf',
+      contentSource: DownloadContentSource.of.file({ field0: file }),
+      isPrivate,
+    })
+    if (created.outcome === 'failure') throw created.error
+    if (created.outcome !== 'success' || created.value.tag !== 'claimed')
+      throw new StateError(pair('PDF 文件尚未准备好。', 'The PDF file is not ready to share.'))
+    tellDownloadStarted()
+  } catch (error) {
+    AppLogger.log('debug', 'share_current_presentation_failed', { scope: 'BrowserPageMenuSheet', error })
+    await presentActionError(error, currentTranslations().browser.pageMenu.popup.sharePdfFailed)
+  }
+}

@@ -1,0 +1,80 @@
+import type { PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
+import type { PdfLibrary } from './pdf_library.ts'
+
+interface TextLayer {
+  readonly element: HTMLElement
+  /** What stands for each piece of the page's text, in its order. */
+  readonly pieces: readonly HTMLElement[]
+}
+
+const restMs = 100
+const finished = 3
+
+/** Lets the pages in sight be selected. While they are scrolled they are pictures only: with text, fast ones stay white. */
+export class TextLayers {
+  readonly #library: PdfLibrary
+  readonly #viewer: PDFViewer
+  readonly #changed: () => void
+  readonly #signal: AbortSignal
+  readonly #layers = new Map<number, TextLayer>()
+  #timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(
+    { library, viewer, signal }: { library: PdfLibrary; viewer: PDFViewer; signal: AbortSignal },
+    changed: () => void,
+  ) {
+    this.#library = library
+    this.#viewer = viewer
+    this.#changed = changed
+    this.#signal = signal
+    signal.addEventListener('abort', () => clearTimeout(this.#timer))
+  }
+
+  /** To be called whenever something moves or has been drawn anew. */
+  wait(): void {
+    clearTimeout(this.#timer)
+    if (!this.#signal.aborted) this.#timer = setTimeout(() => void this.#fill(), restMs)
+  }
+
+  /** None while the page isn't at rest in sight. */
+  piecesOf(page: number): readonly HTMLElement[] | undefined {
+    const layer = this.#layers.get(page)
+    return layer?.element.isConnected ? layer.pieces : undefined
+  }
+
+  async #fill(): Promise<void> {
+    for (const page of this.#layers.keys()) if (!this.piecesOf(page)) this.#layers.delete(page)
+    const { top, bottom } = this.#viewer.container.getBoundingClientRect()
+    const waiting = [...this.#viewer.getCachedPageViews()].filter((view) => {
+      const place = view.div.getBoundingClientRect()
+      const isInSight = place.bottom > top && place.top < bottom
+      return isInSight && view.renderingState === finished && !this.piecesOf((view.id ?? 0) - 1)
+    })
+    await Promise.all(waiting.map((view) => this.#add(view)))
+    if (!this.#signal.aborted) this.#changed()
+  }
+
+  async #add(view: PDFPageView): Promise<void> {
+    const { pdfPage, viewport, id, div } = view
+    if (!pdfPage || id === null) return
+    let pieces: HTMLElement[] = []
+    const builder = new this.#library.TextLayerBuilder({
+      pdfPage,
+      abortSignal: this.#signal,
+      highlighter: {
+        setTextMapping: (elements: HTMLElement[]) => {
+          pieces = elements
+        },
+        enable() {},
+        disable() {},
+      } as never,
+      onAppend: (element: HTMLElement) => {
+        // It may have been drawn in another size meanwhile.
+        if (view.viewport !== viewport || this.piecesOf(id - 1)) return
+        div.append(element)
+        this.#layers.set(id - 1, { element, pieces })
+      },
+    })
+    await builder.render({ viewport } as never).catch(() => {})
+  }
+}

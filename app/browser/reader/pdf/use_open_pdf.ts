@@ -1,0 +1,83 @@
+import { type RefObject, useLayoutEffect, useState } from 'react'
+import { pageViewCommands } from '../../../../protocol/page_views.ts'
+import { callHost } from '../../../platform/host_channels.ts'
+import { logWarning } from '../../../telemetry/app_logger.ts'
+import { bottomBar } from '../../chrome/bottom_bar_controller.ts'
+import { findTab } from '../../tabs/open_tabs.ts'
+import { reloadPdf } from './load_pdf.ts'
+import { openPdfFile } from './open_pdf_file.ts'
+import type { PdfDocument } from './pdf_document.ts'
+import { openPdfLink } from './pdf_links.ts'
+import { PdfView } from './pdf_view.ts'
+
+export interface PasswordQuestion {
+  /** There was one already. */
+  readonly isWrong: boolean
+  answer(password: string): void
+}
+
+interface OpenPdfOptions {
+  readonly document: PdfDocument
+  /** None while another tab is in front. */
+  readonly file: string | undefined
+  readonly tabId: string
+  readonly container: RefObject<HTMLDivElement | null>
+}
+
+/** Has the document open in the container for as long as there is a file to open. */
+export function useOpenPdf({
+  document,
+  file,
+  tabId,
+  container,
+}: OpenPdfOptions): PasswordQuestion | undefined {
+  const [question, setQuestion] = useState<PasswordQuestion>()
+  useLayoutEffect(() => {
+    if (file === undefined) return
+    const ending = new AbortController()
+    const { signal } = ending
+    const askForPassword = async (isWrong: boolean) => {
+      if (!isWrong && document.password !== undefined) return document.password
+      const { promise, resolve } = Promise.withResolvers<string>()
+      setQuestion({ isWrong, answer: resolve })
+      const password = await promise
+      setQuestion(undefined)
+      document.password = password
+      return password
+    }
+    const open = async () => {
+      const found = await callHost(pageViewCommands.openKeptFile, file)
+      const tab = findTab(tabId)
+      if (signal.aborted || !tab) return
+      // Whoever cleans up may have taken it.
+      if (!found) return reloadPdf(tab)
+      const onLost = () => reloadPdf(tab)
+      const pdf = await openPdfFile(found, { signal, askForPassword, onLost })
+      if (!container.current) return pdf.close()
+      const { place } = document
+      document.view = new PdfView({
+        container: container.current,
+        pdf,
+        place,
+        openLink: (url) => openPdfLink(tab, url),
+        onJump: () => bottomBar.settle('expanded', 'instant'),
+      })
+    }
+    open().catch((error) => {
+      if (signal.aborted) return
+      logWarning('pdf_open_failed', { scope: 'PdfViewer', error })
+      document.fail('damaged')
+    })
+    return () => {
+      const { view } = document
+      if (view) {
+        document.place = view.place
+        document.picture = view.takePicture()
+      }
+      document.view = undefined
+      ending.abort()
+      view?.close()
+    }
+  }, [document, file, tabId, container])
+  return question
+}

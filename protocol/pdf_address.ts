@@ -1,0 +1,39 @@
+const place = 'vexlan://pdf-viewer/'
+const schemes = { network: /^https?:$/, local: /^file:$/ } as const
+
+/** Under which a tab shows a document, also after a restart. */
+export interface PdfViewerAddress {
+  readonly kind: keyof typeof schemes
+  /** Where the document lies. */
+  readonly source: string
+  readonly title: string
+  /** Another one for every answer to a form: the source alone doesn't give it again. */
+  readonly answer?: string | undefined
+}
+
+export function pdfViewerUrl({ kind, source, title, answer }: PdfViewerAddress): string {
+  const query = new URLSearchParams({ source, title, ...(answer !== undefined && { answer }) })
+  return `${place}${kind}?${query}`
+}
+
+/** Nothing for every other address, and for one that names no document. */
+export function parsePdfViewerUrl(text: string): PdfViewerAddress | undefined {
+  const url = URL.parse(text.trim())
+  if (url?.protocol !== 'vexlan:' || url.host !== 'pdf-viewer') return undefined
+  const [, kind] = /^\/(network|local)$/.exec(url.pathname) ?? []
+  const source = url.searchParams.get('source') ?? ''
+  const title = url.searchParams.get('title')?.trim()
+  const scheme = URL.parse(source)?.protocol
+  if (!isKind(kind) || !title || !scheme || !schemes[kind].test(scheme)) return undefined
+  return { kind, source, title, answer: url.searchParams.get('answer') ?? undefined }
+}
+
+/** The document's own address in place of the viewer's, for whoever shows it, keeps it or passes it on. */
+export function withoutPdfViewer(url: string): string {
+  const address = url.startsWith(place) ? parsePdfViewerUrl(url) : undefined
+  return address?.kind === 'network' ? address.source : url
+}
+
+function isKind(text: string | undefined): text is PdfViewerAddress['kind'] {
+  return text === 'network' || text === 'local'
+}

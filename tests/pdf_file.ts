@@ -1,0 +1,80 @@
+interface PdfPage {
+  /** Each below the other, in a fixed place. What isn't English stands in Chinese letters. */
+  readonly lines: readonly string[]
+  /** Lies over the first line. */
+  readonly link?: string
+}
+
+interface PdfHeading {
+  readonly title: string
+  /** From zero. */
+  readonly page: number
+  readonly children?: readonly PdfHeading[]
+}
+
+/** A small document of one's own. Its Chinese letters are in none of its files, as in many that people send. */
+export function pdfFile(pages: readonly PdfPage[], outline: readonly PdfHeading[] = []): Buffer {
+  const objects: string[] = []
+  const add = (content: string) => `${objects.push(content)} 0 R`
+  const put = (reference: string, content: string) => {
+    objects[Number.parseInt(reference, 10) - 1] = content
+  }
+  const [catalog, tree] = [add(''), add('')]
+  const latin = add('<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>')
+  const letters =
+    add(`<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light /DW 1000 /CIDSystemInfo << /Registry (Adobe)
+    /Ordering (GB1) /Supplement 4 >> /FontDescriptor << /Type /FontDescriptor /FontName /STSong-Light /Flags 4
+    /FontBBox [0 -200 1000 900] /ItalicAngle 0 /Ascent 800 /Descent -200 /CapHeight 700 /StemV 90 >> >>`)
+  const chinese = add(
+    `<< /Type /Font /Subtype /Type0 /BaseFont /STSong-Light /Encoding /UniGB-UTF16-H /DescendantFonts [${letters}] >>`,
+  )
+  const references = pages.map(({ lines, link }) => {
+    const drawn = lines.map((line, index) => {
+      const isLatin = /^[ -~]*$/.test(line)
+      const text = isLatin
+        ? `(${line.replace(/[\\()]/g, '\\$&')})`
+        : `<${Buffer.from(line, 'utf16le').swap16().toString('hex')}>`
+      return `BT /${isLatin ? 'L' : 'C'} 18 Tf 1 0 0 1 72 ${720 - 24 * index} Tm ${text} Tj ET`
+    })
+    const content = drawn.join('\n')
+    const contents = add(`<< /Length ${content.length} >>\nstream\n${content}\nendstream`)
+    const links = link
+      ? `/Annots [<< /Type /Annot /Subtype /Link /Rect [72 715 400 740] /Border [0 0 0] /A << /S /URI /URI (${link}) >> >>]`
+      : ''
+    return add(`<< /Type /Page /Parent ${tree} /MediaBox [0 0 612 792] /Contents ${contents} ${links}
+      /Resources << /Font << /L ${latin} /C ${chinese} >> >> >>`)
+  })
+  const list = (headings: readonly PdfHeading[], parent: string): string => {
+    const items = headings.map(() => add(''))
+    for (const [index, { title, page, children = [] }] of headings.entries()) {
+      const item = items[index] as string
+      const beside = [
+        items[index - 1] && `/Prev ${items[index - 1]}`,
+        items[index + 1] && `/Next ${items[index + 1]}`,
+      ]
+      const inside = children.length > 0 ? list(children, item) : ''
+      const target = `/Dest [${references[page]} /Fit]`
+      put(
+        item,
+        `<< /Title (${title}) /Parent ${parent} ${beside.filter(Boolean).join(' ')} ${target} ${inside} >>`,
+      )
+    }
+    return `/First ${items[0]} /Last ${items.at(-1)} /Count ${-items.length}`
+  }
+  const outlines = outline.length > 0 ? add('') : undefined
+  if (outlines) put(outlines, `<< /Type /Outlines ${list(outline, outlines)} >>`)
+  put(catalog, `<< /Type /Catalog /Pages ${tree} ${outlines ? `/Outlines ${outlines}` : ''} >>`)
+  put(tree, `<< /Type /Pages /Kids [${references.join(' ')}] /Count ${pages.length} >>`)
+
+  let file = '%PDF-1.7\n'
+  const places = objects.map((content, index) => {
+    const place = file.length
+    file += `${index + 1} 0 obj\n${content}\nendobj\n`
+    return `${String(place).padStart(10, '0')} 00000 n \n`
+  })
+  const size = objects.length + 1
+  const table = `xref\n0 ${size}\n0000000000 65535 f \n${places.join('')}`
+  return Buffer.from(
+    `${file}${table}trailer << /Size ${size} /Root ${catalog} >>\nstartxref\n${file.length}\n%%EOF`,
+  )
+}

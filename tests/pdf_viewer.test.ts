@@ -1,0 +1,246 @@
+import assert from 'node:assert/strict'
+import { readFileSync } from 'node:fs'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import type { Browser } from '../host/browser.ts'
+import { pdfFile } from './pdf_file.ts'
+import { pressKey } from './person_keys.ts'
+import { drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+const key = (name: string) => `[data-testid="${name}"]`
+
+function sendPdf(response: ServerResponse, file: Buffer, headers = {}): void {
+  response.writeHead(200, { 'content-type': 'application/pdf', 'content-length': file.length, ...headers })
+  response.end(file)
+}
+
+/** The live page with the address, once it is there. */
+async function pageAt({ chromium }: Browser, url: string): Promise<Page> {
+  const target = await chromium.waitForTarget((candidate) => candidate.url() === url)
+  return target.asPage()
+}
+
+/** The document in front is drawn, can be selected, and stands at the page. */
+async function readingAt(window: Page, page: number): Promise<void> {
+  await window.waitForSelector('.pdf-pages .textLayer span')
+  await window.waitForFunction(
+    (wanted) =>
+      document.querySelector<HTMLInputElement>('[data-testid="vexlan-pdf-page-input"]')?.value === wanted,
+    {},
+    String(page),
+  )
+}
+
+const wide = { width: 1280, height: 800 }
+
+test('a document behind a login opens with one request, wherever it comes from, and is a step of its tab', async (t) => {
+  const requests: string[] = []
+  const file = pdfFile(
+    Array.from({ length: 12 }, (_, page) => ({ lines: [`Page ${page + 1}`, 'First line', 'Second line'] })),
+    [{ title: 'Beginning', page: 0, children: [{ title: 'Inside', page: 4 }] }],
+  )
+  const answer = (request: IncomingMessage, response: ServerResponse) => {
+    requests.push(`${request.method} ${request.url}`)
+    if (request.headers.cookie?.includes('in=yes')) return sendPdf(response, file)
+    response.writeHead(302, { location: '/login' }).end()
+  }
+  const site = await startTestSite(t, {
+    '/': (_, response) =>
+      response
+        .writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'in=yes; max-age=9999' })
+        .end(`<title>Start</title><input id="typed"><a href="/paper">x</a><a id="new" href="/paper" target="_blank">x</a>
+          <form method="post" action="/paper"><button>x</button></form>`),
+    '/out': (_, response) =>
+      response
+        .writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'in=; max-age=0' })
+        .end('<title>Out</title>'),
+    '/login': '<title>Login</title>',
+    '/paper': answer,
+  })
+  const profile = newProfile()
+  const first = await openTestBrowser(t, {
+    profile,
+    urls: [site.url('/')],
+    size: wide,
+  })
+  const { window } = first
+  const start = await pageAt(first, site.url('/'))
+  await start.waitForSelector('a')
+  await start.$eval('#typed', (input) => {
+    ;(input as HTMLInputElement).value = 'half'
+  })
+
+  await start.click('a')
+  await readingAt(window, 1)
+  await window.click(key('vexlan-pdf-sidebar-toggle'))
+  await window.click(key('vexlan-pdf-outline-expand-0'))
+  await (await element(window, 'vexlan-pdf-outline-node-0.0'))?.click()
+  await readingAt(window, 5)
+  assert.deepEqual(requests.splice(0), ['GET /paper'])
+
+  await window.click(key('back'))
+  await start.waitForFunction(() => document.visibilityState === 'visible')
+  assert.equal(await start.$eval('#typed', (input) => (input as HTMLInputElement).value), 'half')
+  await window.click(key('forward'))
+  await readingAt(window, 5)
+  assert.deepEqual(requests.splice(0), [])
+
+  await window.click(key('back'))
+  await start.click('a')
+  await readingAt(window, 1)
+  await window.click(key('back'))
+  await start.click('button')
+  await readingAt(window, 1)
+  await window.click(key('back'))
+  await start.click('#new')
+  await readingAt(window, 1)
+  assert.deepEqual(requests.splice(0), ['GET /paper', 'POST /paper', 'GET /paper'])
+  await first.close()
+
+  const second = await openTestBrowser(t, { profile, size: wide })
+  await readingAt(second.window, 1)
+  assert.deepEqual(requests.splice(0), ['GET /paper'])
+  await pressKey(second.window, 'Control+t')
+  await second.window.keyboard.type(`${site.url('/out')}\n`)
+  await pageAt(second, site.url('/out'))
+  await pressKey(second.window, 'Control+w')
+  await readingAt(second.window, 1)
+  await pressKey(second.window, 'Control+r')
+  await pageAt(second, site.url('/login'))
+  await second.window.waitForSelector(`${key('browser-desktop-tab-strip')} ::-p-text(Login)`)
+  assert.equal(await second.window.$(key('vexlan-pdf-toolbar')), null)
+})
+
+test('a document is searched like a page, in any letters, and goes around', async (t) => {
+  const lines = ['In New York', 'new', 'york and 查找网页中的文字']
+  const site = await startTestSite(t, {
+    '/': (_, response) =>
+      sendPdf(response, pdfFile([{ lines }, { lines: ['nothing'] }, { lines: ['New York'] }])),
+  })
+  const { window } = await openTestBrowser(t, { urls: [site.url('/')], size: wide })
+  await readingAt(window, 1)
+  await pressKey(window, 'Control+f')
+  await element(window, 'browser-page-find-input')
+  const status = (text: string) =>
+    window.waitForSelector(`${key('browser-page-find-surface')} ::-p-text(${text})`)
+  const marked = () =>
+    window.evaluate(() => [...(CSS.highlights.get('pdf-active-match') ?? [])].map(String).join('|'))
+  await window.keyboard.type('new york')
+  await status('1/3')
+  for (const [place, page] of [
+    ['2/3', 1],
+    ['3/3', 3],
+    ['1/3', 1],
+  ] as const) {
+    await window.keyboard.press('Enter')
+    await status(place)
+    await readingAt(window, page)
+  }
+  await pressKey(window, 'Control+a')
+  await window.keyboard.type('网页')
+  await status('1/1')
+  await window.waitForFunction(() => (CSS.highlights.get('pdf-active-match')?.size ?? 0) > 0)
+  await window.keyboard.press('Escape')
+  await window.waitForFunction(() => !CSS.highlights.has('pdf-active-match'))
+  assert.equal(await marked(), '')
+})
+
+test('a document that does not come says why, and one with a password asks for it', async (t) => {
+  const file = pdfFile([{ lines: ['Whole'] }])
+  let isBroken = true
+  const site = await startTestSite(t, {
+    '/cut': (_, response) => {
+      response.writeHead(200, { 'content-type': 'application/pdf', 'content-length': file.length })
+      if (!isBroken) return response.end(file)
+      response.write(file.subarray(0, 500), () => setTimeout(() => response.destroy(), 100))
+    },
+    '/damaged': (_, response) => sendPdf(response, Buffer.from('%PDF-1.7\nnothing more')),
+    '/text': (_, response) => sendPdf(response, Buffer.from('no document')),
+    '/page.pdf': '<title>A page</title>',
+    '/locked': (_, response) =>
+      sendPdf(response, readFileSync(new URL('fixtures/locked.pdf', import.meta.url))),
+    '/tool.pdf': (_, response) =>
+      response.writeHead(200, { 'content-type': 'application/octet-stream' }).end('no document'),
+    '/really.pdf': (_, response) =>
+      response.writeHead(200, { 'content-type': 'application/octet-stream' }).end(file),
+  })
+  const browser = await openTestBrowser(t, { urls: [site.url('/cut')], size: wide })
+  const { window } = browser
+  const go = async (path: string, from = window) => {
+    await pressKey(from, 'Control+l')
+    await window.waitForFunction(() => document.activeElement?.localName === 'input')
+    await window.keyboard.type(`${site.url(path)}\n`)
+  }
+  const says = (text: string) => window.waitForSelector(`[role="alert"] ::-p-text(${text})`)
+  await says('connection was lost')
+  isBroken = false
+  await window.click('::-p-text(Retry)')
+  await readingAt(window, 1)
+  await go('/damaged')
+  await says('damaged')
+  await go('/text')
+  await says('not a PDF')
+
+  await go('/locked')
+  for (const [password, answer] of [
+    ['wrong', 'not right'],
+    ['sesame', undefined],
+  ] as const) {
+    await (await element(window, 'vexlan-pdf-password-input'))?.type(password)
+    await window.keyboard.press('Enter')
+    if (answer) await says(answer)
+  }
+  await window.waitForSelector('.pdf-pages .textLayer ::-p-text(Behind a password)')
+
+  await go('/page.pdf')
+  const page = await pageAt(browser, site.url('/page.pdf'))
+  await drawn(page)
+  await go('/tool.pdf', page)
+  await (await element(window, 'browser-download-confirm-cancel'))?.click()
+  await go('/really.pdf')
+  await window.waitForSelector('.pdf-pages .textLayer ::-p-text(Whole)')
+})
+
+test('who stops or leaves a document has it loaded again, except for what only a form gives', async (t) => {
+  const requests: string[] = []
+  const file = pdfFile([{ lines: ['Whole'] }])
+  let isSlow = true
+  const answer = (request: IncomingMessage, response: ServerResponse) => {
+    requests.push(`${request.method}`)
+    if (!isSlow) return sendPdf(response, file)
+    response.writeHead(200, { 'content-type': 'application/pdf', 'content-length': file.length })
+    response.write(file.subarray(0, 500))
+  }
+  const site = await startTestSite(t, {
+    '/': '<title>Start</title><a href="/paper">x</a><form method="post" action="/paper"><button>x</button></form>',
+    '/paper': answer,
+  })
+  const profile = newProfile()
+  const browser = await openTestBrowser(t, { profile, urls: [site.url('/')], size: wide })
+  const { window } = browser
+  const start = await pageAt(browser, site.url('/'))
+  await drawn(start)
+  await start.click('a')
+  await window.waitForSelector('[role="progressbar"]')
+  await window.click('[aria-label="Stop loading"]')
+  await window.waitForSelector('[role="alert"] ::-p-text(was stopped)')
+  await window.click('::-p-text(Retry)')
+  await window.waitForSelector('[role="progressbar"]')
+  await window.click(key('back'))
+  await start.waitForFunction(() => document.visibilityState === 'visible')
+  isSlow = false
+  await window.click(key('forward'))
+  await readingAt(window, 1)
+  assert.deepEqual(requests.splice(0), ['GET', 'GET', 'GET'])
+
+  await window.click(key('back'))
+  await drawn(start)
+  await start.click('button')
+  await readingAt(window, 1)
+  await browser.close()
+  const { window: next } = await openTestBrowser(t, { profile, size: wide })
+  await next.waitForSelector('[role="alert"] ::-p-text(answer to a form)')
+  assert.deepEqual(requests, ['POST'])
+})
