@@ -34,11 +34,16 @@ const firstTiles = 40
 const longPressMs = 500
 const liftAfter = 18
 
+/** The next one is mostly as wide. */
+let latestGrid: TileGrid | undefined
+
+export const latestColumns = () => latestGrid?.columns ?? 1
+
 /** Tiles that open, have a menu, and can be carried to another place, into a folder or onto each other. */
 export function FavoritesGrid(props: FavoritesGridProps) {
   const { nodes: stored, rows, entrance, onColumns, onOpened, onLifted } = props
   const box = useRef<HTMLDivElement>(null)
-  const [grid, setGrid] = useState<TileGrid>()
+  const [grid, setGrid] = useState(latestGrid)
   const [menuId, setMenuId] = useState<string>()
   const [builtCount, setBuiltCount] = useState(firstTiles)
 
@@ -58,10 +63,12 @@ export function FavoritesGrid(props: FavoritesGridProps) {
       // A new width is no movement of the tiles.
       element.dataset.still = ''
       requestAnimationFrame(() => delete element.dataset.still)
+      latestGrid = next
       setGrid((latest) => (latest?.width === width && latest.tileHeight === next.tileHeight ? latest : next))
       onColumns(next.columns)
     }
-    measure()
+    // To measure at once holds up a new tab, and still more so its card in the hidden overview.
+    if (!latestGrid) measure()
     const observer = new ResizeObserver(measure)
     observer.observe(element)
     return () => observer.disconnect()

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { Bookmark, ChevronLeft } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { easeOut, playAnimation } from '../../../design/motion/motion.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
@@ -13,7 +13,7 @@ import {
   folderById,
 } from '../bookmarks.ts'
 import { promptName } from '../node_actions.tsx'
-import { FavoritesGrid } from './FavoritesGrid.tsx'
+import { FavoritesGrid, latestColumns } from './FavoritesGrid.tsx'
 import styles from './FavoritesSection.module.css'
 import { foldersFirst } from './folders_first.ts'
 import type { Point } from './tile_grid.ts'
@@ -29,11 +29,11 @@ export function FavoritesSection({ tabId }: { readonly tabId: string }) {
   const folder = folderById(tree, chosenId)
   const [expandedFolders, setExpandedFolders] = useState<ReadonlySet<string | undefined>>(new Set())
   const [entrance, setEntrance] = useState<Point>()
-  const [columns, setColumns] = useState(1)
+  const [columns, setColumns] = useState(latestColumns)
   const [isLeaving, setLeaving] = useState(false)
   const body = useRef<HTMLDivElement>(null)
 
-  const nodes = foldersFirst(tree, folder?.id)
+  const nodes = useMemo(() => foldersFirst(tree, folder?.id), [tree, folder?.id])
   const isExpanded = expandedFolders.has(folder?.id)
   const setExpanded = (isOn: boolean) => {
     const others = [...expandedFolders].filter((id) => id !== folder?.id)

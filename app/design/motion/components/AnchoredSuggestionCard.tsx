@@ -34,9 +34,9 @@ export function AnchoredSuggestionCard({
   const isVisible = useWhile(opening, (value) => value > 0) || isOpen
   const card = useMotionStyle([opening], (value) => {
     const open = easeInOutCubic(value)
-    const field = place.current?.getBoundingClientRect()
-    if (value === 0 || !field)
-      return { '--open': 0, left: 0, width: '100%', borderRadius: `${fieldHeight / 2}px` }
+    // Measuring a closed one would hold up whatever is being built below it.
+    const field = value === 0 ? undefined : place.current?.getBoundingClientRect()
+    if (!field) return { '--open': 0, left: 0, width: '100%', borderRadius: `${fieldHeight / 2}px` }
     const anchor = { left: field.left, width: field.width, height: fieldHeight }
     const { left, width, cornerRadius } = placeAnchoredCard(anchor, {
       openWidth,
