@@ -8,6 +8,7 @@ export const LostData = enumeration('LostData', [
   'other',
   'bookmarks',
   'downloads',
+  'chats',
 ])
 export type LostData = ValueOf<typeof LostData>
 

@@ -42,6 +42,7 @@ function messageOf({ lost, gone, copyPath }: Pick<StorageReport, 'lost' | 'gone'
     settings: pair('设置', 'settings'),
     bookmarks: pair('书签', 'bookmarks'),
     downloads: pair('下载列表', 'the list of downloads'),
+    chats: pair('聊天记录', 'chats'),
     other: pair('其他数据', 'other data'),
   }
   const list = (kinds: readonly LostData[]) => kinds.map((each) => names[each]).join(pair('、', ', '))

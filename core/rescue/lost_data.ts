@@ -14,6 +14,10 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   bookmark_node: 'bookmarks',
   bookmark_change: undefined,
   download: 'downloads',
+  agent_thread: 'chats',
+  agent_run: undefined,
+  agent_item: 'chats',
+  agent_image: 'chats',
   preference: 'settings',
   site_setting: 'settings',
   ai_provider: 'settings',
@@ -33,7 +37,7 @@ const order: readonly LostData[] = [...new Set([...Object.values(kinds), 'other'
 )
 
 /** These may stand there with nothing in them. */
-const containers = new Set(['browser_window'])
+const containers = new Set(['browser_window', 'agent_thread'])
 
 interface Losses {
   /** Of what some is gone. */

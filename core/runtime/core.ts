@@ -4,6 +4,7 @@ import { ToCoreMessage } from '../../protocol/transport.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
 import { answerAcquisition } from '../acquisition/acquisition.ts'
 import { answerProviders } from '../ai/providers/providers.ts'
+import { AgentThreads } from '../ai/threads/threads.ts'
 import { answerBookmarks } from '../bookmarks/bookmarks.ts'
 import type { DownloadManager } from '../downloads/download_manager.ts'
 import { answerDownloads } from '../downloads/downloads.ts'
@@ -55,6 +56,7 @@ export class Core {
   readonly workspace: WorkspaceStores
   readonly sites: SiteIdentity
   readonly downloads: DownloadManager
+  readonly threads: AgentThreads
   /** What the host has handed over, until it is stored. */
   readonly handed = new HandedFiles()
   /** Set while the runtime is initialised. */
@@ -75,6 +77,7 @@ export class Core {
     answerFeedback(this)
     this.downloads = answerDownloads(this)
     answerProviders(this)
+    this.threads = new AgentThreads(this)
     answerAcquisition(this)
     answerFeatureGuides(this)
   }
@@ -122,6 +125,7 @@ export class Core {
   close(): void {
     this.sites.close()
     this.downloads.end()
+    this.threads.close()
     this.answers.closeAllPorts()
     this.objects.releaseAll()
     this.open?.database.close()

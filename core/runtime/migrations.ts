@@ -1,5 +1,6 @@
 import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
 import { aiProviderTables } from '../ai/providers/tables.ts'
+import { agentThreadTables } from '../ai/threads/tables.ts'
 import { bookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
 import { historyTables } from '../history/tables.ts'
@@ -34,6 +35,7 @@ const migrations: readonly string[] = [
   siteIdentityTables,
   downloadTables,
   aiProviderTables,
+  agentThreadTables,
 ]
 
 export const latestSchemaVersion = migrations.length

@@ -1,3 +1,4 @@
+import { endLeftRuns, mendThreads } from '../ai/threads/mend_threads.ts'
 import { mendBookmarks } from '../bookmarks/bookmark_tree.ts'
 import { addDefaultBookmarks } from '../bookmarks/default_bookmarks.ts'
 import { bookmarkTablesKeptByTriggers } from '../bookmarks/tables.ts'
@@ -43,7 +44,10 @@ function open(path: string): Omit<OpenedStorage, 'isRescued'> {
     if (isEmptied) noteLostTables(database, new Set(tablesOf(database).map(({ name }) => name)))
     const mendedRows = database.transaction(() => {
       addDefaultBookmarks(database)
-      return mendPreferences(database) + mendWorkspace(database) + mendBookmarks(database)
+      endLeftRuns(database)
+      return (
+        mendPreferences(database) + mendWorkspace(database) + mendBookmarks(database) + mendThreads(database)
+      )
     })
     settle(database, path)
     database.afterChanges(settleAfterMs, () => settle(database, path))

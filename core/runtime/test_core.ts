@@ -7,9 +7,12 @@ import {
   type AnyOperation,
   type ArgumentsOf,
   decodeReply,
+  EndOfStream,
   encode,
   encodeArguments,
+  type Fields,
   type ResultOf,
+  type StreamOperation,
 } from '../../protocol/wire/wire.ts'
 import { Core, type CoreOptions } from './core.ts'
 
@@ -33,19 +36,53 @@ export function testCore(
   })
   let ports = 0
 
-  async function call<O extends AnyOperation>(operation: O, args?: ArgumentsOf<O>): Promise<ResultOf<O>> {
+  async function call<O extends AnyOperation>(
+    operation: O,
+    args?: ArgumentsOf<O>,
+    streamPort?: number,
+  ): Promise<ResultOf<O>> {
     const port = ++ports
     const reply = new Promise<Uint8Array>((resolve) => waiting.set(port, resolve))
-    const sent = encodeArguments(operation, args ?? ({} as ArgumentsOf<O>))
+    const sent = encodeArguments(operation, args ?? ({} as ArgumentsOf<O>), streamPort)
     core.receive(
       encode(ToCoreMessage, [ToCore.of.call({ port, operationId: operation.id, arguments: sent })]),
     )
     return decodeReply<ResultOf<O>>(await reply, operation)
   }
 
+  /** What a stream has sent so far. */
+  function listen<I, F extends Fields, E>(
+    operation: StreamOperation<F, I, E>,
+    args: ArgumentsOf<StreamOperation<F, I, E>>,
+    heard: (item: I) => void = () => {},
+  ) {
+    const port = ++ports
+    const items: I[] = []
+    const end = new Promise<void>((resolve) =>
+      waiting.set(port, (message) => {
+        try {
+          const item = decodeReply(message, { gives: operation.item })
+          items.push(item)
+          heard(item)
+        } catch (error) {
+          if (!(error instanceof EndOfStream)) throw error
+          resolve()
+        }
+      }),
+    )
+    const started = call(operation, args, port)
+    return {
+      items,
+      end,
+      started,
+      stop: () => core.receive(encode(ToCoreMessage, [ToCore.of.closePort({ port })])),
+    }
+  }
+
   return {
     core,
     call,
+    listen,
     folder,
     dbPath: join(folder, 'vexlan.sqlite'),
     async open(dbPath = join(folder, 'vexlan.sqlite')) {

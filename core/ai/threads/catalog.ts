@@ -1,0 +1,81 @@
+import type { AgentThreadCatalog, ConversationTarget } from '../../../protocol/agent_threads.ts'
+import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
+import { activeRunOf, refuseInput, type ThreadRow, targetKey, threadByNumber } from './thread_rows.ts'
+
+const listed = 'target = ? AND is_listed = 1'
+
+export function readCatalog(db: ReadableDb, key: string): AgentThreadCatalog {
+  const chosen = db.get<{ id: string }>(
+    `SELECT id FROM agent_thread WHERE ${listed} AND choice_order > 0 ORDER BY choice_order DESC LIMIT 1`,
+    key,
+  )
+  const rows = db.all<ThreadRow>(
+    `SELECT * FROM agent_thread WHERE ${listed} ORDER BY updated_at_ms DESC, number DESC`,
+    key,
+  )
+  return {
+    selectedThreadId: chosen?.id,
+    entries: rows.map((row) => ({
+      threadId: row.id,
+      agentId: row.agent_id,
+      title: row.title,
+      titled: row.is_titled === 1,
+      activeExecutionId: activeRunOf(db, row.number),
+      createdAtMs: row.created_at_ms,
+      updatedAtMs: row.updated_at_ms,
+    })),
+  }
+}
+
+export function createThread(
+  db: WritableDb,
+  { target, title, agentId }: { target: ConversationTarget; title: string; agentId: string },
+): ThreadRow {
+  const nowMs = Date.now()
+  const { lastInsertRowid } = db.run(
+    `INSERT INTO agent_thread
+      (id, target, agent_id, title, is_titled, is_listed, created_at_ms, updated_at_ms)
+      VALUES (?, ?, ?, ?, 0, 1, ?, ?)`,
+    crypto.randomUUID(),
+    targetKey(target),
+    agentId,
+    cleanTitle(title),
+    nowMs,
+    nowMs,
+  )
+  chooseThread(db, lastInsertRowid)
+  return threadByNumber(db, lastInsertRowid)
+}
+
+export function chooseThread(db: WritableDb, number: number): void {
+  const next = 'SELECT max(choice_order) + 1 FROM agent_thread'
+  db.run(`UPDATE agent_thread SET choice_order = (${next}) WHERE number = ?`, number)
+}
+
+export function touchThread(db: WritableDb, number: number): void {
+  db.run('UPDATE agent_thread SET updated_at_ms = ? WHERE number = ?', Date.now(), number)
+}
+
+export function renameThread(db: WritableDb, number: number, title: string): void {
+  db.run('UPDATE agent_thread SET title = ?, is_titled = 1 WHERE number = ?', cleanTitle(title), number)
+}
+
+export function suggestTitle(db: WritableDb, { number, is_titled }: ThreadRow, offered: string): void {
+  if (is_titled === 0) renameThread(db, number, shorten(cleanTitle(offered)))
+}
+
+function cleanTitle(title: string): string {
+  const clean = title.replace(/\s+/g, ' ').trim()
+  return clean === '' ? refuseInput('title') : clean
+}
+
+const longestSuggestion = 48
+
+/** At the end of a word, unless that costs half of it. Signs made of several codes stay whole. */
+function shorten(title: string): string {
+  const signs = Array.from(new Intl.Segmenter().segment(title), ({ segment }) => segment)
+  if (signs.length <= longestSuggestion) return title
+  const space = signs.lastIndexOf(' ', longestSuggestion)
+  const end = space > longestSuggestion / 2 ? space : longestSuggestion
+  return `${signs.slice(0, end).join('')}…`
+}

@@ -1,0 +1,111 @@
+import type { AgentThreadExecution } from '../../../protocol/agent_threads.ts'
+import type { WritableDb } from '../../runtime/database.ts'
+import type { ItemContent } from './thread_contents.ts'
+import { questionDistance } from './thread_contents.ts'
+
+/** One step of a thread's contents, as `ThreadContents.change` gives it. */
+export interface ThreadStep {
+  readonly db: WritableDb
+  readonly thread: number
+  readonly revision: number
+}
+
+export interface RunEnd {
+  readonly status: Exclude<AgentThreadExecution['status'], 'running'>
+  readonly stopReason?: AgentThreadExecution['stopReason']
+  readonly failure?: AgentThreadExecution['failure']
+}
+
+export function beginRun({ db, thread, revision }: ThreadStep, id: string, questionId: string): void {
+  db.run(
+    `INSERT INTO agent_run (id, thread_number, question_id, status, started_at_ms, revision)
+      VALUES (?, ?, ?, 'running', ?, ?)`,
+    id,
+    thread,
+    questionId,
+    Date.now(),
+    revision,
+  )
+}
+
+/** The old answer steps aside until the new one has a word. Answers what is not to be seen until then. */
+export function beginAgain(step: ThreadStep, id: string, questionId: string): string[] {
+  const { db, revision } = step
+  const old =
+    db.get<{ run_id: string }>('SELECT run_id FROM agent_item WHERE id = ?', questionId)?.run_id ?? ''
+  beginRun(step, id, questionId)
+  db.run('UPDATE agent_item SET run_id = ?, revision = ? WHERE id = ?', id, revision, questionId)
+  db.run('UPDATE agent_run SET replaced_by = ? WHERE id = ?', id, old)
+  return idsOf(db, old)
+}
+
+/** Answers the items that go with a new answer which has nothing to say. */
+export function endRun(step: ThreadStep, id: string, { status, stopReason, failure }: RunEnd): string[] {
+  const { db, thread, revision } = step
+  db.run(
+    `UPDATE agent_run SET status = ?, stop_reason = ?, failure = ?, finished_at_ms = ?, revision = ? WHERE id = ?`,
+    status,
+    stopReason ?? null,
+    failure ? JSON.stringify(failure) : null,
+    Date.now(),
+    revision,
+    id,
+  )
+  if (failure) {
+    const view: ItemContent = { union: 'AgentThreadItemView', tag: 'failure', failure }
+    db.run(
+      'INSERT INTO agent_item VALUES (?, ?, ?, ?, ?, ?, NULL)',
+      crypto.randomUUID(),
+      thread,
+      id,
+      nextPosition(db, id),
+      revision,
+      JSON.stringify(view),
+    )
+  }
+  const old = db.get<{ id: string }>('SELECT id FROM agent_run WHERE replaced_by = ?', id)?.id
+  if (old === undefined) return []
+  return hasWords(db, id) || !hasWords(db, old) ? forgetRun(db, old) : takeBack(step, old, id)
+}
+
+function forgetRun(db: WritableDb, id: string): string[] {
+  db.run('DELETE FROM agent_item WHERE run_id = ?', id)
+  db.run('DELETE FROM agent_run WHERE id = ?', id)
+  // They have been out of sight all the while.
+  return []
+}
+
+function takeBack({ db, revision }: ThreadStep, old: string, id: string): string[] {
+  const question = "view ->> 'role' = 'user'"
+  db.run(`UPDATE agent_item SET run_id = ? WHERE run_id = ? AND ${question}`, old, id)
+  const removed = idsOf(db, id)
+  db.run('DELETE FROM agent_item WHERE run_id = ?', id)
+  db.run('UPDATE agent_item SET revision = ? WHERE run_id = ?', revision, old)
+  db.run('UPDATE agent_run SET replaced_by = NULL, revision = ? WHERE id = ?', revision, old)
+  return removed
+}
+
+/** Behind all that belongs to the same question. */
+export function nextPosition(db: WritableDb, runId: string): number {
+  const sql = `SELECT max(position) + 1 AS next FROM agent_item AS item,
+      (SELECT thread_number AS thread, position - position % ${questionDistance} AS start
+        FROM agent_item WHERE run_id = ? LIMIT 1)
+    WHERE item.thread_number = thread AND position BETWEEN start AND start + ${questionDistance - 1}`
+  return db.get<{ next: number | null }>(sql, runId)?.next ?? 0
+}
+
+export function nextQuestionPosition(db: WritableDb, thread: number): number {
+  const sql = 'SELECT max(position) AS last FROM agent_item WHERE thread_number = ?'
+  const last = db.get<{ last: number | null }>(sql, thread)?.last ?? 0
+  return last - (last % questionDistance) + questionDistance
+}
+
+function idsOf(db: WritableDb, runId: string): string[] {
+  return db.all<{ id: string }>('SELECT id FROM agent_item WHERE run_id = ?', runId).map(({ id }) => id)
+}
+
+function hasWords(db: WritableDb, runId: string): boolean {
+  const sql = `SELECT 1 FROM agent_item
+    WHERE run_id = ? AND view ->> 'role' = 'assistant' AND trim(view ->> 'content') <> ''`
+  return db.get(sql, runId) !== undefined
+}
