@@ -24,7 +24,13 @@ export function BookmarkEditorSheet({ title, initialText, onCancel, onSave }: Bo
   }
   return (
     <div {...dialogProps} ref={dialog} className={styles.dialog}>
-      <GlassSurface glass cornerRadius={28} colour="light-dark(#fff, #302e2c)" className={styles.card}>
+      <GlassSurface
+        glass
+        cornerRadius={28}
+        padding="24px 20px 20px"
+        colour="light-dark(#fff, #302e2c)"
+        className={styles.card}
+      >
         <h2 {...titleProps}>{title}</h2>
         <OneLineInput
           className={styles.field ?? ''}
