@@ -1,7 +1,7 @@
 import { cpSync, mkdirSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import type { BuildOptions, Metafile, Plugin } from 'esbuild'
+import type { BuildOptions, Loader, Metafile, Plugin } from 'esbuild'
 import { writeLicences } from './licences.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
@@ -26,10 +26,25 @@ function firstParts({ outputs }: Metafile): string[] {
   return ['main.js', ...(joined ?? []).map(({ path }) => inWindow(path)), ...english.map(inWindow)]
 }
 
+// Fonts come in older formats too, which this engine never asks for.
+export const assetLoaders: Record<string, Loader> = {
+  '.svg': 'file',
+  '.png': 'file',
+  '.woff2': 'file',
+  '.woff': 'empty',
+  '.ttf': 'empty',
+}
+/** Not one of the sheets that every start needs. */
+export const formulaSheet = 'app/design/formulas/formulas.css'
+
 /** Only the window and what runs in pages are bundled; host and core run from their sources. */
 const options: BuildOptions = {
   absWorkingDir: project,
-  entryPoints: { main: 'app/main.tsx', picture_worker: 'app/browser/overview/pictures/picture_worker.ts' },
+  entryPoints: {
+    main: 'app/main.tsx',
+    picture_worker: 'app/browser/overview/pictures/picture_worker.ts',
+    formulas: formulaSheet,
+  },
   outdir: folder,
   bundle: true,
   splitting: true,
@@ -41,7 +56,7 @@ const options: BuildOptions = {
   minify: true,
   chunkNames: 'parts/[name]-[hash]',
   assetNames: 'assets/[name]-[hash]',
-  loader: { '.svg': 'file', '.png': 'file', '.woff2': 'file' },
+  loader: assetLoaders,
   logLevel: 'warning',
   metafile: true,
   plugins: [listFirstParts],

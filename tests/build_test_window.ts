@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
+import { assetLoaders, formulaSheet } from '../scripts/build.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
 
@@ -11,11 +12,12 @@ export async function buildTestWindow(program: string): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), 'vexlan-window-'))
   cpSync(join(project, 'app/assets'), folder, { recursive: true })
   await build({
-    entryPoints: { main: join(project, program) },
+    entryPoints: { main: join(project, program), formulas: join(project, formulaSheet) },
     outdir: folder,
     bundle: true,
     format: 'esm',
     jsx: 'automatic',
+    loader: assetLoaders,
     define: { 'process.env.NODE_ENV': '"production"' },
     logLevel: 'warning',
   })

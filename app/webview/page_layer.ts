@@ -124,6 +124,12 @@ class PageLayer {
     frameOf(element).inert = isInert
   }
 
+  /** Nobody can step into a page with the keyboard while another view of it is in front. */
+  setReplaced(element: PageElement, isReplaced: boolean): void {
+    const sheet = element.parentElement as HTMLElement
+    sheet.inert = isReplaced
+  }
+
   /** Shows where the page has what somebody looks for, until it is told otherwise. */
   markMatches(element: PageElement, marks: MatchMarks): void {
     element.nextElementSibling?.remove()

@@ -47,6 +47,7 @@ export class VexlanWebViewController {
   isShown = false
   #size = { width: 0, height: 0 }
   #isClosed = false
+  #standIn: HTMLElement | undefined
 
   constructor(
     id: number,
@@ -193,7 +194,15 @@ export class VexlanWebViewController {
 
   /** Gives the page the keyboard, as soon as it can hear it, or what covers it. */
   focus(): void {
-    if (!pageLayer.focusCover(this.#element)) this.#events.keyboard.give()
+    if (pageLayer.focusCover(this.#element)) return
+    if (this.#standIn) this.#standIn.focus()
+    else this.#events.keyboard.give()
+  }
+
+  /** Another view of the same document lies over the page, and has the keyboard in its place. */
+  set standIn(element: HTMLElement | undefined) {
+    this.#standIn = element
+    pageLayer.setReplaced(this.#element, element !== undefined)
   }
 
   get hasKeyboard(): boolean {

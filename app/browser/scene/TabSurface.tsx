@@ -7,6 +7,7 @@ import { closeCard } from '../overview/overview_commands.ts'
 import { OwnPage } from '../tabs/OwnPage.tsx'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { pageOf } from '../tabs/tab_state.ts'
+import { overPage } from './over_page.ts'
 import { PageCover } from './PageCover.tsx'
 import { pagesOnCardsProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
@@ -46,7 +47,14 @@ function Content({ tabId }: { readonly tabId: string }) {
       </div>
     )
   }
-  return <PageCover tabId={tabId} />
+  return (
+    <>
+      <PageCover tabId={tabId} />
+      {overPage.entries().map(([id, View]) => (
+        <View key={id} tabId={tabId} />
+      ))}
+    </>
+  )
 }
 
 function PageError({ error }: { readonly error: unknown }) {

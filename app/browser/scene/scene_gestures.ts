@@ -1,6 +1,7 @@
 import { PointerVelocity } from '../../design/motion/motion.ts'
 import { gestureBlockers } from '../../design/overlays/gesture_blockers.ts'
 import { softKeyboardHeightProvider } from '../../design/overlays/soft_keyboard.ts'
+import { swallowClick } from '../../design/press/swallow_click.ts'
 import { store } from '../../platform/store.ts'
 import { makePagesDeaf } from '../../webview/page_layer.ts'
 import { forgetPressedField } from '../../webview/pressed_fields.ts'
@@ -126,14 +127,4 @@ function followPress(down: PointerEvent, flying: ReturnType<typeof stage.flyingA
     removeEventListener('pointerup', release)
     removeEventListener('pointercancel', release)
   }
-}
-
-/** The end of a drag is no press of what lies below. */
-function swallowClick(): void {
-  const swallow = (event: Event) => {
-    event.preventDefault()
-    event.stopPropagation()
-  }
-  addEventListener('click', swallow, { capture: true, once: true })
-  setTimeout(() => removeEventListener('click', swallow, true))
 }

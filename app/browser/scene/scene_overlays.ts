@@ -1,3 +1,4 @@
+import { atom, type Getter } from 'jotai'
 import type { ComponentType } from 'react'
 import { FeatureDoor } from '../../platform/feature_door.ts'
 
@@ -6,3 +7,8 @@ export const sceneOverlays = new FeatureDoor<'pageFind' | 'feedbackButton', Comp
   'pageFind',
   'feedbackButton',
 ])
+
+/** Why nothing but what somebody has asked for floats over the page in front: they read. */
+export const calmReasons = new FeatureDoor<'reader', (get: Getter) => boolean>(['reader'])
+
+export const isCalmProvider = atom((get) => calmReasons.entries().some(([, holds]) => holds(get)))

@@ -26,6 +26,8 @@ export interface GlassPopupSheetProps {
   readonly backgroundGradient?: string | undefined
   /** An `adaptive` sheet stands in the middle of a wide window. */
   readonly presentation?: 'adaptive' | 'bottomAnchored'
+  /** Leaves the screen behind it as it is, for somebody who watches there what the sheet changes. */
+  readonly dimsBehind?: boolean
   readonly children: ReactNode
 }
 
@@ -42,6 +44,7 @@ export function GlassPopupSheet({
   dragToDismiss = true,
   backgroundGradient,
   presentation = 'adaptive',
+  dimsBehind = true,
   children,
 }: GlassPopupSheetProps) {
   const modal = useGlassModal()
@@ -94,7 +97,13 @@ export function GlassPopupSheet({
   const handle = <div className={styles.handle} data-testid="vexlan-glass-popup-sheet-drag-handle" />
   return (
     <div className={styles.scene} data-presentation={presentation}>
-      <div ref={barrierStyle} aria-hidden className={styles.barrier} onClick={() => void dismiss()} />
+      <div
+        ref={barrierStyle}
+        aria-hidden
+        className={styles.barrier}
+        data-clear={!dimsBehind || undefined}
+        onClick={() => void dismiss()}
+      />
       <div ref={moverStyle} className={styles.mover}>
         <div
           {...dialogProps}

@@ -1,15 +1,18 @@
 import { useAtomValue } from 'jotai'
 import { PanelTop } from 'lucide-react'
 import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
+import { useRecentEventHighlight } from '../../../design/pieces/use_recent_event_highlight.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
 import styles from './PageMenuButton.module.css'
 import { pageMenuProvider } from './page_menu.ts'
+import { pageMenuNewsProvider } from './page_menu_news.ts'
 
 /** Stands at the left end of the address. */
 export function PageMenuButton() {
   const label = useTexts().browser.pageMenu.popup.pageMenu
   const isDesktop = useAtomValue(desktopLayoutProvider)
+  const hasNews = useRecentEventHighlight(useAtomValue(pageMenuNewsProvider))
   return (
     <GlassMenuButton
       contentProvider={pageMenuProvider}
@@ -21,6 +24,7 @@ export function PageMenuButton() {
           aria-label={label}
           title={label}
           data-testid="browser-page-menu-button"
+          data-has-news={hasNews || undefined}
           onClick={(event) => {
             event.stopPropagation()
             open()

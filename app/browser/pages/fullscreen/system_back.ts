@@ -19,6 +19,7 @@ const order = [
   'overview',
   'pageQuestion',
   'pageLoad',
+  'reader',
   'tabHistory',
 ] as const
 type BackStep = (typeof order)[number]

@@ -3,6 +3,7 @@ import { MessageSquareText } from 'lucide-react'
 import { type CSSProperties, type PointerEvent, useEffect, useRef, useState } from 'react'
 import { bottomBar } from '../../../browser/chrome/bottom_bar_controller.ts'
 import { pageAreaProvider, windowSizeProvider } from '../../../browser/chrome/page_area.ts'
+import { isCalmProvider } from '../../../browser/scene/scene_overlays.ts'
 import { useMotionStyle } from '../../../design/motion/motion.ts'
 import { CountBadge } from '../../../design/pieces/CountBadge.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
@@ -20,7 +21,8 @@ const collapseAfterMs = 320
 
 /** Floats at an edge of the workspace, wherever the person has put it, and opens the feedback. */
 export function FeedbackFloatingButton() {
-  return useAtomValue(feedbackButtonProvider) && <Button />
+  const isCalm = useAtomValue(isCalmProvider)
+  return useAtomValue(feedbackButtonProvider) && !isCalm && <Button />
 }
 
 /** For as long as the browser runs. */

@@ -1,0 +1,199 @@
+import { useAtomValue } from 'jotai'
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type MouseEvent,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react'
+import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { useMotionStyle } from '../../../design/motion/motion.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
+import { describeErrorForUser } from '../../../shell/error_messages.ts'
+import { onWindowCommand } from '../../pages/window_keys/window_keys.ts'
+import { browserTabProvider } from '../../tabs/open_tabs.ts'
+import { activeTabIdProvider } from '../../workspace/workspace.ts'
+import styles from './ReaderPage.module.css'
+import { ReaderTopBar } from './ReaderTopBar.tsx'
+import { paperColours } from './reader_look.ts'
+import {
+  changeTextSize,
+  readerPreferencesProvider,
+  readerSaveFailureProvider,
+  saveReaderPreferences,
+} from './reader_records.ts'
+import type { ReaderSession } from './reader_session.ts'
+import { openArticleSearch } from './reader_sheets.tsx'
+import { ScrolledPages } from './ScrolledPages.tsx'
+import { TurnedPages, turnByKey } from './TurnedPages.tsx'
+
+/** Lies over the web page of its tab, which goes on below. */
+export function ReaderPage({ session }: { readonly session: ReaderSession }) {
+  const state = useAtomValue(session.stateProvider)
+  const { paper } = useAtomValue(readerPreferencesProvider)
+  const screen = useRef<HTMLDivElement>(null)
+  useKeyboardOfPage(session, screen)
+  useWindowKeys(session)
+  useEffect(() => session.savePending, [session])
+  const revealed = useMotionStyle([session.reveal], (share) => ({
+    clipPath: share === 1 ? '' : `inset(0 0 ${(1 - share) * 100}% 0)`,
+  }))
+  const scanLine = useMotionStyle([session.reveal], (share) => ({
+    top: `calc(${share * 100}% - 2px)`,
+    visibility: share > 0 && share < 1 ? 'visible' : 'hidden',
+  }))
+  const { background, text, secondary } = paperColours[paper]
+  const colours = { '--paper': background, '--ink': text, '--faded-ink': secondary } as CSSProperties
+  return (
+    <section
+      ref={screen}
+      aria-label={session.article.article.title}
+      className={styles.screen}
+      style={colours}
+      data-scheme={paper === 'dark' ? 'dark' : 'light'}
+      data-testid="reader"
+      tabIndex={-1}
+      onKeyDown={(event) => {
+        if (!event.defaultPrevented && pressKey(event, session)) event.preventDefault()
+      }}
+    >
+      <div ref={revealed} className={styles.reader}>
+        <ReaderTopBar session={session} />
+        <SaveFailure />
+        <PageArea session={session} />
+      </div>
+      <div ref={scanLine} aria-hidden className={styles.scanLine} data-testid="reader-scan-line" />
+      {state.layoutError !== undefined && <OpenFailure session={session} error={state.layoutError} />}
+    </section>
+  )
+}
+
+function PageArea({ session }: { readonly session: ReaderSession }) {
+  const { layout, page, query, isSelecting } = useAtomValue(session.stateProvider)
+  const preferences = useAtomValue(readerPreferencesProvider)
+  const area = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const element = area.current as HTMLElement
+    const measure = () => session.layOut({ width: element.clientWidth, height: element.clientHeight })
+    measure()
+    const resizing = new ResizeObserver(measure)
+    resizing.observe(element)
+    return () => resizing.disconnect()
+  }, [session])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it reads them by itself
+  useEffect(() => session.layOut(), [session, preferences])
+  const pages = layout && { session, layout, page, query }
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: keys turn pages, and what a press does here has buttons of its own
+    // biome-ignore lint/a11y/noStaticElementInteractions: the same
+    <div
+      ref={area}
+      className={styles.area}
+      data-selecting={isSelecting || undefined}
+      onClick={(event) => press(event, session)}
+    >
+      {pages &&
+        (pages.layout.format.look.flow === 'scroll' ? (
+          <ScrolledPages {...pages} />
+        ) : (
+          <TurnedPages {...pages} isSelecting={isSelecting} />
+        ))}
+    </div>
+  )
+}
+
+/** On a link it follows that, at an edge it turns a page, and anywhere else it takes the bar away or brings it back. */
+function press({ target, clientX, currentTarget }: MouseEvent<HTMLElement>, session: ReaderSession): void {
+  const link = target instanceof Element && target.closest<HTMLElement>('[data-link]')?.dataset.link
+  if (link) {
+    void session.openLink(link)
+    return
+  }
+  const { layout, isSelecting, hasWholeBar } = session.state
+  if (!layout || isSelecting) return
+  const { left, width } = currentTarget.getBoundingClientRect()
+  const { flow, margin } = layout.format.look
+  const edge = flow === 'pages' ? Math.min(0.1, margin / width) : 0
+  const place = (clientX - left) / width
+  const isAtEnd = place > 1 - edge
+  if (place < edge || isAtEnd) session.pager?.step(isAtEnd === session.isRightToLeft ? -1 : 1)
+  else session.update({ hasWholeBar: !hasWholeBar })
+}
+
+function pressKey(event: KeyboardEvent, session: ReaderSession): boolean {
+  const { target, key, ctrlKey, altKey, metaKey } = event
+  if (ctrlKey || altKey || metaKey || !(target instanceof HTMLElement)) return false
+  const { link } = target.dataset
+  if (link && key === 'Enter') {
+    void session.openLink(link)
+    return true
+  }
+  return turnByKey(event, session)
+}
+
+/** What is said to the page, such as where the keyboard goes, holds for the reader. */
+function useKeyboardOfPage(session: ReaderSession, screen: { readonly current: HTMLElement | null }): void {
+  const { executionPhase } = useAtomValue(browserTabProvider(session.tab.id))
+  const isInFront = useAtomValue(activeTabIdProvider) === session.tab.id
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a tab that wakes up has another page
+  useEffect(() => {
+    const { page } = session.tab
+    if (!page) return
+    page.standIn = screen.current ?? undefined
+    return () => {
+      page.standIn = undefined
+    }
+  }, [session, screen, executionPhase === 'sleeping'])
+  useEffect(() => {
+    const isTyping = document.activeElement?.matches('input, textarea')
+    if (isInFront && !isTyping) screen.current?.focus({ preventScroll: true })
+  }, [screen, isInFront])
+}
+
+/** What the browser's keys do to a page, they do to its article. */
+function useWindowKeys(session: ReaderSession): void {
+  const isInFront = useAtomValue(activeTabIdProvider) === session.tab.id
+  useEffect(() => {
+    if (!isInFront) return
+    const search = () => openArticleSearch(session)
+    const releases = [
+      onWindowCommand('findInPage', search),
+      onWindowCommand('findNext', search),
+      onWindowCommand('findPrevious', search),
+      onWindowCommand('zoomIn', () => changeTextSize('larger')),
+      onWindowCommand('zoomOut', () => changeTextSize('smaller')),
+      onWindowCommand('resetZoom', () => changeTextSize('reset')),
+    ]
+    return () => {
+      for (const release of releases) release()
+    }
+  }, [session, isInFront])
+}
+
+function SaveFailure() {
+  const texts = useTexts().browser.reader
+  const failure = useAtomValue(readerSaveFailureProvider)
+  if (failure === undefined) return undefined
+  return (
+    <div role="alert" className={styles.banner}>
+      <span>{texts.saveFailed({ error: describeErrorForUser(failure) })}</span>
+      <GlassActionButton
+        label={texts.retry}
+        height={32}
+        cornerRadius={16}
+        onPressed={() => void saveReaderPreferences().catch(() => {})}
+      />
+    </div>
+  )
+}
+
+function OpenFailure({ session, error }: { readonly session: ReaderSession; readonly error: unknown }) {
+  const texts = useTexts().browser.reader
+  return (
+    <div role="alert" className={styles.failure}>
+      <p>{texts.readFailed({ error: describeErrorForUser(error) })}</p>
+      <GlassActionButton label={texts.close} onPressed={() => void session.exit()} />
+    </div>
+  )
+}

@@ -1,0 +1,121 @@
+import type { FormulaDrawing } from '../../../design/formulas/formula_drawing.ts'
+import styles from './ReaderText.module.css'
+import type { ReaderBlock, ReaderSpan } from './reader_document.ts'
+
+/** What stands for a part of a block's text. A formula is one character. */
+interface DrawnPart {
+  readonly offset: number
+  readonly node: Text | HTMLElement
+}
+
+export interface DrawnText {
+  readonly element: HTMLElement
+  readonly parts: readonly DrawnPart[]
+}
+
+/** How large formulas are drawn that would not fit in their own size. */
+export type FormulaScales = ReadonlyMap<ReaderSpan, number>
+
+interface Drawing {
+  readonly start?: number
+  readonly end?: number
+  /** Marked wherever it stands, whatever its case. */
+  readonly query?: string
+  readonly formulas?: FormulaDrawing | undefined
+  readonly scales?: FormulaScales
+}
+
+/** Draws the block's text, or a part of it, as texts and nothing else of what the page has sent. */
+export function drawText(block: ReaderBlock, drawing: Drawing = {}): DrawnText {
+  const { start = 0, end = block.text.length, query = '' } = drawing
+  const element = document.createElement('div')
+  element.className = styles.text ?? ''
+  element.dataset.kind = block.kind
+  if (block.isOrigin) element.dataset.origin = ''
+  if (block.level > 0) element.dataset.level = String(block.level)
+  const goesOn = end < block.text.length && block.text[end - 1] !== '\n' && block.text[end] !== '\n'
+  if (goesOn) element.dataset.goesOn = ''
+  const matches = findMatches(block.text, query)
+  const parts: DrawnPart[] = []
+  let offset = 0
+  for (const [index, span] of block.spans.entries()) {
+    const [from, to] = [Math.max(start, offset), Math.min(end, offset + span.text.length)]
+    if (from < to) {
+      const isMarker = block.kind === 'listItem' && index === 0
+      const holder = span.math ? drawFormula(span, drawing) : drawSpan(span, isMarker)
+      element.append(holder)
+      if (span.math && holder instanceof HTMLElement) parts.push({ offset: from, node: holder })
+      else parts.push(...fill(holder, { text: block.text, from, to, matches, length: query.length }))
+    }
+    offset += span.text.length
+  }
+  return { element, parts }
+}
+
+function drawSpan({ isBold, isItalic, raised, link }: ReaderSpan, isMarker: boolean): HTMLElement {
+  const drawn = document.createElement('span')
+  const classes = [
+    isMarker && styles.marker,
+    isBold && styles.bold,
+    isItalic && styles.italic,
+    raised && styles[raised],
+    link && styles.link,
+  ]
+  drawn.className = classes.filter(Boolean).join(' ')
+  if (link) {
+    drawn.dataset.link = link
+    drawn.role = 'link'
+    drawn.tabIndex = 0
+  }
+  return drawn
+}
+
+function drawFormula(span: ReaderSpan, { formulas, scales }: Drawing): HTMLElement {
+  const { tex = '', isDisplayed = false } = span.math ?? {}
+  const drawn = document.createElement('span')
+  drawn.className = styles.formula ?? ''
+  drawn.dir = 'ltr'
+  if (isDisplayed) drawn.dataset.displayed = ''
+  drawn.append(formulas?.draw(tex, isDisplayed) ?? tex)
+  const scale = scales?.get(span)
+  if (scale !== undefined) drawn.style.fontSize = `${scale}em`
+  return drawn
+}
+
+interface Filling {
+  readonly text: string
+  readonly from: number
+  readonly to: number
+  /** Where matches begin, and how long each is. */
+  readonly matches: readonly number[]
+  readonly length: number
+}
+
+function fill(holder: Element, { text, from, to, matches, length }: Filling): DrawnPart[] {
+  const parts: DrawnPart[] = []
+  const add = (begin: number, end: number, target: Element) => {
+    if (begin >= end) return
+    const node = new Text(text.slice(begin, end))
+    target.append(node)
+    parts.push({ offset: begin, node })
+  }
+  let done = from
+  for (const match of matches) {
+    const [begin, end] = [Math.max(match, done), Math.min(match + length, to)]
+    if (begin >= end) continue
+    add(done, begin, holder)
+    const mark = document.createElement('mark')
+    mark.className = styles.match ?? ''
+    holder.append(mark)
+    add(begin, end, mark)
+    done = end
+  }
+  add(done, to, holder)
+  return parts
+}
+
+/** Where the query stands, whatever its case; matches don't overlap. */
+export function findMatches(text: string, query: string): readonly number[] {
+  if (!query) return []
+  return Array.from(text.matchAll(new RegExp(RegExp.escape(query), 'giu')), ({ index }) => index)
+}

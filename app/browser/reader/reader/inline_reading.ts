@@ -1,0 +1,133 @@
+import { formulaCharacter, type ReaderSpan } from './reader_document.ts'
+
+export interface ReadingContext {
+  readonly base: URL
+  readonly canReadFormula: (tex: string) => boolean
+}
+
+interface Manner {
+  readonly isPreformatted?: boolean
+  /** A row of a table stays one line. */
+  readonly isInCell?: boolean
+}
+
+type Style = Omit<ReaderSpan, 'text' | 'math'>
+
+/** Content that nobody reads, or that only works on the page itself. */
+export const ignoredNames: ReadonlySet<string> = new Set(
+  'script style iframe form button input select textarea template svg'.split(' '),
+)
+/** These have blocks of their own. */
+const separateNames = new Set(['img', 'table', 'annotation', 'annotation-xml'])
+const blockNames = new Set(
+  `address article aside blockquote dd details div dl dt figcaption figure footer h1 h2 h3 h4 h5 h6 header li main ol
+  p pre section summary tr ul`.split(/\s+/),
+)
+
+/** Makes spans of what runs along in a line. */
+export class InlineReading {
+  readonly spans: ReaderSpan[] = []
+  readonly #context: ReadingContext
+  readonly #manner: Manner
+  /** A block has begun or ended since the last text. */
+  #isApart = false
+
+  constructor(context: ReadingContext, manner: Manner = {}) {
+    this.#context = context
+    this.#manner = manner
+  }
+
+  readAll(nodes: Iterable<Node>, style: Style = {}): this {
+    for (const node of nodes) this.#read(node, style)
+    return this
+  }
+
+  /** Without what is blank at both ends. */
+  get trimmed(): readonly ReaderSpan[] {
+    const isFilled = ({ text }: ReaderSpan) => text.trim() !== ''
+    const [first, last] = [this.spans.findIndex(isFilled), this.spans.findLastIndex(isFilled)]
+    return this.spans.slice(Math.max(first, 0), last + 1).map((span, index) => {
+      const text = index === 0 ? span.text.trimStart() : span.text
+      return { ...span, text: index === last - first ? text.trimEnd() : text }
+    })
+  }
+
+  #read(node: Node, style: Style): void {
+    if (node instanceof Text) this.#addText(node.data, style)
+    else if (node instanceof Element && !isLeftOut(node)) this.#readElement(node, style)
+  }
+
+  #readElement(element: Element, style: Style): void {
+    const name = element.localName
+    if (name === 'br') this.spans.push({ text: '\n' })
+    else if (name === 'math') this.#addFormula(element)
+    else {
+      const isBlock = blockNames.has(name)
+      if (isBlock) this.#isApart = true
+      this.readAll(element.childNodes, this.#styleIn(element, style))
+      if (isBlock) this.#isApart = true
+    }
+  }
+
+  #styleIn(element: Element, style: Style): Style {
+    const name = element.localName
+    if (name === 'strong' || name === 'b') return { ...style, isBold: true }
+    if (name === 'em' || name === 'i') return { ...style, isItalic: true }
+    if (name === 'sup' || name === 'sub') return { ...style, raised: name === 'sup' ? 'super' : 'sub' }
+    if (name !== 'a') return style
+    return { ...style, link: resolveReaderLink(element.getAttribute('href'), this.#context.base) }
+  }
+
+  #addText(data: string, style: Style): void {
+    const text = this.#manner.isPreformatted ? data : data.replace(/\s+/g, ' ')
+    if (this.#isApart && !text.trim()) return
+    this.#separate()
+    if (text) this.spans.push({ text, ...style })
+  }
+
+  #addFormula(formula: Element): void {
+    this.#separate()
+    const tex = texOf(formula)
+    if (tex && this.#context.canReadFormula(tex)) {
+      const isDisplayed = formula.getAttribute('display') === 'block'
+      this.spans.push({ text: formulaCharacter, math: { tex, isDisplayed } })
+      return
+    }
+    const text = tex ?? visibleTextOf(formula)
+    if (text) this.spans.push({ text })
+  }
+
+  /** Paragraphs inside one block don't run together. */
+  #separate(): void {
+    const last = this.spans.findLast(({ text }) => text.trim() || text === '\n')
+    if (this.#isApart && last && !last.text.endsWith('\n')) {
+      this.spans.push({ text: this.#manner.isInCell ? ' ' : '\n' })
+    }
+    this.#isApart = false
+  }
+}
+
+function isLeftOut({ localName }: Element): boolean {
+  return ignoredNames.has(localName) || separateNames.has(localName)
+}
+
+function texOf(formula: Element): string | undefined {
+  const sources = [
+    formula.getAttribute('data-latex'),
+    formula.getAttribute('alttext'),
+    formula.querySelector('annotation[encoding="application/x-tex"]')?.textContent,
+  ]
+  return sources.map((source) => source?.trim()).find(Boolean)
+}
+
+function visibleTextOf(formula: Element): string {
+  const copy = formula.cloneNode(true) as Element
+  for (const annotation of copy.querySelectorAll('annotation, annotation-xml')) annotation.remove()
+  return copy.textContent ?? ''
+}
+
+/** Only pages of the web can be linked to, and only images from there shown. */
+export function resolveReaderLink(reference: string | null, base: URL): string | undefined {
+  const url = reference ? URL.parse(reference, base) : null
+  return url && /^https?:$/.test(url.protocol) ? url.href : undefined
+}

@@ -1,0 +1,208 @@
+import type { FormulaDrawing } from '../../../design/formulas/formula_drawing.ts'
+import { type DrawnText, drawText } from './draw_text.ts'
+import type { BlockLines, PageMeasures } from './paginate.ts'
+import styles from './ReaderText.module.css'
+import type { ReaderBlock, ReaderDocument, ReaderSpan } from './reader_document.ts'
+import { dressArticle, type ReaderLook } from './reader_look.ts'
+
+/** Measuring a few blocks together takes the engine hardly longer than one of them. */
+const charactersAtOnce = 4000
+
+/** Lays out an article's blocks where nobody sees them, with the styles that they are shown with. */
+export class TextMeasure {
+  readonly scales = new Map<ReaderSpan, number>()
+  readonly #blocks: readonly ReaderBlock[]
+  readonly #formulas: FormulaDrawing | undefined
+  readonly #page: PageMeasures
+  readonly #holder = document.createElement('div')
+  #drawn = new Map<number, DrawnText>()
+
+  constructor(
+    article: ReaderDocument,
+    look: ReaderLook,
+    page: PageMeasures,
+    formulas: FormulaDrawing | undefined,
+  ) {
+    this.#blocks = article.blocks
+    this.#page = page
+    this.#formulas = formulas
+    dressArticle(this.#holder, article, look)
+    this.#holder.classList.add(styles.measure ?? '')
+    this.#holder.style.width = `${page.width}px`
+    document.body.append(this.#holder)
+  }
+
+  end(): void {
+    this.#holder.remove()
+  }
+
+  readonly linesOf = (index: number): BlockLines => {
+    if (!this.#drawn.has(index)) this.#drawFrom(index)
+    const block = this.#blocks[index] as ReaderBlock
+    const drawn = this.#drawn.get(index) as DrawnText
+    return block.spans.some(({ math }) => math)
+      ? new FormulaLines(block, drawn, (start, end) => this.#heightOf(block, start, end))
+      : new EvenLines(block, drawn)
+  }
+
+  #drawFrom(first: number): void {
+    this.#drawn = new Map()
+    for (let index = first, length = 0; index < this.#blocks.length && length < charactersAtOnce; index++) {
+      const block = this.#blocks[index] as ReaderBlock
+      if (!block.imageUrl) this.#drawn.set(index, drawText(block, { formulas: this.#formulas }))
+      length += block.text.length
+    }
+    this.#holder.replaceChildren(...Array.from(this.#drawn.values(), ({ element }) => element))
+    for (const [index, drawn] of this.#drawn) this.#shrinkFormulas(this.#blocks[index] as ReaderBlock, drawn)
+  }
+
+  /** One that is too wide or too high for a page is drawn smaller. */
+  #shrinkFormulas({ spans }: ReaderBlock, { parts }: DrawnText): void {
+    const formulas = parts.flatMap(({ node }) => (node instanceof HTMLElement ? [node] : []))
+    for (const [index, span] of spans.filter(({ math }) => math).entries()) {
+      const formula = formulas[index]
+      if (!formula) continue
+      const { scrollWidth, offsetHeight, clientWidth } = formula
+      const room = Math.min(clientWidth, this.#page.width)
+      const scale = Math.min(room / scrollWidth, this.#page.height / offsetHeight)
+      if (scale >= 1) continue
+      this.scales.set(span, scale)
+      formula.style.fontSize = `${scale}em`
+    }
+  }
+
+  /** Of a part of the block alone, as a page shows it. */
+  #heightOf(block: ReaderBlock, start: number, end: number): number {
+    const { element } = drawText(block, { start, end, formulas: this.#formulas, scales: this.scales })
+    this.#holder.append(element)
+    const { height } = element.getBoundingClientRect()
+    element.remove()
+    return height
+  }
+}
+
+/** Each line of the block is as high as the next, so their count says everything. */
+class EvenLines implements BlockLines {
+  readonly #text: string
+  readonly #characters: CharacterPlaces
+  readonly #isCode: boolean
+  readonly #lineHeight: number
+  readonly #count: number
+  #taken = 0
+  #end = 0
+
+  constructor({ text, kind }: ReaderBlock, drawn: DrawnText) {
+    this.#text = text
+    this.#isCode = kind === 'code'
+    this.#characters = new CharacterPlaces(text, drawn)
+    this.#lineHeight = Number.parseFloat(getComputedStyle(drawn.element).lineHeight)
+    this.#count = Math.max(1, Math.round(this.#characters.height / this.#lineHeight))
+  }
+
+  take(height: number): { end: number; height: number } {
+    const count = Math.min(Math.floor(height / this.#lineHeight), this.#count - this.#taken)
+    this.#taken += count
+    if (count > 0) this.#end = this.#taken === this.#count ? this.#text.length : this.#startOf(this.#taken)
+    return { end: this.#end, height: count * this.#lineHeight }
+  }
+
+  #startOf(line: number): number {
+    let [low, high] = [this.#end, this.#text.length]
+    while (low < high) {
+      const middle = (low + high) >> 1
+      const { top, bottom } = this.#characters.at(middle) ?? { top: Infinity, bottom: Infinity }
+      if ((top + bottom) / 2 / this.#lineHeight >= line) high = middle
+      else low = middle + 1
+    }
+    // A blank at the end of a line belongs to it, though it is not drawn.
+    while (!this.#isCode && this.#text[low] === ' ') low++
+    return low
+  }
+}
+
+/** Formulas make lines higher, so that only the text itself, laid out up to there, tells where a page ends. */
+class FormulaLines implements BlockLines {
+  readonly #length: number
+  readonly #starts: readonly number[]
+  readonly #heightOf: (start: number, end: number) => number
+  #end = 0
+
+  constructor({ text }: ReaderBlock, drawn: DrawnText, heightOf: (start: number, end: number) => number) {
+    this.#length = text.length
+    this.#heightOf = heightOf
+    this.#starts = new CharacterPlaces(text, drawn).lineStarts()
+  }
+
+  take(height: number): { end: number; height: number } {
+    const ends = [...this.#starts.filter((start) => start > this.#end), this.#length]
+    const heightTo = (count: number) => this.#heightOf(this.#end, ends[count - 1] ?? this.#end)
+    let [fitting, tooMany] = [0, ends.length + 1]
+    let taken = 0
+    for (let count = ends.length; tooMany - fitting > 1; count = (fitting + tooMany) >> 1) {
+      const needed = heightTo(count)
+      if (needed <= height) [fitting, taken] = [count, needed]
+      else tooMany = count
+    }
+    this.#end = ends[fitting - 1] ?? this.#end
+    return { end: this.#end, height: taken }
+  }
+}
+
+interface CharacterPlace {
+  readonly top: number
+  readonly bottom: number
+}
+
+/** Where each character of a block stands in it. */
+class CharacterPlaces {
+  readonly height: number
+  readonly #text: string
+  readonly #parts: DrawnText['parts']
+  readonly #top: number
+  readonly #range = document.createRange()
+
+  constructor(text: string, { element, parts }: DrawnText) {
+    const { top, height } = element.getBoundingClientRect()
+    this.#text = text
+    this.#parts = parts
+    this.#top = top
+    this.height = height
+  }
+
+  /** A blank at the end of a line has no place of its own: then that of what follows. */
+  at(offset: number): CharacterPlace | undefined {
+    for (let at = offset; at < this.#text.length; at++) {
+      const place = this.#placeOf(at)
+      if (place) return place
+    }
+    return undefined
+  }
+
+  /** But for the first line. */
+  lineStarts(): readonly number[] {
+    const starts: number[] = []
+    let bottom = Infinity
+    for (let offset = 0; offset < this.#text.length; offset++) {
+      const place = this.#placeOf(offset)
+      if (!place) continue
+      const isNext = (place.top + place.bottom) / 2 > bottom
+      if (isNext) starts.push(offset)
+      bottom = isNext || bottom === Infinity ? place.bottom : Math.max(bottom, place.bottom)
+    }
+    return starts
+  }
+
+  #placeOf(offset: number): CharacterPlace | undefined {
+    const part = this.#parts.findLast((found) => found.offset <= offset)
+    if (!part) return undefined
+    let rect: DOMRect | undefined
+    if (part.node instanceof Text) {
+      const at = offset - part.offset
+      this.#range.setStart(part.node, at)
+      this.#range.setEnd(part.node, Math.min(at + 1, part.node.length))
+      rect = this.#range.getClientRects()[0]
+    } else rect = part.node.getBoundingClientRect()
+    if (!rect) return undefined
+    return { top: rect.top - this.#top, bottom: rect.bottom - this.#top }
+  }
+}

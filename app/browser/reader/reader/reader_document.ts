@@ -1,0 +1,67 @@
+import type { PageArticle } from '../page_article.ts'
+
+export type ReaderBlockKind = 'paragraph' | 'heading' | 'quote' | 'code' | 'listItem' | 'table' | 'image'
+
+export interface ReaderMath {
+  /** Its source. */
+  readonly tex: string
+  /** Stands by itself, on a line of its own. */
+  readonly isDisplayed: boolean
+}
+
+export interface ReaderSpan {
+  readonly text: string
+  readonly isBold?: boolean
+  readonly isItalic?: boolean
+  readonly raised?: 'super' | 'sub'
+  readonly link?: string | undefined
+  /** Drawn in place of the text, which is one character then. */
+  readonly math?: ReaderMath
+}
+
+export interface ReaderBlock {
+  readonly kind: ReaderBlockKind
+  readonly spans: readonly ReaderSpan[]
+  /** Where its text begins in that of the document. */
+  readonly offset: number
+  /** Where the article comes from, below its title. */
+  readonly isOrigin?: boolean
+  /** Of a heading, from 1 to 6; the title has 1. */
+  readonly level: number
+  readonly imageUrl?: string | undefined
+  /** Width by height. */
+  readonly aspectRatio: number
+  readonly text: string
+}
+
+/** An article as it is read: its blocks one after the other, and their texts as one, each with a line feed behind it. */
+export interface ReaderDocument {
+  readonly article: PageArticle
+  readonly blocks: readonly ReaderBlock[]
+  /** Places in the article, such as bookmarks, count its UTF-16 code units. */
+  readonly text: string
+}
+
+/** Stands for a formula in the text. */
+export const formulaCharacter = '\uFFFC'
+
+export const unknownAspectRatio = 1.5
+
+export type BlockDetails = Partial<Pick<ReaderBlock, 'level' | 'imageUrl' | 'aspectRatio' | 'isOrigin'>>
+
+export class DocumentWriter {
+  readonly #blocks: ReaderBlock[] = []
+  #text = ''
+
+  add(kind: ReaderBlockKind, spans: readonly ReaderSpan[], details: BlockDetails = {}): void {
+    const text = spans.map((span) => span.text).join('')
+    if (!details.imageUrl && !text.trim()) return
+    const offset = this.#text.length
+    this.#blocks.push({ kind, spans, offset, level: 0, aspectRatio: unknownAspectRatio, text, ...details })
+    this.#text += `${text}\n`
+  }
+
+  finish(article: PageArticle): ReaderDocument {
+    return { article, blocks: this.#blocks, text: this.#text }
+  }
+}

@@ -1,0 +1,118 @@
+import { atom, type Getter } from 'jotai'
+import { throwFailure } from '../../../core_bridge/runtime/repository_support.ts'
+import { neighbouringSteps } from '../../../design/controls/value_steps.ts'
+import { store } from '../../../platform/store.ts'
+import {
+  loadPreferenceValue,
+  preferenceProvider,
+  preferenceStore,
+  savePreference,
+} from '../../../settings/preferences/preference_store.ts'
+import { preferenceTable } from '../../../settings/preferences/preference_table.ts'
+import type { ReaderKeyEntry, ReaderPreferences } from '../../../settings/preferences/reader_preference.ts'
+import { onPrivateSessionEnd } from '../../../webview/partitions.ts'
+import { readerSteps } from './reader_look.ts'
+
+type Change = (preferences: ReaderPreferences) => ReaderPreferences
+
+/** What the person remembers of one article. */
+export interface ArticleRecord {
+  readonly position?: ReaderKeyEntry | undefined
+  readonly bookmarks: readonly ReaderKeyEntry[]
+}
+
+/** Made and not stored yet. All readers of the window see them at once. */
+const unsavedChanges = atom<readonly Change[]>([])
+const saveFailure = atom<unknown>(undefined)
+const privateRecords = atom<ReadonlyMap<string, ArticleRecord>>(new Map())
+onPrivateSessionEnd(() => store.set(privateRecords, new Map()))
+
+export const readerPreferencesProvider = atom((get) =>
+  get(unsavedChanges).reduce((known, change) => change(known), get(preferenceProvider('reader'))),
+)
+/** Why the latest change is not stored. */
+export const readerSaveFailureProvider = atom((get) => get(saveFailure))
+
+export async function loadReaderPreferences(): Promise<void> {
+  throwFailure(await loadPreferenceValue('reader'))
+}
+
+let lastSave: Promise<unknown> = Promise.resolve()
+
+/** Changes only what it says, so that readers of several articles don't undo each other's. */
+export function changeReaderPreferences(change: Change): Promise<void> {
+  store.set(unsavedChanges, (changes) => [...changes, change])
+  return saveReaderPreferences()
+}
+
+/** By one of the steps that the settings offer. */
+export function changeTextSize(to: 'larger' | 'smaller' | 'reset'): void {
+  const { below, above } = neighbouringSteps(
+    store.get(readerPreferencesProvider).fontSize,
+    readerSteps.fontSize,
+  )
+  const fontSize = to === 'reset' ? preferenceTable.reader.default.fontSize : to === 'larger' ? above : below
+  if (fontSize !== undefined) changeReaderPreferences((known) => ({ ...known, fontSize })).catch(() => {})
+}
+
+/** Also what could not be saved before. Fails with the reason, which `readerSaveFailureProvider` has too. */
+export function saveReaderPreferences(): Promise<void> {
+  const save = lastSave.then(async () => {
+    const changes = store.get(unsavedChanges)
+    if (changes.length === 0) return
+    const value = changes.reduce((known, change) => change(known), preferenceStore.read('reader'))
+    const result = await savePreference('reader', value)
+    if (result.outcome === 'success') store.set(unsavedChanges, (all) => all.slice(changes.length))
+    store.set(saveFailure, result.outcome === 'failure' ? () => result.error : undefined)
+    throwFailure(result)
+  })
+  lastSave = save.catch(() => {})
+  return save
+}
+
+export function articleRecordOf(get: Getter, url: string, isPrivate: boolean): ArticleRecord {
+  const { positions, bookmarks } = get(readerPreferencesProvider)
+  const stored = { position: positions.get(url), bookmarks: bookmarks.get(url) ?? [] }
+  return (isPrivate && get(privateRecords).get(url)) || stored
+}
+
+/** Of private reading nothing is stored, and nothing outlasts the private tabs. */
+export async function changeArticleRecord(
+  url: string,
+  isPrivate: boolean,
+  changes: Partial<ArticleRecord>,
+): Promise<void> {
+  if (isPrivate) {
+    const changed = { ...articleRecordOf(store.get, url, true), ...changes }
+    store.set(privateRecords, (records) => new Map(records).set(url, changed))
+    return
+  }
+  await changeReaderPreferences((known) => ({
+    ...known,
+    ...(changes.position && { positions: withLatest(known.positions, url, changes.position) }),
+    ...(changes.bookmarks && { bookmarks: withEntry(known.bookmarks, url, changes.bookmarks) }),
+  }))
+}
+
+/** All are written whenever a page is turned. */
+const mostPositions = 1000
+
+function withLatest(
+  positions: ReaderPreferences['positions'],
+  url: string,
+  position: ReaderKeyEntry,
+): ReaderPreferences['positions'] {
+  const others = [...positions].filter(([key]) => key !== url)
+  return new Map([...others.slice(1 - mostPositions), [url, position]])
+}
+
+function withEntry(
+  bookmarks: ReaderPreferences['bookmarks'],
+  url: string,
+  entries: readonly ReaderKeyEntry[],
+): ReaderPreferences['bookmarks'] {
+  const changed = new Map(bookmarks)
+  if (entries.length > 0) changed.set(url, entries)
+  else changed.delete(url)
+  return changed
+}

@@ -1,0 +1,250 @@
+import { atom } from 'jotai'
+import type { FormulaDrawing } from '../../../design/formulas/formula_drawing.ts'
+import { AnimatedValue, easeOutCubic } from '../../../design/motion/motion.ts'
+import { appLifecycleProvider } from '../../../platform/app_lifecycle.ts'
+import { store } from '../../../platform/store.ts'
+import type { ReaderKeyEntry } from '../../../settings/preferences/reader_preference.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { ArticleImages } from './article_images.ts'
+import {
+  type AreaSize,
+  layOutArticle,
+  needsOtherPages,
+  type PageFormat,
+  pageFormatOf,
+  type ReaderLayout,
+} from './lay_out_article.ts'
+import { firstOffsetOf, readerPageOfOffset } from './paginate.ts'
+import type { ReaderDocument } from './reader_document.ts'
+import { readerTextDirection } from './reader_look.ts'
+import { articleRecordOf, changeArticleRecord, readerPreferencesProvider } from './reader_records.ts'
+import { readerQuoteAt, resolveReaderEntry } from './reading_place.ts'
+
+export interface ReaderState {
+  readonly layout?: ReaderLayout | undefined
+  /** Why there are no pages. */
+  readonly layoutError?: unknown
+  /** The first one in sight. */
+  readonly page: number
+  /** Marked wherever it stands. */
+  readonly query: string
+  /** The person selects text: nothing turns pages but keys. */
+  readonly isSelecting: boolean
+  readonly hasWholeBar: boolean
+  readonly isLeaving: boolean
+}
+
+/** Whatever shows the pages, and brings the person to another one. */
+export interface ReaderPager {
+  goTo(page: number): void
+  /** To what comes after what is in sight, or before it. */
+  step(by: number): void
+}
+
+const revealMs = 650
+const saveDelayMs = 600
+
+/** An article open in the reader of one tab. It lasts while others are in front, with everything about it. */
+export class ReaderSession {
+  readonly tab: BrowserTabRuntime
+  readonly article: ReaderDocument
+  readonly formulas: FormulaDrawing | undefined
+  readonly images: ArticleImages
+  /** Headings below the title, with their offsets. */
+  readonly headings: readonly { readonly offset: number; readonly text: string }[]
+  readonly stateProvider = atom<ReaderState>({
+    page: 0,
+    query: '',
+    isSelecting: false,
+    hasWholeBar: true,
+    isLeaving: false,
+  })
+  /** What the person remembers of the article. */
+  readonly recordProvider = atom((get) => articleRecordOf(get, this.article.article.url, this.tab.isPrivate))
+  /** How much of the reader is seen over the page, from the top. */
+  readonly reveal = new AnimatedValue(0)
+  /** True once there is something to read. */
+  readonly mounted = Promise.withResolvers<boolean>()
+  pager: ReaderPager | undefined
+  readonly #close: () => void
+  readonly #unfollowApp: () => void
+  #offset: number
+  #area: AreaSize | undefined
+  #format: PageFormat | undefined
+  #saveTimer: ReturnType<typeof setTimeout> | undefined
+  /** Somebody has been told that the place can't be saved, and wants to leave all the same. */
+  #leavesUnsaved = false
+
+  constructor(
+    tab: BrowserTabRuntime,
+    article: ReaderDocument,
+    formulas: FormulaDrawing | undefined,
+    close: () => void,
+  ) {
+    this.tab = tab
+    this.article = article
+    this.formulas = formulas
+    this.images = new ArticleImages(tab)
+    this.headings = article.blocks.slice(1).filter(({ kind }) => kind === 'heading')
+    this.#close = close
+    // Whoever turns to something else may not come back.
+    this.#unfollowApp = store.sub(appLifecycleProvider, this.savePending)
+    this.#offset = resolveReaderEntry(article.text, store.get(this.recordProvider).position)
+  }
+
+  get isRightToLeft(): boolean {
+    return readerTextDirection(this.article) === 'rtl'
+  }
+
+  get state(): ReaderState {
+    return store.get(this.stateProvider)
+  }
+
+  update(changes: Partial<ReaderState>): void {
+    store.set(this.stateProvider, (state) => ({ ...state, ...changes }))
+  }
+
+  /** Where somebody reads, in the article's text. */
+  get offset(): number {
+    return this.#offset
+  }
+
+  // Pages.
+
+  /** Cuts new pages where the room or the look asks for them. */
+  layOut(area = this.#area): void {
+    if (!area) return
+    this.#area = area
+    const format = pageFormatOf(store.get(readerPreferencesProvider), area)
+    if (!needsOtherPages(this.#format, format)) {
+      const { layout } = this.state
+      this.#format = format
+      if (layout) this.update({ layout: { ...layout, format } })
+      return
+    }
+    this.#format = format
+    const isCurrent = () => !!this.#format && !needsOtherPages(this.#format, format)
+    layOutArticle({
+      article: this.article,
+      format,
+      formulas: this.formulas,
+      offset: () => this.#offset,
+      isCurrent,
+      onPages: (layout) => this.#takePages({ ...layout, format: this.#format ?? format }),
+    }).catch((error) => {
+      if (!isCurrent()) return
+      this.update({ layout: undefined, layoutError: error })
+      this.#show()
+    })
+  }
+
+  #takePages(layout: ReaderLayout): void {
+    const page = spreadStart(readerPageOfOffset(layout.pages, this.#offset), layout)
+    this.update({ layout, page, layoutError: undefined })
+    this.#show()
+  }
+
+  #show(): void {
+    if (this.reveal.value === 0 && !this.reveal.isAnimating) {
+      void this.reveal.animateTo(1, { durationMs: revealMs, curve: easeOutCubic })
+    }
+    this.mounted.resolve(true)
+  }
+
+  /** The person has come to another page, or further on one that scrolls. */
+  moveTo(page: number, offset?: number): void {
+    const { layout } = this.state
+    if (!layout) return
+    this.#offset = offset ?? firstOffsetOf(layout.pages[page] ?? [])
+    if (page !== this.state.page) this.update({ page })
+    this.#saveSoon()
+  }
+
+  /** Where a heading, a bookmark or a match is. */
+  goTo(offset: number): void {
+    this.pager?.goTo(this.pageOf(offset))
+  }
+
+  pageOf(offset: number): number {
+    const { layout } = this.state
+    return layout ? spreadStart(readerPageOfOffset(layout.pages, offset), layout) : 0
+  }
+
+  chapterAt(offset: number): string {
+    return (
+      this.headings.findLast((heading) => heading.offset <= offset)?.text.trim() ?? this.article.article.title
+    )
+  }
+
+  // What is remembered.
+
+  #saveSoon(): void {
+    clearTimeout(this.#saveTimer)
+    this.#saveTimer = setTimeout(() => this.savePosition().catch(() => {}), saveDelayMs)
+  }
+
+  /** Fails with the reason, which the reader shows by itself. */
+  async savePosition(): Promise<void> {
+    clearTimeout(this.#saveTimer)
+    this.#saveTimer = undefined
+    const { url } = this.article.article
+    const position = readerQuoteAt(this.article.text, this.#offset)
+    await changeArticleRecord(url, this.tab.isPrivate, { position })
+  }
+
+  /** What was not saved yet is now, without waiting for the end of a pause. */
+  readonly savePending = (): void => {
+    if (this.#saveTimer !== undefined) this.savePosition().catch(() => {})
+  }
+
+  isInSight(entry: ReaderKeyEntry): boolean {
+    return this.pageOf(resolveReaderEntry(this.article.text, entry)) === this.state.page
+  }
+
+  /** Takes away all bookmarks in sight, or sets one. */
+  async toggleBookmark(): Promise<void> {
+    const { url } = this.article.article
+    const { bookmarks } = store.get(this.recordProvider)
+    const others = bookmarks.filter((entry) => !this.isInSight(entry))
+    const isMarked = others.length < bookmarks.length
+    const added = isMarked ? [] : [readerQuoteAt(this.article.text, this.#offset)]
+    await changeArticleRecord(url, this.tab.isPrivate, { bookmarks: [...others, ...added] }).catch(() => {})
+  }
+
+  // The way out.
+
+  /** Back to the web page. Answers whether it has come to that. */
+  async exit(): Promise<boolean> {
+    if (this.state.isLeaving) return false
+    this.update({ isLeaving: true })
+    const isSaved = await this.savePosition().then(
+      () => true,
+      () => false,
+    )
+    if (!isSaved && !this.#leavesUnsaved) {
+      this.#leavesUnsaved = true
+      this.update({ isLeaving: false })
+      return false
+    }
+    await this.reveal.animateTo(0, { durationMs: revealMs, curve: easeOutCubic })
+    this.#close()
+    return true
+  }
+
+  async openLink(url: string): Promise<void> {
+    if (await this.exit()) this.tab.navigation.load({ url })
+  }
+
+  /** Its tab is about to show something else, or has closed. */
+  end(): void {
+    this.savePending()
+    this.#unfollowApp()
+    this.#format = undefined
+    this.mounted.resolve(false)
+    this.images.release()
+  }
+}
+
+function spreadStart(page: number, { format: { pagesPerSpread } }: ReaderLayout): number {
+  return page - (page % pagesPerSpread)
+}

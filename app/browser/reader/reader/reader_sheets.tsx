@@ -1,0 +1,32 @@
+import { showGlassSheet } from '../../../design/overlays/GlassPopupSheet.tsx'
+import { currentTranslations } from '../../../l10n/l10n.ts'
+import { ArticleSearchSheet } from './ArticleSearchSheet.tsx'
+import { ReaderContentsPanel } from './ReaderContentsPanel.tsx'
+import { ReadingSettingsSheet } from './ReadingSettingsSheet.tsx'
+import type { ReaderSession } from './reader_session.ts'
+
+const texts = () => currentTranslations().browser.reader
+
+export function openReadingSettings(): void {
+  void showGlassSheet(() => ({
+    label: texts().settings,
+    dimsBehind: false,
+    children: <ReadingSettingsSheet />,
+  }))
+}
+
+export function openReaderContents(session: ReaderSession): void {
+  void showGlassSheet(() => ({
+    label: texts().outline,
+    scrollable: false,
+    children: <ReaderContentsPanel session={session} />,
+  }))
+}
+
+export function openArticleSearch(session: ReaderSession): void {
+  const id = `search of ${session.tab.id}`
+  void showGlassSheet(
+    () => ({ label: texts().search, scrollable: false, children: <ArticleSearchSheet session={session} /> }),
+    { id },
+  )
+}

@@ -1,0 +1,22 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { readerQuoteAt, resolveReaderEntry } from './reading_place.ts'
+
+test('a place is kept with its words, within the text', () => {
+  assert.deepEqual(readerQuoteAt('0123456789', 40), { offset: 9, quote: '9' })
+  assert.deepEqual(readerQuoteAt('0123456789', 0), { offset: 0, quote: '0123456789' })
+  assert.deepEqual(readerQuoteAt('', 3), { offset: 0, quote: '' })
+  assert.equal(readerQuoteAt('x'.repeat(100), 10).quote.length, 48)
+})
+
+const text = 'one two one two'
+const found: [name: string, entry: { offset: number; quote: string } | undefined, offset: number][] = [
+  ['nothing kept', undefined, 0],
+  ['the same words before it', { offset: 8, quote: 'one' }, 8],
+  ['words that have moved', { offset: 1, quote: 'two' }, 4],
+  ['words that are gone', { offset: 5, quote: 'three' }, 5],
+  ['an end that is gone', { offset: 99, quote: 'three' }, 14],
+]
+for (const [name, entry, offset] of found) {
+  test(`a place is found again with ${name}`, () => assert.equal(resolveReaderEntry(text, entry), offset))
+}

@@ -1,0 +1,24 @@
+import type { ReaderKeyEntry } from '../../../settings/preferences/reader_preference.ts'
+
+const quoteLength = 48
+
+function clamp(offset: number, text: string): number {
+  return Math.min(Math.max(offset, 0), Math.max(text.length - 1, 0))
+}
+
+/** The place with its words, which find it again when the text has changed. */
+export function readerQuoteAt(text: string, offset: number): ReaderKeyEntry {
+  const start = clamp(offset, text)
+  return { offset: start, quote: text.slice(start, start + quoteLength) }
+}
+
+/** Where the entry is in the text now. */
+export function resolveReaderEntry(text: string, entry: ReaderKeyEntry | undefined): number {
+  if (!entry) return 0
+  const { offset, quote } = entry
+  if (quote && !(offset < text.length && text.startsWith(quote, offset))) {
+    const found = text.indexOf(quote)
+    if (found >= 0) return found
+  }
+  return clamp(offset, text)
+}

@@ -1,0 +1,107 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { buildTestWindow } from './build_test_window.ts'
+import type { TestReader } from './reader_window.ts'
+import { openTestBrowser } from './test_browser.ts'
+
+declare const testReader: TestReader
+
+const folder = await buildTestWindow('tests/reader_window.ts')
+const long = (text: string, times = 30) => Array(times).fill(text).join(' ')
+
+const articles: [name: string, html: string, blocks: readonly string[]][] = [
+  [
+    'the title, in whatever heading, is not repeated',
+    '<h1> Title </h1><h2>Title</h2><h1>Other</h1>',
+    ['heading1 Other'],
+  ],
+  [
+    'marks and links keep their places in a line, also outside of paragraphs',
+    '<div>One <b>two</b> <a href="../three"><i>three</i></a><p>Hello   <b>big</b>\nworld</p> four </div>',
+    [
+      'paragraph One ~*two~ ~[_three](https://a.example/three)',
+      'paragraph Hello ~*big~ world',
+      'paragraph four',
+    ],
+  ],
+  [
+    'lists have marks, and numbers count what stands before',
+    '<ol><p>x</p><li>a</li><li></li></ol><ul><li>Parent<ul><li>child</li></ul></li></ul>',
+    ['paragraph x', 'listItem 2. ~a', 'listItem 3. ', 'paragraph Parent', 'listItem • ~child'],
+  ],
+  [
+    'paragraphs inside one block begin new lines',
+    '<blockquote><p>a</p> <p>b</p></blockquote><pre>  x\n y</pre><ul><li><p>c</p><p>d</p></li></ul>',
+    ['quote a~\n~b', 'code   x\n y', 'listItem • ~c~\n~d'],
+  ],
+  [
+    'each table has its own rows',
+    '<table><tr><th>a</th><td><p>b</p><p>c</p></td></tr><tr><td>d<table><tr><td>e</td></tr></table></td></tr></table>',
+    ['table a~  |  ~b~ ~c~\n~d', 'table e'],
+  ],
+  [
+    'images follow their paragraph, with a shape where it is known',
+    `<p>text <img src="/a.png" width="300" height="100" alt="A"></p><a href="/x"><img data-src="b.png" width="3" height="0"></a>
+     <img src="data:image/png,x">`,
+    ['paragraph text ', 'image A <https://a.example/a.png 3>', 'image  <https://a.example/path/b.png 1.5>'],
+  ],
+  [
+    'formulas are drawn from their source, or stand as it or as their text',
+    `<p>a <math alttext=" x^2 "><mi>x</mi></math> <math data-latex="\\frac{"><mi>x</mi></math>
+     <math><semantics><mi>y</mi><annotation>z</annotation></semantics></math></p>`,
+    ['paragraph a ~$x^2$~ ~\\frac{~ ~y'],
+  ],
+  [
+    'nothing that only works on the page, and no link to anything but pages',
+    `<script>x</script><form>x</form><p><button>x</button><style>x</style></p><p><a href="mailto:a@b.c">mail</a>
+     <a href="javascript:x">run</a></p>`,
+    ['paragraph mail~ ~run'],
+  ],
+]
+
+test('an article is read as its page means it', async (t) => {
+  const { window } = await openTestBrowser(t, { folder })
+  for (const [name, html, blocks] of articles) {
+    assert.deepEqual(await window.evaluate((given) => testReader.read(given), html), blocks, name)
+  }
+  const plain = { plainText: 'A\n\n\nB', byline: 'Ada', published: '2026-03-14T08:00:00Z' }
+  assert.deepEqual(await window.evaluate((given) => testReader.read('', given), plain), [
+    'paragraph Ada · 2026-03-14',
+    'paragraph A',
+    'paragraph B',
+  ])
+})
+
+test('pages hold every line once, whatever is written in it', async (t) => {
+  const { window } = await openTestBrowser(t, { folder })
+  const english = `<p>${long('The <b>old</b> mill <a href="/x">stood</a> over it<sup>1</sup>, like https://a.example/a/very/long/address/that/breaks')}</p>
+    <p>${long('A short line.<br>')}</p><ul><li>${long('one item')}</li></ul><pre>${long('  indented(code)\n\n')}</pre>`
+  const chinese = `<p>${long('河水整个夏天都很浅，老磨坊 (mill) 立在岸边，<b>像一个人</b>。')}</p>`
+  const formulas = `<p>${long('Some text before <math alttext="\\frac{\\frac{a}{b}}{\\sqrt{c}}"></math> and <math alttext="x_i^2"></math> behind it', 40)}</p>
+    <p><math display="block" alttext="${'a+'.repeat(60)}b"></math></p>`
+  const areas = [
+    { width: 430, height: 520 },
+    { width: 1280, height: 333 },
+  ]
+  for (const [lang, html] of [
+    ['en', english],
+    ['zh-CN', chinese],
+    ['en', formulas],
+  ] as const) {
+    for (const area of areas) {
+      const faults = await window.evaluate((...given) => testReader.faultsOfPages(...given), html, {
+        lang,
+        ...area,
+      })
+      assert.deepEqual(faults, [], `${lang} ${area.width} ${html.slice(0, 60)}`)
+    }
+  }
+})
+
+test('a formula that could end the window is not drawn', async (t) => {
+  const { window } = await openTestBrowser(t, { folder })
+  const draws = (tex: string) => window.evaluate((given) => testReader.draws(given), tex)
+  const nested = (depth: number) => `${'x^{'.repeat(depth)}x${'}'.repeat(depth)}`
+  const formulas = ['x^2', '\\frac{', nested(5), nested(150), nested(900), 'x'.repeat(4001)]
+  assert.deepEqual(await Promise.all(formulas.map(draws)), [true, false, true, false, false, false])
+})

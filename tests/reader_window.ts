@@ -1,0 +1,105 @@
+import '../app/design/tokens.css'
+import type { PageArticle } from '../app/browser/reader/page_article.ts'
+import { buildReaderDocument } from '../app/browser/reader/reader/build_reader_document.ts'
+import { drawText } from '../app/browser/reader/reader/draw_text.ts'
+import {
+  layOutArticle,
+  pageFormatOf,
+  type ReaderLayout,
+} from '../app/browser/reader/reader/lay_out_article.ts'
+import type { ReaderBlock } from '../app/browser/reader/reader/reader_document.ts'
+import { dressArticle } from '../app/browser/reader/reader/reader_look.ts'
+import { loadFormulaDrawing } from '../app/design/formulas/formula_drawing.ts'
+import { preferenceTable } from '../app/settings/preferences/preference_table.ts'
+
+/** The program of a window that reads articles and cuts them into pages, without a tab around them. */
+const article = (contentHtml: string, details: Partial<PageArticle> = {}): PageArticle => ({
+  url: 'https://a.example/path/page',
+  title: 'Title',
+  plainText: '',
+  renderedContent: '',
+  contentHtml,
+  excerpt: '',
+  siteName: '',
+  byline: '',
+  lang: 'en',
+  published: '',
+  ...details,
+})
+
+function describe({ kind, level, spans, imageUrl, aspectRatio }: ReaderBlock): string {
+  const texts = spans.map(({ text, isBold, isItalic, link, math }) => {
+    const marked = `${isBold ? '*' : ''}${isItalic ? '_' : ''}${math ? `$${math.tex}$` : text}`
+    return link ? `[${marked}](${link})` : marked
+  })
+  return `${kind}${level || ''} ${texts.join('~')}${imageUrl ? ` <${imageUrl} ${aspectRatio}>` : ''}`
+}
+
+const testReader = {
+  /** Its blocks below the title. */
+  async read(contentHtml: string, details?: Partial<PageArticle>): Promise<readonly string[]> {
+    const { canRead } = await loadFormulaDrawing()
+    return buildReaderDocument(article(contentHtml, details), canRead).blocks.slice(1).map(describe)
+  },
+
+  /** What is wrong with the pages of an article: each line must be on one of them, as high as it was taken for. */
+  async faultsOfPages(
+    contentHtml: string,
+    { lang, ...area }: { readonly lang: string; readonly width: number; readonly height: number },
+  ): Promise<readonly string[]> {
+    const formulas = await loadFormulaDrawing()
+    const read = buildReaderDocument(article(contentHtml, { lang }), formulas.canRead)
+    const format = pageFormatOf(preferenceTable.reader.default, area)
+    let layout: ReaderLayout | undefined
+    await layOutArticle({
+      article: read,
+      format,
+      formulas,
+      offset: () => 0,
+      isCurrent: () => true,
+      onPages: (pages) => {
+        layout = pages
+      },
+    })
+    const { pages = [], formulaScales: scales } = layout ?? {}
+    const sheet = document.createElement('div')
+    dressArticle(sheet, read, format.look)
+    sheet.style.width = `${format.width}px`
+    document.body.append(sheet)
+    const heightOf = (block: ReaderBlock, part = {}) => {
+      const { element } = drawText(block, { formulas, ...(scales && { scales }), ...part })
+      sheet.append(element)
+      return element.getBoundingClientRect().height
+    }
+    const faults: string[] = []
+    const seen = new Map<ReaderBlock, { end: number; height: number }>()
+    for (const [index, page] of pages.entries()) {
+      const used = page.reduce((sum, { height, gapAfter }) => sum + height + gapAfter, 0)
+      if (used > format.height + 0.1) faults.push(`page ${index} is ${used} high`)
+      for (const { block, start, end, height } of page) {
+        const { end: before, height: above } = seen.get(block) ?? { end: 0, height: 0 }
+        if (start !== before) faults.push(`page ${index} begins at ${start} instead of ${before}`)
+        seen.set(block, { end, height: above + height })
+        const drawn = block.imageUrl ? height : heightOf(block, { start, end })
+        if (Math.abs(drawn - height) > 0.5) faults.push(`page ${index}: ${drawn} high, ${height} expected`)
+      }
+    }
+    for (const block of read.blocks) {
+      const { end, height } = seen.get(block) ?? { end: 0, height: 0 }
+      if (end !== block.text.length) faults.push(`${block.text.slice(0, 20)} ends at ${end}`)
+      const whole = block.imageUrl ? height : heightOf(block)
+      if (Math.abs(whole - height) > 1) faults.push(`${block.text.slice(0, 20)}: ${height} of ${whole}`)
+    }
+    sheet.remove()
+    return pages.length > 3 ? faults : [...faults, `only ${pages.length} pages`]
+  },
+
+  /** Whether a formula is drawn, or only its source. */
+  async draws(tex: string): Promise<boolean> {
+    const drawing = await loadFormulaDrawing()
+    return drawing.draw(tex, false) !== undefined
+  },
+}
+export type TestReader = typeof testReader
+Object.assign(globalThis, { testReader })
+document.body.dataset.startup = 'ready'
