@@ -15,6 +15,14 @@ export type NativeHistoryEntry = ValueOf<typeof NativeHistoryEntry>
 
 export const historyClearRanges = ['last_hour', 'last_day', 'last_week', 'all'] as const
 export type HistoryClearRange = (typeof historyClearRanges)[number]
+const hourMs = 3_600_000
+/** How far back each goes. */
+export const historyClearRangeMs: Readonly<Record<HistoryClearRange, number>> = {
+  last_hour: hourMs,
+  last_day: 24 * hourMs,
+  last_week: 7 * 24 * hourMs,
+  all: Number.POSITIVE_INFINITY,
+}
 
 const history = handle('BrowserHistory')
 const fails = HistoryError

@@ -11,6 +11,7 @@ const codes: Readonly<Record<string, readonly [code: string, keyCode: number]>> 
   PageUp: ['PageUp', 33],
   PageDown: ['PageDown', 34],
   Home: ['Home', 36],
+  Delete: ['Delete', 46],
   ArrowLeft: ['ArrowLeft', 37],
 }
 

@@ -13,13 +13,6 @@ interface VisitRow {
   readonly visited_at_ms: number
 }
 
-const hourMs = 3600_000
-const rangeMs: Readonly<Record<calls.HistoryClearRange, number>> = {
-  last_hour: hourMs,
-  last_day: 24 * hourMs,
-  last_week: 7 * 24 * hourMs,
-  all: Number.POSITIVE_INFINITY,
-}
 const newestFirst = 'ORDER BY visited_at_ms DESC, id DESC'
 
 /** Where the person has been: read, searched and deleted. Visits themselves come with the tabs. */
@@ -50,7 +43,7 @@ export function answerHistory(core: Core): void {
     if (!range) return fail(HistoryError, HistoryError.of.invalidTimeRange({ field0: timeRange }))
     const unknown = categories.find((category) => category !== 'history')
     if (unknown !== undefined) fail(HistoryError, HistoryError.of.invalidInput({ field0: unknown }))
-    if (categories.length > 0) forget(core, (db) => clear(db, rangeMs[range]))
+    if (categories.length > 0) forget(core, (db) => clear(db, calls.historyClearRangeMs[range]))
   })
 }
 

@@ -120,6 +120,19 @@ function entryOf({ id, url, title, visitedAt }: calls.NativeHistoryEntry): Brows
   return { id, url, title, visitedAtMs: Math.floor(visitedAt.value / 1000) }
 }
 
+/** The addresses whose visits somebody has deleted. */
+type ForgottenAddresses = 'all' | ReadonlySet<string>
+const forgettingListeners: ((addresses: ForgottenAddresses) => void)[] = []
+
+/** For whatever else says which pages were read. */
+export function onHistoryForgotten(listener: (addresses: ForgottenAddresses) => void): void {
+  forgettingListeners.push(listener)
+}
+
+function tellForgotten(addresses: ForgottenAddresses): void {
+  for (const listener of forgettingListeners) listener(addresses)
+}
+
 /** All visits of that address on that day, also those that no list has loaded. */
 export async function deleteVisits({ newest }: HistoryVisitGroup): Promise<OperationResult<void>> {
   const day = new Date(newest.visitedAtMs)
@@ -130,13 +143,28 @@ export async function deleteVisits({ newest }: HistoryVisitGroup): Promise<Opera
     untilMs: startOfDay(day, 1).getTime(),
   }))
   refreshHistory()
+  if (deleted.outcome === 'success') tellForgotten(new Set([newest.url]))
   return deleted
+}
+
+async function addressesIn(range: calls.HistoryClearRange): Promise<ForgottenAddresses> {
+  if (range === 'all') return 'all'
+  const addresses = new Set<string>()
+  const sinceMs = Date.now() - calls.historyClearRangeMs[range]
+  for (let offset = 0, atOnce = 500; ; offset += atOnce) {
+    const visits = await readHistory('', offset, atOnce)
+    if (visits.outcome !== 'success') return 'all'
+    const inRange = visits.value.map(entryOf).filter(({ visitedAtMs }) => visitedAtMs >= sinceMs)
+    for (const { url } of inRange) addresses.add(url)
+    if (inRange.length < atOnce) return addresses
+  }
 }
 
 export type { HistoryClearRange } from '../../../protocol/history.ts'
 
 /** The engine's cache names the pages too. Nobody is signed out. */
 export async function clearHistory(timeRange: calls.HistoryClearRange): Promise<OperationResult<void>> {
+  const addresses = await addressesIn(timeRange)
   const cleared = await runWorkspaceAction('history.clearHistory', calls.clearBrowserData, () => ({
     history,
     timeRange,
@@ -144,5 +172,6 @@ export async function clearHistory(timeRange: calls.HistoryClearRange): Promise<
   }))
   refreshHistory()
   if (cleared.outcome !== 'success') return cleared
+  tellForgotten(addresses)
   return runRepositoryAction('history.clearEngineCache', clearWebEngineCache)
 }

@@ -56,10 +56,20 @@ export const tabPresentations = new FeatureDoor<
   (get: Getter, state: BrowserTabState) => TabPresentation
 >(['webView', 'onboarding', 'pdfViewer'])
 
+/** Who shows the same document over it, in another way, is asked in its place for as long as that lasts. */
+export const coveringPresentations = new FeatureDoor<
+  'reader',
+  (get: Getter, state: BrowserTabState, covered: TabPresentation) => TabPresentation | undefined
+>(['reader'])
+
 /** Of the tab in front. */
 export const presentationProvider = atom((get): TabPresentation => {
   const state = get(activeTabProvider)
-  return (state && tabPresentations.get(pageOf(state))?.(get, state)) ?? nothing
+  const shown = (state && tabPresentations.get(pageOf(state))?.(get, state)) ?? nothing
+  if (!state) return shown
+  return coveringPresentations
+    .entries()
+    .reduce((below, [, cover]) => cover(get, state, below) ?? below, shown)
 })
 
 export const tabGesturePolicyProvider = atom((get) => get(presentationProvider).gestures ?? ordinary)

@@ -18,7 +18,6 @@ import styles from './ReaderPage.module.css'
 import { ReaderTopBar } from './ReaderTopBar.tsx'
 import { paperColours } from './reader_look.ts'
 import {
-  changeTextSize,
   readerPreferencesProvider,
   readerSaveFailureProvider,
   saveReaderPreferences,
@@ -34,7 +33,7 @@ export function ReaderPage({ session }: { readonly session: ReaderSession }) {
   const { paper } = useAtomValue(readerPreferencesProvider)
   const screen = useRef<HTMLDivElement>(null)
   useKeyboardOfPage(session, screen)
-  useWindowKeys(session)
+  useSearchKeys(session)
   useEffect(() => session.savePending, [session])
   const revealed = useMotionStyle([session.reveal], (share) => ({
     clipPath: share === 1 ? '' : `inset(0 0 ${(1 - share) * 100}% 0)`,
@@ -151,8 +150,8 @@ function useKeyboardOfPage(session: ReaderSession, screen: { readonly current: H
   }, [screen, isInFront])
 }
 
-/** What the browser's keys do to a page, they do to its article. */
-function useWindowKeys(session: ReaderSession): void {
+/** The keys that search a page search its article. */
+function useSearchKeys(session: ReaderSession): void {
   const isInFront = useAtomValue(activeTabIdProvider) === session.tab.id
   useEffect(() => {
     if (!isInFront) return
@@ -161,9 +160,6 @@ function useWindowKeys(session: ReaderSession): void {
       onWindowCommand('findInPage', search),
       onWindowCommand('findNext', search),
       onWindowCommand('findPrevious', search),
-      onWindowCommand('zoomIn', () => changeTextSize('larger')),
-      onWindowCommand('zoomOut', () => changeTextSize('smaller')),
-      onWindowCommand('resetZoom', () => changeTextSize('reset')),
     ]
     return () => {
       for (const release of releases) release()

@@ -13,41 +13,52 @@ import { calmReasons } from '../../scene/scene_overlays.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { addTabPluginHandler } from '../../tabs/page_services.ts'
-import { displayText, effectiveUrl, pageOf } from '../../tabs/tab_state.ts'
-import { activeTabIdProvider, activeTabProvider } from '../../workspace/workspace.ts'
-import { extractReadableArticle } from '../readability_bridge.ts'
+import { activeTabIdProvider } from '../../workspace/workspace.ts'
+import type { PageArticle } from '../page_article.ts'
+import { coveringPresentations, presentationProvider } from '../presentation/presentation.ts'
 import { ReaderPage } from './ReaderPage.tsx'
-import { openReader, readerSessionsProvider } from './tab_readers.ts'
+import { textSize } from './reader_records.ts'
+import { ArticleGoneError, openReader, readerSessionsProvider } from './tab_readers.ts'
 
 const texts = () => currentTranslations().browser.reader
 
-async function showReader(tab: BrowserTabRuntime): Promise<void> {
-  const { page, state } = tab
-  if (!page) return
-  const known = { url: effectiveUrl(state), title: displayText(state) }
+const readerInFrontProvider = atom((get) => get(readerSessionsProvider).get(get(activeTabIdProvider) ?? ''))
+
+async function showReader(tab: BrowserTabRuntime, extract: () => Promise<PageArticle>): Promise<void> {
   try {
-    await openReader(tab, () => extractReadableArticle(page, known))
+    await openReader(tab, extract)
   } catch (error) {
+    if (error instanceof ArticleGoneError) return
     if (!tab.isPrivate) logWarning('reader_open_failed', { scope: 'BrowserReader', error })
     await presentActionError(error, texts().title, texts().unsupportedPage)
   }
 }
 
 pageMenu.add('browser-page-menu-reader-action', (get) => {
-  const state = get(activeTabProvider)
-  const tab = findTab(state?.tab.id ?? '')
-  const isPage = state !== undefined && pageOf(state) === 'webView' && state.error === undefined
-  return isPage && tab && !get(readerSessionsProvider).has(tab.id)
-    ? { title: texts().showReader, icon: BookOpen, onSelected: () => showReader(tab) }
+  const { extractText } = get(presentationProvider)
+  const tab = findTab(get(activeTabIdProvider) ?? '')
+  return extractText && tab && !get(readerInFrontProvider)
+    ? { title: texts().showReader, icon: BookOpen, onSelected: () => showReader(tab, extractText) }
     : undefined
+})
+
+/** The article has a search of its own, and letters of its own size. */
+coveringPresentations.add('reader', (get, { tab }, { share, hasSite = false }) => {
+  const session = get(readerSessionsProvider).get(tab.id)
+  return (
+    session && {
+      ...(share && { share }),
+      hasSite,
+      zoom: textSize,
+      extractText: async () => session.article.article,
+    }
+  )
 })
 
 overPage.add('reader', ({ tabId }) => {
   const session = useAtomValue(readerSessionsProvider).get(tabId)
   return session && <ReaderPage session={session} />
 })
-
-const readerInFrontProvider = atom((get) => get(readerSessionsProvider).get(get(activeTabIdProvider) ?? ''))
 
 calmReasons.add('reader', (get) => get(readerInFrontProvider) !== undefined)
 

@@ -11,6 +11,8 @@ import {
 import { preferenceTable } from '../../../settings/preferences/preference_table.ts'
 import type { ReaderKeyEntry, ReaderPreferences } from '../../../settings/preferences/reader_preference.ts'
 import { onPrivateSessionEnd } from '../../../webview/partitions.ts'
+import { onHistoryForgotten } from '../../history/history_list.ts'
+import type { ZoomedContent } from '../presentation/presentation.ts'
 import { readerSteps } from './reader_look.ts'
 
 type Change = (preferences: ReaderPreferences) => ReaderPreferences
@@ -45,14 +47,17 @@ export function changeReaderPreferences(change: Change): Promise<void> {
   return saveReaderPreferences()
 }
 
-/** By one of the steps that the settings offer. */
-export function changeTextSize(to: 'larger' | 'smaller' | 'reset'): void {
-  const { below, above } = neighbouringSteps(
-    store.get(readerPreferencesProvider).fontSize,
-    readerSteps.fontSize,
-  )
-  const fontSize = to === 'reset' ? preferenceTable.reader.default.fontSize : to === 'larger' ? above : below
-  if (fontSize !== undefined) changeReaderPreferences((known) => ({ ...known, fontSize })).catch(() => {})
+const { default: ordinaryLook } = preferenceTable.reader
+
+/** By the steps that the settings offer. */
+export const textSize: ZoomedContent = {
+  percent: () => Math.round((store.get(readerPreferencesProvider).fontSize * 100) / ordinaryLook.fontSize),
+  async change(to) {
+    const steps = neighbouringSteps(store.get(readerPreferencesProvider).fontSize, readerSteps.fontSize)
+    const fontSize = { reset: ordinaryLook.fontSize, larger: steps.above, smaller: steps.below }[to]
+    // The reader says itself what could not be saved.
+    if (fontSize !== undefined) changeReaderPreferences((known) => ({ ...known, fontSize })).catch(() => {})
+  },
 }
 
 /** Also what could not be saved before. Fails with the reason, which `readerSaveFailureProvider` has too. */
@@ -116,3 +121,12 @@ function withEntry(
   else changed.delete(url)
   return changed
 }
+
+// Where somebody has stopped reading says that they were there. Bookmarks were set on purpose and stay.
+onHistoryForgotten((addresses) => {
+  const isKept = (url: string) => addresses !== 'all' && !addresses.has(url)
+  changeReaderPreferences((known) => ({
+    ...known,
+    positions: new Map([...known.positions].filter(([url]) => isKept(url))),
+  })).catch(() => {})
+})

@@ -5,6 +5,7 @@ import { store } from '../../../platform/store.ts'
 import { within } from '../../../userscripts/runtime/time_limit.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
+import { shownUrl } from '../../tabs/tab_state.ts'
 import type { PageArticle } from '../page_article.ts'
 import { buildReaderDocument } from './build_reader_document.ts'
 import { loadReaderPreferences } from './reader_records.ts'
@@ -15,32 +16,52 @@ const sessions = atom<ReadonlyMap<string, ReaderSession>>(new Map())
 export const readerSessionsProvider = atom((get) => get(sessions))
 
 const mountLimitMs = 15_000
+const nextPageLimitMs = 1000
 
-/** What a tab shows now, for as long as it does. */
-const documents = new WeakMap<BrowserTabRuntime, object>()
-
-function currentDocument(tab: BrowserTabRuntime): () => boolean {
-  const document = documents.getOrInsertComputed(tab, () => ({}))
+/** Whether the tab shows what it shows now, and nobody wants anything else of it. */
+function followDocument(tab: BrowserTabRuntime): () => boolean {
+  const path = pathOf(shownUrl(tab.state))
   const isWanted = tab.navigation.newWish()
-  return () => isWanted() && documents.get(tab) === document
+  return () => isWanted() && pathOf(shownUrl(tab.state)) === path
 }
 
-const openings = new Map<BrowserTabRuntime, Promise<void>>()
+/** The person has gone on to another page before the article was there. */
+export class ArticleGoneError extends StateError {
+  constructor() {
+    super('The reader document is no longer available.')
+  }
+}
 
-/** Fails when there is no article, or the tab has gone elsewhere meanwhile. */
+const lastOpenings = new WeakMap<BrowserTabRuntime, Promise<void>>()
+
+/** One after the other for each tab. Fails when there is no article. */
 export function openReader(tab: BrowserTabRuntime, extract: () => Promise<PageArticle>): Promise<void> {
-  if (store.get(sessions).has(tab.id)) return Promise.resolve()
-  const opening = openings.get(tab) ?? open(tab, extract).finally(() => openings.delete(tab))
-  openings.set(tab, opening)
+  const isCurrent = followDocument(tab)
+  const opening = (lastOpenings.get(tab) ?? Promise.resolve()).then(() => open(tab, extract, isCurrent))
+  lastOpenings.set(
+    tab,
+    opening.catch(() => {}),
+  )
   return opening
 }
 
-async function open(tab: BrowserTabRuntime, extract: () => Promise<PageArticle>): Promise<void> {
-  const isCurrent = currentDocument(tab)
+async function open(
+  tab: BrowserTabRuntime,
+  extract: () => Promise<PageArticle>,
+  isCurrent: () => boolean,
+): Promise<void> {
   const ensureCurrent = () => {
-    if (!isCurrent()) throw new StateError('The reader document is no longer available.')
+    if (!isCurrent()) throw new ArticleGoneError()
   }
-  const [article] = await Promise.all([extract(), loadReaderPreferences()])
+  ensureCurrent()
+  if (store.get(sessions).has(tab.id)) return
+  const reading = Promise.all([extract(), loadReaderPreferences()])
+  // A page that is left meanwhile fails in many ways.
+  const [article] = await reading.catch(async (error) => {
+    await untilKnown(tab, isCurrent)
+    ensureCurrent()
+    throw error
+  })
   const formulas = /<math\b/i.test(article.contentHtml) ? await loadFormulaDrawing() : undefined
   ensureCurrent()
   const document = buildReaderDocument(article, formulas?.canRead)
@@ -56,6 +77,18 @@ async function open(tab: BrowserTabRuntime, extract: () => Promise<PageArticle>)
     close(tab, session)
     throw error
   }
+}
+
+/** The next page has a name only once it is there, which is later than the end of the one before it. */
+async function untilKnown(tab: BrowserTabRuntime, isCurrent: () => boolean): Promise<void> {
+  const known = Promise.withResolvers<void>()
+  const look = () => {
+    if (!tab.state.isLoading || !isCurrent()) known.resolve()
+  }
+  const unfollow = store.sub(tab.stateProvider, look)
+  look()
+  await within(nextPageLimitMs, known.promise).catch(() => {})
+  unfollow()
 }
 
 function close(tab: BrowserTabRuntime, session = store.get(sessions).get(tab.id)): void {
@@ -77,22 +110,18 @@ addTabPageService((tab) => {
   // A tab that wakes up shows the same page once more, and its reader stays.
   let isWaking = store.get(sessions).has(tab.id)
   let path: string | undefined
-  const leave = () => {
-    documents.set(tab, {})
-    close(tab)
-  }
   tab.lifetime.addEventListener('abort', () => close(tab), { once: true })
   return {
     onPageCommitVisible(_, url) {
       path = pathOf(url)
-      if (!isWaking) leave()
+      if (!isWaking) close(tab)
       isWaking = false
     },
     // Many pages change without another document.
     onUpdateVisitedHistory(_, url) {
       const before = path
       path = pathOf(url)
-      if (before !== undefined && before !== path) leave()
+      if (before !== undefined && before !== path) close(tab)
     },
   }
 })

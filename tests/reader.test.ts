@@ -1,0 +1,165 @@
+import assert from 'node:assert/strict'
+import { type TestContext, test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import { pressKey } from './person_keys.ts'
+import { drawn, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+const phone = { width: 430, height: 930 }
+
+const paragraphs = Array.from(
+  { length: 60 },
+  (_, index) => `${index % 12 === 5 ? `<h2>Chapter ${index}</h2>` : ''}<p>Paragraph ${index} tells of the
+    mill and the river, of a tin with notebooks in it, and of the first frost, which came early that year
+    and stayed until the geese were gone.</p>`,
+)
+const article = `<!doctype html><html lang="en"><title>The Mill</title><input id="field">
+  <article><h1>The Mill</h1>${paragraphs.join('')}<p>An <a href="/other">other page</a> ends it.</p></article></html>`
+
+async function startArticleSite(t: TestContext) {
+  return startTestSite(t, { '/mill': article, '/other': '<title>Other</title><p>Other</p>' })
+}
+
+const press = async (window: Page, ...keys: readonly string[]) => {
+  for (const key of keys) await window.locator(`[data-testid="${key}"]:not([inert] *)`).click()
+}
+const openReader = async (window: Page) => {
+  await press(window, 'browser-page-menu-button', 'browser-page-menu-reader-action')
+  await untilRead(window, /./)
+}
+/** What somebody reads now: only the leaves in sight can be used. */
+const untilRead = (window: Page, text: RegExp) =>
+  window.waitForFunction(
+    (source) => {
+      const pages = document.querySelectorAll<HTMLElement>('[data-testid^="reader-page-"]:not([inert] *)')
+      const read = Array.from(pages, (page) => page.firstElementChild?.textContent).join(' ')
+      return new RegExp(source).test(read) && read
+    },
+    {},
+    text.source,
+  )
+const isGone = (window: Page) => window.waitForSelector('[data-testid="reader"]', { hidden: true })
+
+test('whoever reads on comes back to the same passage, whatever the letters, and finds the page as it was', async (t) => {
+  const site = await startArticleSite(t)
+  const profile = newProfile()
+  const first = await openTestBrowser(t, { profile, size: phone, urls: [site.url('/mill')] })
+  const target = await first.chromium.waitForTarget((found) => found.url() === site.url('/mill'))
+  const page = await target.asPage()
+  await drawn(page)
+  await page.type('#field', 'half typed')
+  await openReader(first.window)
+
+  for (const start of [1, 2, 3]) {
+    await first.window.keyboard.press('ArrowRight')
+    await first.window.waitForSelector(`[data-testid="reader-page-${start}"]:not([inert] *)`)
+  }
+  const read = await (await untilRead(first.window, /Paragraph/)).jsonValue()
+  const passage = String(read).slice(0, 40)
+  await press(first.window, 'reader-bookmark')
+  await first.window.waitForSelector('[aria-label="Remove bookmark"]')
+  await press(first.window, 'reader-more', 'reader-settings')
+  for (const _ of [1, 2, 3]) await first.window.locator('[aria-label="Increase Text size"]').click()
+  await press(first.window, 'reading-settings-done')
+  await first.window.waitForSelector('[data-testid="reading-settings-sheet"]', { hidden: true })
+  await untilRead(first.window, new RegExp(passage))
+
+  await press(first.window, 'reader-close')
+  await isGone(first.window)
+  assert.equal(await page.$eval('#field', (field) => (field as HTMLInputElement).value), 'half typed')
+  await first.window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
+  await first.close()
+
+  const { window } = await openTestBrowser(t, { profile, size: phone })
+  await openReader(window)
+  await untilRead(window, new RegExp(passage))
+  await press(window, 'reader-more', 'reader-outline', 'reader-bookmarks-tab')
+  await window.waitForSelector(`[data-testid="reader-bookmarks"] ::-p-text(${passage})`)
+})
+
+test('a finger takes a leaf along, a search leads to its words, and a link to its page', async (t) => {
+  const site = await startArticleSite(t)
+  const { window } = await openTestBrowser(t, {
+    urls: [site.url('/mill')],
+    size: { width: 1280, height: 800 },
+  })
+  await openReader(window)
+  await untilRead(window, /Paragraph 0 /)
+  const drag = async (from: number, to: number) => {
+    await window.mouse.move(from, 400)
+    await window.mouse.down()
+    await window.mouse.move((from + to) / 2, 400)
+    await window.mouse.move(to, 400)
+    await window.mouse.up()
+  }
+  await drag(1000, 300)
+  await window.waitForSelector('[data-testid="reader-page-2"]:not([inert] *)')
+  await drag(300, 1000)
+  await untilRead(window, /Paragraph 0 /)
+
+  await pressKey(window, 'Control+f')
+  await window.waitForSelector('[data-testid="reader-search-input"]:focus')
+  await window.keyboard.type('ENDS it')
+  await window.locator('[data-testid="reader-search-matches"] ::-p-text(ends it)').click()
+  await untilRead(window, /other page ends it/)
+  await window.waitForSelector('[data-testid^="reader-page-"]:not([inert] *) mark')
+  await window.locator('[data-link]:not([inert] *)').click()
+  await isGone(window)
+  await window.waitForSelector('::-p-text(Other)')
+})
+
+test('no reader opens over another page than the one it was asked for', async (t) => {
+  const site = await startArticleSite(t)
+  const { window, chromium } = await openTestBrowser(t, { urls: [site.url('/mill')] })
+  const page = await (await chromium.waitForTarget((found) => found.url() === site.url('/mill'))).asPage()
+  await drawn(page)
+  await press(window, 'browser-page-menu-button')
+  // Whatever is asked of the page waits until it leaves.
+  const leaving = page.evaluate(() => {
+    const end = Date.now() + 700
+    while (Date.now() < end);
+    location.href = '/other'
+  })
+  await press(window, 'browser-page-menu-reader-action')
+  await leaving.catch(() => {})
+  await window.waitForSelector('::-p-text(Other)')
+  // It comes after the first, whatever has become of that.
+  await press(window, 'browser-page-menu-button', 'browser-page-menu-reader-action')
+  await untilRead(window, /^Other/)
+})
+
+test('the history takes along where somebody has stopped reading, but no bookmark', async (t) => {
+  const site = await startArticleSite(t)
+  const { window } = await openTestBrowser(t, { urls: [site.url('/mill')], size: phone })
+  await openReader(window)
+  await window.keyboard.press('End')
+  await untilRead(window, /other page ends it/)
+  await press(window, 'reader-bookmark', 'reader-close')
+  await isGone(window)
+  await pressKey(window, 'Control+Shift+Delete')
+  await press(window, 'browser-clear-data-confirm')
+  await window.waitForSelector('[data-testid="browser-clear-data-confirm"]', { hidden: true })
+  await openReader(window)
+  await untilRead(window, /Paragraph 0 /)
+  await press(window, 'reader-more', 'reader-outline', 'reader-bookmarks-tab')
+  await window.waitForSelector('[data-testid="reader-bookmarks"] [role="button"]')
+})
+
+test('private reading leaves nothing', async (t) => {
+  const site = await startArticleSite(t)
+  const profile = newProfile()
+  const browser = await openTestBrowser(t, { profile })
+  const { window } = browser
+  await pressKey(window, 'Control+Shift+n')
+  await window.waitForSelector('[data-private="true"]')
+  await window.keyboard.type(`${site.url('/mill')}\n`)
+  await browser.chromium.waitForTarget((found) => found.url() === site.url('/mill'))
+  await openReader(window)
+  await press(window, 'reader-bookmark')
+  await window.waitForSelector('[aria-label="Remove bookmark"]')
+  await window.keyboard.press('ArrowRight')
+  await press(window, 'reader-close')
+  await isGone(window)
+  await browser.close()
+  assert.deepEqual(filesNaming(profile, ['/mill', 'Paragraph']), [])
+})
