@@ -24,6 +24,9 @@ export const TabSurface = memo(function TabSurface({ tabId }: { readonly tabId: 
       <div>
         <Guard>
           <Content tabId={tabId} />
+          {overPage.entries().map(([id, View]) => (
+            <View key={id} tabId={tabId} />
+          ))}
         </Guard>
       </div>
       {isOnCard && <CloseButton onPressed={() => void closeCard(tabId)} />}
@@ -47,14 +50,7 @@ function Content({ tabId }: { readonly tabId: string }) {
       </div>
     )
   }
-  return (
-    <>
-      <PageCover tabId={tabId} />
-      {overPage.entries().map(([id, View]) => (
-        <View key={id} tabId={tabId} />
-      ))}
-    </>
-  )
+  return <PageCover tabId={tabId} />
 }
 
 function PageError({ error }: { readonly error: unknown }) {

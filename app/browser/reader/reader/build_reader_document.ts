@@ -1,6 +1,7 @@
 import { parseHtml } from '../../../platform/parse_html.ts'
 import type { PageArticle } from '../page_article.ts'
 import { ArticleReading } from './article_reading.ts'
+import { paragraphsOf } from './plain_paragraphs.ts'
 import { DocumentWriter, type ReaderDocument } from './reader_document.ts'
 
 /** Fails for an article without a proper address. `canReadFormula` says which sources can be drawn. */
@@ -17,7 +18,7 @@ export function buildReaderDocument(
     const reading = new ArticleReading(writer, { base, title: article.title.trim(), canReadFormula })
     reading.addAll(parseHtml(article.contentHtml).body.childNodes)
   } else {
-    for (const paragraph of article.plainText.split(/\n+/)) writer.add('paragraph', [{ text: paragraph }])
+    for (const paragraph of paragraphsOf(article.plainText)) writer.add('paragraph', [{ text: paragraph }])
   }
   return writer.finish(article)
 }

@@ -67,7 +67,7 @@ export class ReaderSession {
   readonly mounted = Promise.withResolvers<boolean>()
   pager: ReaderPager | undefined
   readonly #close: () => void
-  readonly #unfollowApp: () => void
+  readonly #ending = new AbortController()
   #offset: number
   #area: AreaSize | undefined
   #format: PageFormat | undefined
@@ -88,8 +88,12 @@ export class ReaderSession {
     this.headings = article.blocks.slice(1).filter(({ kind }) => kind === 'heading')
     this.#close = close
     // Whoever turns to something else may not come back.
-    this.#unfollowApp = store.sub(appLifecycleProvider, this.savePending)
+    this.lifetime.addEventListener('abort', store.sub(appLifecycleProvider, this.savePending))
     this.#offset = resolveReaderEntry(article.text, store.get(this.recordProvider).position)
+  }
+
+  get lifetime(): AbortSignal {
+    return this.#ending.signal
   }
 
   get isRightToLeft(): boolean {
@@ -238,7 +242,7 @@ export class ReaderSession {
   /** Its tab is about to show something else, or has closed. */
   end(): void {
     this.savePending()
-    this.#unfollowApp()
+    this.#ending.abort()
     this.#format = undefined
     this.mounted.resolve(false)
     this.images.release()

@@ -5,7 +5,7 @@ import { store } from '../../../platform/store.ts'
 import { within } from '../../../userscripts/runtime/time_limit.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
-import { shownUrl } from '../../tabs/tab_state.ts'
+import { surfaceUrl } from '../../tabs/tab_state.ts'
 import type { PageArticle } from '../page_article.ts'
 import { buildReaderDocument } from './build_reader_document.ts'
 import { loadReaderPreferences } from './reader_records.ts'
@@ -20,9 +20,9 @@ const nextPageLimitMs = 1000
 
 /** Whether the tab shows what it shows now, and nobody wants anything else of it. */
 function followDocument(tab: BrowserTabRuntime): () => boolean {
-  const path = pathOf(shownUrl(tab.state))
+  const path = pathOf(tab)
   const isWanted = tab.navigation.newWish()
-  return () => isWanted() && pathOf(shownUrl(tab.state)) === path
+  return () => isWanted() && pathOf(tab) === path
 }
 
 /** The person has gone on to another page before the article was there. */
@@ -67,6 +67,7 @@ async function open(
   const document = buildReaderDocument(article, formulas?.canRead)
   const session = new ReaderSession(tab, document, formulas, () => close(tab, session))
   store.set(sessions, (open) => new Map(open).set(tab.id, session))
+  closeWhenLeft(tab, session)
   // One that nobody looks at is shown once its tab is.
   if (!tab.isPageShown) return
   try {
@@ -91,6 +92,16 @@ async function untilKnown(tab: BrowserTabRuntime, isCurrent: () => boolean): Pro
   unfollow()
 }
 
+/** Many pages become another one without another document. */
+function closeWhenLeft(tab: BrowserTabRuntime, session: ReaderSession): void {
+  const path = pathOf(tab)
+  const unfollow = store.sub(tab.stateProvider, () => {
+    if (pathOf(tab) !== path) close(tab, session)
+  })
+  session.lifetime.addEventListener('abort', unfollow)
+  tab.lifetime.addEventListener('abort', () => close(tab, session), { signal: session.lifetime })
+}
+
 function close(tab: BrowserTabRuntime, session = store.get(sessions).get(tab.id)): void {
   if (!session || store.get(sessions).get(tab.id) !== session) return
   session.end()
@@ -109,23 +120,15 @@ function close(tab: BrowserTabRuntime, session = store.get(sessions).get(tab.id)
 addTabPageService((tab) => {
   // A tab that wakes up shows the same page once more, and its reader stays.
   let isWaking = store.get(sessions).has(tab.id)
-  let path: string | undefined
-  tab.lifetime.addEventListener('abort', () => close(tab), { once: true })
   return {
-    onPageCommitVisible(_, url) {
-      path = pathOf(url)
+    onPageCommitVisible() {
       if (!isWaking) close(tab)
       isWaking = false
-    },
-    // Many pages change without another document.
-    onUpdateVisitedHistory(_, url) {
-      const before = path
-      path = pathOf(url)
-      if (before !== undefined && before !== path) close(tab)
     },
   }
 })
 
-function pathOf(url: string | undefined): string | undefined {
-  return url?.split('#', 1)[0]
+/** A place within the document makes no other one of it. */
+function pathOf({ state }: BrowserTabRuntime): string | undefined {
+  return surfaceUrl(state).split('#', 1)[0]
 }
