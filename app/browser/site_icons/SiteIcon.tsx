@@ -26,8 +26,8 @@ export function SiteIcon({ url, title = '', size }: SiteIconProps) {
   // The answer comes within a frame or two: a letter in its place would only flash.
   if (!icon) return <span className={styles.box} style={{ width: size, height: size }} />
   if (icon.picture) return <IconPicture png={icon.picture} size={size} />
-  const [first] = letters.segment(siteTitle(title, url).replace(/^The\s+/, ''))
-  return <LetterAvatar letters={first?.segment.toUpperCase() ?? '?'} size={size} colour={icon.colour} />
+  const first = letters.segment(siteTitle(title, url).replace(/^The\s+/, '')).containing(0)?.segment
+  return <LetterAvatar letters={first?.toUpperCase() ?? '?'} size={size} colour={icon.colour} />
 }
 
 /** `png` is a picture of ours, never a file of a site. */
