@@ -8,6 +8,8 @@ export interface ScriptedReply {
   /** In pieces, as they are to arrive. */
   readonly text?: readonly string[]
   readonly toolCall?: { readonly name: string; readonly input: object }
+  /** Its end waits for this. */
+  readonly until?: Promise<unknown>
   /** The connection ends without the end of the answer. */
   readonly breaksOff?: boolean
 }
@@ -128,6 +130,7 @@ async function answer(
   response.writeHead(200, { 'content-type': 'text/event-stream' })
   const sent = reply.breaksOff ? pieces.slice(0, -2) : pieces
   for (const [event, data] of sent) {
+    if (data === sent.at(-1)?.[1]) await reply.until
     response.write(
       `${event ? `event: ${event}\n` : ''}data: ${typeof data === 'string' ? data : JSON.stringify(data)}\n\n`,
     )

@@ -3,7 +3,9 @@ import type { PrivateContent } from '../../protocol/private_content.ts'
 import { ToCoreMessage } from '../../protocol/transport.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
 import { answerAcquisition } from '../acquisition/acquisition.ts'
+import '../ai/assistants.ts'
 import { answerProviders } from '../ai/providers/providers.ts'
+import { AgentRunner } from '../ai/runner/runner.ts'
 import { AgentThreads } from '../ai/threads/threads.ts'
 import { answerBookmarks } from '../bookmarks/bookmarks.ts'
 import type { DownloadManager } from '../downloads/download_manager.ts'
@@ -57,6 +59,7 @@ export class Core {
   readonly sites: SiteIdentity
   readonly downloads: DownloadManager
   readonly threads: AgentThreads
+  readonly runner: AgentRunner
   /** What the host has handed over, until it is stored. */
   readonly handed = new HandedFiles()
   /** Set while the runtime is initialised. */
@@ -76,8 +79,8 @@ export class Core {
     answerHistory(this)
     answerFeedback(this)
     this.downloads = answerDownloads(this)
-    answerProviders(this)
     this.threads = new AgentThreads(this)
+    this.runner = new AgentRunner(this, answerProviders(this))
     answerAcquisition(this)
     answerFeatureGuides(this)
   }
@@ -125,7 +128,7 @@ export class Core {
   close(): void {
     this.sites.close()
     this.downloads.end()
-    this.threads.close()
+    this.runner.close()
     this.answers.closeAllPorts()
     this.objects.releaseAll()
     this.open?.database.close()

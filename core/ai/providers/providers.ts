@@ -29,8 +29,17 @@ import type { ProviderConnection } from './provider_request.ts'
 import { specificationOf } from './specifications.ts'
 import { tryModel } from './try_model.ts'
 
-/** The person's own AI providers, their models, and which of them each assistant uses. */
-export function answerProviders(core: Core): void {
+/** The model that an assistant uses, and how to reach it. */
+export interface ModelChoice {
+  readonly connection: ProviderConnection
+  readonly model: calls.AgentModelConfig
+}
+
+/**
+ * The person's own AI providers, their models, and which of them each assistant uses. Answers how to learn an
+ * assistant's choice; it has none while no model is set up.
+ */
+export function answerProviders(core: Core): (agentId: string) => Promise<ModelChoice | undefined> {
   const { answer, db, options } = core
   const vault = new KeyVault(options.supportFolder, { usesSystemStore: options.usesSystemStore ?? false })
 
@@ -118,6 +127,13 @@ export function answerProviders(core: Core): void {
     if (!isKnownModel(modelId)) missing(modelId)
     chooseModel(db(), agentId, modelId)
   })
+
+  return async (agentId) => {
+    const chosen = readAgents(db()).find(({ id }) => id === agentId)
+    const model = readModels(db()).find(({ id }) => id === chosen?.modelId)
+    const provider = readProviders(db()).find(({ id }) => id === model?.providerId)
+    return model && provider && { model, connection: await connectionTo(provider) }
+  }
 }
 
 /** Not every server has a list of its models: then one of them has to say a word. */

@@ -51,6 +51,7 @@ export function endRun(step: ThreadStep, id: string, { status, stopReason, failu
     revision,
     id,
   )
+  endTools(step, id)
   if (failure) {
     const view: ItemContent = { union: 'AgentThreadItemView', tag: 'failure', failure }
     db.run(
@@ -66,6 +67,18 @@ export function endRun(step: ThreadStep, id: string, { status, stopReason, failu
   const old = db.get<{ id: string }>('SELECT id FROM agent_run WHERE replaced_by = ?', id)?.id
   if (old === undefined) return []
   return hasWords(db, id) || !hasWords(db, old) ? forgetRun(db, old) : takeBack(step, old, id)
+}
+
+/** Nobody will hear any more of what a tool was at. */
+function endTools({ db, revision }: ThreadStep, runId: string): void {
+  const state = "'$.operation.state'"
+  db.run(
+    `UPDATE agent_item SET revision = ?, view = json_set(view, ${state},
+        json_set(view -> ${state}, '$.tag', 'failed', '$.error', 'interrupted'))
+      WHERE run_id = ? AND view ->> '$.operation.state.tag' = 'started'`,
+    revision,
+    runId,
+  )
 }
 
 function forgetRun(db: WritableDb, id: string): string[] {

@@ -3,17 +3,13 @@ import { test } from 'node:test'
 import * as calls from '../../../protocol/agent_threads.ts'
 import type { Handle } from '../../../protocol/wire/wire.ts'
 import { testCore } from '../../runtime/test_core.ts'
+import { message, shown } from './heard_thread.ts'
 import { readImageFile } from './image_files.ts'
 import { beginAgain, beginRun, endRun, nextPosition, nextQuestionPosition, type RunEnd } from './runs.ts'
 
 const target = calls.ConversationTarget.of.global()
 
 type TestCore = ReturnType<typeof testCore>
-
-function message(role: 'user' | 'assistant', content: string) {
-  const stopReason = role === 'user' ? undefined : ('endTurn' as const)
-  return { union: 'AgentThreadItemView', tag: 'message', turnId: 't', role, content, stopReason } as const
-}
 
 /** One question with its answer, as a run would store them. */
 function addTurn({ core }: TestCore, thread: Handle, name: string, end?: RunEnd): void {
@@ -33,27 +29,6 @@ function addTurn({ core }: TestCore, thread: Handle, name: string, end?: RunEnd)
     core.threads.contents.put(number, revision, answer)
     if (end) endRun(step, `run ${name}`, end)
   })
-}
-
-/** The thread as a window has it that heard all this. */
-function shown(news: readonly calls.AgentThreadNews[]): string[] {
-  const entries = new Map<string, { position: number; text: string }>()
-  for (const each of news) {
-    if (each.tag !== 'changes') {
-      const entry = entries.get(each.itemId)
-      assert.ok(entry, `${each.itemId} is not there yet`)
-      entry.text += each.text
-      continue
-    }
-    const { isAnew, entries: changed, removedIds } = each.changes
-    if (isAnew) entries.clear()
-    for (const id of removedIds) entries.delete(id)
-    for (const { position, item } of changed) {
-      const text = item.tag === 'message' ? item.content : item.tag === 'failure' ? item.failure.code : 'tool'
-      entries.set(item.id, { position, text })
-    }
-  }
-  return [...entries.values()].sort((one, other) => one.position - other.position).map(({ text }) => text)
 }
 
 const completed = { status: 'completed', stopReason: 'endTurn' } as const
@@ -105,6 +80,7 @@ test('an answer grows without a word missing or doubled, whenever somebody begin
   for (const { items } of [early, late]) assert.deepEqual(shown(items), ['Why?', 'Why! Because of that.'])
 
   // The browser ends in the middle, and starts again.
+  contents.settle()
   window.core.close()
   await window.open()
   const next = window.listen(calls.followAgentThread, { thread, knownRevision: 0 })

@@ -3,6 +3,7 @@ import { AgentThreadError } from '../../../protocol/errors.ts'
 import type { Handle } from '../../../protocol/wire/wire.ts'
 import { fail } from '../../runtime/answers.ts'
 import type { Core } from '../../runtime/core.ts'
+import { agentFor } from '../providers/agents.ts'
 import {
   chooseThread,
   createThread,
@@ -48,15 +49,11 @@ export class AgentThreads {
     this.tell(calls.AgentThreadsNews.of.catalog({ target: targetOf(thread) }))
   }
 
-  close(): void {
-    if (this.#core.open) this.contents.settle()
-  }
-
   #answerCatalog(): void {
     const { answer, answerStream, db } = this.#core
     answer(calls.getAgentThreadCatalog, ({ target }) => readCatalog(db(), targetKey(target)))
     answer(calls.createAgentThread, ({ target, title }) => {
-      const created = db().transaction(() => createThread(db(), { target, title, agentId: 'assistant' }))
+      const created = db().transaction(() => createThread(db(), { target, title, agentId: agentFor(target) }))
       this.tellCatalog(created)
       return handleOf(created)
     })
@@ -91,9 +88,10 @@ export class AgentThreads {
       change(thread, (row) => suggestTitle(db(), row, title)),
     )
     answer(calls.deleteAgentThread, ({ thread }) =>
-      change(thread, ({ number }) =>
-        db().run('UPDATE agent_thread SET is_listed = 0 WHERE number = ?', number),
-      ),
+      change(thread, ({ number }) => {
+        this.#core.runner.cancelThread(number)
+        db().run('UPDATE agent_thread SET is_listed = 0 WHERE number = ?', number)
+      }),
     )
     answerStream(calls.followAgentThreads, (_, { item }) => {
       this.#listeners.add(item)

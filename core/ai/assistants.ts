@@ -1,0 +1,2 @@
+/** All assistants. One that isn't imported here isn't there. */
+import './assistant/assistant.ts'

@@ -1,0 +1,192 @@
+import type { LanguageModelV4Message } from '@ai-sdk/provider'
+import type { AgentThreadModelStopReason } from '../../../protocol/agent_threads.ts'
+import type { AgentToolOperation } from '../../../protocol/agent_tools.ts'
+import type { Core } from '../../runtime/core.ts'
+import type { AgentDeclaration } from '../providers/agents.ts'
+import { askModel } from '../providers/ask_model.ts'
+import type { ModelChoice } from '../providers/providers.ts'
+import { nextPosition, type RunEnd } from '../threads/runs.ts'
+import type { ItemContent } from '../threads/thread_contents.ts'
+import '../tools.ts'
+import { type AgentTool, declaredTool, describeTool, type SearchMode } from './agent_tool.ts'
+import { callTool } from './call_tool.ts'
+import { HostedSearch } from './hosted_search.ts'
+import { ModelTurn } from './model_turn.ts'
+import { conversation } from './prompt.ts'
+import { RunFailureError } from './run_failure.ts'
+
+export interface RunOptions {
+  readonly core: Core
+  readonly threadNumber: number
+  readonly executionId: string
+  readonly questionPosition: number
+  readonly agent: AgentDeclaration
+  readonly choice: ModelChoice
+  readonly searchMode: SearchMode
+  readonly locale: string
+  readonly signal: AbortSignal
+}
+
+type Message = Extract<ItemContent, { tag: 'message' }>
+
+/** A model that has not answered by then goes round in circles. */
+const mostTurns = 40
+
+/** Prompt, model, tools, model again, until the model has nothing more to do. Everything is stored on the way. */
+export class AgentRun {
+  readonly #options: RunOptions
+  #writing: { readonly id: string; readonly message: Message } | undefined
+
+  constructor(options: RunOptions) {
+    this.#options = options
+  }
+
+  async answer(): Promise<RunEnd> {
+    const { core, threadNumber, questionPosition, choice, agent, searchMode, signal } = this.#options
+    const { entries } = choice.model.capabilities
+    const can = (wanted: string) => entries.find(({ capability }) => capability === wanted)?.isSupported
+    const searchesItself = searchMode === 'hosted' && can('webSearch') !== false && canSearch(choice)
+    const offer = { searchMode: searchMode === 'hosted' && !searchesItself ? 'browser' : searchMode }
+    const tools = agent.tools
+      .map(declaredTool)
+      .filter((tool) => tool !== undefined && (tool.isOffered?.(offer) ?? true))
+      .filter(() => can('toolCalling') !== false) as AgentTool[]
+    const prompt: LanguageModelV4Message[] = [
+      { role: 'system', content: this.#instructions() },
+      ...conversation(core.db(), {
+        thread: threadNumber,
+        questionPosition,
+        seesImages: can('imageInput') !== false,
+        usesTools: tools.length > 0,
+      }),
+    ]
+    for (let turns = 0; turns < mostTurns; turns++) {
+      const turn = await this.#ask(prompt, tools, searchesItself)
+      if (turn.toolCalls.length === 0) return { status: 'completed', stopReason: turn.stopReason }
+      const results = await this.#callTools(turn, tools)
+      signal.throwIfAborted()
+      prompt.push(turn.message, { role: 'tool', content: results })
+    }
+    throw new RunFailureError('deadline', `no answer after ${mostTurns} steps`)
+  }
+
+  /** What is being written is stored as it stands. */
+  stop(): void {
+    this.#endWriting('cancelled')
+  }
+
+  #instructions(): string {
+    const { agent, locale } = this.#options
+    const today = new Date().toLocaleDateString('en', { dateStyle: 'full' })
+    const language = locale.startsWith('zh') ? 'Simplified Chinese' : 'English'
+    return `${agent.instructions}\n\nToday is ${today}. Answer in ${language}, unless the person asks for another language.`
+  }
+
+  async #ask(
+    prompt: readonly LanguageModelV4Message[],
+    tools: readonly AgentTool[],
+    searchesWeb: boolean,
+  ): Promise<ModelTurn> {
+    const { core, executionId, choice, signal } = this.#options
+    const { connection, model } = choice
+    const turn = new ModelTurn()
+    const search = new HostedSearch((id, operation) => this.#putTool(id, turn.id, operation))
+    const answer = askModel({
+      connection,
+      model: model.providerModel,
+      prompt: [...prompt],
+      tools: tools.map(describeTool),
+      searchesWeb,
+      maxOutputTokens: model.maxOutputTokens === undefined ? undefined : Number(model.maxOutputTokens),
+      temperature: model.temperature,
+      signal,
+    })
+    for await (const part of answer) {
+      signal.throwIfAborted()
+      turn.take(part)
+      search.take(part)
+      if (part.type === 'text-delta') this.#write(turn.id, 'text', part.delta)
+      if (part.type === 'reasoning-delta') this.#write(turn.id, 'reasoning', part.delta)
+    }
+    signal.throwIfAborted()
+    search.end()
+    const hasSaidSomething = this.#writing !== undefined || turn.toolCalls.length > 0
+    if (!hasSaidSomething && turn.stopReason === 'endTurn')
+      throw new RunFailureError('modelInvalidResponse', 'the answer is empty')
+    this.#endWriting(turn.stopReason)
+    core
+      .db()
+      .run(
+        'UPDATE agent_run SET input_tokens = input_tokens + ?, output_tokens = output_tokens + ? WHERE id = ?',
+        turn.inputTokens,
+        turn.outputTokens,
+        executionId,
+      )
+    return turn
+  }
+
+  #write(turnId: string, kind: 'text' | 'reasoning', piece: string): void {
+    if (piece === '') return
+    const { core, threadNumber } = this.#options
+    if (!this.#writing) {
+      const message: Message = {
+        union: 'AgentThreadItemView',
+        tag: 'message',
+        turnId,
+        role: 'assistant',
+        content: '',
+      }
+      this.#writing = { id: crypto.randomUUID(), message }
+      this.#put(this.#writing.id, message)
+    }
+    core.threads.contents.grow(threadNumber, this.#writing.id, this.#writing.message, kind, piece)
+  }
+
+  #endWriting(stopReason: AgentThreadModelStopReason): void {
+    if (!this.#writing) return
+    const { id, message } = this.#writing
+    this.#writing = undefined
+    this.#put(id, { ...this.#options.core.threads.contents.grown(id, message), stopReason })
+  }
+
+  async #callTools({ id: turnId, toolCalls: calls }: ModelTurn, tools: readonly AgentTool[]) {
+    const { core, threadNumber, executionId, signal } = this.#options
+    const results = []
+    const known = new Map(tools.map((tool) => [tool.name, tool]))
+    const areReading = calls.every(({ toolName }) => known.get(toolName)?.isReading)
+    for (const call of calls) {
+      const id = crypto.randomUUID()
+      const result = callTool(call, known.get(call.toolName), {
+        context: { core, threadNumber, executionId, signal },
+        show: (operation, output) => {
+          if (!signal.aborted) this.#putTool(id, turnId, operation, output)
+        },
+      })
+      results.push(areReading ? result : await result)
+      if (signal.aborted) break
+    }
+    return Promise.all(results)
+  }
+
+  #putTool(id: string, turnId: string, operation: AgentToolOperation, output?: string): void {
+    const view = { union: 'AgentThreadItemView', tag: 'tool', turnId, operation, images: [] } as const
+    this.#put(id, view, output)
+  }
+
+  #put(id: string, view: ItemContent, toolOutput?: string): void {
+    const { core, threadNumber, executionId } = this.#options
+    core.threads.contents.change(threadNumber, (revision) =>
+      core.threads.contents.put(threadNumber, revision, {
+        id,
+        runId: executionId,
+        position: nextPosition(core.db(), executionId),
+        view,
+        toolOutput,
+      }),
+    )
+  }
+}
+
+function canSearch({ connection }: ModelChoice): boolean {
+  return connection.protocol !== 'openAiCompatible'
+}

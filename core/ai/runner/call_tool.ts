@@ -1,0 +1,48 @@
+import type { LanguageModelV4ToolCall, LanguageModelV4ToolResultPart } from '@ai-sdk/provider'
+import { z } from 'zod'
+import { AgentThreadsNews } from '../../../protocol/agent_threads.ts'
+import {
+  type AgentToolOperation,
+  AgentToolOperationState,
+  AgentToolRequest,
+  AgentToolResponse,
+} from '../../../protocol/agent_tools.ts'
+import type { AgentTool, ToolCall } from './agent_tool.ts'
+import { parsed } from './model_turn.ts'
+
+interface Surroundings {
+  readonly context: ToolCall
+  /** Puts the step into the conversation, at its end with what the model is told. */
+  readonly show: (operation: AgentToolOperation, output?: string) => void
+}
+
+/** Never fails: what goes wrong is told to the model, which may know another way. */
+export async function callTool(
+  { toolCallId, toolName, input: sent }: LanguageModelV4ToolCall,
+  tool: AgentTool | undefined,
+  { context, show }: Surroundings,
+): Promise<LanguageModelV4ToolResultPart> {
+  const operation = { toolCallId: crypto.randomUUID(), toolName, kind: tool?.kind ?? 'unknown' } as const
+  const raw = AgentToolRequest.of.raw({ argumentsJson: sent })
+  const fail = (error: string, request: AgentToolRequest = raw): LanguageModelV4ToolResultPart => {
+    show({ ...operation, state: AgentToolOperationState.of.failed({ request, error }) }, error)
+    return { type: 'tool-result', toolCallId, toolName, output: { type: 'error-text', value: error } }
+  }
+  if (!tool) return fail(`there is no tool called ${toolName}`)
+  const checked = tool.input.safeParse(parsed(sent))
+  if (!checked.success) return fail(`the input is wrong: ${z.prettifyError(checked.error)}`)
+  const request = tool.request?.(checked.data) ?? raw
+  show({ ...operation, state: AgentToolOperationState.of.started({ request }) })
+  try {
+    const { output, response, activities, changes = [] } = await tool.run(checked.data, context)
+    for (const change of changes) context.core.threads.tell(AgentThreadsNews.of.dataChange({ change }))
+    const state = AgentToolOperationState.of.succeeded({
+      request,
+      response: response ?? AgentToolResponse.of.raw({ content: '' }),
+    })
+    show({ ...operation, state, activities }, output)
+    return { type: 'tool-result', toolCallId, toolName, output: { type: 'text', value: output } }
+  } catch (error) {
+    return fail(error instanceof Error ? error.message : String(error), request)
+  }
+}

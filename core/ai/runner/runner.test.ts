@@ -1,0 +1,211 @@
+import assert from 'node:assert/strict'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { type TestContext, test } from 'node:test'
+import { z } from 'zod'
+import { ProviderProtocol } from '../../../protocol/agent_config.ts'
+import * as calls from '../../../protocol/agent_threads.ts'
+import { declareAgent } from '../providers/agents.ts'
+import { declareTool } from './agent_tool.ts'
+import { testChat, until } from './test_chat.ts'
+
+const png = Uint8Array.fromHex('89504e470d0a1a0a0000000d49484452000000200000001008')
+const endless = new Promise<void>(() => {})
+const tags = (events: readonly calls.AgentThreadRunEvent[]) => events.map(({ tag }) => tag)
+
+let cancelledTools = 0
+declareTool({
+  name: 'weather',
+  kind: 'unknown',
+  description: 'Tells the weather',
+  input: z.object({ town: z.string() }),
+  async run({ town }, { signal }) {
+    if (town === 'Nowhere') throw new Error('no such town')
+    if (town === 'Far') {
+      await new Promise((resolve) => signal.addEventListener('abort', resolve))
+      cancelledTools++
+    }
+    return { output: `rain in ${town}` }
+  },
+})
+const target = calls.ConversationTarget.of.notebook({ notebookId: 'weather' })
+declareAgent({
+  id: 'forecaster',
+  name: 'Forecaster',
+  instructions: 'You know the weather.',
+  tools: ['weather', 'never declared'],
+  answers: (asked) => asked.tag === 'notebook',
+})
+const weatherIn = (town: string) => ({ toolCall: { name: 'weather', input: { town } } })
+
+test('with every protocol a question leads to thoughts, tools and words, and the next one knows them', async (t) => {
+  for (const protocol of ProviderProtocol.members) {
+    const chat = await testChat(t, { protocol, target })
+    const { server, call, ask, shown } = chat
+    server.replies.push(
+      { reasoning: 'Where?', text: ['Let me ', 'look.'], ...weatherIn('Ulm') },
+      weatherIn('Nowhere'),
+      { toolCall: { name: 'weather', input: {} } },
+      { text: ['It ', 'rains.'] },
+    )
+    for (const [start, end] of [
+      [0, 10],
+      [10, png.length],
+    ] as const)
+      await call(calls.uploadImagePiece, { name: 'photo', start, piece: png.subarray(start, end) })
+    const asked = ask('Rain?', { uploads: ['photo'] })
+    await asked.end
+    assert.deepEqual(tags(asked.items), ['running', 'completed'], protocol)
+    const steps = shown().map((line) => line.replace(/\n.*/s, ''))
+    assert.deepEqual(
+      steps,
+      [
+        'Rain?',
+        'Let me look.',
+        'weather succeeded',
+        'weather failed: no such town',
+        'weather failed: the input is wrong: ✖ Invalid input: expected string, received undefined',
+        'It rains.',
+      ],
+      protocol,
+    )
+    server.replies.push({ text: ['Yes.'] })
+    await ask('Still?').end
+    const [first, second, , , last] = server.requests.map(({ body }) => JSON.stringify(body))
+    const sent = ['You know the weather.', 'Answer in English', 'Rain?', png.toBase64()]
+    assert.deepEqual(
+      sent.filter((each) => !first?.includes(each)),
+      [],
+      protocol,
+    )
+    assert.match(second ?? '', /rain in Ulm/)
+    assert.match(
+      last ?? '',
+      /Rain\?.*Let me look\..*rain in Ulm.*no such town.*It rains\..*Still\?/s,
+      protocol,
+    )
+  }
+})
+
+test('a stopped answer closes its connection and keeps its words; a killed browser loses only the last second', async (t) => {
+  const chat = await testChat(t)
+  const { server, call, thread, ask, shown, folder } = chat
+  server.replies.push({ text: ['Once ', 'upon'], until: endless })
+  const asked = ask('A story')
+  await until(() => shown().at(-1) === 'Once upon')
+  const { entries } = await call(calls.getAgentThreadCatalog, {
+    target: calls.ConversationTarget.of.global(),
+  })
+  const executionId = entries[0]?.activeExecutionId ?? ''
+  await call(calls.cancelAgentExecution, { thread, executionId })
+  await asked.end
+  assert.deepEqual(tags(asked.items), ['running', 'cancelled'])
+  await until(() => server.closed.length === 1)
+
+  server.replies.push({ text: ['Twice ', 'upon'], until: endless })
+  ask('Another')
+  await until(() => shown().at(-1) === 'Twice upon')
+  chat.core.threads.contents.settle()
+  // The old core never gets to close its database.
+  const next = await testChat(t, { folder }, server)
+  const again = next.listen(calls.followAgentThread, { thread, knownRevision: 0 })
+  await again.started
+  const { shown: shownOf } = await import('../threads/heard_thread.ts')
+  assert.deepEqual(shownOf(again.items), ['A story', 'Once upon', 'Another', 'Twice upon', 'lease'])
+  server.replies.push({ text: ['The end'] })
+  const input = { content: 'Go on' }
+  await next.listen(calls.sendUserTurn, { thread, locale: 'zh-CN', input }).end
+  assert.deepEqual(shownOf(again.items).slice(-2), ['Go on', 'The end'])
+  assert.match(JSON.stringify(server.requests.at(-1)?.body), /Answer in Simplified Chinese/)
+})
+
+test('a question asked again is answered in its place, by the old answer if there is no new word; a deleted one is forgotten', async (t) => {
+  const { server, call, thread, ask, retry, shown, news } = await testChat(t)
+  for (const word of ['Red', 'Blue']) {
+    server.replies.push({ text: [word] })
+    await ask(`${word}?`).end
+  }
+  const first = news.flatMap((each) => (each.tag === 'changes' ? each.changes.entries : []))[0]?.item.id ?? ''
+  server.failures.push(400)
+  const refused = retry(first)
+  await refused.end
+  assert.deepEqual(tags(refused.items), ['running', 'failed'])
+  assert.deepEqual(shown(), ['Red?', 'Red', 'Blue?', 'Blue'])
+  server.replies.push({ text: ['Green'] })
+  await retry(first).end
+  assert.deepEqual(shown(), ['Red?', 'Green', 'Blue?', 'Blue'])
+  assert.doesNotMatch(JSON.stringify(server.requests.at(-1)?.body), /Blue|"Red"/)
+
+  await call(calls.editUserMessage, { thread, messageId: first, content: 'Grass?' })
+  await ask('Now?').end
+  assert.match(JSON.stringify(server.requests.at(-1)?.body), /Grass.*Green.*Blue/)
+  await call(calls.deleteUserMessage, { thread, messageId: first })
+  await ask('And now?').end
+  assert.doesNotMatch(JSON.stringify(server.requests.at(-1)?.body), /Grass|Green/)
+})
+
+test('turning AI off ends every answer, also one that nobody watches and one that has not begun', async (t) => {
+  const chat = await testChat(t)
+  const { server, begin, folder, call } = chat
+  const other = await begin()
+  server.replies.push({ text: ['One'], until: endless }, { text: ['Two'], until: endless })
+  const runs = [chat.ask('First')]
+  await until(() => chat.shown().at(-1) === 'One')
+  runs.push(other.ask('Second'), chat.ask('Waiting'))
+  await until(() => other.shown().at(-1) === 'Two')
+  const file = join(folder, 'browser-ai-enabled.txt')
+  writeFileSync(file, 'false')
+  await Promise.all(runs.map(({ end }) => end))
+  assert.deepEqual(
+    runs.map(({ items }) => tags(items)),
+    [
+      ['running', 'cancelled'],
+      ['running', 'cancelled'],
+      ['queued', 'cancelled'],
+    ],
+  )
+  await until(() => server.closed.length === 2)
+  await assert.rejects(chat.ask('Still there?').started, /AI is disabled/)
+  writeFileSync(file, 'true')
+  await chat.ask('Back?').end
+  const { entries } = await call(calls.getAgentThreadCatalog, {
+    target: calls.ConversationTarget.of.global(),
+  })
+  assert.deepEqual(
+    entries.map(({ activeExecutionId }) => activeExecutionId),
+    [undefined, undefined],
+  )
+  assert.deepEqual(chat.shown(), ['First', 'One', 'Waiting', 'Back?', 'OK'])
+})
+
+const failures: [what: string, status: number, code: string][] = [
+  ['a thread too long for its model', 413, 'modelLimitExceeded'],
+  ['a wrong key', 401, 'modelAuthentication'],
+]
+test('what ends a run is told by its kind, and a tool ends with its run', async (t) => {
+  const chat = await testChat(t, { target })
+  for (const [what, status, code] of failures) {
+    chat.server.failures.push(status)
+    await chat.ask(what).end
+    assert.deepEqual(chat.shown().slice(-2), [what, code])
+  }
+  chat.server.replies.push(weatherIn('Far'))
+  const asked = chat.ask('Far away')
+  await until(() => chat.shown().at(-1) === 'weather started')
+  await chat.call(calls.deleteAgentThread, { thread: chat.thread })
+  await asked.end
+  await until(() => cancelledTools === 1)
+  assert.match(chat.shown().at(-1) ?? '', /weather failed/)
+})
+
+test('only what is an image, and no more than a message may carry, is taken', async (t: TestContext) => {
+  const { ask, shown } = await testChat(t)
+  const refused = [
+    ['', {}],
+    ['Look', { images: [new TextEncoder().encode('<html>')] }],
+    ['Look', { images: Array(5).fill(png) }],
+    ['Look', { uploads: ['never sent'] }],
+  ] as const
+  for (const [content, input] of refused) await assert.rejects(ask(content, input).started, /invalidInput/)
+  assert.deepEqual(shown(), [])
+})

@@ -1,0 +1,223 @@
+import * as calls from '../../../protocol/agent_threads.ts'
+import { AgentThreadError } from '../../../protocol/errors.ts'
+import { readPreference } from '../../preferences/preferences.ts'
+import { fail } from '../../runtime/answers.ts'
+import type { Core } from '../../runtime/core.ts'
+import { declaredAgents } from '../providers/agents.ts'
+import { isAiEnabled, type ModelChoice } from '../providers/providers.ts'
+import { touchThread } from '../threads/catalog.ts'
+import { checkImages, storeImages } from '../threads/images.ts'
+import { beginAgain, beginRun, endRun, nextQuestionPosition, type RunEnd } from '../threads/runs.ts'
+import type { ItemContent, ItemRow } from '../threads/thread_contents.ts'
+import { activeRunOf, missingThread, refuseInput, threadByNumber, threadOf } from '../threads/thread_rows.ts'
+import type { AgentRun } from './agent_run.ts'
+import type { SearchMode } from './agent_tool.ts'
+import { failureOf, RunFailureError } from './run_failure.ts'
+
+type Event = calls.AgentThreadRunEvent
+const Event = calls.AgentThreadRunEvent
+
+/** Everything between a question and the end of its answer. */
+interface Execution {
+  readonly id: string
+  readonly thread: number
+  readonly questionPosition: number
+  readonly locale: string
+  readonly abort: AbortController
+  /** To whoever asked. Nobody has to listen. */
+  readonly tell: (event: Event) => void
+  readonly finish: () => void
+  run?: AgentRun
+}
+
+const switchCheckMs = 250
+
+/** Answers questions: one at a time in each thread, whether anybody looks or not. */
+export class AgentRunner {
+  readonly #core: Core
+  readonly #choiceOf: (agentId: string) => Promise<ModelChoice | undefined>
+  /** By thread; the first of each is under way. */
+  readonly #queues = new Map<number, Execution[]>()
+  #switchTimer: NodeJS.Timeout | undefined
+
+  constructor(core: Core, choiceOf: (agentId: string) => Promise<ModelChoice | undefined>) {
+    this.#core = core
+    this.#choiceOf = choiceOf
+    const { answer, answerStream, db } = core
+
+    answerStream(calls.sendUserTurn, ({ thread, input, locale }, sink) => {
+      const { number } = threadOf(db(), thread)
+      this.#ensureEnabled()
+      return this.#start(number, locale, sink, (id) => this.#store(number, id, input))
+    })
+    answerStream(calls.retryUserMessage, ({ thread, messageId, locale }, sink) => {
+      const { number } = threadOf(db(), thread)
+      this.#ensureEnabled()
+      const executionId = activeRunOf(db(), number)
+      if (executionId !== undefined)
+        fail(AgentThreadError, AgentThreadError.of.activeExecution({ executionId }))
+      return this.#start(number, locale, sink, (id) => this.#askAgain(number, id, messageId))
+    })
+    answer(calls.cancelAgentExecution, ({ thread, executionId }) => {
+      const execution = this.#queues.get(threadOf(db(), thread).number)?.find(({ id }) => id === executionId)
+      if (execution) this.#cancel(execution)
+    })
+  }
+
+  cancelThread(number: number): void {
+    for (const execution of this.#queues.get(number)?.toReversed() ?? []) this.#cancel(execution)
+  }
+
+  close(): void {
+    for (const number of [...this.#queues.keys()]) this.cancelThread(number)
+  }
+
+  #ensureEnabled(): void {
+    if (!isAiEnabled(this.#core.options.supportFolder)) refuseInput('AI is disabled')
+  }
+
+  #start(
+    thread: number,
+    locale: string,
+    sink: { item: (event: Event) => void; end: () => void },
+    store: (executionId: string) => number,
+  ): () => void {
+    const id = crypto.randomUUID()
+    const execution: Execution = {
+      id,
+      thread,
+      questionPosition: store(id),
+      locale,
+      abort: new AbortController(),
+      tell: sink.item,
+      finish: sink.end,
+    }
+    const queue = this.#queues.get(thread) ?? []
+    this.#queues.set(thread, queue)
+    this.#switchTimer ??= setInterval(() => this.#obeySwitch(), switchCheckMs)
+    touchThread(this.#core.db(), thread)
+    if (queue.push(execution) === 1) void this.#execute(execution)
+    else execution.tell(Event.of.queued({ threadId: threadByNumber(this.#core.db(), thread).id }))
+    // Whoever stops listening stops nothing else.
+    return () => {}
+  }
+
+  #store(thread: number, executionId: string, input: calls.AgentMessageInput): number {
+    const { uploads, contents } = this.#core.threads
+    const db = this.#core.db()
+    const content = input.content.trim()
+    const images = checkImages(uploads.of(input)).map((image) => ({ ...image, id: crypto.randomUUID() }))
+    if (content === '' && images.length === 0) refuseInput('content')
+    const threadId = threadByNumber(db, thread).id
+    const view: ItemContent = {
+      union: 'AgentThreadItemView',
+      tag: 'message',
+      turnId: '',
+      role: 'user',
+      content,
+      images: images.map(({ id, mediaType, width, height }) => ({ threadId, id, mediaType, width, height })),
+    }
+    const id = crypto.randomUUID()
+    const position = contents.change(thread, (revision) => {
+      const position = nextQuestionPosition(db, thread)
+      beginRun({ db, thread, revision }, executionId, id)
+      contents.put(thread, revision, { id, runId: executionId, position, view })
+      storeImages(db, id, images)
+      return position
+    })
+    uploads.forget(input.uploads)
+    return position
+  }
+
+  #askAgain(thread: number, executionId: string, messageId: string): number {
+    const db = this.#core.db()
+    const sql = `SELECT * FROM agent_item WHERE id = ? AND thread_number = ? AND view ->> 'role' = 'user'`
+    const question = db.get<ItemRow>(sql, messageId, thread) ?? missingThread(messageId)
+    this.#core.threads.contents.change(thread, (revision, removed) =>
+      removed(beginAgain({ db, thread, revision }, executionId, messageId)),
+    )
+    return question.position
+  }
+
+  async #execute(execution: Execution): Promise<void> {
+    const { id: executionId, thread, questionPosition, locale, abort, tell } = execution
+    const core = this.#core
+    const row = threadByNumber(core.db(), thread)
+    tell(Event.of.running({ threadId: row.id, executionId }))
+    core.threads.tellCatalog(row)
+    try {
+      const agent = declaredAgents().find(({ id }) => id === row.agent_id)
+      if (!agent) throw new RunFailureError('declaration', `there is no assistant ${row.agent_id}`)
+      const choice = await this.#choiceOf(agent.id)
+      if (!choice) throw new RunFailureError('modelRequest', 'no model is set up')
+      const { AgentRun } = await import('./agent_run.ts')
+      abort.signal.throwIfAborted()
+      execution.run = new AgentRun({
+        core,
+        executionId,
+        questionPosition,
+        agent,
+        choice,
+        locale,
+        threadNumber: thread,
+        searchMode: searchModeOf(readPreference(core.db(), 'conversationWebSearchMode')),
+        signal: abort.signal,
+      })
+      this.#end(execution, await execution.run.answer())
+    } catch (error) {
+      // It has ended already, and what it throws is only the way out.
+      if (abort.signal.aborted) return
+      const failure = failureOf(error)
+      if (!failure) core.faults.record(error, { kind: 'error', operation: calls.sendUserTurn.name })
+      const { message } = error as Error
+      this.#end(execution, { status: 'failed', failure: failure ?? { code: 'internal', message } })
+    }
+  }
+
+  #cancel(execution: Execution): void {
+    this.#end(execution, { status: 'cancelled', stopReason: 'cancelled' })
+  }
+
+  /** At once, whatever the run still waits for. */
+  #end(execution: Execution, end: RunEnd): void {
+    const { id, thread, abort, run, tell, finish } = execution
+    if (abort.signal.aborted) return
+    const { contents } = this.#core.threads
+    run?.stop()
+    abort.abort()
+    contents.change(thread, (revision, removed) =>
+      removed(endRun({ db: this.#core.db(), thread, revision }, id, end)),
+    )
+    const snapshot = contents.snapshot(thread, id)
+    if (end.status === 'completed' || end.status === 'cancelled') tell(Event.of[end.status]({ snapshot }))
+    else if (end.failure) {
+      const error = AgentThreadError.of.executionFailed({ failure: end.failure })
+      tell(Event.of.failed({ error, snapshot }))
+    }
+    finish()
+    this.#goOn(execution)
+  }
+
+  #goOn(ended: Execution): void {
+    const rest = (this.#queues.get(ended.thread) ?? []).filter((each) => each !== ended)
+    const wasFirst = this.#queues.get(ended.thread)?.[0] === ended
+    if (rest.length > 0) this.#queues.set(ended.thread, rest)
+    else this.#queues.delete(ended.thread)
+    if (this.#queues.size === 0) {
+      clearInterval(this.#switchTimer)
+      this.#switchTimer = undefined
+    }
+    this.#core.threads.tellCatalog(threadByNumber(this.#core.db(), ended.thread))
+    if (wasFirst && rest[0]) void this.#execute(rest[0])
+  }
+
+  /** The window writes it to a file, and may be gone since. */
+  #obeySwitch(): void {
+    if (!isAiEnabled(this.#core.options.supportFolder)) this.close()
+  }
+}
+
+/** Without a choice the browser searches. */
+function searchModeOf(stored: unknown): SearchMode {
+  return stored === 'hosted' || stored === 'off' ? stored : 'browser'
+}
