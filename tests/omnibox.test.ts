@@ -180,6 +180,12 @@ test('the old address comes back, and half an address survives a change of the l
   const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
   const field = await element(window, desktopField)
   for (const leave of [() => window.keyboard.press('Escape'), () => window.mouse.click(500, 600)]) {
+    for (let press = 0; press < 2; press++) {
+      await field?.click()
+      await untilText(window, desktopField, `[${site.url('/')}]`)
+      await window.keyboard.press('Escape')
+      await page.waitForFunction(() => document.hasFocus(), { polling: 50 })
+    }
     await field?.click()
     await window.keyboard.type('half an addr')
     await leave()

@@ -80,6 +80,8 @@ export class OmniboxEditController {
     let isFirstPress = false
     on('mousedown', () => {
       isFirstPress = !this.isEditing
+      // The engine still has what was selected last time, and a click into a selection takes it away at the very end.
+      if (isFirstPress) getSelection()?.removeAllRanges()
     })
     on('click', () => {
       // Whoever has drawn the mouse over a part of it wants only that.
