@@ -8,6 +8,7 @@ import type { BrowserTabExecutionPhase } from '../app/browser/tabs/tab_state.ts'
 import { memoryPressure } from '../protocol/host_channels.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import type { TestLifecycle } from './page_lifecycle_window.ts'
+import { playingPage, playsOn } from './playing_page.ts'
 import type { TestTabs } from './tabs_window.ts'
 import { element, newProfile } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -217,6 +218,17 @@ test('a page behind others stands still, then its tab sleeps and comes back wher
   await shared.showTab(read)
   const page = await shared.page(site.url('/read'))
   await eventually(() => whatIsThere(page), [1500, ''])
+})
+
+test('a video that stood still with its page plays on when the page is in front again', async (t) => {
+  const site = await startTestSite(t, { '/playing': playingPage().answer, '/front': 'front' })
+  const playing = await shared.openTab(site.url('/playing'))
+  const page = await shared.page(site.url('/playing'))
+  await playsOn(page)
+  await shared.openTab(site.url('/front'))
+  await shared.untilPhases({ [playing]: 'frozen' })
+  await shared.showTab(playing)
+  await playsOn(page)
 })
 
 test('a page that was busy when it was left sleeps too and comes back where it was', async (t) => {

@@ -10,6 +10,7 @@ import { followHead, reportFullscreen, reportNavigation } from './reporter/docum
 import { watchOverListeners } from './reporter/erased_listeners.ts'
 import { reportFormText } from './reporter/form_text.ts'
 import { noteGesture } from './reporter/gesture.ts'
+import { playOnAfterFreezing } from './reporter/halted_media.ts'
 import { noteScrolled, noteTyped } from './reporter/kept_state.ts'
 import { reportKey } from './reporter/keys.ts'
 import { reportLinkMenu } from './reporter/link_menu.ts'
@@ -72,6 +73,7 @@ navigation.addEventListener('navigate', reportNavigation)
 navigation.addEventListener('navigate', noteDestination)
 document.addEventListener('fullscreenchange', reportFullscreen)
 followHead()
+playOnAfterFreezing()
 watchOverListeners()
 
 function reportEdit(event: Event): void {
