@@ -52,7 +52,7 @@ test('a list keeps its search and its length when the history changes, and a del
   stop()
 })
 
-test('a search that fails says so in place of rows that answer another one', async () => {
+test('a search that fails says so in place of rows that answer another one, and is tried again', async () => {
   const list = new HistoryList()
   await list.search('')
   assert.equal(list.state.phase, 'loaded')
@@ -61,4 +61,9 @@ test('a search that fails says so in place of rows that answer another one', asy
   assert.equal(list.state.phase, 'loaded')
   await list.search('even')
   assert.deepEqual([list.state.phase, list.state.entries.length], ['failed', 0])
+  // Whoever comes back to the list later has it.
+  testWindow.core.db().run('ALTER TABLE elsewhere RENAME TO visit')
+  const stop = store.sub(list.provider, () => {})
+  await until(list, () => list.state.phase === 'loaded')
+  stop()
 })

@@ -54,7 +54,8 @@ export class HistoryList {
   constructor() {
     this.provider.onMount = () => {
       if (this.#askedAt === undefined) void this.search('')
-      else if (this.#askedAt !== store.get(changesProvider)) void this.#refresh()
+      else if (this.#askedAt !== store.get(changesProvider) || this.state.phase === 'failed')
+        void this.#refresh()
       return store.sub(changesProvider, () => void this.#refresh())
     }
   }
