@@ -40,14 +40,17 @@ export function keepKeyboardInPressedFields(): void {
     field.blur()
     field.focus()
   }
+  const isExpected = () => field !== null && performance.now() - pressedAt < momentMs
   const watch = () => {
-    if (field && performance.now() - pressedAt < momentMs) requestAnimationFrame(takeBack)
+    if (isExpected()) requestAnimationFrame(takeBack)
   }
   addEventListener('pointerdown', notePress, { capture: true, passive: true })
   const noteKey = ({ key, target }: KeyboardEvent) => {
     // These may rightly hand the keyboard on. A page that only comes while somebody types takes it by itself.
     if (['Enter', 'Tab', 'Escape'].includes(key)) forgetPressedField()
     else if (target === field) pressedAt = performance.now()
+    // Its letter still goes where the keyboard is then.
+    else if (target === document.body && isExpected()) takeBack()
   }
   addEventListener('keydown', noteKey, { capture: true, passive: true })
   addEventListener('focusout', watch)
