@@ -8,6 +8,7 @@ import { overlayBenches } from '../benches/overlays.ts'
 import { overviewBenches } from '../benches/overview.ts'
 import { pageBenches } from '../benches/pages.ts'
 import { protectionBenches } from '../benches/protection.ts'
+import { readerBenches } from '../benches/reader.ts'
 import { savedPageBenches } from '../benches/saved_page.ts'
 import { sceneBenches } from '../benches/scene.ts'
 import { settingsBenches } from '../benches/settings.ts'
@@ -33,6 +34,7 @@ for (const { name, unit, aim, run } of [
   ...protectionBenches,
   ...settingsBenches,
   ...savedPageBenches,
+  ...readerBenches,
   ...startPageBenches,
   ...downloadBenches,
   ...aiBenches,

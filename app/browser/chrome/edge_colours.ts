@@ -13,8 +13,15 @@ const edgeColours = atom<EdgeColors>([null, null])
 /** Those of our own pages that have any, by their page. */
 export const ownPageEdgeColours = new FeatureDoor<InternalPageTarget, Atom<EdgeColors>>(['home'])
 
+/** Those of what lies over the page in front, while there is such a thing. */
+export const coveringEdgeColours = new FeatureDoor<'reader', Atom<EdgeColors | undefined>>(['reader'])
+
 /** What the page in front shows at its top and bottom edge. */
 export const edgeColoursProvider = atom((get): EdgeColors => {
+  for (const [, covering] of coveringEdgeColours.entries()) {
+    const colours = get(covering)
+    if (colours) return colours
+  }
   const state = get(activeTabProvider)
   const ownPage = state && ownPageEdgeColours.get(pageOf(state))
   return get(ownPage ?? edgeColours)

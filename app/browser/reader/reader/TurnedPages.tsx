@@ -77,21 +77,17 @@ export function TurnedPages({ session, layout, page, query, isSelecting }: Turne
     .sort((one, other) => one - other)
     .flatMap((shown) => Array.from({ length: pagesPerSpread }, (_, side) => shown * pagesPerSpread + side))
   const sheet = { session, layout, query }
+  const spineOf = (shown: number) =>
+    pagesPerSpread === 1 ? undefined : (shown % 2 === 0) === isRightToLeft ? 'left' : 'right'
   return (
-    <div
-      ref={book}
-      className={styles.book}
-      dir={isRightToLeft ? 'rtl' : 'ltr'}
-      data-spread={pagesPerSpread === 2 ? 'double' : 'single'}
-      data-testid="reader-pages"
-    >
+    <div ref={book} className={styles.book} dir={isRightToLeft ? 'rtl' : 'ltr'} data-testid="reader-pages">
       {pages.map((shown) => (
         <div
           key={shown}
           ref={(leaf) => turner.attach(shown, leaf as HTMLElement)}
           className={styles.leaf}
           style={{ width: pageWidth }}
-          data-side={shown % pagesPerSpread}
+          data-spine={spineOf(shown)}
         >
           <div className={styles.paper}>
             <ReaderPageSheet {...sheet} page={shown} />

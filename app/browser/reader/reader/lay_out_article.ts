@@ -104,11 +104,12 @@ export async function layOutArticle({
       pages.push(page)
       const now = performance.now()
       if (now - begunAt < stepMs) continue
-      if (now - toldAt > reportIntervalMs && isPlaceKnown()) {
+      const isReadable = isPlaceKnown()
+      if (isReadable && now - toldAt > reportIntervalMs) {
         tell(false)
         toldAt = now
       }
-      await nextTurn()
+      await nextTurn(!isReadable)
       if (!isCurrent()) return
       begunAt = performance.now()
     }
@@ -118,7 +119,12 @@ export async function layOutArticle({
   }
 }
 
-/** Lets the window do what is waiting, and goes on right after it. */
-function nextTurn(): Promise<void> {
-  return (globalThis as unknown as { scheduler: { yield(): Promise<void> } }).scheduler.yield()
+interface Scheduler {
+  postTask(task: () => void, options: { readonly priority: 'user-visible' | 'background' }): Promise<void>
+}
+
+/** Lets the window do what is waiting. Pages that nobody reads yet come after everything else, such as its frames. */
+function nextTurn(isUrgent: boolean): Promise<void> {
+  const { scheduler } = globalThis as unknown as { readonly scheduler: Scheduler }
+  return scheduler.postTask(() => {}, { priority: isUrgent ? 'user-visible' : 'background' })
 }

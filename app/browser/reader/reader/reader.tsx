@@ -1,10 +1,12 @@
 /** The reader: a page's article over the page, its entry in the menu and its keys. */
 import { atom, useAtomValue } from 'jotai'
 import { BookOpen } from 'lucide-react'
+import type { EdgeColors } from '../../../../protocol/page_reports.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import { presentActionError } from '../../../shell/action_errors.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
+import { coveringEdgeColours } from '../../chrome/edge_colours.ts'
 import { pageMenu } from '../../chrome/menus/page_menu.ts'
 import { announceInPageMenu } from '../../chrome/menus/page_menu_news.ts'
 import { onSystemBack } from '../../pages/fullscreen/system_back.ts'
@@ -17,7 +19,8 @@ import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import type { PageArticle } from '../page_article.ts'
 import { coveringPresentations, presentationProvider } from '../presentation/presentation.ts'
 import { ReaderPage } from './ReaderPage.tsx'
-import { textSize } from './reader_records.ts'
+import { paperColours } from './reader_look.ts'
+import { readerPreferencesProvider, textSize } from './reader_records.ts'
 import { ArticleGoneError, openReader, readerSessionsProvider } from './tab_readers.ts'
 
 const texts = () => currentTranslations().browser.reader
@@ -59,6 +62,15 @@ overPage.add('reader', ({ tabId }) => {
   const session = useAtomValue(readerSessionsProvider).get(tabId)
   return session && <ReaderPage session={session} />
 })
+
+/** The bars are made of the same paper. */
+const paperProvider = atom((get): EdgeColors | undefined => {
+  if (!get(readerInFrontProvider)) return undefined
+  const { background } = paperColours[get(readerPreferencesProvider).paper]
+  const colour = Number.parseInt(background.slice(1), 16) + 0xff000000
+  return [colour, colour]
+})
+coveringEdgeColours.add('reader', paperProvider)
 
 calmReasons.add('reader', (get) => get(readerInFrontProvider) !== undefined)
 

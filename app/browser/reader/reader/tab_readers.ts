@@ -6,7 +6,9 @@ import { within } from '../../../userscripts/runtime/time_limit.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import { surfaceUrl } from '../../tabs/tab_state.ts'
+import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import type { PageArticle } from '../page_article.ts'
+import { presentationProvider } from '../presentation/presentation.ts'
 import { buildReaderDocument } from './build_reader_document.ts'
 import { loadReaderPreferences } from './reader_records.ts'
 import { ReaderSession } from './reader_session.ts'
@@ -110,11 +112,12 @@ function close(tab: BrowserTabRuntime, session = store.get(sessions).get(tab.id)
     others.delete(tab.id)
     return others
   })
-  const { page } = tab
-  if (!page) return
-  page.standIn = undefined
+  if (tab.page) tab.page.standIn = undefined
+  const isInFront = store.get(activeTabIdProvider) === tab.id
   // Whoever types elsewhere goes on there.
-  if (tab.isPageShown && !document.activeElement?.matches('input, textarea')) page.focus()
+  if (isInFront && !document.activeElement?.matches('input, textarea')) {
+    store.get(presentationProvider).find?.focus()
+  }
 }
 
 addTabPageService((tab) => {
