@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { context } from 'esbuild'
+import { formulaSheet } from './build.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
 const html = `<!doctype html>
@@ -25,7 +26,7 @@ export async function serveGallery(port = 0): Promise<GalleryServer> {
   writeFileSync(join(folder, 'index.html'), html)
   const building = await context({
     absWorkingDir: project,
-    entryPoints: { main: 'app/design/gallery/main.tsx' },
+    entryPoints: { main: 'app/design/gallery/main.tsx', formulas: formulaSheet },
     outdir: folder,
     bundle: true,
     format: 'esm',
@@ -33,7 +34,7 @@ export async function serveGallery(port = 0): Promise<GalleryServer> {
     jsx: 'automatic',
     sourcemap: true,
     define: { 'process.env.NODE_ENV': '"development"' },
-    loader: { '.svg': 'file', '.png': 'file', '.woff2': 'file' },
+    loader: { '.svg': 'file', '.png': 'file', '.woff2': 'file', '.woff': 'empty', '.ttf': 'empty' },
     logLevel: 'warning',
   })
   const server = await building.serve({ servedir: folder, host: '127.0.0.1', port })

@@ -3,6 +3,7 @@ import { buttonsSection } from '../buttons/buttons.gallery.tsx'
 import { controlsSection } from '../controls/controls.gallery.tsx'
 import { formSection } from '../form/form.gallery.tsx'
 import { listsSection } from '../lists/lists.gallery.tsx'
+import { markdownSection } from '../markdown/markdown.gallery.tsx'
 import { menusSection } from '../menus/menus.gallery.tsx'
 import { motionSection } from '../motion/motion.gallery.tsx'
 import { overlaysSection } from '../overlays/overlays.gallery.tsx'
@@ -22,6 +23,7 @@ export const sections: readonly GallerySection[] = [
   controlsSection,
   formSection,
   listsSection,
+  markdownSection,
   barsSection,
   overlaysSection,
   menusSection,
