@@ -85,6 +85,23 @@ test('a page is shown larger, whichever form of it was asked for', async (t) => 
   }
 })
 
+test('the picture of a page that is drawn smaller has it once, and whole', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<body style="margin: 0; border-left: 50vw solid; height: 100vh">',
+  })
+  const page = await window.open({ initialSettings: { preferredContentMode: 'DESKTOP' } })
+  await page.run(({ view }) => view.place({ left: 0, top: 0, width: 400, height: 700 }))
+  await page.load(site.url('/'))
+  await (await page.web(site.url('/'))).waitForFunction(() => innerWidth === 980)
+  const colours = await page.run(async ({ view }) => {
+    const picture = await createImageBitmap(await (await fetch((await view.takePicture()) ?? '')).blob())
+    const canvas = new OffscreenCanvas(picture.width, picture.height).getContext('2d')
+    canvas?.drawImage(picture, 0, 0)
+    return [0.25, 0.75].map((part) => canvas?.getImageData(picture.width * part, 100, 1, 1).data[0])
+  })
+  assert.deepEqual(colours, [0, 255])
+})
+
 test('a load takes its method, headers and body along', async (t) => {
   const site = await startTestSite(t, {
     '/form': async (request, response) => {

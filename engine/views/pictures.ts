@@ -1,6 +1,8 @@
+import type { Protocol } from 'puppeteer-core'
 import type { Channels } from '../../host/channels.ts'
 import { inTime } from '../../host/time_limit.ts'
 import { pageViewCommands as commands } from '../../protocol/page_views.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 
 interface PictureTakers {
@@ -28,9 +30,22 @@ export function serveViewPictures(
   })
 }
 
-async function takePicture({ session }: LiveView): Promise<Uint8Array | undefined> {
+async function takePicture(view: LiveView): Promise<Uint8Array | undefined> {
   // A page that goes meanwhile gives none.
-  const taking = session.send('Page.captureScreenshot', { format: 'png' }).catch(() => undefined)
-  const answer = await inTime(limitMs, taking)
-  return answer && Uint8Array.fromBase64(answer.data)
+  const answer = await inTime(limitMs, capture(view).catch(ignoreIfGone))
+  return answer ? Uint8Array.fromBase64(answer) : undefined
+}
+
+/**
+ * Whoever has told a page which size to take gets pictures of that size, also when the page is drawn smaller: it is then
+ * repeated side by side. So somebody else takes them.
+ */
+async function capture({ session, targetId }: LiveView): Promise<string | undefined> {
+  const onlooker = await session.connection()?.createSession({ targetId } as Protocol.Target.TargetInfo)
+  if (!onlooker) return undefined
+  try {
+    return (await onlooker.send('Page.captureScreenshot', { format: 'png' })).data
+  } finally {
+    await onlooker.detach().catch(ignoreIfGone)
+  }
 }
