@@ -74,7 +74,7 @@ test('an article is read as its page means it', async (t) => {
 
 test('pages hold every line once, whatever is written in it', async (t) => {
   const { window } = await openTestBrowser(t, { folder })
-  const english = `<p>${long('The <b>old</b> mill <a href="/x">stood</a> over it<sup>1</sup>, like https://a.example/a/very/long/address/that/breaks')}</p>
+  const english = `<h2>${long('A heading that nobody reads to its end', 12)}</h2><p>${long('The <b>old</b> mill <a href="/x">stood</a> over it<sup>1</sup>, like https://a.example/a/very/long/address/that/breaks')}</p>
     <p>${long('A short line.<br>')}</p><ul><li>${long('one item')}</li></ul><pre>${long('  indented(code)\n\n')}</pre>`
   const chinese = `<p>${long('河水整个夏天都很浅，老磨坊 (mill) 立在岸边，<b>像一个人</b>。')}</p>`
   const formulas = `<p>${long('Some text before <math alttext="\\frac{\\frac{a}{b}}{\\sqrt{c}}"></math> and <math alttext="x_i^2"></math> behind it', 40)}</p>

@@ -89,6 +89,7 @@ function PageArea({ session }: { readonly session: ReaderSession }) {
     <div
       ref={area}
       className={styles.area}
+      data-flow={preferences.flow}
       data-selecting={isSelecting || undefined}
       onClick={(event) => press(event, session)}
     >

@@ -96,7 +96,8 @@ export class ArticleReading {
   /** Tables inside its cells follow by themselves. */
   #addTable(table: Element): void {
     const isOwn = (element: Element) => element.parentElement?.closest('table') === table
-    const rows = [...table.querySelectorAll('tr')].filter(isOwn)
+    const isFilled = (row: Element) => row.textContent?.trim() !== ''
+    const rows = [...table.querySelectorAll('tr')].filter((row) => isOwn(row) && isFilled(row))
     const spans = rows.flatMap((row, index) => {
       const cells = [...row.children].filter(({ localName }) => localName === 'td' || localName === 'th')
       const texts = cells.flatMap((cell, at) => {

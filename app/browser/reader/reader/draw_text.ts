@@ -33,6 +33,7 @@ export function drawText(block: ReaderBlock, drawing: Drawing = {}): DrawnText {
   element.dataset.kind = block.kind
   if (block.isOrigin) element.dataset.origin = ''
   if (block.level > 0) element.dataset.level = String(block.level)
+  if (start > 0) element.dataset.goesBack = ''
   const goesOn = end < block.text.length && block.text[end - 1] !== '\n' && block.text[end] !== '\n'
   if (goesOn) element.dataset.goesOn = ''
   const matches = findMatches(block.text, query)

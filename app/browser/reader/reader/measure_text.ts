@@ -87,6 +87,8 @@ class EvenLines implements BlockLines {
   readonly #characters: CharacterPlaces
   readonly #isCode: boolean
   readonly #lineHeight: number
+  /** Above the first line. */
+  readonly #padding: number
   readonly #count: number
   #taken = 0
   #end = 0
@@ -95,15 +97,21 @@ class EvenLines implements BlockLines {
     this.#text = text
     this.#isCode = kind === 'code'
     this.#characters = new CharacterPlaces(text, drawn)
-    this.#lineHeight = Number.parseFloat(getComputedStyle(drawn.element).lineHeight)
-    this.#count = Math.max(1, Math.round(this.#characters.height / this.#lineHeight))
+    const { lineHeight, paddingTop } = getComputedStyle(drawn.element)
+    this.#lineHeight = Number.parseFloat(lineHeight)
+    this.#padding = Number.parseFloat(paddingTop)
+    const height = this.#characters.height - this.#padding
+    this.#count = Math.max(1, Math.round(height / this.#lineHeight))
   }
 
   take(height: number): { end: number; height: number } {
-    const count = Math.min(Math.floor(height / this.#lineHeight), this.#count - this.#taken)
+    const above = this.#taken === 0 ? this.#padding : 0
+    const fitting = Math.max(Math.floor((height - above) / this.#lineHeight), 0)
+    const count = Math.min(fitting, this.#count - this.#taken)
+    if (count === 0) return { end: this.#end, height: 0 }
     this.#taken += count
-    if (count > 0) this.#end = this.#taken === this.#count ? this.#text.length : this.#startOf(this.#taken)
-    return { end: this.#end, height: count * this.#lineHeight }
+    this.#end = this.#taken === this.#count ? this.#text.length : this.#startOf(this.#taken)
+    return { end: this.#end, height: above + count * this.#lineHeight }
   }
 
   #startOf(line: number): number {
@@ -111,7 +119,7 @@ class EvenLines implements BlockLines {
     while (low < high) {
       const middle = (low + high) >> 1
       const { top, bottom } = this.#characters.at(middle) ?? { top: Infinity, bottom: Infinity }
-      if ((top + bottom) / 2 / this.#lineHeight >= line) high = middle
+      if (((top + bottom) / 2 - this.#padding) / this.#lineHeight >= line) high = middle
       else low = middle + 1
     }
     // A blank at the end of a line belongs to it, though it is not drawn.
