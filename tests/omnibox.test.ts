@@ -247,7 +247,7 @@ test('what is typed in a private window reaches no search engine and no file', a
 
 test('an address that the browser can not open gets an answer, and Back leads to what was there', async (t) => {
   const { window } = await openTestBrowser(t)
-  for (const address of ['file:///etc/hosts', 'https://']) {
+  for (const address of ['file:///etc/hosts', 'https://', 'http://two words']) {
     await openAddress(window, desktopField, address)
     await window.waitForSelector('[role="alert"]')
     await (await element(window, 'back'))?.click()

@@ -293,7 +293,10 @@ export class TabNavigation {
     const loading = this.#tab.ensurePage(url).loadUrl({ url, ...headers })
     loading.catch((error) => {
       logTabWarning(this.#tab, `load_refused tabId=${this.#tab.id}`, error)
-      this.stop()
+      const { requested } = this.#errand
+      if (requested && 'requested' in destination && requested === destination.requested)
+        this.refuse(requested, { type: 'BAD_URL', description: '' })
+      else this.stop()
     })
   }
 
