@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { startTestSite } from '../tests/test_site.ts'
 import { isLocalAddress } from './local_addresses.ts'
-import { exchange } from './page_http.ts'
+import { exchange, isLocalUrl } from './page_http.ts'
 
 test('addresses of this machine and its network are told from public ones', () => {
   const addresses = [
@@ -24,6 +24,19 @@ test('addresses of this machine and its network are told from public ones', () =
     addresses.filter((address) => !isLocalAddress(address)),
     addresses.slice(-4),
   )
+})
+
+test('an address leads here however it is written', async () => {
+  const local = [
+    'http://localhost/',
+    'http://0x7f.1/',
+    'http://2130706433/',
+    'https://[::1]:8443/',
+    'http://192.168.0.1/',
+  ]
+  for (const url of local) assert.equal(await isLocalUrl(url), true, url)
+  assert.equal(await isLocalUrl('https://8.8.8.8/'), false)
+  assert.equal(await isLocalUrl('https://nobody.invalid/'), false)
 })
 
 test('a request carries method, headers and body, and a redirect is an answer', async (t) => {

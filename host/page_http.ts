@@ -1,4 +1,5 @@
 import { lookup } from 'node:dns'
+import { lookup as lookUp } from 'node:dns/promises'
 import { once } from 'node:events'
 import { type IncomingMessage, request as openHttp } from 'node:http'
 import { request as openHttps } from 'node:https'
@@ -19,6 +20,18 @@ export function servePageHttp(channels: Channels): void {
     }
   })
   channels.serve(pageHttp.cancel, (key) => exchanges.get(key)?.abort())
+  channels.serve(pageHttp.isLocal, isLocalUrl)
+}
+
+export async function isLocalUrl(url: string): Promise<boolean> {
+  const { hostname, origin } = new URL(url)
+  // The person has put their own server in the place of the search engines.
+  if (origin === process.env.VEXLAN_SEARCH_ORIGIN) return false
+  const literal = hostname.replace(/^\[|\]$/g, '')
+  if (isIP(literal)) return isLocalAddress(literal)
+  // A name that nobody knows leads nowhere, or a proxy knows it.
+  const found = await lookUp(hostname, { all: true }).catch(() => [])
+  return found.some(({ address }) => isLocalAddress(address))
 }
 
 /** `isRefused` decides by address, not by name: a name may lead anywhere. */

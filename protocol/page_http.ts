@@ -1,4 +1,4 @@
-import { bytes, channelMethods, int32, json, record, text, type ValueOf } from './wire/wire.ts'
+import { bool, bytes, channelMethods, int32, json, record, text, type ValueOf } from './wire/wire.ts'
 
 const method = channelMethods('net.vexlan.browser/page_http')
 
@@ -26,4 +26,6 @@ export const pageHttp = {
   /** One request and its answer, also when that is a redirect. */
   exchange: method('exchange', { takes: PageHttpRequest, gives: PageHttpResponse }),
   cancel: method('cancel', { takes: text }),
+  /** Whether an address leads to this machine or its network. */
+  isLocal: method('isLocal', { takes: text, gives: bool }),
 }

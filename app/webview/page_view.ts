@@ -16,7 +16,7 @@ import { linkPage, unlinkPage } from './engine_link.ts'
 import { type OpenedWindow, takeOpenedWindow } from './new_windows.ts'
 import { type HandlePageMessage, PageEvents } from './page_events.ts'
 import { type PageElement, type PagePlace, pageLayer } from './page_layer.ts'
-import { commonPartition, enterPrivateSession } from './partitions.ts'
+import { commonPartition, enterPrivateSession, enterUnseenSession } from './partitions.ts'
 import { explainFailures, PageProtection } from './protection/page_protection.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
@@ -28,6 +28,8 @@ export interface WebViewParams extends Partial<WebViewEvents> {
   readonly firstUrl?: string | undefined
   readonly initialSettings?: VexlanWebViewSettings
   readonly initialUserScripts?: readonly UserScript[]
+  /** It never gets a place, and begins as a stranger to every site. */
+  readonly isUnseen?: boolean
 }
 
 const askingMs = 500
@@ -56,6 +58,7 @@ export class VexlanWebViewController {
       initialSettings,
       initialUrlRequest,
       initialUserScripts,
+      isUnseen = false,
       firstUrl = initialUrlRequest?.url,
       ...callbacks
     }: WebViewParams,
@@ -63,9 +66,11 @@ export class VexlanWebViewController {
     this.id = id
     this.#settings = settingsFor(callbacks, initialSettings)
     const openedWindow = windowId === undefined ? undefined : takeOpenedWindow(windowId)
-    const { partition, leave } = this.#settings.incognito
-      ? enterPrivateSession()
-      : { partition: commonPartition, leave: () => {} }
+    const { partition, leave } = isUnseen
+      ? enterUnseenSession()
+      : this.#settings.incognito
+        ? enterPrivateSession()
+        : { partition: commonPartition, leave: () => {} }
     this.#leavePartition = leave
     this.#element = pageLayer.open(openedWindow?.partition ?? partition)
     this.protection = new PageProtection(this, this.#element, { isOpenedByPage: !!openedWindow })

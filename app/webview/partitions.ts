@@ -1,10 +1,34 @@
 export const commonPartition = 'persist:default'
 
+interface Membership {
+  readonly partition: string
+  leave(): void
+}
+
 /**
- * Private tabs share cookies and caches in memory until the last of them closes, whether their pages are there or
- * sleep. The engine keeps what a name has gathered until the browser ends, so each private session has a name of its own.
+ * Pages that share cookies and caches in memory until the last of them closes. The engine keeps what a name has gathered
+ * until the browser ends, so each session has a name of its own.
  */
-let privateSession = { name: '', members: 0 }
+class MemorySession {
+  readonly #kind: string
+  readonly #ended: () => void
+  #name = ''
+  #members = 0
+
+  constructor(kind: string, ended = () => {}) {
+    this.#kind = kind
+    this.#ended = ended
+  }
+
+  readonly enter = (): Membership => {
+    if (this.#members++ === 0) this.#name = `${this.#kind}-${crypto.randomUUID()}`
+    const leave = () => {
+      if (--this.#members === 0) this.#ended()
+    }
+    return { partition: this.#name, leave }
+  }
+}
+
 const endListeners: (() => void)[] = []
 
 /** For whatever else private tabs share. */
@@ -12,13 +36,9 @@ export function onPrivateSessionEnd(listener: () => void): void {
   endListeners.push(listener)
 }
 
-export function enterPrivateSession(): { readonly partition: string; leave(): void } {
-  if (privateSession.members === 0) privateSession = { name: `private-${crypto.randomUUID()}`, members: 0 }
-  const session = privateSession
-  session.members++
-  const leave = () => {
-    session.members--
-    if (session.members === 0) for (const listener of endListeners) listener()
-  }
-  return { partition: session.name, leave }
-}
+/** Of the private tabs, whether their pages are there or sleep. */
+export const { enter: enterPrivateSession } = new MemorySession('private', () => {
+  for (const listener of endListeners) listener()
+})
+/** Of pages that nobody sees. They know nothing of the person. */
+export const { enter: enterUnseenSession } = new MemorySession('unseen')

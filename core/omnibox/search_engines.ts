@@ -43,6 +43,15 @@ export function defaultSearchEngine({ db, options }: Core): SearchEngine | undef
   return engine && options.searchOrigin ? servedBy(options.searchOrigin, engine) : engine
 }
 
+/** The person's own first. */
+export function orderedSearchEngines(core: Core): readonly SearchEngine[] {
+  const { searchOrigin } = core.options
+  const first = defaultSearchEngine(core)
+  const others = searchEngines.filter(({ id }) => id !== first?.id)
+  const served = searchOrigin ? others.map((engine) => servedBy(searchOrigin, engine)) : others
+  return first ? [first, ...served] : served
+}
+
 export function setDefaultSearchEngine({ db }: Core, id: string): void {
   if (!searchEngines.some((engine) => engine.id === id)) {
     fail(OmniboxError, OmniboxError.of.invalidInput({ field0: id }))

@@ -13,6 +13,7 @@ import { activeRunOf, missingThread, refuseInput, threadByNumber, threadOf } fro
 import type { AgentRun } from './agent_run.ts'
 import type { SearchMode } from './agent_tool.ts'
 import { failureOf, RunFailureError } from './run_failure.ts'
+import { WindowTools } from './window_tools.ts'
 
 type Event = calls.AgentThreadRunEvent
 const Event = calls.AgentThreadRunEvent
@@ -34,6 +35,7 @@ const switchCheckMs = 250
 
 /** Answers questions: one at a time in each thread, whether anybody looks or not. */
 export class AgentRunner {
+  readonly window: WindowTools
   readonly #core: Core
   readonly #choiceOf: (agentId: string) => Promise<ModelChoice | undefined>
   /** By thread; the first of each is under way. */
@@ -43,6 +45,7 @@ export class AgentRunner {
   constructor(core: Core, choiceOf: (agentId: string) => Promise<ModelChoice | undefined>) {
     this.#core = core
     this.#choiceOf = choiceOf
+    this.window = new WindowTools(core)
     const { answer, answerStream, db } = core
 
     answerStream(calls.sendUserTurn, ({ thread, input, locale }, sink) => {

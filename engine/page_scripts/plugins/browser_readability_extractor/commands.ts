@@ -1,8 +1,12 @@
 import { isProbablyReaderable, Readability } from '@mozilla/readability'
 import { installedHost } from '../../plugin_host/installed_host.ts'
 import { plainText, readTextBlocks, renderedText } from './article_text.ts'
+import { findSearchResults } from './search_results.ts'
 
-installedHost()?.register({ id: 'browser_readability_extractor', commands: { extract } })
+installedHost()?.register({
+  id: 'browser_readability_extractor',
+  commands: { extract, searchResults: findSearchResults },
+})
 
 /** Works on a copy: the library takes a document apart to find the article in it. */
 function extract() {

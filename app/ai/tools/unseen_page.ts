@@ -1,0 +1,79 @@
+import { pageHttp } from '../../../protocol/page_http.ts'
+import { callHost } from '../../platform/host_channels.ts'
+import {
+  configureUserScriptRuntime,
+  detachUserScriptRuntime,
+  pageScriptEvents,
+} from '../../userscripts/runtime/configure_page.ts'
+import { installedSnapshot } from '../../userscripts/runtime/injection_snapshot.ts'
+import { within } from '../../userscripts/runtime/time_limit.ts'
+import { openWebView, type VexlanWebViewController } from '../../webview/page_view.ts'
+import { resolvedWebViewSettings } from '../../webview/settings/web_view_settings.ts'
+import type { WebViewEvents } from '../../webview/web_view_events.ts'
+
+/** What is there by then is read: some pages never end loading. */
+const loadLimitMs = 15_000
+/** Longer, and the engine would go on as if nobody had asked. */
+const checkLimitMs = 5000
+
+/**
+ * Reads a page that nobody sees: it has no place, no cookies, no history, and closes with the answer. Neither it nor
+ * what it leads to may lie on this machine or its network.
+ */
+export async function readUnseenPage<T>(
+  url: string,
+  signal: AbortSignal,
+  read: (page: VexlanWebViewController) => Promise<T>,
+): Promise<T> {
+  const loaded = Promise.withResolvers<void>()
+  const failed = Promise.withResolvers<never>()
+  failed.promise.catch(() => {})
+  const refuse = (why: string) => failed.reject(new Error(why))
+  const events: Partial<WebViewEvents> = {
+    onLoadStart: pageScriptEvents.onLoadStart,
+    onLoadStop: (page, address) => {
+      pageScriptEvents.onLoadStop(page)
+      if (address && address !== 'about:blank') loaded.resolve()
+    },
+    onReceivedError: (_, request, error) => {
+      if (request.isForMainFrame) refuse(`the page did not load: ${error.description}`)
+    },
+    onDownloadStartRequest: () => {
+      refuse('this address leads to a file, not to a page')
+      return undefined
+    },
+    onRenderProcessGone: () => refuse('the page has ended'),
+    shouldOverrideUrlLoading: async (_, { request, isForMainFrame }) => {
+      if (await mayLoad(request.url)) return 'ALLOW'
+      if (isForMainFrame) refuse('this address leads to this machine or its network, or to no page')
+      return 'CANCEL'
+    },
+  }
+  const page = openWebView({
+    ...events,
+    isUnseen: true,
+    firstUrl: url,
+    initialSettings: { ...resolvedWebViewSettings(), incognito: true },
+    initialUserScripts: installedSnapshot().scripts,
+  })
+  const cancel = () => refuse('cancelled')
+  signal.addEventListener('abort', cancel)
+  try {
+    signal.throwIfAborted()
+    page.setAudioPlaybackAllowed(false)
+    configureUserScriptRuntime(page)
+    void page.loadUrl({ url })
+    await Promise.race([failed.promise, within(loadLimitMs, loaded.promise).catch(() => {})])
+    return await Promise.race([failed.promise, read(page)])
+  } finally {
+    signal.removeEventListener('abort', cancel)
+    detachUserScriptRuntime(page)
+    page.close()
+  }
+}
+
+async function mayLoad(url: string | undefined): Promise<boolean> {
+  if (!url || !/^https?:/i.test(url)) return url === 'about:blank' || url === 'about:srcdoc'
+  const isLocal = await within(checkLimitMs, callHost(pageHttp.isLocal, url)).catch(() => true)
+  return !isLocal
+}
