@@ -77,6 +77,8 @@ export async function storeTabs(
 
 /** A person presses a tab, and its page draws a frame. Both look at the machine's clock. */
 async function switchTimes({ channels, chromium, window }: Browser): Promise<number[]> {
+  // Smaller windows have no strip.
+  await window.setViewport({ width: 1280, height: 800 })
   const site = await serveSites()
   const pages: Page[] = []
   for (const name of ['one', 'two']) {
@@ -87,10 +89,9 @@ async function switchTimes({ channels, chromium, window }: Browser): Promise<num
   }
   const requestsBefore = site.requestCount()
   // The start page has the first tab.
-  const press = (index: number) =>
-    window.evaluate(
-      `document.querySelectorAll('[data-testid^="tab-"] > :first-child')[${index}].click(); Date.now()`,
-    )
+  const tiles = `document.querySelectorAll('[data-testid^="tab-"] > :first-child')`
+  await window.waitForFunction(`${tiles}.length === 3`)
+  const press = (index: number) => window.evaluate(`[Date.now(), ${tiles}[${index}].click()][0]`)
   let turn = 0
   const times = await repeat(20, async () => {
     const index = turn++ % 2
@@ -141,8 +142,9 @@ async function memoryOfPlainTabs(): Promise<number> {
 async function serveSites() {
   const html = `<title>A page</title>${'<p>Some text</p>'.repeat(500)}`
   let requestCount = 0
-  const server = createServer((_, response) => {
-    requestCount++
+  const server = createServer(({ url }, response) => {
+    // The icon may come late.
+    if (url === '/') requestCount++
     response.setHeader('content-type', 'text/html').end(html)
   })
   await new Promise<void>((resolve) => server.listen(0, resolve))
