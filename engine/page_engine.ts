@@ -13,6 +13,7 @@ import {
 } from '../protocol/page_views.ts'
 import type { PageFrame, PageScript } from '../protocol/page_world.ts'
 import type { UserScript, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
+import { serveBusyScripts } from './views/busy_scripts.ts'
 import { serveViewCookies } from './views/cookies.ts'
 import { DocumentRequests } from './views/document_requests.ts'
 import { PageDownloads } from './views/downloads.ts'
@@ -154,6 +155,7 @@ export class PageEngine {
       await this.#engine.send('Target.openDevTools', { targetId })
     })
     serveViewCommands(channels, (viewId) => this.#view(viewId))
+    serveBusyScripts(channels, this.#views)
     serveViewPictures(channels, (viewId) => this.#view(viewId), this.#options)
     serveEngineCache(channels, this.#options.window, () =>
       [...this.#views.values()].flatMap(({ settings, session }) =>

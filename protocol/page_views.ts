@@ -157,8 +157,13 @@ export const pageViewCommands = {
   /** Whether the page has a camera or a microphone running. */
   isCapturing: method('isCapturing', { takes: ofView, gives: bool }),
   openDeveloperTools: method('openDeveloperTools', { takes: ofView }),
-  /** One that lets nothing else run for so long. Answers when the page is free. */
-  endBusyScript: method('endBusyScript', { takes: record('BusyView', { viewId, patienceMs: int64 }) }),
+  /**
+   * One that lets nothing else run for so long; with `sparesOthers` only if it can't be that of another page. Answers
+   * when the page is free.
+   */
+  endBusyScript: method('endBusyScript', {
+    takes: record('BusyView', { viewId, patienceMs: int64, sparesOthers: bool }),
+  }),
   load: method('load', { takes: record('Load', { viewId, request: URLRequest }) }),
   /** Whether the view may leave its page, for a navigation that follows. */
   askToLeave: method('askToLeave', {

@@ -346,6 +346,15 @@ test('a page that hangs is ended even while another is asked for in its place, w
   await shared.until(site.url('/next'))
 })
 
+test('a page that never stops computing gives way to the one that is asked for', async (t) => {
+  const site = await startTestSite(t, { '/': 'computes', '/next': 'next' })
+  // Other tabs of its site could be the ones that compute.
+  const url = site.url('/').replace('127.0.0.1', 'localhost')
+  await shared.openTab(url)
+  void (await shared.page(url)).evaluate('for (;;);').catch(() => {})
+  await shared.load(site.url('/next'))
+})
+
 test('nobody is kept by a page that does nothing but ask', async (t) => {
   const site = await startTestSite(t, { '/': 'asks', '/next': 'next' })
   await shared.openTab(site.url('/'))

@@ -11,6 +11,7 @@ test('a page is told to hang after three missed checks, and to respond again; hi
     ping: () => answer.promise,
     isThere: () => true,
     isAsking: () => isAsking,
+    endScript: () => assert.fail('nobody wants to leave it'),
     tell: (isResponding) => told.push(isResponding),
   })
   const pass = (checks: number) => {
@@ -35,14 +36,15 @@ test('a page is told to hang after three missed checks, and to respond again; hi
   assert.deepEqual(told, [false, true])
 })
 
-test('who wants to leave a page that hangs is told after two seconds, and once', async (t) => {
+test('a page that hangs when it is to be left loses its script after a second; the person is told after two, and once', async (t) => {
   t.mock.timers.enable({ apis: ['setInterval', 'setTimeout'] })
-  const told: boolean[] = []
+  const told: (boolean | 'script ended')[] = []
   let answer = Promise.withResolvers<void>()
   const watch = new HangWatch({
     ping: () => answer.promise,
     isThere: () => true,
     isAsking: () => false,
+    endScript: () => told.push('script ended'),
     tell: (isResponding) => told.push(isResponding),
   })
   watch.follow(true)
@@ -54,11 +56,14 @@ test('who wants to leave a page that hangs is told after two seconds, and once',
 
   answer = Promise.withResolvers()
   const leavingAgain = watch.hurry()
-  t.mock.timers.tick(2000)
+  t.mock.timers.tick(1000)
+  await new Promise(setImmediate)
+  assert.deepEqual(told, ['script ended'])
+  t.mock.timers.tick(1000)
   await leavingAgain
   t.mock.timers.tick(30_000)
-  assert.deepEqual(told, [false])
+  assert.deepEqual(told, ['script ended', false])
   answer.resolve()
   await new Promise(setImmediate)
-  assert.deepEqual(told, [false, true])
+  assert.deepEqual(told, ['script ended', false, true])
 })

@@ -1,7 +1,8 @@
 const checkIntervalMs = 5000
 /** How many checks in a row a page may miss. Counted, not measured: a computer that has slept is no hung page. */
 const missesAllowed = 2
-/** For a page that somebody wants to leave. */
+/** For a page that somebody wants to leave: until its script is ended, and until the person is told. */
+const scriptPatienceMs = 1000
 const patienceMs = 2000
 
 interface WatchedPage {
@@ -11,6 +12,8 @@ interface WatchedPage {
   isThere(): boolean
   /** Waits for the person's answer. */
   isAsking(): boolean
+  /** What lets it not answer, unless that may be the work of another page. */
+  endScript(): void
   tell(isResponding: boolean): void
 }
 
@@ -45,9 +48,14 @@ export class HangWatch {
    */
   async hurry(): Promise<void> {
     if (!this.#page.isThere()) return
-    const late = Symbol()
-    const inTime = new Promise((resolve) => setTimeout(resolve, patienceMs, late))
-    if ((await Promise.race([this.#ask(), inTime])) === late && !this.#page.isAsking()) this.#tellHanging()
+    const answered = this.#ask()
+    const isStuckAfter = async (ms: number) => {
+      const late = Symbol()
+      const timeout = new Promise((resolve) => setTimeout(resolve, ms, late))
+      return (await Promise.race([answered, timeout])) === late && !this.#page.isAsking()
+    }
+    void isStuckAfter(scriptPatienceMs).then((isStuck) => isStuck && this.#page.endScript())
+    if (await isStuckAfter(patienceMs)) this.#tellHanging()
   }
 
   untilAnswered(): Promise<void> {

@@ -151,6 +151,7 @@ export class PageEvents {
       ping: () => view.evaluateJavascript('0'),
       isThere: () => !this.#isLost && !this.loads.isNavigating && this.loads.url !== undefined,
       isAsking: () => this.isAsking,
+      endScript: () => view.endOwnScript().catch(view.ignoreIfClosed),
       tell: (isResponding) => {
         this.keyboard.follow(isResponding)
         const callback = isResponding ? 'onRenderProcessResponsive' : 'onRenderProcessUnresponsive'

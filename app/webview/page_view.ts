@@ -33,6 +33,7 @@ export interface WebViewParams extends Partial<WebViewEvents> {
 }
 
 const askingMs = 500
+const confirmingMs = 100
 /** Some pages do compute for a while, and the one that is busy may be another one in the same process. */
 const hangingMs = 4000
 
@@ -423,7 +424,7 @@ export class VexlanWebViewController {
   async #endScript(patienceMs: number): Promise<void> {
     this.place(undefined)
     this.#events.dismissDialogs()
-    await callHost(pageViewCommands.endBusyScript, { viewId: this.id, patienceMs })
+    await callHost(pageViewCommands.endBusyScript, { viewId: this.id, patienceMs, sparesOthers: false })
   }
 
   #remove(): void {
@@ -431,6 +432,15 @@ export class VexlanWebViewController {
     unlinkPage(this.id)
     pageLayer.close(this.#element)
     void callHost(pageViewCommands.close, { viewId: this.id })
+  }
+
+  /** For a page that is about to be left: what it computes is not wanted any more. */
+  async endOwnScript(): Promise<void> {
+    await this.#call(
+      pageViewCommands.endBusyScript,
+      { patienceMs: confirmingMs, sparesOthers: true },
+      undefined,
+    )
   }
 
   /** A command that waits until the engine has the view. On a closed view it does nothing and gives the value given. */

@@ -49,6 +49,8 @@ export class LiveView {
   readonly worlds: ViewWorlds
   readonly settings: ViewSettings
   readonly sizeGestures = new ViewSizeGestures(this)
+  /** Nothing runs in it. */
+  isFrozen = false
   readonly #window: ViewWindow
   /** Of all processes that show a part of the page now. */
   readonly sessions = new Set<CDPSession>()

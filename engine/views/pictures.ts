@@ -46,6 +46,6 @@ async function capture({ session, targetId }: LiveView): Promise<string | undefi
   try {
     return (await onlooker.send('Page.captureScreenshot', { format: 'png' })).data
   } finally {
-    await onlooker.detach().catch(ignoreIfGone)
+    if (!onlooker.detached) await onlooker.detach().catch(ignoreIfGone)
   }
 }

@@ -1,12 +1,9 @@
-import { setTimeout } from 'node:timers/promises'
 import type { Channels } from '../../host/channels.ts'
 import { pageViewCommands as commands } from '../../protocol/page_views.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { isCapturing } from './captures.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
-
-const endingMs = 10_000
 
 /** What the window asks of one view that is there. */
 export function serveViewCommands(channels: Channels, viewOf: (viewId: number) => LiveView): void {
@@ -46,14 +43,9 @@ export function serveViewCommands(channels: Channels, viewOf: (viewId: number) =
   serve(commands.clearCache, async ({ session }) => {
     await session.send('Network.clearBrowserCache')
   })
-  serve(commands.setExecutionActive, async ({ session }, { active }) => {
-    await session.send('Page.setWebLifecycleState', { state: active ? 'active' : 'frozen' })
-  })
-  serve(commands.endBusyScript, async ({ session }, { patienceMs }) => {
-    const isFree = session.send('Runtime.evaluate', { expression: '0' }).then(() => true, ignoreIfGone)
-    if ((await Promise.race([isFree, setTimeout(patienceMs, false)])) !== false) return
-    const isEnded = session.send('Runtime.terminateExecution').catch(ignoreIfGone)
-    await Promise.race([isEnded, setTimeout(endingMs)])
+  serve(commands.setExecutionActive, async (view, { active }) => {
+    view.isFrozen = !active
+    await view.session.send('Page.setWebLifecycleState', { state: active ? 'active' : 'frozen' })
   })
   serve(commands.terminate, ({ session }) => {
     // Whoever answered would not be gone.
