@@ -39,7 +39,8 @@ export function normalizeApiBaseUrl(typed: string): string | undefined {
 /** In the clear only to this machine and its network. */
 export function isSafeProviderAddress(address: string): boolean {
   const url = URL.parse(address)
-  if (url?.username !== '' || url.password !== '') return false
+  // The parser writes a blank in the name of a host as "%20".
+  if (url?.username !== '' || url.password !== '' || url.hostname.includes('%')) return false
   return url.protocol === 'https:' || (url.protocol === 'http:' && isOwnNetwork(url.hostname))
 }
 

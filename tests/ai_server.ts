@@ -32,7 +32,7 @@ export async function startAiServer(t: Pick<TestContext, 'after'>) {
   const replies: ScriptedReply[] = []
   const failures: Failure[] = []
   const closed: AiRequest[] = []
-  const state = { needsKey: true, hasModelList: true, models: testModels }
+  const state = { needsKey: true, hasModelList: true, isListPublic: false, models: testModels }
   const server = createServer(async (incoming, response) => {
     const chunks: Buffer[] = []
     for await (const chunk of incoming) chunks.push(chunk as Buffer)
@@ -49,7 +49,8 @@ export async function startAiServer(t: Pick<TestContext, 'after'>) {
     }
     const { authorization = '', 'x-api-key': anthropicKey, 'x-goog-api-key': googleKey } = incoming.headers
     const key = anthropicKey ?? googleKey ?? authorization.replace(/^Bearer /, '')
-    if (state.needsKey && key !== testKey) return fail(response, 401)
+    const isOpen = !state.needsKey || (incoming.method === 'GET' && state.isListPublic)
+    if (!isOpen && key !== testKey) return fail(response, 401)
     if (incoming.method === 'GET')
       return state.hasModelList ? listModels(path, state.models, response) : fail(response, 404)
     await answer(

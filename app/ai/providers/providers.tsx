@@ -9,7 +9,12 @@ import { EmbeddedAiSettings, openAiSettings } from './settings/AiSettingsPage.ts
 
 const rowTexts = () => currentTranslations().settings.advanced.agentSettings
 
-settingsRows.add('agentSettings', { Row: AgentSettingsRow, searchWords: () => [rowTexts().title] })
+settingsRows.add('agentSettings', { Row: AgentSettingsRow, searchWords })
+
+function searchWords(): readonly string[] {
+  const { providerSection, agentSection, fields } = currentTranslations().agentSettings
+  return [rowTexts().title, providerSection, agentSection, fields.providerModel, fields.apiKey]
+}
 
 function AgentSettingsRow() {
   const texts = useTexts().settings.advanced.agentSettings

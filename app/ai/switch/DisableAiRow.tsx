@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { useState } from 'react'
+import { useRef } from 'react'
 import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
 import { SwitchRow } from '../../settings/panes/SwitchRow.tsx'
@@ -9,6 +9,7 @@ import { aiAgentAvailable, setAiEnabled } from './ai_switch.ts'
 
 settingsRows.add('disableAi', {
   Row: DisableAiRow,
+  searchWords: () => [currentTranslations().settings.fields.disableAi.title],
   status(get) {
     const { aiOn, aiOff } = currentTranslations().settings.dashboard
     return get(aiAgentAvailable) ? aiOn : aiOff
@@ -18,21 +19,23 @@ settingsRows.add('disableAi', {
 function DisableAiRow() {
   const { title, subtitle } = useTexts().settings.fields.disableAi
   const isEnabled = useAtomValue(aiAgentAvailable)
-  const [isBusy, setIsBusy] = useState(false)
+  // A switch that can't be turned meanwhile would lose the keyboard.
+  const isBusy = useRef(false)
   const change = async (isDisabled: boolean) => {
-    setIsBusy(true)
+    if (isBusy.current) return
+    isBusy.current = true
     try {
       if (isDisabled && !(await confirmDisabling())) return
       if ((await setAiEnabled(!isDisabled)).outcome === 'failure') showSaveFailure()
     } finally {
-      setIsBusy(false)
+      isBusy.current = false
     }
   }
   return (
     <SwitchRow
       {...{ title, subtitle }}
       value={!isEnabled}
-      onChanged={isBusy ? undefined : (isDisabled) => void change(isDisabled)}
+      onChanged={(isDisabled) => void change(isDisabled)}
       switchKey="browser-settings-disable-ai"
     />
   )

@@ -13,6 +13,9 @@ interface BrowserSettingsOptionPickerProps {
   readonly keyPrefix: string
 }
 
+/** What is longer would lose its end. */
+const roomyLength = 14
+
 export function BrowserSettingsOptionPicker({
   label,
   options,
@@ -23,7 +26,7 @@ export function BrowserSettingsOptionPicker({
   return (
     <GlassMenuButton
       buttonAnchor="bottomRight"
-      menuWidth={180}
+      menuWidth={options.some(({ label }) => label.length > roomyLength) ? 320 : 180}
       triggerBuilder={(open) => (
         <SettingsPickerTrigger
           label={options.find(({ value }) => value === current)?.label ?? current}

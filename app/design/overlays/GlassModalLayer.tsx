@@ -63,7 +63,8 @@ export function GlassModalLayer({ entry, stack, memory, isTop }: GlassModalLayer
         aria-hidden
         className={styles.barrier}
         style={{ backgroundColor: isClosing && durationMs === 0 ? 'transparent' : entry.barrierColour }}
-        onClick={dismissible ? pressBeside : undefined}
+        // Beside a page is something only while it comes.
+        onClick={dismissible && !isPage(presentation) ? pressBeside : undefined}
       />
       <div
         ref={contentMotion}

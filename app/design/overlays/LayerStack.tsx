@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { type ReactNode, useLayoutEffect } from 'react'
+import { useDoubleClickGuard } from './double_clicks.ts'
 import { GlassModalLayer } from './GlassModalLayer.tsx'
 import styles from './LayerStack.module.css'
 import { useFocusMemory } from './layer_focus.ts'
@@ -18,6 +19,7 @@ export function LayerStack({ stack, onCoveredChange, children }: LayerStackProps
   const top = entries.findLast(({ closing }) => !closing)
   const isCovered = top !== undefined
   const memory = useFocusMemory(stack)
+  const guardClicks = useDoubleClickGuard(top?.id)
 
   useLayoutEffect(() => {
     onCoveredChange?.(isCovered)
@@ -26,11 +28,11 @@ export function LayerStack({ stack, onCoveredChange, children }: LayerStackProps
 
   return (
     <>
-      <div className={styles.below} inert={isCovered}>
+      <div className={styles.below} inert={isCovered} onClickCapture={guardClicks}>
         {children}
       </div>
       {entries.length > 0 && (
-        <div className={styles.above}>
+        <div className={styles.above} onClickCapture={guardClicks}>
           {entries.map((entry) => (
             <GlassModalLayer key={entry.layerKey} {...{ entry, stack, memory }} isTop={entry === top} />
           ))}

@@ -1,6 +1,11 @@
-import { type DiscoveredModel, type ProviderProtocol, unknownModel } from '../../../protocol/agent_config.ts'
+import {
+  type DiscoveredModel,
+  type ModelCapability,
+  type ProviderProtocol,
+  unknownModel,
+} from '../../../protocol/agent_config.ts'
 import { askProvider, type ProviderConnection } from './provider_request.ts'
-import { specificationOf } from './specifications.ts'
+import { capabilityMap, specificationOf } from './specifications.ts'
 
 type Answer = Readonly<Record<string, unknown>>
 interface Page {
@@ -8,7 +13,12 @@ interface Page {
   /** Of the next page. */
   readonly next?: string | undefined
 }
-type ModelFacts = Partial<DiscoveredModel> & { readonly id: string; readonly isForChat?: boolean }
+interface ModelFacts extends Partial<DiscoveredModel> {
+  readonly id: string
+  readonly isForChat?: boolean
+  /** As far as the provider says. */
+  readonly abilities?: Partial<Record<ModelCapability, boolean | undefined>>
+}
 
 const pages: Readonly<Record<ProviderProtocol, { first: string; read(answer: Answer): Page }>> = {
   openAiResponses: { first: 'models', read: readOpenModels },
@@ -67,21 +77,37 @@ export async function listModelsOf(connection: ProviderConnection): Promise<read
   return Promise.all([...found.values()].map(describe))
 }
 
-async function describe({ isForChat = true, ...facts }: ModelFacts): Promise<DiscoveredModel> {
+async function describe({
+  isForChat = true,
+  abilities = {},
+  ...facts
+}: ModelFacts): Promise<DiscoveredModel> {
   const known = await specificationOf(facts.id)
-  const unsupported = {
+  const unknown = {
     source: '',
     name: facts.id,
-    kind: 'unsupported',
     maxInputTokens: undefined,
     maxOutputTokens: undefined,
     capabilities: { entries: [] },
-  } as const
+  }
+  const told = capabilityMap(abilities)
+  const isTold = ({ capability }: { readonly capability: ModelCapability }) =>
+    abilities[capability] !== undefined
+  const others = known?.capabilities.entries.filter((entry) => !isTold(entry)) ?? []
+  const specification =
+    told.entries.length > 0 && known?.kind !== 'unsupported'
+      ? {
+          ...unknown,
+          kind: 'chat' as const,
+          ...known,
+          capabilities: { entries: [...told.entries, ...others] },
+        }
+      : known
   return {
     ...unknownModel(facts.id),
     ...facts,
     displayName: facts.displayName || facts.id,
-    specification: isForChat ? known : unsupported,
+    specification: isForChat ? specification : { ...unknown, kind: 'unsupported' },
   }
 }
 
@@ -109,9 +135,19 @@ function readOpenModels(answer: Answer): Page {
           outputPrice,
         }),
         isForChat: !Array.isArray(outputs) || outputs.includes('text'),
+        abilities: {
+          toolCalling: includes(model.supported_parameters, 'tools'),
+          reasoning: includes(model.supported_parameters, 'reasoning'),
+          structuredOutput: includes(model.supported_parameters, 'structured_outputs'),
+          imageInput: includes(architecture?.input_modalities, 'image'),
+        },
       }
     }),
   }
+}
+
+function includes(list: unknown, name: string): boolean | undefined {
+  return Array.isArray(list) ? list.includes(name) : undefined
 }
 
 /** Told for one token. */

@@ -68,7 +68,7 @@ test('a key stays in the core, and serves only the host that it was typed for', 
   assert.equal((await call(calls.listProviders, { store }))[0]?.apiKey, calls.storedKeyMark)
   const same = provider(server.url, { name: 'New name', apiKey: calls.storedKeyMark })
   await call(calls.configureProvider, { store, provider: same, models: [model('gpt-5')] })
-  assert.equal(server.requests.at(-1)?.headers.authorization, `Bearer ${testKey}`)
+  assert.equal(server.requests.at(-2)?.headers.authorization, `Bearer ${testKey}`)
   await assert.rejects(
     call(calls.discoverProviderModels, { store, provider: { ...same, baseUrl: other.url } }),
     /401/,
@@ -85,6 +85,20 @@ test('a key stays in the core, and serves only the host that it was typed for', 
   const third = await testProviders(first.folder)
   await assert.rejects(third.call(calls.listProviderModels, { store, providerId: 'mine' }), /401/)
   assert.equal((await third.call(calls.listModels, { store })).length, 1)
+})
+
+test('a wrong key is told also where anybody may read the list', async (t) => {
+  const server = await startAiServer(t)
+  server.state.isListPublic = true
+  const { call, provider, model } = await testProviders()
+  const configure = (apiKey: string) =>
+    call(calls.configureProvider, {
+      store,
+      provider: provider(server.url, { apiKey }),
+      models: [model('gpt-5')],
+    })
+  await assert.rejects(configure('wrong'), /HTTP 401/)
+  await configure(testKey)
 })
 
 test('a server of the person’s own needs neither a key nor a list', async (t) => {

@@ -136,15 +136,26 @@ export function answerProviders(core: Core): (agentId: string) => Promise<ModelC
   }
 }
 
-/** Not every server has a list of its models: then one of them has to say a word. */
+/** Not every server has a list of its models, and some tell it anybody: then one of them has to say a word. */
 async function testConnection(connection: ProviderConnection, model: string | undefined): Promise<void> {
   try {
     await listModelsOf(connection)
   } catch (error) {
-    const hasNoList = error instanceof NetworkError && /^HTTP (404|405|501)$/.test(error.message)
-    if (!hasNoList || model === undefined) throw error
+    if (!isFailure(error, 404, 405, 501) || model === undefined) throw error
     await tryModel(connection, model)
+    return
   }
+  if (connection.apiKey === '' || model === undefined) return
+  const isPublic = listModelsOf({ ...connection, apiKey: '' }).then(() => true)
+  if (!(await isPublic.catch(() => false))) return
+  await tryModel(connection, model).catch((error) => {
+    // Whatever else goes wrong with a single word says nothing of the key.
+    if (isFailure(error, 401, 403)) throw error
+  })
+}
+
+function isFailure(error: unknown, ...statuses: readonly number[]): boolean {
+  return error instanceof NetworkError && statuses.some((status) => error.message === `HTTP ${status}`)
 }
 
 /** The window keeps the switch in a file of its own. */

@@ -9,6 +9,7 @@ import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
 import { agentSettingsProvider, aiSettings } from '../configuration/ai_settings.ts'
 import { presentSaveOutcome } from '../configuration/present_outcome.ts'
 import styles from './AssistantModelPicker.module.css'
+import { modelOptions } from './assistant_models.ts'
 
 export function openModelPicker(assistant: AgentAssistantConfig): Promise<void> {
   return showGlassSheet(() => ({
@@ -20,7 +21,8 @@ export function openModelPicker(assistant: AgentAssistantConfig): Promise<void> 
 function AssistantModelPickerForm({ assistant }: { readonly assistant: AgentAssistantConfig }) {
   const texts = useTexts().agentSettings
   const dismiss = useDismissEnclosingSheet()
-  const { models = [], busy: isBusy = false } = useAtomValue(agentSettingsProvider) ?? {}
+  const settings = useAtomValue(agentSettingsProvider)
+  const isBusy = settings?.busy ?? false
   const [modelId, setModelId] = useState(assistant.modelId)
   const [isMissing, setIsMissing] = useState(false)
   const save = async () => {
@@ -39,7 +41,7 @@ function AssistantModelPickerForm({ assistant }: { readonly assistant: AgentAssi
               key: 'model_id',
               kind: 'dropdown',
               label: texts.fields.driverModel,
-              options: models.map(({ id, displayName }) => ({ value: id, label: displayName })),
+              options: settings ? modelOptions(settings) : [],
             },
           ],
         }}

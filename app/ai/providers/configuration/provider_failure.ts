@@ -23,12 +23,22 @@ const failuresByStatus: Readonly<Record<number, ProviderModelDiscoveryFailure>> 
 }
 
 /** The core says "HTTP 401", "timeout" or what went wrong on the way. */
-export function classifyDiscoveryFailure(error: unknown): ProviderModelDiscoveryFailure {
+function messageOf(error: unknown): string | undefined {
   const kind = coreErrorOf(error)?.kind
-  if (kind?.tag !== 'network') return 'unknown'
-  const message = kind.field0
-  const status = Number(/(?:status(?:\s+code)?|http)[\s:=]+([45]\d{2})\b/i.exec(message)?.[1] ?? 0)
-  if (status > 0) return failuresByStatus[status] ?? (status < 500 ? 'unknown' : 'unavailable')
+  return kind?.tag === 'network' ? kind.field0 : undefined
+}
+
+/** What the provider has answered, if that is what went wrong. */
+export function providerStatusOf(error: unknown): number | undefined {
+  const [, status] = /(?:status(?:\s+code)?|http)[\s:=]+([45]\d{2})\b/i.exec(messageOf(error) ?? '') ?? []
+  return status ? Number(status) : undefined
+}
+
+export function classifyDiscoveryFailure(error: unknown): ProviderModelDiscoveryFailure {
+  const message = messageOf(error)
+  if (message === undefined) return 'unknown'
+  const status = providerStatusOf(error)
+  if (status) return failuresByStatus[status] ?? (status < 500 ? 'unknown' : 'unavailable')
   return /timed?\s*out|timeout/i.test(message) ? 'timeout' : 'network'
 }
 

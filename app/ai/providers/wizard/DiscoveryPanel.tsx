@@ -9,7 +9,7 @@ import {
   type ProviderModelDiscoveryFailure,
 } from '../configuration/provider_failure.ts'
 import styles from './DiscoveryPanel.module.css'
-import { ModelChoice } from './ModelChoice.tsx'
+import { ModelChoice, UnlistedModels } from './ModelChoice.tsx'
 import type { ProviderWizard } from './provider_wizard.ts'
 
 /** What the provider has said of its models: that it is still asked, why it says nothing, or all of them. */
@@ -25,6 +25,7 @@ export function DiscoveryPanel({ wizard }: { readonly wizard: ProviderWizard }) 
         </div>
       )}
       {!isRunning && (failure || models.length === 0) && <DiscoveryNotice {...{ wizard, failure }} />}
+      <UnlistedModels wizard={wizard} />
       {models.length > 0 && (
         <ModelChoice
           models={models}

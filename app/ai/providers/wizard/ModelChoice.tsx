@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { RotateCw } from 'lucide-react'
 import { memo, useState } from 'react'
-import type { DiscoveredModel } from '../../../../protocol/agent_config.ts'
+import { type DiscoveredModel, unknownModel } from '../../../../protocol/agent_config.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { GlassSearchField } from '../../../design/controls/GlassSearchField.tsx'
 import { RowsToCome } from '../../../design/motion/components/RowsToCome.tsx'
@@ -12,6 +12,25 @@ import { isForChat, modelLabel } from '../models/model_config.ts'
 import { SectionHead } from '../SectionHead.tsx'
 import styles from './ModelChoice.module.css'
 import type { ModelSelection } from './model_selection.ts'
+import type { ProviderWizard } from './provider_wizard.ts'
+
+/** Chosen, though the provider doesn't list them: typed by hand, or gone since. */
+export function UnlistedModels({ wizard }: { readonly wizard: ProviderWizard }) {
+  const { models: listed } = useAtomValue(wizard.discovery)
+  const selected = useAtomValue(wizard.selection.models)
+  const unlisted = selected.filter(({ providerModel }) => listed.every(({ id }) => id !== providerModel))
+  const names = [...new Set(unlisted.map(({ providerModel }) => providerModel))]
+  if (names.length === 0) return undefined
+  return (
+    <GroupedRowsCard data-testid="agent-provider-unlisted-models">
+      <ModelRows
+        models={names.map(unknownModel)}
+        selected={new Set(names)}
+        onToggled={wizard.selection.toggle}
+      />
+    </GroupedRowsCard>
+  )
+}
 
 interface ModelChoiceProps {
   readonly models: readonly DiscoveredModel[]

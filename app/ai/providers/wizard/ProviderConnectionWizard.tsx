@@ -5,7 +5,7 @@ import { useGlassModal } from '../../../design/overlays/glass_modal_scope.ts'
 import { PageNavigator } from '../../../design/routes/PageNavigator.tsx'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
-import { aiSettings } from '../configuration/ai_settings.ts'
+import { agentSettingsProvider, aiSettings } from '../configuration/ai_settings.ts'
 import { presentSaveOutcome } from '../configuration/present_outcome.ts'
 import { confirmDeleteConfiguration } from '../configuration/removal.tsx'
 import { ConnectionStep as ConnectionStepContent } from './ConnectionStep.tsx'
@@ -41,6 +41,8 @@ export function ProviderConnectionWizard({
   useEffect(() => () => wizard.leave(), [wizard])
   const finish = (opensAssistants: boolean) => page.close({ provider: wizard.input(), opensAssistants })
   const goBack = (step: ConnectionStep) => {
+    // What is being saved is what the person sees.
+    if (store.get(agentSettingsProvider)?.busy) return
     if (step === 'connection') page.close()
     else if (step === 'completed') finish(false)
     else wizard.goBack(step)
