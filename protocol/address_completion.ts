@@ -4,7 +4,9 @@ export function completeAddress(typed: string, address: string): string | undefi
   // Nobody writes the slash behind a host.
   const plain = typed.endsWith('/') ? address : address.replace(/^([^/]+:\/\/[^/]+)\/$/, '$1')
   const withoutScheme = plain.slice(plain.indexOf('://') + 3)
-  const forms = [plain, withoutScheme, withoutScheme.replace(/^www\./, '')]
+  // Every address begins with a scheme, so its letters alone mean none.
+  const hasScheme = /^[a-z]+:\/\/./i.test(typed)
+  const forms = hasScheme ? [plain] : [withoutScheme, withoutScheme.replace(/^www\./, '')]
   const form = forms.find((each) => each.toLowerCase().startsWith(typed.toLowerCase()))
   return form && typed + form.slice(typed.length)
 }
