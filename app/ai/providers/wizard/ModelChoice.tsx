@@ -101,7 +101,7 @@ function ModelRows({ models, selected, onToggled }: ModelRowsProps) {
         <ModelRow key={model.id} model={model} isSelected={selected.has(model.id)} onToggled={onToggled} />
       ))}
       {models.length > builtCount && (
-        <RowsToCome builtCount={builtCount} count={models.length} waitMs={0} onNear={setBuiltCount} />
+        <RowsToCome builtCount={builtCount} count={models.length} onNear={setBuiltCount} />
       )}
     </div>
   )

@@ -5,7 +5,7 @@ import { playPreferenceHaptic } from '../../../design/haptics.ts'
 import { cancelPress, type HeldMenu } from '../../../design/menus/held_press.ts'
 import { openOnHold } from '../../../design/menus/open_on_hold.ts'
 import { showGlassContextMenu } from '../../../design/menus/show_glass_context_menu.ts'
-import { RowsToCome } from '../../../design/motion/components/RowsToCome.tsx'
+import { builtAhead, UnbuiltRows } from '../../../design/motion/components/UnbuiltRows.tsx'
 import { easeOutCubic, playAnimation, useMotionStyle } from '../../../design/motion/motion.ts'
 import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
@@ -29,8 +29,9 @@ interface FavoritesGridProps {
   readonly onLifted: () => void
 }
 
-/** A few rows. There may be thousands. */
+/** A few rows. There may be thousands, of which those out of sight go again. */
 const firstTiles = 40
+const keptTiles = 300
 const longPressMs = 500
 const liftAfter = 18
 
@@ -45,7 +46,7 @@ export function FavoritesGrid(props: FavoritesGridProps) {
   const box = useRef<HTMLDivElement>(null)
   const [grid, setGrid] = useState(latestGrid)
   const [menuId, setMenuId] = useState<string>()
-  const [builtCount, setBuiltCount] = useState(firstTiles)
+  const [built, setBuilt] = useState({ from: 0, to: firstTiles })
 
   const target = useRef<TileDragTarget>(undefined)
   useLayoutEffect(() => {
@@ -197,24 +198,35 @@ export function FavoritesGrid(props: FavoritesGridProps) {
   }, [])
 
   const count = grid ? Math.min(nodes.length, rows * grid.columns) : 0
+  const build = () => {
+    const { top = 0 } = box.current?.getBoundingClientRect() ?? {}
+    if (!grid) return
+    const { from, to } = grid.placesBetween(-top - builtAhead, innerHeight - top + builtAhead)
+    setBuilt({ from: to > keptTiles ? from : 0, to })
+  }
+  const unbuilt = { built: `${built.from} ${built.to}`, waitMs: 0, onNear: build }
   return (
     <div ref={box} className={styles.grid} style={{ height: grid?.heightOf(count) }}>
       {grid &&
         nodes
-          .slice(0, Math.min(count, builtCount))
-          .map((node, place) => (
+          .slice(built.from, Math.min(count, built.to))
+          .map((node, at) => (
             <FavoriteTile
               key={drag.standsFor.get(node.id) ?? node.id}
               node={node}
-              {...grid.cornerOf(place)}
+              {...grid.cornerOf(built.from + at)}
               look={lookOf(node.id, { dragged, aim, isSettling, menuId })}
               onOpened={onOpened}
             />
           ))}
-      {grid && count > builtCount && (
+      {grid && built.from > 0 && (
         <div className={styles.rest}>
-          <div style={{ height: grid.heightOf(builtCount) }} />
-          <RowsToCome builtCount={builtCount} count={count} waitMs={0} onNear={setBuiltCount} />
+          <UnbuiltRows {...unbuilt} height={grid.cornerOf(built.from).y} />
+        </div>
+      )}
+      {grid && count > built.to && (
+        <div className={styles.rest} style={{ top: grid.cornerOf(built.to).y }}>
+          <UnbuiltRows {...unbuilt} height={grid.heightOf(count - built.to)} />
         </div>
       )}
       {dragged && <LiftedTile drag={drag} node={dragged} isMerging={aim !== undefined} />}

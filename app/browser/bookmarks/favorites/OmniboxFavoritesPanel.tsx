@@ -63,7 +63,7 @@ export function OmniboxFavoritesPanel({ editor, isCompact }: BeforeTypingProps) 
           ))}
         </div>
         {nodes.length > builtCount && (
-          <RowsToCome builtCount={builtCount} count={nodes.length} waitMs={0} onNear={setBuiltCount} />
+          <RowsToCome builtCount={builtCount} count={nodes.length} onNear={setBuiltCount} />
         )}
       </div>
     </section>

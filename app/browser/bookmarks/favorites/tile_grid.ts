@@ -35,6 +35,12 @@ export class TileGrid {
     }
   }
 
+  /** Whole rows that reach into that stretch. */
+  placesBetween(top: number, bottom: number): { readonly from: number; readonly to: number } {
+    const rowAt = (y: number) => Math.max(y, 0) / (this.tileHeight + rowGap)
+    return { from: Math.floor(rowAt(top)) * this.columns, to: Math.ceil(rowAt(bottom)) * this.columns }
+  }
+
   placeAt({ x, y }: Point): number {
     const column = Math.floor(x / ((this.width + columnGap) / this.columns))
     const row = Math.floor(y / (this.tileHeight + rowGap))

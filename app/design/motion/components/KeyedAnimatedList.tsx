@@ -11,7 +11,8 @@ import { playAnimation } from '../play_animation.ts'
 import { reducesMotion } from '../reduced_motion.ts'
 import styles from './KeyedAnimatedList.module.css'
 import { firstRows, type ListRow, updateRows } from './list_rows.ts'
-import { RowsToCome } from './RowsToCome.tsx'
+import { firstWindow, moveWindow } from './row_window.ts'
+import { builtAhead, UnbuiltRows } from './UnbuiltRows.tsx'
 import { ViewSwitcher } from './ViewSwitcher.tsx'
 
 interface KeyedAnimatedListProps<Item> extends Omit<ComponentProps<'div'>, 'children'> {
@@ -41,20 +42,33 @@ export function KeyedAnimatedList<Item>({
   children,
   ...rest
 }: KeyedAnimatedListProps<Item>) {
-  const [list, setList] = useState(() => ({ items, rows: firstRows(items, keyOf), builtCount: screenful() }))
+  const [list, setList] = useState(() => ({
+    items,
+    rows: firstRows(items, keyOf),
+    built: firstWindow(screenful()),
+  }))
+  const { rows, built } = list
   if (list.items !== items) {
-    const rows = dropUnseenLeaving(updateRows(list.rows, items, keyOf))
-    setList({ items, rows, builtCount: newOf(rows).length > screenful() ? screenful() : list.builtCount })
+    const next = dropUnseenLeaving(updateRows(rows, items, keyOf))
+    const isAnother = newOf(next).length > screenful() || built.from >= next.length
+    setList({ items, rows: next, built: isAnother ? firstWindow(screenful()) : built })
   }
   const remove = (id: number) =>
     setList((current) => ({ ...current, rows: current.rows.filter((row) => row.id !== id) }))
   // What is built only now was there before, as far as anybody could see.
-  const build = (builtCount: number) =>
-    setList(({ items, rows }) => ({
-      items,
-      rows: rows.map((row) => ({ ...row, entersAfterMs: undefined })),
-      builtCount,
+  const build = (room: HTMLElement) => {
+    const places = measureRows(room)
+    setList((current) => ({
+      items: current.items,
+      rows: current.rows.map((row) => ({ ...row, entersAfterMs: undefined })),
+      built: moveWindow(current.built, current.rows.length, places),
     }))
+  }
+  const unbuilt = {
+    built: `${built.from} ${built.to}`,
+    waitMs: newOf(rows).length > 0 ? longestEntranceMs : 0,
+    onNear: build,
+  }
   const shownEmptyText = items.length === 0 ? emptyText : undefined
   return (
     <div {...rest}>
@@ -64,18 +78,14 @@ export function KeyedAnimatedList<Item>({
         </ViewSwitcher>
       )}
       <div className={rowsClassName}>
-        {list.rows.slice(0, list.builtCount).map((row) => (
+        {built.from > 0 && <UnbuiltRows key="above" {...unbuilt} height={built.top} />}
+        {rows.slice(built.from, built.to).map((row) => (
           <Row key={row.id} row={row} onGone={remove}>
             {children(row.item)}
           </Row>
         ))}
-        {list.rows.length > list.builtCount && (
-          <RowsToCome
-            builtCount={list.builtCount}
-            count={list.rows.length}
-            waitMs={newOf(list.rows).length > 0 ? longestEntranceMs : 0}
-            onNear={build}
-          />
+        {rows.length > built.to && (
+          <UnbuiltRows key="below" {...unbuilt} height={(rows.length - built.to) * built.rowHeight} />
         )}
       </div>
       <ViewSwitcher viewKey={shownEmptyText ?? 'populated'} timing={emptyTextSwitch}>
@@ -87,6 +97,21 @@ export function KeyedAnimatedList<Item>({
       </ViewSwitcher>
     </div>
   )
+}
+
+/** From the list's upper edge. */
+function measureRows(room: HTMLElement) {
+  const list = room.parentElement as HTMLElement
+  const { top: listTop } = list.getBoundingClientRect()
+  const rows = [...list.children].filter((child) => !child.ariaHidden)
+  return {
+    built: {
+      count: rows.length,
+      top: (rows[0]?.getBoundingClientRect().top ?? listTop) - listTop,
+      bottom: (rows.at(-1)?.getBoundingClientRect().bottom ?? listTop) - listTop,
+    },
+    needed: { top: -listTop - builtAhead, bottom: innerHeight - listTop + builtAhead },
+  }
 }
 
 const headerSwitch = { durationMs: 200, from: { translate: '0 12px' }, to: { translate: '0 -12px' } }

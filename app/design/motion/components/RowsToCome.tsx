@@ -1,39 +1,26 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useState } from 'react'
+import { builtAhead, UnbuiltRows } from './UnbuiltRows.tsx'
 
 interface RowsToComeProps {
   readonly builtCount: number
   readonly count: number
-  /** New rows that are still growing leave room for more than there will be. */
-  readonly waitMs: number
   readonly onNear: (neededCount: number) => void
 }
 
-/** How much of a list is built ahead of the finger. */
-const margin = 800
+/** Whoever scrolls to the end of thousands is still answered on the way. */
+const mostAtOnce = 300
 
-/** Stands at the end of a long list for the rows that aren't built yet, and asks for them before they are seen. */
-export function RowsToCome({ builtCount, count, waitMs, onNear }: RowsToComeProps) {
-  const room = useRef<HTMLDivElement>(null)
+/** Stands at the end of a long list for the rows that aren't built yet. */
+export function RowsToCome({ builtCount, count, onNear }: RowsToComeProps) {
   const [rowHeight, setRowHeight] = useState(56)
-  const look = useEffectEvent(
-    ({ isIntersecting, boundingClientRect: { top } }: IntersectionObserverEntry) => {
-      const listTop = room.current?.parentElement?.getBoundingClientRect().top
-      if (!isIntersecting || listTop === undefined) return
-      const height = Math.max((top - listTop) / builtCount, 1)
-      setRowHeight(height)
-      onNear(builtCount + Math.ceil((innerHeight + margin - top) / height))
-    },
-  )
-  // biome-ignore lint/correctness/useExhaustiveDependencies: an observer only tells of changes, so each step has its own
-  useEffect(() => {
-    const observer = new IntersectionObserver(([entry]) => entry && look(entry), {
-      scrollMargin: `${margin}px`,
-    })
-    const start = setTimeout(() => room.current && observer.observe(room.current), waitMs)
-    return () => {
-      clearTimeout(start)
-      observer.disconnect()
-    }
-  }, [builtCount, waitMs])
-  return <div ref={room} style={{ height: (count - builtCount) * rowHeight }} />
+  const build = (room: HTMLElement) => {
+    const { top } = room.getBoundingClientRect()
+    const listTop = room.parentElement?.getBoundingClientRect().top ?? top
+    const height = Math.max((top - listTop) / builtCount, 1)
+    setRowHeight(height)
+    const missing = Math.ceil((innerHeight + builtAhead - top) / height)
+    onNear(builtCount + Math.min(missing, mostAtOnce))
+  }
+  const height = (count - builtCount) * rowHeight
+  return <UnbuiltRows height={height} built={`${builtCount}`} waitMs={0} onNear={build} />
 }
