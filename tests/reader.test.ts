@@ -25,7 +25,11 @@ const press = async (window: Page, ...keys: readonly string[]) => {
 }
 const openReader = async (window: Page) => {
   await press(window, 'browser-page-menu-button', 'browser-page-menu-reader-action')
-  await untilRead(window, /./)
+  // Until it lies over the whole page, presses below its edge are the page's.
+  await window.waitForFunction(() => {
+    const reader = document.querySelector('[data-testid="reader"] > div')
+    return reader && getComputedStyle(reader).clipPath === 'none'
+  })
 }
 /** What somebody reads now: only the leaves in sight can be used. */
 const untilRead = (window: Page, text: RegExp) =>
@@ -96,6 +100,14 @@ test('a finger takes a leaf along, a search leads to its words, and a link to it
   await window.waitForSelector('[data-testid="reader-page-2"]:not([inert] *)')
   await drag(300, 1000)
   await untilRead(window, /Paragraph 0 /)
+
+  // Another tab takes the keyboard, and the reader has it back.
+  await pressKey(window, 'Control+t')
+  await window.waitForSelector('[data-testid="reader"]', { hidden: true })
+  await pressKey(window, 'Control+w')
+  await window.waitForFunction(() => document.activeElement?.matches('[data-testid="reader"]'))
+  await window.keyboard.press('ArrowRight')
+  await window.waitForSelector('[data-testid="reader-page-2"]:not([inert] *)')
 
   await pressKey(window, 'Control+f')
   await window.waitForSelector('[data-testid="reader-search-input"]:focus')

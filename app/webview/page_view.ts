@@ -50,7 +50,7 @@ export class VexlanWebViewController {
   isShown = false
   #size = { width: 0, height: 0 }
   #isClosed = false
-  #standIn: HTMLElement | undefined
+  #standIn: { focus(): void } | undefined
 
   constructor(
     id: number,
@@ -206,9 +206,9 @@ export class VexlanWebViewController {
   }
 
   /** Another view of the same document lies over the page, and has the keyboard in its place. */
-  set standIn(element: HTMLElement | undefined) {
-    this.#standIn = element
-    pageLayer.setReplaced(this.#element, element !== undefined)
+  set standIn(other: { focus(): void } | undefined) {
+    this.#standIn = other
+    pageLayer.setReplaced(this.#element, other !== undefined)
   }
 
   get hasKeyboard(): boolean {

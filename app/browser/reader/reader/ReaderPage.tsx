@@ -3,6 +3,8 @@ import {
   type CSSProperties,
   type KeyboardEvent,
   type MouseEvent,
+  type RefCallback,
+  useCallback,
   useEffect,
   useLayoutEffect,
   useRef,
@@ -12,7 +14,6 @@ import { useMotionStyle } from '../../../design/motion/motion.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../../shell/error_messages.ts'
 import { onWindowCommand } from '../../pages/window_keys/window_keys.ts'
-import { browserTabProvider } from '../../tabs/open_tabs.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import styles from './ReaderPage.module.css'
 import { ReaderTopBar } from './ReaderTopBar.tsx'
@@ -31,8 +32,7 @@ import { TurnedPages, turnByKey } from './TurnedPages.tsx'
 export function ReaderPage({ session }: { readonly session: ReaderSession }) {
   const state = useAtomValue(session.stateProvider)
   const { paper } = useAtomValue(readerPreferencesProvider)
-  const screen = useRef<HTMLDivElement>(null)
-  useKeyboardOfPage(session, screen)
+  const screen = useKeyboard(session)
   useSearchKeys(session)
   useEffect(() => session.savePending, [session])
   const revealed = useMotionStyle([session.reveal], (share) => ({
@@ -132,23 +132,18 @@ function pressKey(event: KeyboardEvent, session: ReaderSession): boolean {
   return turnByKey(event, session)
 }
 
-/** What is said to the page, such as where the keyboard goes, holds for the reader. */
-function useKeyboardOfPage(session: ReaderSession, screen: { readonly current: HTMLElement | null }): void {
-  const { executionPhase } = useAtomValue(browserTabProvider(session.tab.id))
+/** Whoever comes to the reader goes on there, unless they are typing something else. */
+function useKeyboard(session: ReaderSession): RefCallback<HTMLElement> {
   const isInFront = useAtomValue(activeTabIdProvider) === session.tab.id
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a tab that wakes up has another page
   useEffect(() => {
-    const { page } = session.tab
-    if (!page) return
-    page.standIn = screen.current ?? undefined
-    return () => {
-      page.standIn = undefined
-    }
-  }, [session, screen, executionPhase === 'sleeping'])
-  useEffect(() => {
-    const isTyping = document.activeElement?.matches('input, textarea')
-    if (isInFront && !isTyping) screen.current?.focus({ preventScroll: true })
-  }, [screen, isInFront])
+    if (isInFront && !document.activeElement?.matches('input, textarea')) session.focus()
+  }, [session, isInFront])
+  return useCallback(
+    (screen) => {
+      session.screen = screen ?? undefined
+    },
+    [session],
+  )
 }
 
 /** The keys that search a page search its article. */

@@ -66,6 +66,8 @@ export class ReaderSession {
   /** True once there is something to read. */
   readonly mounted = Promise.withResolvers<boolean>()
   pager: ReaderPager | undefined
+  /** Of the reader, while its tab is in sight. */
+  screen: HTMLElement | undefined
   readonly #close: () => void
   readonly #ending = new AbortController()
   #offset: number
@@ -111,6 +113,11 @@ export class ReaderSession {
   /** Where somebody reads, in the article's text. */
   get offset(): number {
     return this.#offset
+  }
+
+  /** The keyboard turns pages from now on. */
+  focus(): void {
+    this.screen?.focus({ preventScroll: true })
   }
 
   // Pages.

@@ -69,6 +69,7 @@ async function open(
   const document = buildReaderDocument(article, formulas?.canRead)
   const session = new ReaderSession(tab, document, formulas, () => close(tab, session))
   store.set(sessions, (open) => new Map(open).set(tab.id, session))
+  if (tab.page) tab.page.standIn = session
   closeWhenLeft(tab, session)
   // One that nobody looks at is shown once its tab is.
   if (!tab.isPageShown) return
@@ -124,6 +125,9 @@ addTabPageService((tab) => {
   // A tab that wakes up shows the same page once more, and its reader stays.
   let isWaking = store.get(sessions).has(tab.id)
   return {
+    onWebViewCreated(view) {
+      view.standIn = store.get(sessions).get(tab.id)
+    },
     onPageCommitVisible() {
       if (!isWaking) close(tab)
       isWaking = false
