@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { Bookmark, ChevronLeft } from 'lucide-react'
-import { useMemo, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { easeOut, playAnimation } from '../../../design/motion/motion.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
@@ -33,7 +33,7 @@ export function FavoritesSection({ tabId }: { readonly tabId: string }) {
   const [isLeaving, setLeaving] = useState(false)
   const body = useRef<HTMLDivElement>(null)
 
-  const nodes = useMemo(() => foldersFirst(tree, folder?.id), [tree, folder?.id])
+  const nodes = foldersFirst(tree, folder?.id)
   const isExpanded = expandedFolders.has(folder?.id)
   const setExpanded = (isOn: boolean) => {
     const others = [...expandedFolders].filter((id) => id !== folder?.id)
