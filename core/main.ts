@@ -2,6 +2,7 @@ import { parentPort, workerData } from 'node:worker_threads'
 import type { SavingNews } from '../protocol/engine_downloads.ts'
 import { type HandedFile, newPrivatePath, type PrivateContent } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage, ToCore, tellWindow } from '../protocol/transport.ts'
+import type { UserScriptQuestion } from '../protocol/user_script_runs.ts'
 import { encodeArguments, Handle } from '../protocol/wire/wire.ts'
 import { getWorkspaceGraph } from '../protocol/workspace/record_operations.ts'
 import { startupLook } from './preferences/preferences.ts'
@@ -58,8 +59,9 @@ const core = new Core({
   // Tests leave nothing in the person's own store.
   usesSystemStore: process.env.VEXLAN_KEEPS_SECRETS_IN_PROFILE !== 'yes',
 })
-port.on('message', (message: string | HandedFile | SavingNews | null) => {
+port.on('message', (message: string | HandedFile | SavingNews | UserScriptQuestion | null) => {
   if (typeof message === 'string') return core.receive(Uint8Array.fromBase64(message))
+  if (message && 'question' in message) return answerHost(message)
   if (message && 'saving' in message) {
     if (message.saving === 'ends') core.downloads.end()
     else core.downloads.noteEngine(message.saving)
@@ -69,6 +71,14 @@ port.on('message', (message: string | HandedFile | SavingNews | null) => {
   core.close()
   port.close()
 })
+
+function answerHost({ question, name, argument }: UserScriptQuestion): void {
+  try {
+    port.postMessage({ question, answer: core.userScripts[name](argument as never) })
+  } catch (error) {
+    port.postMessage({ question, error: (error as Error).message })
+  }
+}
 
 /** The database is opened at once: the window's own start then only joins, and meets the same error if it failed. */
 try {

@@ -4,6 +4,7 @@ import { Worker } from 'node:worker_threads'
 import type { DownloadWish, SavingNews } from '../protocol/engine_downloads.ts'
 import type { HandedFile, PrivateContent } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage } from '../protocol/transport.ts'
+import type { AskUserScripts, UserScriptAnswer, UserScriptQuestion } from '../protocol/user_script_runs.ts'
 import { encode } from '../protocol/wire/wire.ts'
 
 export interface CoreThreadOptions {
@@ -26,6 +27,7 @@ type FromThread =
   | { readonly started: CoreStart }
   | { readonly offered: PrivateContent; readonly path: string }
   | { readonly wish: DownloadWish }
+  | UserScriptAnswer
 
 interface CoreThreadEvents {
   /** What the core says to the window. */
@@ -41,6 +43,8 @@ export class CoreThread {
   readonly #events: CoreThreadEvents
   #worker: Worker | undefined
   #isClosing = false
+  readonly #questions = new Map<number, PromiseWithResolvers<never>>()
+  #lastQuestion = 0
   readonly started: Promise<CoreStart>
   #reportStart: (start: CoreStart) => void = () => {}
 
@@ -63,6 +67,16 @@ export class CoreThread {
   /** Gives the core a file; a call of the window says what to do with it. Or tells it what the engine saves. */
   hand(handed: HandedFile | SavingNews): void {
     if (!this.#isClosing) this.#worker?.postMessage(handed)
+  }
+
+  /** Fails with the core's words, or when the thread ends. */
+  readonly askUserScripts: AskUserScripts = (name, argument) => {
+    const question = ++this.#lastQuestion
+    const answer = Promise.withResolvers<never>()
+    if (!this.#worker || this.#isClosing) return Promise.reject(new Error('the core has stopped'))
+    this.#questions.set(question, answer)
+    this.#worker.postMessage({ question, name, argument } satisfies UserScriptQuestion)
+    return answer.promise
   }
 
   /** Ends the thread in the middle of whatever it does. */
@@ -92,6 +106,7 @@ export class CoreThread {
       if (typeof message === 'string') this.#events.onMessage(message)
       else if ('offered' in message) this.#events.onOffered(message.path, message.offered)
       else if ('wish' in message) this.#events.onWish(message.wish)
+      else if ('question' in message) this.#takeAnswer(message)
       else this.#reportStart(message.started)
     })
     worker.on('error', (thrown) => {
@@ -100,6 +115,8 @@ export class CoreThread {
     worker.on('exit', () => {
       this.#worker = undefined
       this.#reportStart({})
+      for (const { reject } of this.#questions.values()) reject(new Error('the core has stopped'))
+      this.#questions.clear()
       if (this.#isClosing) return
       this.#events.onMessage(
         encode(FromCoreMessage, [FromCore.of.ended({ reason: String(error) })]).toBase64(),
@@ -108,5 +125,12 @@ export class CoreThread {
     })
     this.#worker = worker
     return worker
+  }
+
+  #takeAnswer(message: UserScriptAnswer): void {
+    const asked = this.#questions.get(message.question)
+    this.#questions.delete(message.question)
+    if ('error' in message) asked?.reject(new Error(message.error))
+    else asked?.resolve(message.answer as never)
   }
 }

@@ -9,6 +9,7 @@ export const LostData = enumeration('LostData', [
   'bookmarks',
   'downloads',
   'chats',
+  'userscripts',
 ])
 export type LostData = ValueOf<typeof LostData>
 

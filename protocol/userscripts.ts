@@ -1,7 +1,9 @@
 import { PluginError } from './errors.ts'
-import { handle, newHandle, operation, text } from './wire/wire.ts'
+import { bool, handle, list, newHandle, operation, optional, record, text } from './wire/wire.ts'
 
 const userScripts = handle('BrowserUserScripts')
+const scriptId = text
+const fails = PluginError
 
 export const openBrowserUserScripts = operation(262, 'openBrowserUserScripts', {
   gives: newHandle('BrowserUserScripts'),
@@ -11,5 +13,64 @@ export const openBrowserUserScripts = operation(262, 'openBrowserUserScripts', {
 export const getUserScriptExecutionBundle = operation(259, 'getUserScriptExecutionBundle', {
   takes: { userScripts },
   gives: text,
-  fails: PluginError,
+  fails,
+})
+
+/** A JSON list. */
+export const listUserScriptManifests = operation(261, 'listUserScriptManifests', {
+  takes: { userScripts },
+  gives: text,
+  fails,
+})
+/** Answers the id. `pathLabel` is the link that the source came from; with an id, that script is replaced. */
+export const installUserScript = operation(260, 'installUserScript', {
+  takes: { userScripts, source: text, pathLabel: optional(text), scriptId: optional(scriptId) },
+  gives: text,
+  fails,
+})
+export const removeUserScript = operation(264, 'removeUserScript', {
+  takes: { userScripts, scriptId },
+  fails,
+})
+export const setUserScriptEnabled = operation(268, 'setUserScriptEnabled', {
+  takes: { userScripts, scriptId, enabled: bool },
+  fails,
+})
+/** For the editor: a version that waits for the person comes before the one that runs. */
+export const getUserScriptSource = operation(270, 'getUserScriptSource', {
+  takes: { userScripts, scriptId },
+  gives: text,
+  fails,
+})
+/** A JSON object that counts what has come of it. */
+export const checkUserScriptUpdates = operation(256, 'checkUserScriptUpdates', {
+  takes: { userScripts },
+  gives: text,
+  fails,
+})
+/** As JSON text: what the script may do now. Fails where `targetUrl` is none of its business. */
+export const getUserScriptRuntimeMetadata = operation(266, 'getUserScriptRuntimeMetadata', {
+  takes: { userScripts, scriptId, targetUrl: optional(text) },
+  gives: text,
+  fails,
+})
+export const getUserScriptValues = operation(272, 'getUserScriptValues', {
+  takes: { userScripts, scriptId },
+  gives: list(record('UserScriptValue', { key: text, value: text })),
+  fails,
+})
+export const patchUserScriptValues = operation(263, 'patchUserScriptValues', {
+  takes: {
+    userScripts,
+    scriptId,
+    changes: list(record('UserScriptValueChange', { key: text, value: optional(text) })),
+  },
+  fails,
+})
+
+/** The text behind a link, for the person to read. */
+export const fetchUserScriptSource = operation(1110, 'fetchUserScriptSource', {
+  takes: { userScripts, url: text },
+  gives: text,
+  fails,
 })

@@ -1,6 +1,7 @@
 import type { DownloadWish } from '../../protocol/engine_downloads.ts'
 import type { PrivateContent } from '../../protocol/private_content.ts'
 import { ToCoreMessage } from '../../protocol/transport.ts'
+import type { UserScriptQuestions } from '../../protocol/user_script_runs.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
 import { answerAcquisition } from '../acquisition/acquisition.ts'
 import '../ai/assistants.ts'
@@ -57,6 +58,8 @@ export class Core {
   readonly answers: Answers
   readonly workspace: WorkspaceStores
   readonly sites: SiteIdentity
+  /** For the host, which runs them. */
+  readonly userScripts: UserScriptQuestions
   readonly downloads: DownloadManager
   readonly threads: AgentThreads
   readonly runner: AgentRunner
@@ -72,7 +75,7 @@ export class Core {
     this.sites = new SiteIdentity(this)
     answerRuntime(this)
     answerPreferences(this)
-    answerUserscripts(this)
+    this.userScripts = answerUserscripts(this)
     answerWorkspace(this)
     answerOmnibox(this)
     answerBookmarks(this)

@@ -8,6 +8,7 @@ import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables } from '../preferences/tables.ts'
 import { isDamage } from '../rescue/rescue_database.ts'
 import { siteIdentityTables } from '../site_identity/tables.ts'
+import { userScriptTables } from '../userscripts/tables.ts'
 import { cutLongValues } from '../workspace/cut_long_values.ts'
 import { workspaceTables } from '../workspace/tables.ts'
 import { fail } from './answers.ts'
@@ -36,6 +37,7 @@ const migrations: readonly string[] = [
   downloadTables,
   aiProviderTables,
   agentThreadTables,
+  userScriptTables,
 ]
 
 export const latestSchemaVersion = migrations.length

@@ -1,11 +1,60 @@
-import { getUserScriptExecutionBundle, openBrowserUserScripts } from '../../protocol/userscripts.ts'
+import type { UserScriptQuestions } from '../../protocol/user_script_runs.ts'
+import * as calls from '../../protocol/userscripts.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import type { Core } from '../runtime/core.ts'
 import { readBuiltInPlugins, readHostScripts } from './built_in_plugins.ts'
+import { manifestOf } from './manifests.ts'
+import { checkScript, digestOf, refuse, requiredFiles } from './read_script.ts'
+import { fetchFile, textOf } from './remote_files.ts'
+import { RunningScripts } from './running_scripts.ts'
+import { ScriptStore } from './script_store.ts'
+import { fetchFiles, updateScripts } from './updates.ts'
 
-export function answerUserscripts({ answer, options }: Core): void {
-  answer(openBrowserUserScripts, () => Handle.standing('BrowserUserScripts'))
-  answer(getUserScriptExecutionBundle, () =>
+export function answerUserscripts({ answer, options, db }: Core): UserScriptQuestions {
+  const store = new ScriptStore(db)
+  const running = new RunningScripts(store)
+  /** Of what the person was shown last from each link. */
+  const shown = new Map<string, string>()
+
+  answer(calls.openBrowserUserScripts, () => Handle.standing('BrowserUserScripts'))
+  answer(calls.getUserScriptExecutionBundle, () =>
     JSON.stringify({ host: readHostScripts(), plugins: readBuiltInPlugins(options.appVersion) }),
   )
+  answer(calls.listUserScriptManifests, () =>
+    JSON.stringify(store.all().map((script) => manifestOf(script, store, running))),
+  )
+
+  answer(calls.fetchUserScriptSource, async ({ url }) => {
+    if (!/^https?:/i.test(url)) refuse(url)
+    const source = textOf(await fetchFile(url, { isUnseen: false }))
+    shown.set(url, digestOf(source))
+    return source
+  })
+  answer(calls.installUserScript, async ({ source, pathLabel, scriptId }) => {
+    const script = checkScript(source)
+    const before = scriptId === undefined ? undefined : store.get(scriptId)
+    // Without its files it is there all the same, and says that they are missing.
+    const { files } = await fetchFiles(requiredFiles(script.header))
+    const seen = pathLabel === undefined ? undefined : shown.get(pathLabel)
+    const fetched = source === before?.draft ? digestOf(source) : (before?.fetched ?? seen)
+    return store.save(script, source, { id: scriptId, link: pathLabel, fetched: fetched ?? undefined, files })
+  })
+  answer(calls.removeUserScript, ({ scriptId }) => store.remove(scriptId))
+  answer(calls.setUserScriptEnabled, ({ scriptId, enabled }) => store.setEnabled(scriptId, enabled))
+  answer(calls.getUserScriptSource, ({ scriptId }) => {
+    const { draft, source } = store.get(scriptId)
+    return draft ?? source
+  })
+  answer(calls.checkUserScriptUpdates, async () => JSON.stringify(await updateScripts(store)))
+
+  answer(calls.getUserScriptRuntimeMetadata, ({ scriptId, targetUrl }) =>
+    JSON.stringify(running.rightsOf({ id: scriptId, url: targetUrl })),
+  )
+  answer(calls.getUserScriptValues, ({ scriptId }) =>
+    Object.entries(store.values(scriptId)).map(([key, value]) => ({ key, value })),
+  )
+  answer(calls.patchUserScriptValues, ({ scriptId, changes }) =>
+    store.changeValues(scriptId, Object.fromEntries(changes.map(({ key, value }) => [key, value ?? null]))),
+  )
+  return running
 }

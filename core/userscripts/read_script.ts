@@ -1,0 +1,68 @@
+import { createHash } from 'node:crypto'
+import { compileFunction } from 'node:vm'
+import { PluginError } from '../../protocol/errors.ts'
+import { fail } from '../runtime/answers.ts'
+import { parseHeader, type ScriptHeader } from './header.ts'
+import { PatternError, readSites, type ScriptSites } from './patterns.ts'
+import { isTamperProof } from './remote_files.ts'
+
+export interface ReadScript {
+  readonly header: ScriptHeader
+  readonly sites: ScriptSites
+}
+
+export function refuse(reason: string): never {
+  fail(PluginError, PluginError.of.config({ field0: reason }))
+}
+
+/** Refuses what could not run, and says why. Nothing of it is run. */
+export function checkScript(source: string): ReadScript {
+  const read = readScript(source)
+  compile(source)
+  return read
+}
+
+export function readScript(source: string): ReadScript {
+  const header = parseHeader(source)
+  if (!header) refuse('// ==UserScript== … // ==/UserScript==')
+  if (!header.name) refuse('@name')
+  if (header.matches.length + header.includes.length === 0) refuse('@match')
+  for (const url of requiredFiles(header)) if (!isTamperProof(url)) refuse(`https: ${url}`)
+  try {
+    return { header, sites: readSites(header) }
+  } catch (error) {
+    if (error instanceof PatternError) refuse(error.message)
+    throw error
+  }
+}
+
+export function requiredFiles(header?: ScriptHeader): readonly string[] {
+  const { requires = [], resources = [] } = header ?? {}
+  return [...new Set([...requires, ...resources.map(({ url }) => url)])]
+}
+
+/** As the body of a function: scripts end early with `return`. */
+export function compile(code: string): void {
+  const filename = 'userscript'
+  try {
+    compileFunction(code, [], { filename })
+  } catch (error) {
+    const { stack = '', message } = error as Error
+    const [, line] = new RegExp(`^${filename}:(\\d+)`).exec(stack) ?? []
+    refuse(line ? `${line}: ${message}` : message)
+  }
+}
+
+/** Without the semicolon, a bundle's first bracket would call what stands before it. */
+export function joinCode(parts: readonly string[]): string {
+  return parts.join('\n;\n')
+}
+
+export function digestOf(text: string): string {
+  return createHash('sha256').update(text).digest('hex')
+}
+
+/** By namespace and name a script is known again, whatever its version. */
+export function identityOf({ namespace, name }: ScriptHeader): string {
+  return digestOf(JSON.stringify([namespace, name])).slice(0, 32)
+}

@@ -1,0 +1,76 @@
+import { createHash } from 'node:crypto'
+import { NetworkError } from '../runtime/faults.ts'
+
+const patienceMs = 30_000
+const longestFile = 32 * 1024 * 1024
+const mostRedirects = 10
+
+export interface RemoteFile {
+  readonly type: string
+  readonly content: Uint8Array
+}
+
+interface Manner {
+  /** Nobody looks at it before it runs, so nobody on the way may have changed it. */
+  readonly isUnseen: boolean
+}
+
+export async function fetchFile(address: string, { isUnseen }: Manner): Promise<RemoteFile> {
+  const signal = AbortSignal.timeout(patienceMs)
+  let url = address
+  try {
+    for (let followed = 0; followed <= mostRedirects; followed++) {
+      if (isUnseen && !isTamperProof(url)) throw new Error(`${url} does not come over https`)
+      const response = await fetch(url, { redirect: 'manual', signal })
+      const location = response.headers.get('location')
+      if (location === null || response.status < 300 || response.status >= 400) return await read(response)
+      await response.body?.cancel()
+      url = new URL(location, url).href
+    }
+    throw new Error('Too many redirects')
+  } catch (error) {
+    const { message, cause } = error as Error & { cause?: { message?: string } }
+    throw new NetworkError(cause?.message || message)
+  }
+}
+
+/** From this machine, or with a server that has proved who it is. */
+export function isTamperProof(address: string): boolean {
+  const { protocol, hostname } = URL.parse(address) ?? {}
+  const isHere =
+    hostname === 'localhost' || hostname === '[::1]' || /^127\.\d+\.\d+\.\d+$/.test(hostname ?? '')
+  return protocol === 'https:' || protocol === 'data:' || (protocol === 'http:' && isHere)
+}
+
+async function read(response: Response): Promise<RemoteFile> {
+  if (response.status !== 200) {
+    await response.body?.cancel()
+    throw new Error(`HTTP ${response.status}`)
+  }
+  const chunks: Uint8Array[] = []
+  let length = 0
+  for await (const chunk of response.body ?? []) {
+    length += chunk.length
+    if (length > longestFile) throw new Error(`the file is longer than ${longestFile} bytes`)
+    chunks.push(chunk)
+  }
+  return { type: response.headers.get('content-type') ?? '', content: Buffer.concat(chunks) }
+}
+
+/** Text that isn't UTF-8 is none. */
+export function textOf({ content }: RemoteFile): string {
+  return new TextDecoder('utf-8', { fatal: true }).decode(content)
+}
+
+/** A file that a header names, with the digest that its author has given: `…/jquery.js#sha256=…`, in hexadecimal or base64. */
+export async function fetchRequired(address: string): Promise<RemoteFile> {
+  const file = await fetchFile(address, { isUnseen: true })
+  const [, wanted] = /#(?:.*[&,;])?sha256[=-]([\w+/=-]+)/i.exec(address) ?? []
+  if (wanted === undefined) return file
+  const digest = createHash('sha256').update(file.content).digest()
+  const isRight = /^[\da-f]{64}$/i.test(wanted)
+    ? digest.toString('hex') === wanted.toLowerCase()
+    : digest.equals(Buffer.from(wanted, 'base64'))
+  if (!isRight) throw new NetworkError('the file is not the one that the script names: its sha256 differs')
+  return file
+}

@@ -1,0 +1,95 @@
+import type { UserScriptQuestions, UserScriptRights, UserScriptRun } from '../../protocol/user_script_runs.ts'
+import { isNamedBy } from '../../protocol/user_script_runs.ts'
+import { covers, testExpressions } from './patterns.ts'
+import { refuse } from './read_script.ts'
+import type { KnownScript, ScriptStore } from './script_store.ts'
+
+/** What runs where, and what it may do there. */
+export class RunningScripts implements UserScriptQuestions {
+  readonly #store: ScriptStore
+  /** Sources with an expression that never comes to an end: they run no more until they are changed. */
+  readonly #endless = new Map<string, string>()
+
+  constructor(store: ScriptStore) {
+    this.#store = store
+  }
+
+  endlessPatternOf({ source }: KnownScript): string | undefined {
+    return this.#endless.get(source)
+  }
+
+  readonly runsFor = (address: string): readonly UserScriptRun[] => {
+    const url = URL.parse(address)
+    const scripts = this.#store.all().filter((script) => script.enabled && !this.#endless.has(script.source))
+    if (!url || scripts.length === 0) return []
+    return this.#covering(scripts, url).flatMap((script) => this.#runOf(script))
+  }
+
+  readonly rightsOf: UserScriptQuestions['rightsOf'] = ({ id, url }) => {
+    const script = this.#store.get(id)
+    if (!script.enabled || !script.read) refuse(`${id} is switched off`)
+    const { grants: grant, connects: connect } = script.read.header
+    const target = url === undefined ? undefined : URL.parse(url)
+    const isOwn =
+      target === undefined ||
+      (target !== null &&
+        (connect.some((rule) => rule === '*' || isNamedBy(rule, target.hostname)) ||
+          this.#covering([script], target).length > 0))
+    if (!isOwn) refuse(`${target?.hostname ?? url}: @match, @connect`)
+    return { grant, connect } satisfies UserScriptRights
+  }
+
+  readonly changeValues: UserScriptQuestions['changeValues'] = ({ id, changes }) =>
+    this.#store.changeValues(id, changes)
+
+  #covering(scripts: readonly KnownScript[], url: URL): readonly KnownScript[] {
+    const expressions = scripts.flatMap(({ read }) =>
+      read ? [...read.sites.includedExpressions, ...read.sites.excludedExpressions] : [],
+    )
+    const { met, endless } = testExpressions([...new Set(expressions)], url)
+    return scripts.filter(({ read, source }) => {
+      if (!read) return false
+      const { includedExpressions, excludedExpressions } = read.sites
+      const culprit = [...includedExpressions, ...excludedExpressions].find((each) => endless.has(each))
+      if (culprit !== undefined) this.#endless.set(source, culprit)
+      return culprit === undefined && covers(read.sites, url, (each) => met.has(each))
+    })
+  }
+
+  #runOf(script: KnownScript): UserScriptRun[] {
+    const code = this.#store.codeOf(script)
+    if (!script.read || typeof code !== 'string') return []
+    const { header } = script.read
+    const files = this.#store.files(script.id)
+    const resources = header.resources.flatMap(({ name, url }) => {
+      const file = files.get(url)
+      return file ? [[name, { type: file.type, base64: Buffer.from(file.content).toString('base64') }]] : []
+    })
+    const { name, namespace, version, description, author, matches, includes, excludes, connects } = header
+    return [
+      {
+        id: script.id,
+        runAt: header.runAt,
+        grant: header.grants,
+        code,
+        values: this.#store.values(script.id),
+        resources: Object.fromEntries(resources),
+        headerText: header.text,
+        info: {
+          name,
+          namespace,
+          version,
+          description,
+          author,
+          matches,
+          includes,
+          excludes,
+          connects,
+          grant: header.grants,
+          'run-at': header.runAt === 'documentStart' ? 'document-start' : 'document-end',
+          resources: header.resources,
+        },
+      },
+    ]
+  }
+}

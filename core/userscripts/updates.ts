@@ -1,0 +1,85 @@
+import { isNewer, type ScriptHeader } from './header.ts'
+import { checkScript, digestOf, identityOf, requiredFiles } from './read_script.ts'
+import { fetchFile, fetchRequired, isTamperProof, textOf } from './remote_files.ts'
+import { isEdited, type KnownScript, type RequiredFiles, type ScriptStore } from './script_store.ts'
+
+type Outcome = 'skipped' | 'upToDate' | 'updated' | 'waiting'
+
+/** New versions of the scripts that came from a link, and files that are still missing. */
+export async function updateScripts(store: ScriptStore) {
+  const failures: { id: string; message: string }[] = []
+  const outcomes = await Promise.all(
+    store.all().map((script) =>
+      updateScript(store, script).catch((error: Error) => {
+        failures.push({ id: script.id, message: error.message })
+        return 'failed' as const
+      }),
+    ),
+  )
+  const count = (wanted: Outcome) => outcomes.filter((outcome) => outcome === wanted).length
+  const skipped = count('skipped')
+  const checked = outcomes.length - skipped
+  return { checked, updated: count('updated'), waiting: count('waiting'), skipped, failures }
+}
+
+async function updateScript(store: ScriptStore, script: KnownScript): Promise<Outcome> {
+  const completed = script.missingFiles.length > 0 && (await completeFiles(store, script))
+  // Nobody has seen the new version, so nobody on the way may have written it.
+  if (!script.link || !isTamperProof(script.link))
+    return completed ? 'updated' : script.missingFiles.length > 0 ? 'upToDate' : 'skipped'
+  const source = textOf(await fetchFile(script.link, { isUnseen: true }))
+  const { header, sites } = checkScript(source)
+  if (identityOf(header) !== script.identity) throw new Error(`another script: ${header.name}`)
+  const known = script.read?.header
+  if (known && !isNewer(header.version, known.version)) return completed ? 'updated' : 'upToDate'
+  const { files, problem } = await fetchFiles(requiredFiles(header))
+  // The old version runs on rather than one without its files.
+  if (problem) throw problem
+  // The person may have changed or removed it meanwhile.
+  const current = store.all().find(({ id }) => id === script.id)
+  if (!current) return 'skipped'
+  if (!known || isEdited(current) || current.source !== script.source || wantsMore(header, known)) {
+    store.setDraft(script.id, source)
+    return 'waiting'
+  }
+  const { id, link } = current
+  store.save({ header, sites }, source, { id, link: link ?? undefined, fetched: digestOf(source), files })
+  return 'updated'
+}
+
+async function completeFiles(store: ScriptStore, { id, missingFiles }: KnownScript): Promise<boolean> {
+  const { files, problem } = await fetchFiles(missingFiles)
+  store.addFiles(id, files)
+  if (problem) throw problem
+  return true
+}
+
+/** What could be had, and why the rest couldn't. */
+export async function fetchFiles(
+  urls: readonly string[],
+): Promise<{ readonly files: RequiredFiles; readonly problem: Error | undefined }> {
+  let problem: Error | undefined
+  const fetched = await Promise.all(
+    urls.map(async (url) => {
+      try {
+        return [[url, await fetchRequired(url)]] as const
+      } catch (error) {
+        problem ??= new Error(`${url}: ${(error as Error).message}`)
+        return []
+      }
+    }),
+  )
+  return { files: new Map(fetched.flat()), problem }
+}
+
+/** Whether the new version would reach what the person has not agreed to. */
+export function wantsMore(next: ScriptHeader, known: ScriptHeader): boolean {
+  const isAdded = (list: readonly string[], before: readonly string[]) =>
+    list.some((each) => each !== 'none' && !before.includes(each))
+  return (
+    isAdded(next.grants, known.grants) ||
+    isAdded(next.connects, known.connects) ||
+    isAdded([...next.matches, ...next.includes], [...known.matches, ...known.includes]) ||
+    isAdded([...known.excludeMatches, ...known.excludes], [...next.excludeMatches, ...next.excludes])
+  )
+}

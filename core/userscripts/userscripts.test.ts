@@ -1,0 +1,159 @@
+import assert from 'node:assert/strict'
+import { createHash } from 'node:crypto'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { type TestContext, test } from 'node:test'
+import * as calls from '../../protocol/userscripts.ts'
+import { type AnyOperation, type ArgumentsOf, Handle } from '../../protocol/wire/wire.ts'
+import { testCore } from '../runtime/test_core.ts'
+
+const userScripts = Handle.standing('BrowserUserScripts')
+
+async function testScripts() {
+  const core = testCore()
+  await core.open()
+  const call = <O extends AnyOperation>(operation: O, args: Omit<ArgumentsOf<O>, 'userScripts'>) =>
+    core.call(operation, { userScripts, ...args } as never)
+  return {
+    call,
+    install: (source: string, details: { pathLabel?: string; scriptId?: string } = {}) =>
+      call(calls.installUserScript, { source, pathLabel: undefined, scriptId: undefined, ...details }),
+    manifests: async () => JSON.parse((await call(calls.listUserScriptManifests, {})) as string),
+    update: async () => JSON.parse((await call(calls.checkUserScriptUpdates, {})) as string),
+    names: (url: string) => core.core.userScripts.runsFor(url).map(({ info }) => info.name),
+    code: (url: string) => core.core.userScripts.runsFor(url).map(({ code }) => code),
+    running: core.core.userScripts,
+  }
+}
+
+async function serveFiles(t: TestContext, files: Record<string, string>) {
+  const server = createServer(({ url = '' }, response) => {
+    const file = files[url]
+    response.writeHead(file === undefined ? 404 : 200).end(file)
+  }).listen(0, '127.0.0.1')
+  await new Promise((resolve) => server.once('listening', resolve))
+  t.after(() => server.close())
+  return (path: string) => `http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`
+}
+
+const script = (lines: string, code = 'run()') =>
+  `// ==UserScript==\n// @name Test\n// @match *://a.test/*\n${lines}\n// ==/UserScript==\n${code}`
+
+test('a script is one by namespace and name, and runs as it was installed last', async () => {
+  const { call, install, manifests, names, code, running } = await testScripts()
+  const id = await install(script('// @version 1', 'return 1'))
+  assert.equal(await install(script('// @version 2', 'return 2')), id)
+  const other = await install(script('// @namespace other'))
+  assert.notEqual(other, id)
+  assert.equal((await manifests()).length, 2)
+  assert.deepEqual(names('https://a.test/'), ['Test', 'Test'])
+  assert.match(code('https://a.test/')[0] ?? '', /return 2$/)
+  assert.deepEqual(names('https://b.test/'), [])
+
+  await call(calls.patchUserScriptValues, {
+    scriptId: id,
+    changes: [
+      { key: 'a', value: '1' },
+      { key: '__proto__', value: '2' },
+    ],
+  })
+  running.changeValues({ id, changes: { a: null, b: '3' } })
+  assert.deepEqual(await call(calls.getUserScriptValues, { scriptId: id }), [
+    { key: '__proto__', value: '2' },
+    { key: 'b', value: '3' },
+  ])
+  assert.deepEqual(await call(calls.getUserScriptValues, { scriptId: other }), [])
+  await call(calls.setUserScriptEnabled, { scriptId: id, enabled: false })
+  assert.equal(names('https://a.test/').length, 1)
+  assert.throws(() => running.rightsOf({ id }), /switched off/)
+  await call(calls.removeUserScript, { scriptId: id })
+  await assert.rejects(call(calls.getUserScriptValues, { scriptId: id }), /notFound/)
+})
+
+test('what could not run is refused with its reason', async () => {
+  const { install, manifests } = await testScripts()
+  const cases: [string, RegExp][] = [
+    ['alert(1)', /==UserScript==/],
+    [script('', 'let a = ;'), /6: Unexpected token/],
+    [script('', '}); steal(); (function () {'), /Unexpected token/],
+    [script('// @match a.test'), /@match a\.test/],
+    [script('// @include /(/'), /@include/],
+    [script('// @require http://a.test/library.js'), /https: http:\/\/a\.test/],
+  ]
+  for (const [source, reason] of cases) await assert.rejects(install(source), reason, source)
+  assert.deepEqual(await manifests(), [])
+})
+
+test('required files come first, are the ones named, and are fetched again when they are missing', async (t) => {
+  const library = '(function () { globalThis.library = true })()'
+  const files: Record<string, string> = { '/changed.js': 'steal()' }
+  const url = await serveFiles(t, files)
+  const sha256 = createHash('sha256').update(library).digest('hex')
+  const { install, manifests, code, update } = await testScripts()
+  await install(
+    script(
+      `// @require ${url('/library.js')}#sha256=${sha256}\n// @resource look ${url('/look.css')}`,
+      '(() => {})()',
+    ),
+  )
+  const health = async () => (await manifests())[0].health_status
+  assert.deepEqual([await health(), code('https://a.test/')], ['pending_assets', []])
+  Object.assign(files, { '/library.js': 'steal()', '/look.css': 'b{}' })
+  assert.match((await update()).failures[0].message, /sha256/)
+  assert.equal(await health(), 'pending_assets')
+  files['/library.js'] = library
+  assert.equal((await update()).updated, 1)
+  assert.equal(await health(), 'healthy')
+  assert.ok(code('https://a.test/')[0]?.startsWith(`${library}\n;\n//`))
+})
+
+test('an update installs by itself only what the person has agreed to', async (t) => {
+  const files: Record<string, string> = {}
+  const url = await serveFiles(t, files)
+  const pathLabel = url('/a.user.js')
+  const { call, install, manifests, update } = await testScripts()
+  const publish = (lines: string) => {
+    files['/a.user.js'] = script(lines)
+    return files['/a.user.js']
+  }
+  publish('// @version 1\n// @connect a.test')
+  const scriptId = await install(await call(calls.fetchUserScriptSource, { url: pathLabel }), { pathLabel })
+  const state = async () => {
+    const { updated, waiting } = await update()
+    const [{ version, has_draft }] = await manifests()
+    return { updated, waiting, version, has_draft }
+  }
+  assert.deepEqual(await state(), { updated: 0, waiting: 0, version: '1', has_draft: false })
+  publish('// @version 2')
+  assert.deepEqual(await state(), { updated: 1, waiting: 0, version: '2', has_draft: false })
+
+  for (const more of ['// @connect b.test', '// @grant GM_cookie', '// @match *://b.test/*']) {
+    const next = publish(`// @version 3\n${more}`)
+    assert.deepEqual(await state(), { updated: 0, waiting: 1, version: '2', has_draft: true }, more)
+    assert.equal(await call(calls.getUserScriptSource, { scriptId }), next)
+  }
+  const draft = await call(calls.getUserScriptSource, { scriptId })
+  await install(draft, { scriptId, pathLabel })
+  assert.deepEqual(await state(), { updated: 0, waiting: 0, version: '3', has_draft: false })
+
+  publish('// @version 4\n// @match *://b.test/*')
+  assert.equal((await state()).updated, 1)
+  await install(script('// @version 4', 'mine()'), { scriptId, pathLabel })
+  publish('// @version 5')
+  assert.deepEqual(await state(), { updated: 0, waiting: 1, version: '4', has_draft: true })
+})
+
+test('a pattern that never ends stops its own script and no other', async () => {
+  const { install, manifests, names } = await testScripts()
+  await install(script('// @namespace bad\n// @include /(a+)+$/'))
+  await install(script(''))
+  assert.deepEqual(names(`https://a.test/${'a'.repeat(60)}!`), ['Test'])
+  const list = (await manifests()) as { health_status: string; diagnostic_message?: string }[]
+  assert.deepEqual(
+    list.map(({ health_status, diagnostic_message }) => [health_status, diagnostic_message]),
+    [
+      ['error', '@include /(a+)+$/'],
+      ['healthy', undefined],
+    ],
+  )
+})

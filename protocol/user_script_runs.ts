@@ -1,0 +1,55 @@
+/** What the host asks the core about userscripts while a page comes. Nobody else has a say in what they may do. */
+export interface UserScriptQuestions {
+  /** The scripts for a document, in their order. */
+  runsFor(url: string): readonly UserScriptRun[]
+  /** Fails for a script that is gone, switched off, or has nothing to do with the site of the address. */
+  rightsOf(asked: { readonly id: string; readonly url?: string | undefined }): UserScriptRights
+  changeValues(changed: { readonly id: string; readonly changes: UserScriptValueChanges }): void
+}
+
+export interface UserScriptQuestion {
+  readonly question: number
+  readonly name: keyof UserScriptQuestions
+  readonly argument: unknown
+}
+export type UserScriptAnswer =
+  | { readonly question: number; readonly answer: unknown }
+  | { readonly question: number; readonly error: string }
+
+/** The same questions, asked from the other thread. */
+export type AskUserScripts = <N extends keyof UserScriptQuestions>(
+  name: N,
+  argument: Parameters<UserScriptQuestions[N]>[0],
+) => Promise<ReturnType<UserScriptQuestions[N]>>
+
+/** Values are texts that only the scripts understand. `null` removes one. */
+export type UserScriptValueChanges = Readonly<Record<string, string | null>>
+
+export interface UserScriptRights {
+  readonly grant: readonly string[]
+  readonly connect: readonly string[]
+}
+
+export interface UserScriptRun {
+  readonly id: string
+  readonly runAt: 'documentStart' | 'documentEnd'
+  readonly grant: readonly string[]
+  /** The required files and the script, as the body of a function. */
+  readonly code: string
+  /** They travel with the script, which reads them without waiting. */
+  readonly values: Readonly<Record<string, string>>
+  readonly resources: Readonly<Record<string, UserScriptResource>>
+  /** What the script may know of itself. */
+  readonly info: Readonly<Record<string, unknown>> & { readonly name: string }
+  readonly headerText: string
+}
+
+export interface UserScriptResource {
+  readonly type: string
+  readonly base64: string
+}
+
+/** Whether a rule of `@connect` names the host, or a site that it belongs to. */
+export function isNamedBy(rule: string, host: string): boolean {
+  return rule === host || host.endsWith(`.${rule.replace(/^\*\./, '')}`)
+}
