@@ -5,6 +5,8 @@ import type { TestContext } from 'node:test'
 /** What a model says next, in this order. */
 export interface ScriptedReply {
   readonly reasoning?: string
+  /** By the provider itself. */
+  readonly search?: { readonly query: string; readonly url: string; readonly title: string }
   /** In pieces, as they are to arrive. */
   readonly text?: readonly string[]
   readonly toolCall?: { readonly name: string; readonly input: object }
@@ -142,7 +144,7 @@ async function answer(
   else response.end()
 }
 
-function openResponses({ reasoning, text = [], toolCall }: ScriptedReply): Piece[] {
+function openResponses({ reasoning, search, text = [], toolCall }: ScriptedReply): Piece[] {
   let sequence_number = 0
   const piece = (type: string, rest: object): Piece => [
     type,
@@ -191,6 +193,11 @@ function openResponses({ reasoning, text = [], toolCall }: ScriptedReply): Piece
         part: { type: 'summary_text', text: reasoning },
       }),
     ])
+  }
+  if (search) {
+    const call = { type: 'web_search_call', id: 'ws_1', status: 'completed' }
+    const action = { type: 'search', query: search.query, sources: [{ type: 'url', url: search.url }] }
+    item(call, { ...call, action }, [])
   }
   if (text.length > 0) {
     const message = {
@@ -263,7 +270,7 @@ function chatCompletions({ reasoning, text = [], toolCall }: ScriptedReply): Pie
   ]
 }
 
-function anthropicMessages({ reasoning, text = [], toolCall }: ScriptedReply): Piece[] {
+function anthropicMessages({ reasoning, search, text = [], toolCall }: ScriptedReply): Piece[] {
   const piece = (type: string, rest: object): Piece => [type, { type, ...rest }]
   const usage = { input_tokens: 10, output_tokens: 5 }
   const message = {
@@ -288,6 +295,14 @@ function anthropicMessages({ reasoning, text = [], toolCall }: ScriptedReply): P
       { type: 'thinking_delta', thinking: reasoning },
       { type: 'signature_delta', signature: 'signed' },
     ])
+  if (search) {
+    const { query, ...page } = search
+    block({ type: 'server_tool_use', id: 'search_1', name: 'web_search', input: {} }, [
+      { type: 'input_json_delta', partial_json: JSON.stringify({ query }) },
+    ])
+    const found = { type: 'web_search_result', ...page, encrypted_content: 'sealed', page_age: null }
+    block({ type: 'web_search_tool_result', tool_use_id: 'search_1', content: [found] }, [])
+  }
   if (text.length > 0)
     block(
       { type: 'text', text: '' },
@@ -307,7 +322,7 @@ function anthropicMessages({ reasoning, text = [], toolCall }: ScriptedReply): P
   return pieces
 }
 
-function geminiContent({ reasoning, text = [], toolCall }: ScriptedReply): Piece[] {
+function geminiContent({ reasoning, search, text = [], toolCall }: ScriptedReply): Piece[] {
   const usageMetadata = { promptTokenCount: 10, candidatesTokenCount: 5, totalTokenCount: 15 }
   const chunk = (parts: readonly object[], finish: object = {}): Piece => [
     undefined,
@@ -322,6 +337,11 @@ function geminiContent({ reasoning, text = [], toolCall }: ScriptedReply): Piece
     ...(reasoning ? [chunk([{ text: reasoning, thought: true }])] : []),
     ...text.map((each) => chunk([{ text: each }])),
     ...(toolCall ? [chunk([{ functionCall: { name: toolCall.name, args: toolCall.input } }])] : []),
-    chunk([{ text: '' }], { finishReason: 'STOP' }),
+    chunk([{ text: '' }], {
+      finishReason: 'STOP',
+      ...(search && {
+        groundingMetadata: { groundingChunks: [{ web: { uri: search.url, title: search.title } }] },
+      }),
+    }),
   ]
 }

@@ -35,7 +35,7 @@ const mostTurns = 40
 /** Prompt, model, tools, model again, until the model has nothing more to do. Everything is stored on the way. */
 export class AgentRun {
   readonly #options: RunOptions
-  #writing: { readonly id: string; readonly message: Message } | undefined
+  #writing: { readonly id: string; readonly message: Message; readonly position: number } | undefined
 
   constructor(options: RunOptions) {
     this.#options = options
@@ -90,7 +90,11 @@ export class AgentRun {
     const { core, executionId, choice, signal } = this.#options
     const { connection, model } = choice
     const turn = new ModelTurn()
-    const search = new HostedSearch((id, operation) => this.#putTool(id, turn.id, operation))
+    let turnId: string = turn.id
+    const search = new HostedSearch((id, operation) => {
+      // Some tell only at the end what their words rest on.
+      this.#putTool(id, turnId, operation, undefined, this.#writing && this.#writing.position - 1)
+    })
     const answer = askModel({
       connection,
       model: model.providerModel,
@@ -104,16 +108,22 @@ export class AgentRun {
     for await (const part of answer) {
       signal.throwIfAborted()
       turn.take(part)
+      if (part.type === 'tool-call' && part.providerExecuted && this.#writing) {
+        // What it says after its search stands after it.
+        this.#endWriting('toolCalls')
+        turnId = crypto.randomUUID()
+      }
       search.take(part)
-      if (part.type === 'text-delta') this.#write(turn.id, 'text', part.delta)
-      if (part.type === 'reasoning-delta') this.#write(turn.id, 'reasoning', part.delta)
+      if (part.type === 'text-delta') this.#write(turnId, 'text', part.delta)
+      if (part.type === 'reasoning-delta') this.#write(turnId, 'reasoning', part.delta)
     }
     signal.throwIfAborted()
     search.end()
-    const hasSaidSomething = this.#writing !== undefined || turn.toolCalls.length > 0
-    if (!hasSaidSomething && turn.stopReason === 'endTurn')
-      throw new RunFailureError('modelInvalidResponse', 'the answer is empty')
     this.#endWriting(turn.stopReason)
+    if (!turn.hasWords && turn.toolCalls.length === 0) {
+      const isRefused = turn.stopReason === 'contentFilter'
+      throw new RunFailureError(isRefused ? 'modelRejected' : 'model', `no answer: ${turn.stopReason}`)
+    }
     core
       .db()
       .run(
@@ -136,8 +146,8 @@ export class AgentRun {
         role: 'assistant',
         content: '',
       }
-      this.#writing = { id: crypto.randomUUID(), message }
-      this.#put(this.#writing.id, message)
+      const id = crypto.randomUUID()
+      this.#writing = { id, message, position: this.#put(id, message) }
     }
     core.threads.contents.grow(threadNumber, this.#writing.id, this.#writing.message, kind, piece)
   }
@@ -168,22 +178,30 @@ export class AgentRun {
     return Promise.all(results)
   }
 
-  #putTool(id: string, turnId: string, operation: AgentToolOperation, output?: string): void {
+  #putTool(
+    id: string,
+    turnId: string,
+    operation: AgentToolOperation,
+    output?: string,
+    position?: number,
+  ): void {
     const view = { union: 'AgentThreadItemView', tag: 'tool', turnId, operation, images: [] } as const
-    this.#put(id, view, output)
+    this.#put(id, view, output, position)
   }
 
-  #put(id: string, view: ItemContent, toolOutput?: string): void {
+  #put(id: string, view: ItemContent, toolOutput?: string, wishedPosition?: number): number {
     const { core, threadNumber, executionId } = this.#options
-    core.threads.contents.change(threadNumber, (revision) =>
+    return core.threads.contents.change(threadNumber, (revision) => {
+      const position = wishedPosition ?? nextPosition(core.db(), executionId)
       core.threads.contents.put(threadNumber, revision, {
         id,
         runId: executionId,
-        position: nextPosition(core.db(), executionId),
+        position,
         view,
         toolOutput,
-      }),
-    )
+      })
+      return position
+    })
   }
 }
 

@@ -64,6 +64,11 @@ export class ModelTurn {
     }
   }
 
+  /** Thoughts alone are no answer. */
+  get hasWords(): boolean {
+    return this.#parts.some((part) => part.type === 'text' && part.text.trim() !== '')
+  }
+
   /** Models refuse to read empty words, but the marks of a thought must come back even if it was kept secret. */
   get message(): LanguageModelV4Message {
     const content = this.#parts.filter((part) => part.type !== 'text' || part.text !== '')

@@ -189,6 +189,9 @@ test('what ends a run is told by its kind, and a tool ends with its run', async 
     await chat.ask(what).end
     assert.deepEqual(chat.shown().slice(-2), [what, code])
   }
+  chat.server.replies.push({ reasoning: 'Well' })
+  await chat.ask('Only thoughts').end
+  assert.deepEqual(chat.shown().slice(-1), ['model'])
   chat.server.replies.push(weatherIn('Far'))
   const asked = chat.ask('Far away')
   await until(() => chat.shown().at(-1) === 'weather started')

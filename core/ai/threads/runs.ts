@@ -98,9 +98,9 @@ function takeBack({ db, revision }: ThreadStep, old: string, id: string): string
   return removed
 }
 
-/** Behind all that belongs to the same question. */
+/** Behind all that belongs to the same question, with room for one thing that should have come before it. */
 export function nextPosition(db: WritableDb, runId: string): number {
-  const sql = `SELECT max(position) + 1 AS next FROM agent_item AS item,
+  const sql = `SELECT max(position) + 2 AS next FROM agent_item AS item,
       (SELECT thread_number AS thread, position - position % ${questionDistance} AS start
         FROM agent_item WHERE run_id = ? LIMIT 1)
     WHERE item.thread_number = thread AND position BETWEEN start AND start + ${questionDistance - 1}`

@@ -68,3 +68,27 @@ test('without a window a tool fails and the answer goes on; a search that is off
   await chat.ask('And now?').end
   assert.deepEqual(offered(), ['pageObserve'])
 })
+
+test('a search by the provider itself shows like one of ours, and the next question goes on from it', async (t) => {
+  const preferences = Handle.standing('BrowserPreferences')
+  const search = { query: 'owls', url: 'https://owls.example/', title: 'Owls' }
+  for (const protocol of ['openAiResponses', 'anthropicMessages', 'geminiGenerateContent'] as const) {
+    const chat = await testChat(t, { protocol })
+    await chat.call(storedPreferences.conversationWebSearchMode.set, { preferences, value: 'hosted' })
+    chat.server.replies.push({ reasoning: 'Hm.', search, text: ['They turn.'] })
+    await chat.ask('Owls?').end
+    const steps = chat.news.flatMap((each) => (each.tag === 'changes' ? each.changes.entries : []))
+    const step = steps.map(({ item }) => item).findLast((item) => item.tag === 'tool')
+    const state = step?.tag === 'tool' && step.operation.state
+    assert.ok(state && state.tag === 'succeeded' && state.response.tag === 'webSearch', protocol)
+    assert.deepEqual(
+      state.response.field0.results.map(({ url }) => url),
+      [search.url],
+      protocol,
+    )
+    assert.deepEqual(chat.shown().filter(Boolean), ['Owls?', 'webSearch succeeded', 'They turn.'], protocol)
+    await chat.ask('Why?').end
+    assert.deepEqual(chat.shown().slice(-2), ['Why?', 'OK'], protocol)
+    assert.match(JSON.stringify(chat.server.requests.at(-1)?.body), /They turn\./)
+  }
+})
