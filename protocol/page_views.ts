@@ -174,6 +174,8 @@ export const pageViewCommands = {
   setSettings: method('setSettings', {
     takes: record('Settings', { viewId, settings: VexlanWebViewSettings }),
   }),
+  /** From its next document on, a page without a place runs as if somebody looked. */
+  runUnseen: method('runUnseen', { takes: ofView }),
   setExecutionActive: method('setExecutionActive', { takes: record('Execution', { viewId, active: bool }) }),
   /** The element has another size, in the window's pixels. */
   resize: method('resize', { takes: record('Resize', { viewId, width: float64, height: float64 }) }),

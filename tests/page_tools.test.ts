@@ -69,10 +69,10 @@ test('the web is searched and read without a trace, and a page can have nothing 
   }
   const secret = await startTestSite(t, { '/': noted('At home') })
   const results = (origin: string) => `<!doctype html><title>Found</title><main></main><script>
-    setTimeout(() => { document.querySelector('main').innerHTML = \`
+    requestAnimationFrame(() => { document.querySelector('main').innerHTML = \`
       <div><h2><a href="/bing/search?q=more">More</a></h2></div>
       <div><a href="/url?q=${encodeURIComponent(`${origin}/owls`)}"><h3>All about owls</h3></a><p>They turn their heads.</div>
-      <div><h2><a href="${origin}/away">Elsewhere</a></h2></div>\` }, 300)</script>`
+      <div><h2><a href="${origin}/away">Elsewhere</a></h2></div>\` })</script>`
   const site = await startTestSite(t, {
     '/bing/search': noted(
       '<title>Before you go on</title><h2>We value your privacy</h2><button>Accept</button>',

@@ -140,6 +140,11 @@ export class VexlanWebViewController {
     return { playing: await this.#element.getAudioState(), capturing: this.#events.mayCapture }
   }
 
+  /** For a page without a place: from its next document on it runs as if somebody looked. */
+  async runUnseen(): Promise<void> {
+    await this.#call(pageViewCommands.runUnseen, {}, undefined)
+  }
+
   setAudioPlaybackAllowed(allowed: boolean): void {
     this.#element.setAudioMuted(!allowed)
   }

@@ -4,6 +4,7 @@ import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { isCapturing } from './captures.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
+import { runUnseen } from './unseen_page.ts'
 
 /** What the window asks of one view that is there. */
 export function serveViewCommands(channels: Channels, viewOf: (viewId: number) => LiveView): void {
@@ -43,6 +44,7 @@ export function serveViewCommands(channels: Channels, viewOf: (viewId: number) =
   serve(commands.clearCache, async ({ session }) => {
     await session.send('Network.clearBrowserCache')
   })
+  serve(commands.runUnseen, runUnseen)
   serve(commands.setExecutionActive, async (view, { active }) => {
     view.isFrozen = !active
     await view.session.send('Page.setWebLifecycleState', { state: active ? 'active' : 'frozen' })

@@ -62,7 +62,8 @@ export async function readUnseenPage<T>(
     signal.throwIfAborted()
     page.setAudioPlaybackAllowed(false)
     configureUserScriptRuntime(page)
-    void page.loadUrl({ url })
+    page.runUnseen().catch(page.ignoreIfClosed)
+    page.loadUrl({ url }).catch(page.ignoreIfClosed)
     await Promise.race([failed.promise, within(loadLimitMs, loaded.promise).catch(() => {})])
     return await Promise.race([failed.promise, read(page)])
   } finally {

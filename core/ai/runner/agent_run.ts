@@ -122,7 +122,7 @@ export class AgentRun {
     this.#endWriting(turn.stopReason)
     if (!turn.hasWords && turn.toolCalls.length === 0) {
       const isRefused = turn.stopReason === 'contentFilter'
-      throw new RunFailureError(isRefused ? 'modelRejected' : 'model', `no answer: ${turn.stopReason}`)
+      throw new RunFailureError(isRefused ? 'modelRejected' : 'completion', `no answer: ${turn.stopReason}`)
     }
     core
       .db()

@@ -1,5 +1,5 @@
 import type { AgentFailureCode } from '../../../protocol/errors.ts'
-import { NetworkError } from '../../runtime/faults.ts'
+import { commonKindOf, NetworkError } from '../../runtime/faults.ts'
 import { ModelFailureError } from '../providers/model_failure.ts'
 
 /** Ends a run, with words for whoever looks into it. */
@@ -17,5 +17,7 @@ export function failureOf(error: unknown): { code: AgentFailureCode; message: st
   if (error instanceof ModelFailureError) return { code: error.kind, message: error.message }
   // On the way to the provider's key.
   if (error instanceof NetworkError) return { code: 'modelAuthentication', message: error.message }
-  return undefined
+  const kind = commonKindOf(error)?.tag
+  const isOfStorage = kind === 'sql' || kind === 'storage'
+  return isOfStorage ? { code: 'persistence', message: (error as Error).message } : undefined
 }

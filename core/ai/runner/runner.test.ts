@@ -191,7 +191,7 @@ test('what ends a run is told by its kind, and a tool ends with its run', async 
   }
   chat.server.replies.push({ reasoning: 'Well' })
   await chat.ask('Only thoughts').end
-  assert.deepEqual(chat.shown().slice(-1), ['model'])
+  assert.deepEqual(chat.shown().slice(-1), ['completion'])
   chat.server.replies.push(weatherIn('Far'))
   const asked = chat.ask('Far away')
   await until(() => chat.shown().at(-1) === 'weather started')
@@ -211,4 +211,24 @@ test('only what is an image, and no more than a message may carry, is taken', as
   ] as const
   for (const [content, input] of refused) await assert.rejects(ask(content, input).started, /invalidInput/)
   assert.deepEqual(shown(), [])
+})
+
+test('a full disk ends an answer with its reason, and takes nothing from the next one', async (t) => {
+  const { core, server, ask, retry, news } = await testChat(t)
+  const limit = (pages: string) => core.db().get(`PRAGMA max_page_count = ${pages}`)
+  const heard = Promise.withResolvers<void>()
+  server.replies.push({ text: ['long '.repeat(100_000)], until: heard.promise })
+  const asked = ask('Tell me everything')
+  await until(() => news.some(({ tag }) => tag === 'text'))
+  limit('1')
+  heard.resolve()
+  await asked.end
+  const last = asked.items.at(-1)
+  assert.match(last?.tag === 'failed' ? calls.AgentThreadRunEvent.print(last) : '', /persistence|storage/)
+  limit('1000000')
+  const question =
+    news.flatMap((each) => (each.tag === 'changes' ? each.changes.entries : []))[0]?.item.id ?? ''
+  const again = retry(question)
+  await again.end
+  assert.deepEqual(tags(again.items), ['running', 'completed'])
 })

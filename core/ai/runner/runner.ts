@@ -7,6 +7,7 @@ import { declaredAgents } from '../providers/agents.ts'
 import { isAiEnabled, type ModelChoice } from '../providers/providers.ts'
 import { touchThread } from '../threads/catalog.ts'
 import { checkImages, storeImages } from '../threads/images.ts'
+import { endLeftRuns } from '../threads/mend_threads.ts'
 import { beginAgain, beginRun, endRun, nextQuestionPosition, type RunEnd } from '../threads/runs.ts'
 import type { ItemContent, ItemRow } from '../threads/thread_contents.ts'
 import { activeRunOf, missingThread, refuseInput, threadByNumber, threadOf } from '../threads/thread_rows.ts'
@@ -50,12 +51,12 @@ export class AgentRunner {
 
     answerStream(calls.sendUserTurn, ({ thread, input, locale }, sink) => {
       const { number } = threadOf(db(), thread)
-      this.#ensureEnabled()
+      this.#prepare()
       return this.#start(number, locale, sink, (id) => this.#store(number, id, input))
     })
     answerStream(calls.retryUserMessage, ({ thread, messageId, locale }, sink) => {
       const { number } = threadOf(db(), thread)
-      this.#ensureEnabled()
+      this.#prepare()
       const executionId = activeRunOf(db(), number)
       if (executionId !== undefined)
         fail(AgentThreadError, AgentThreadError.of.activeExecution({ executionId }))
@@ -75,8 +76,10 @@ export class AgentRunner {
     for (const number of [...this.#queues.keys()]) this.cancelThread(number)
   }
 
-  #ensureEnabled(): void {
+  #prepare(): void {
     if (!isAiEnabled(this.#core.options.supportFolder)) refuseInput('AI is disabled')
+    // Without room on the disk, the last end could not be stored.
+    if (this.#queues.size === 0) endLeftRuns(this.#core.db())
   }
 
   #start(
@@ -186,17 +189,19 @@ export class AgentRunner {
     const { id, thread, abort, run, tell, finish } = execution
     if (abort.signal.aborted) return
     const { contents } = this.#core.threads
-    run?.stop()
-    abort.abort()
-    contents.change(thread, (revision, removed) =>
-      removed(endRun({ db: this.#core.db(), thread, revision }, id, end)),
-    )
-    const snapshot = contents.snapshot(thread, id)
-    if (end.status === 'completed' || end.status === 'cancelled') tell(Event.of[end.status]({ snapshot }))
-    else if (end.failure) {
-      const error = AgentThreadError.of.executionFailed({ failure: end.failure })
-      tell(Event.of.failed({ error, snapshot }))
+    try {
+      run?.stop()
+      contents.change(thread, (revision, removed) =>
+        removed(endRun({ db: this.#core.db(), thread, revision }, id, end)),
+      )
+      tell(eventOf(end, contents.snapshot(thread, id)))
+    } catch (error) {
+      // The next start finds it under way, and ends it.
+      this.#core.faults.record(error, { kind: 'error', operation: calls.sendUserTurn.name })
+      const failure = AgentThreadError.of.storage({ operation: calls.sendUserTurn.name })
+      tell(Event.of.failed({ error: failure, snapshot: undefined }))
     }
+    abort.abort()
     finish()
     this.#goOn(execution)
   }
@@ -218,6 +223,12 @@ export class AgentRunner {
   #obeySwitch(): void {
     if (!isAiEnabled(this.#core.options.supportFolder)) this.close()
   }
+}
+
+function eventOf({ status, failure }: RunEnd, snapshot: calls.AgentThreadSnapshot): Event {
+  if (status === 'completed' || status === 'cancelled') return Event.of[status]({ snapshot })
+  const told = failure ?? { code: 'internal', message: status }
+  return Event.of.failed({ error: AgentThreadError.of.executionFailed({ failure: told }), snapshot })
 }
 
 /** Without a choice the browser searches. */

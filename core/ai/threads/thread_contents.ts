@@ -132,7 +132,7 @@ export class ThreadContents {
     }
     if (kind === 'text') growing.content += piece
     else growing.reasoning = (growing.reasoning ?? '') + piece
-    growing.timer ??= setTimeout(() => this.#store(id), storedAfterMs)
+    growing.timer ??= setTimeout(() => this.#tryToStore(id), storedAfterMs)
     const news = News.of[kind]({ itemId: id, text: piece })
     for (const hear of this.#followers.get(thread) ?? []) hear(news)
   }
@@ -164,6 +164,13 @@ export class ThreadContents {
       items: [],
       executions: runs,
     }
+  }
+
+  /** Without room on the disk it is tried again, until the end of the answer has to say so. */
+  #tryToStore(id: string): void {
+    try {
+      this.#store(id)
+    } catch {}
   }
 
   #store(id: string): void {
