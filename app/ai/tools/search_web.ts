@@ -20,7 +20,7 @@ export async function searchWeb(
   const isSilent = (url: string) => silentOrigins.has(new URL(url).origin)
   for (const url of searches.toSorted((one, other) => Number(isSilent(one)) - Number(isSilent(other)))) {
     try {
-      const found = await readUnseenPage(url, signal, waitForResults)
+      const found = await readUnseenPage(url, signal, { page: waitForResults })
       if (found.length === 0) silent.push(new URL(url).origin)
       else {
         for (const origin of silent) silentOrigins.add(origin)

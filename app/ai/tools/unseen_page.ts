@@ -1,4 +1,6 @@
 import { pageHttp } from '../../../protocol/page_http.ts'
+import type { DownloadStartRequest } from '../../../protocol/web_view/web_view.ts'
+import { isPdfType } from '../../browser/reader/pdf/arriving_pdfs.ts'
 import { callHost } from '../../platform/host_channels.ts'
 import {
   configureUserScriptRuntime,
@@ -7,6 +9,7 @@ import {
 } from '../../userscripts/runtime/configure_page.ts'
 import { installedSnapshot } from '../../userscripts/runtime/injection_snapshot.ts'
 import { within } from '../../userscripts/runtime/time_limit.ts'
+import type { PageFile } from '../../webview/page_files.ts'
 import { openWebView, type VexlanWebViewController } from '../../webview/page_view.ts'
 import { resolvedWebViewSettings } from '../../webview/settings/web_view_settings.ts'
 import type { WebViewEvents } from '../../webview/web_view_events.ts'
@@ -16,19 +19,24 @@ const loadLimitMs = 15_000
 /** Longer, and the engine would go on as if nobody had asked. */
 const checkLimitMs = 5000
 
+interface UnseenReader<T> {
+  page(page: VexlanWebViewController): Promise<T>
+  /** The address may lead to one instead. */
+  file?(request: DownloadStartRequest, file: PageFile): Promise<T>
+}
+
 /**
  * Reads a page that nobody sees: it has no place, no cookies, no history, and closes with the answer. Neither it nor
  * what it leads to may lie on this machine or its network.
  */
-export async function readUnseenPage<T>(
-  url: string,
-  signal: AbortSignal,
-  read: (page: VexlanWebViewController) => Promise<T>,
-): Promise<T> {
+export async function readUnseenPage<T>(url: string, signal: AbortSignal, read: UnseenReader<T>): Promise<T> {
   const loaded = Promise.withResolvers<void>()
   const failed = Promise.withResolvers<never>()
   failed.promise.catch(() => {})
   const refuse = (why: string) => failed.reject(new Error(why))
+  const found = Promise.withResolvers<T>()
+  found.promise.catch(() => {})
+  let isFile = false
   const events: Partial<WebViewEvents> = {
     onLoadStart: pageScriptEvents.onLoadStart,
     onLoadStop: (page, address) => {
@@ -36,11 +44,15 @@ export async function readUnseenPage<T>(
       if (address && address !== 'about:blank') loaded.resolve()
     },
     onReceivedError: (_, request, error) => {
-      if (request.isForMainFrame) refuse(`the page did not load: ${error.description}`)
+      if (request.isForMainFrame && !isFile) refuse(`the page did not load: ${error.description}`)
     },
-    onDownloadStartRequest: () => {
-      refuse('this address leads to a file, not to a page')
-      return undefined
+    onNavigationResponse: (_, { isForMainFrame, response }) =>
+      isForMainFrame && isPdfType(response?.mimeType) ? 'DOWNLOAD' : 'ALLOW',
+    onDownloadStartRequest: (_, request, file) => {
+      isFile = read.file !== undefined
+      read.file?.(request, file).then(found.resolve, found.reject)
+      if (!read.file) refuse('this address leads to a file, not to a page')
+      return read.file && { handled: true }
     },
     onRenderProcessGone: () => refuse('the page has ended'),
     shouldOverrideUrlLoading: async (_, { request, isForMainFrame }) => {
@@ -64,8 +76,10 @@ export async function readUnseenPage<T>(
     configureUserScriptRuntime(page)
     page.runUnseen().catch(page.ignoreIfClosed)
     page.loadUrl({ url }).catch(page.ignoreIfClosed)
-    await Promise.race([failed.promise, within(loadLimitMs, loaded.promise).catch(() => {})])
-    return await Promise.race([failed.promise, read(page)])
+    const reading = within(loadLimitMs, loaded.promise)
+      .catch(() => {})
+      .then(() => (isFile ? found.promise : read.page(page)))
+    return await Promise.race([failed.promise, found.promise, reading])
   } finally {
     signal.removeEventListener('abort', cancel)
     detachUserScriptRuntime(page)

@@ -45,7 +45,7 @@ export class AgentRun {
     const { core, threadNumber, questionPosition, choice, agent, searchMode, signal } = this.#options
     const { entries } = choice.model.capabilities
     const can = (wanted: string) => entries.find(({ capability }) => capability === wanted)?.isSupported
-    const searchesItself = searchMode === 'hosted' && can('webSearch') !== false && canSearch(choice)
+    const searchesItself = searchMode === 'hosted' && can('webSearch') === true && canSearch(choice)
     const offer = { searchMode: searchMode === 'hosted' && !searchesItself ? 'browser' : searchMode }
     const tools = agent.tools
       .map(declaredTool)

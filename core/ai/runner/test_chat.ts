@@ -27,7 +27,13 @@ export async function testChat(t: TestContext, options: TestChatOptions = {}, se
     store,
     provider: { id: 'mine', name: 'Mine', protocol, apiKey: testKey, baseUrl: provider.url },
     models: [
-      { id: name, displayName: name, providerId: 'mine', providerModel: name, capabilities: { entries: [] } },
+      {
+        id: name,
+        displayName: name,
+        providerId: 'mine',
+        providerModel: name,
+        capabilities: { entries: [{ capability: 'webSearch', isSupported: true }] },
+      },
     ],
   })
   provider.requests.length = 0

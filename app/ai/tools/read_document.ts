@@ -1,0 +1,45 @@
+import { pageViewCommands } from '../../../protocol/page_views.ts'
+import type { DownloadStartRequest } from '../../../protocol/web_view/web_view.ts'
+import type { PageText } from '../../../protocol/window_tools.ts'
+import { isPdfDownload } from '../../browser/reader/pdf/arriving_pdfs.ts'
+import { documentTitle } from '../../browser/reader/pdf/document_title.ts'
+import { openPdfFile } from '../../browser/reader/pdf/open_pdf_file.ts'
+import { PageTexts } from '../../browser/reader/pdf/page_texts.ts'
+import { PdfDocument } from '../../browser/reader/pdf/pdf_document.ts'
+import { readAsArticle } from '../../browser/reader/pdf/pdf_presentation.ts'
+import { callHost } from '../../platform/host_channels.ts'
+import type { PageFile } from '../../webview/page_files.ts'
+import { cutText } from './page_text.ts'
+
+/** The text of a document that an address has led to. Nothing of it stays. */
+export async function readDocument(
+  request: DownloadStartRequest,
+  file: PageFile,
+  signal: AbortSignal,
+): Promise<PageText> {
+  if (!isPdfDownload(request)) throw new Error('this address leads to a file that is no document')
+  const document = new PdfDocument(file)
+  const reading = new AbortController()
+  const locked = Promise.withResolvers<never>()
+  try {
+    await document.receive(file)
+    const { content } = document
+    const opened = content.state === 'ready' && (await callHost(pageViewCommands.openKeptFile, content.file))
+    if (!opened) throw new Error('the document did not come whole')
+    const opening = openPdfFile(opened, {
+      signal: AbortSignal.any([signal, reading.signal]),
+      askForPassword: () => {
+        locked.reject(new Error('the document is locked'))
+        return locked.promise
+      },
+      onLost: () => reading.abort(),
+    })
+    const texts = new PageTexts(await Promise.race([opening, locked.promise]))
+    const known = { url: request.url, title: documentTitle(request) }
+    const { renderedContent } = await readAsArticle(texts, known)
+    return cutText({ ...known, text: renderedContent })
+  } finally {
+    reading.abort()
+    document.end()
+  }
+}
