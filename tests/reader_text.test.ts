@@ -105,3 +105,20 @@ test('a formula that could end the window is not drawn', async (t) => {
   const formulas = ['x^2', '\\frac{', nested(5), nested(150), nested(900), 'x'.repeat(4001)]
   assert.deepEqual(await Promise.all(formulas.map(draws)), [true, false, true, false, false, false])
 })
+
+test('the menu announces the reader for prose, and not for lists and remarks', async (t) => {
+  const { window } = await openTestBrowser(t, { folder })
+  const prose = `<p>${long('The river had been low all summer.', 12)}</p>`
+  const pages: [html: string, isArticle: boolean][] = [
+    [prose.repeat(3), true],
+    [`<p>${'河水整个夏天都很浅。'.repeat(16)}</p>`.repeat(3), true],
+    [`<div>${long('The river had been low all summer.<br>', 40)}</div>`, true],
+    [prose, false],
+    [`<ul>${`<li>${prose}</li>`.repeat(9)}</ul><footer>${prose.repeat(9)}</footer>`, false],
+    ['<p>Read more</p>'.repeat(200), false],
+  ]
+  for (const [html, isArticle] of pages) {
+    const found = await window.evaluate((given) => testReader.looksLikeArticle(given), html)
+    assert.equal(found, isArticle, html.slice(0, 80))
+  }
+})

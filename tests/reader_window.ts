@@ -10,7 +10,9 @@ import {
 import type { ReaderBlock } from '../app/browser/reader/reader/reader_document.ts'
 import { dressArticle } from '../app/browser/reader/reader/reader_look.ts'
 import { loadFormulaDrawing } from '../app/design/formulas/formula_drawing.ts'
+import { parseHtml } from '../app/platform/parse_html.ts'
 import { preferenceTable } from '../app/settings/preferences/preference_table.ts'
+import { looksLikeArticle } from '../engine/page_scripts/plugins/browser_readability_extractor/looks_like_article.ts'
 
 /** The program of a window that reads articles and cuts them into pages, without a tab around them. */
 const article = (contentHtml: string, details: Partial<PageArticle> = {}): PageArticle => ({
@@ -93,6 +95,8 @@ const testReader = {
     sheet.remove()
     return pages.length > 3 ? faults : [...faults, `only ${pages.length} pages`]
   },
+
+  looksLikeArticle: (html: string) => looksLikeArticle(parseHtml(html)),
 
   /** Whether a formula is drawn, or only its source. */
   async draws(tex: string): Promise<boolean> {
