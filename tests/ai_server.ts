@@ -22,7 +22,12 @@ interface AiRequest {
   readonly body: Record<string, unknown> | undefined
 }
 
-type Failure = number | 'silence' | { readonly status: number; readonly headers: Record<string, string> }
+interface Refusal {
+  readonly status: number
+  readonly headers?: Record<string, string>
+  readonly message?: string
+}
+type Failure = number | 'silence' | Refusal
 type Piece = readonly [event: string | undefined, data: unknown]
 
 export const testKey = 'test-key-0123456789'
@@ -46,8 +51,7 @@ export async function startAiServer(t: Pick<TestContext, 'after'>) {
     const failure = failures.shift()
     if (failure === 'silence') return
     if (failure !== undefined) {
-      const { status, headers = {} } = typeof failure === 'number' ? { status: failure } : failure
-      return fail(response, status, headers)
+      return typeof failure === 'number' ? fail(response, failure) : fail(response, failure.status, failure)
     }
     const { authorization = '', 'x-api-key': anthropicKey, 'x-goog-api-key': googleKey } = incoming.headers
     const key = anthropicKey ?? googleKey ?? authorization.replace(/^Bearer /, '')
@@ -72,8 +76,11 @@ export async function startAiServer(t: Pick<TestContext, 'after'>) {
   return { url: `http://127.0.0.1:${port}/v1`, port, requests, replies, failures, closed, state }
 }
 
-function fail(response: ServerResponse, status: number, headers: Record<string, string> = {}): void {
-  const message = `refused with ${status}`
+function fail(
+  response: ServerResponse,
+  status: number,
+  { headers = {}, message = `refused with ${status}` }: Partial<Refusal> = {},
+): void {
   response.writeHead(status, { 'content-type': 'application/json', ...headers })
   response.end(
     JSON.stringify({ type: 'error', error: { type: 'error', message, code: status, status: 'ERROR' } }),

@@ -1,9 +1,11 @@
 import type { LanguageModelV4Message } from '@ai-sdk/provider'
+import type { ModelCapability } from '../../../protocol/agent_config.ts'
 import type { AgentThreadModelStopReason } from '../../../protocol/agent_threads.ts'
 import type { AgentToolOperation } from '../../../protocol/agent_tools.ts'
 import type { Core } from '../../runtime/core.ts'
 import type { AgentDeclaration } from '../providers/agents.ts'
 import { askModel } from '../providers/ask_model.ts'
+import { ModelFailureError } from '../providers/model_failure.ts'
 import type { ModelChoice } from '../providers/providers.ts'
 import { nextPosition, type RunEnd } from '../threads/runs.ts'
 import type { ItemContent } from '../threads/thread_contents.ts'
@@ -42,26 +44,31 @@ export class AgentRun {
   }
 
   async answer(): Promise<RunEnd> {
-    const { core, threadNumber, questionPosition, choice, agent, searchMode, signal } = this.#options
-    const { entries } = choice.model.capabilities
-    const can = (wanted: string) => entries.find(({ capability }) => capability === wanted)?.isSupported
-    const searchesItself = searchMode === 'hosted' && can('webSearch') === true && canSearch(choice)
+    const { agent, choice, searchMode } = this.#options
+    const searchesItself = searchMode === 'hosted' && this.#can('webSearch') === true && canSearch(choice)
     const offer = { searchMode: searchMode === 'hosted' && !searchesItself ? 'browser' : searchMode }
-    const tools = agent.tools
-      .map(declaredTool)
-      .filter((tool) => tool !== undefined && (tool.isOffered?.(offer) ?? true))
-      .filter(() => can('toolCalling') !== false) as AgentTool[]
+    const tools = agent.tools.flatMap((name) => declaredTool(name) ?? [])
+    const offered = tools.filter(({ isOffered }) => isOffered?.(offer) ?? true)
+    if (this.#can('toolCalling') === false) return this.#converse([], searchesItself)
+    try {
+      return await this.#converse(offered, searchesItself)
+    } catch (error) {
+      if (!refusesTools(error)) throw error
+      return this.#converse([], searchesItself)
+    }
+  }
+
+  async #converse(tools: readonly AgentTool[], searchesWeb: boolean): Promise<RunEnd> {
+    const { core, threadNumber, questionPosition, signal } = this.#options
+    const seesImages = this.#can('imageInput') !== false
+    const usesTools = tools.length > 0
+    const said = conversation(core.db(), { thread: threadNumber, questionPosition, seesImages, usesTools })
     const prompt: LanguageModelV4Message[] = [
-      { role: 'system', content: this.#instructions() },
-      ...conversation(core.db(), {
-        thread: threadNumber,
-        questionPosition,
-        seesImages: can('imageInput') !== false,
-        usesTools: tools.length > 0,
-      }),
+      { role: 'system', content: this.#instructions(usesTools) },
+      ...said,
     ]
     for (let turns = 0; turns < mostTurns; turns++) {
-      const turn = await this.#ask(prompt, tools, searchesItself)
+      const turn = await this.#ask(prompt, tools, searchesWeb)
       if (turn.toolCalls.length === 0) return { status: 'completed', stopReason: turn.stopReason }
       const results = await this.#callTools(turn, tools)
       signal.throwIfAborted()
@@ -70,16 +77,25 @@ export class AgentRun {
     throw new RunFailureError('deadline', `no answer after ${mostTurns} steps`)
   }
 
+  /** None when nobody knows. */
+  #can(wanted: ModelCapability): boolean | undefined {
+    const { entries } = this.#options.choice.model.capabilities
+    return entries.find(({ capability }) => capability === wanted)?.isSupported
+  }
+
   /** What is being written is stored as it stands. */
   stop(): void {
     this.#endWriting('cancelled')
   }
 
-  #instructions(): string {
+  #instructions(usesTools: boolean): string {
     const { agent, locale } = this.#options
     const today = new Date().toLocaleDateString('en', { dateStyle: 'full' })
     const language = locale.startsWith('zh') ? 'Simplified Chinese' : 'English'
-    return `${agent.instructions}\n\nToday is ${today}. Answer in ${language}, unless the person asks for another language.`
+    const limits = usesTools
+      ? ''
+      : ' You have no tools now, and see no page: say so when you are asked about one.'
+    return `${agent.instructions}\n\nToday is ${today}.${limits} Answer in ${language}, unless the person asks for another language.`
   }
 
   async #ask(
@@ -203,6 +219,12 @@ export class AgentRun {
       return position
     })
   }
+}
+
+/** Of many models nobody knows beforehand, and they answer all the same. */
+function refusesTools(error: unknown): boolean {
+  const isRefusal = error instanceof ModelFailureError && error.kind === 'modelRejected'
+  return isRefusal && /\b(tools?|functions?)\b/i.test(error.message)
 }
 
 function canSearch({ connection }: ModelChoice): boolean {

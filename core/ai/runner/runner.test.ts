@@ -189,6 +189,9 @@ test('what ends a run is told by its kind, and a tool ends with its run', async 
     await chat.ask(what).end
     assert.deepEqual(chat.shown().slice(-2), [what, code])
   }
+  chat.server.failures.push({ status: 400, message: 'small-model does not support tools' })
+  await chat.ask('No tools').end
+  assert.deepEqual(chat.shown().slice(-1), ['OK'])
   chat.server.replies.push({ reasoning: 'Well' })
   await chat.ask('Only thoughts').end
   assert.deepEqual(chat.shown().slice(-1), ['completion'])
