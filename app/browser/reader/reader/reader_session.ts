@@ -127,13 +127,13 @@ export class ReaderSession {
     if (!area) return
     this.#area = area
     const format = pageFormatOf(store.get(readerPreferencesProvider), area)
-    if (!needsOtherPages(this.#format, format)) {
+    const before = this.#format
+    this.#format = format
+    if (!needsOtherPages(before, format)) {
       const { layout } = this.state
-      this.#format = format
-      if (layout) this.update({ layout: { ...layout, format } })
+      if (layout && format.look.flow !== before?.look.flow) this.update({ layout: { ...layout, format } })
       return
     }
-    this.#format = format
     const isCurrent = () => !!this.#format && !needsOtherPages(this.#format, format)
     layOutArticle({
       article: this.article,

@@ -75,8 +75,7 @@ async function open(
   if (!tab.isPageShown) return
   try {
     const isMounted = await within(mountLimitMs, session.mounted.promise)
-    if (!isMounted) throw new StateError('The reader presentation did not mount.')
-    ensureCurrent()
+    if (!isMounted) throw new ArticleGoneError()
   } catch (error) {
     close(tab, session)
     throw error
