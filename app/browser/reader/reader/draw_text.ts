@@ -53,10 +53,11 @@ export function drawText(block: ReaderBlock, drawing: Drawing = {}): DrawnText {
   return { element, parts }
 }
 
-function drawSpan({ isBold, isItalic, raised, link }: ReaderSpan, isMarker: boolean): HTMLElement {
+function drawSpan({ text, isBold, isItalic, raised, link }: ReaderSpan, isMarker: boolean): HTMLElement {
   const drawn = document.createElement('span')
   const classes = [
     isMarker && styles.marker,
+    isMarker && text.startsWith('•') && styles.bullet,
     isBold && styles.bold,
     isItalic && styles.italic,
     raised && styles[raised],
