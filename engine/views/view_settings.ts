@@ -81,9 +81,10 @@ export class ViewSettings {
     view.onEachSession((session) => {
       // Also with the engine's own user agent: else a page view adds a brand by which sites could tell it apart.
       this.#apply(session, changedEffects(defaults, this.#shown).union(new Set(['userAgent'])))
-      session.on('Page.frameNavigated', ({ frame }) => {
+      session.on('Page.frameNavigated', ({ frame, type }) => {
         if (frame.id !== view.targetId) return
         this.#letMediaStart().catch(ignoreIfGone)
+        if (type !== 'BackForwardCacheRestore') this.#fitIntoPhone(session)
         // A page from a service worker comes without an answer that anybody sees.
         this.enterPage()
       })
@@ -136,6 +137,12 @@ export class ViewSettings {
   /** Ends the protocol's watch over the network, which every request feels, unless cookies need it. */
   restNetwork(session: CDPSession): void {
     if (!keepsCookiesAway(this.#current)) session.send('Network.disable').catch(ignoreIfGone)
+  }
+
+  /** A page may have been laid out before its new process has heard that this is a phone, and keeps its size then. */
+  #fitIntoPhone(session: CDPSession): void {
+    if (pageMetrics(this.#shown, this.#size)?.mobile)
+      session.send('Emulation.resetPageScaleFactor').catch(ignoreIfGone)
   }
 
   #show(settings: VexlanWebViewSettings): void {

@@ -27,13 +27,13 @@ function testSetting(first: number) {
 const turn = () => new Promise(setImmediate)
 const mockTimers = ({ mock }: TestContext) => mock.timers.enable({ apis: ['setTimeout'] })
 
-test('a change is shown at once and stored two seconds after the last one', async (context) => {
+test('a change is shown at once and stored soon after the last one', async (context) => {
   mockTimers(context)
   const { setting, writes, shown } = testSetting(1)
   setting.set(2)
-  context.mock.timers.tick(1999)
+  context.mock.timers.tick(199)
   setting.set(3)
-  context.mock.timers.tick(1999)
+  context.mock.timers.tick(199)
   assert.deepEqual([shown(), writes], [3, []])
   context.mock.timers.tick(1)
   assert.deepEqual(

@@ -10,7 +10,8 @@ interface SettingOptions<Value> {
   readonly write: (value: Value) => Promise<boolean>
 }
 
-const storeAfterMs = 2000
+/** Nobody closes the window sooner, and a slider that moves writes once. */
+const storeAfterMs = 200
 
 interface Edit {
   readonly value: unknown
@@ -22,8 +23,7 @@ const edits = atom<ReadonlyMap<object, Edit>>(new Map())
 
 /**
  * A value that the settings show as changed at once and store a moment later, so that whoever tries things out writes
- * once. It is stored when the settings close, and two seconds after the last change: however the window goes then,
- * nothing is lost.
+ * once. However the window goes, nothing is lost.
  */
 export class EditedSetting<Value> {
   /** As the person sees it. */
