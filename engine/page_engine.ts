@@ -12,7 +12,11 @@ import {
   pageViewQuestions,
 } from '../protocol/page_views.ts'
 import type { PageFrame, PageScript } from '../protocol/page_world.ts'
+import type { AskUserScripts } from '../protocol/user_script_runs.ts'
+import type { UserScriptEvent } from '../protocol/user_script_world.ts'
 import type { UserScript, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
+import { UserScripts } from './user_scripts/user_scripts.ts'
+import { ViewUserScripts } from './user_scripts/view_user_scripts.ts'
 import { serveBusyScripts } from './views/busy_scripts.ts'
 import { serveViewCookies } from './views/cookies.ts'
 import { DocumentRequests } from './views/document_requests.ts'
@@ -43,6 +47,8 @@ interface PageEngineOptions {
   /** Answers where the window can read it in pieces. */
   readonly offerFile: (file: string) => string
   readonly handPictureToCore: (name: string, picture: Uint8Array) => void
+  readonly askUserScripts: AskUserScripts
+  readonly appVersion: string
 }
 
 /** A view whose element is there, or will be in a moment, and whose target isn't known yet. */
@@ -50,6 +56,7 @@ interface AnnouncedView {
   readonly viewId: number
   readonly settings: VexlanWebViewSettings
   readonly userScripts: readonly UserScript[]
+  readonly runsInstalledScripts: boolean
 }
 
 export interface PageMessageSender extends PageFrame {
@@ -71,6 +78,7 @@ export class PageEngine {
   readonly #documentRequests: DocumentRequests
   readonly #newWindows = new NewWindows()
   readonly #downloads: PageDownloads
+  readonly #userScripts: UserScripts
 
   private constructor(engine: CDPSession, identity: EngineIdentity, options: PageEngineOptions) {
     this.#engine = engine
@@ -78,6 +86,7 @@ export class PageEngine {
     this.#options = options
     this.#questions = new Questions(options.channels)
     this.#documentRequests = new DocumentRequests(engine)
+    this.#userScripts = new UserScripts(options.askUserScripts, options.appVersion)
     this.#downloads = new PageDownloads({
       engine,
       folder: options.partFolder,
@@ -154,6 +163,12 @@ export class PageEngine {
       const { targetId } = this.#view(viewId)
       await this.#engine.send('Target.openDevTools', { targetId })
     })
+    channels.serve(pageViewCommands.tellInstalledScript, ({ viewId, documentId, scriptId, event, data }) =>
+      this.#views
+        .get(viewId)
+        ?.installedScripts?.tellDocument(documentId, scriptId, event as UserScriptEvent, data),
+    )
+    channels.serve(pageViewCommands.forgetPrivateScriptValues, () => this.#userScripts.endPrivateSession())
     serveViewCommands(channels, (viewId) => this.#view(viewId))
     serveBusyScripts(channels, this.#views)
     serveViewPictures(channels, (viewId) => this.#view(viewId), this.#options)
@@ -216,7 +231,10 @@ export class PageEngine {
     view.tell(pageViewEvents.opened, {})
   }
 
-  async #open({ viewId, settings, userScripts }: AnnouncedView, targetId: string): Promise<LiveView> {
+  async #open(
+    { viewId, settings, userScripts, runsInstalledScripts }: AnnouncedView,
+    targetId: string,
+  ): Promise<LiveView> {
     const connection = this.#engine.connection() as Connection
     const session = await connection.createSession({ targetId } as Protocol.Target.TargetInfo)
     const view = new LiveView({
@@ -232,6 +250,7 @@ export class PageEngine {
     view.worlds.onMessage = (message, isAsked) => this.#onPageMessage(view, message, isAsked)
     for (const script of this.#options.pageScripts) view.scripts.addPageScript(script)
     for (const script of userScripts) view.scripts.addUserScript(script)
+    if (runsInstalledScripts) view.installedScripts = new ViewUserScripts(view, this.#userScripts)
     this.#newWindows.followCalls(view)
     return view
   }
@@ -278,6 +297,7 @@ export class PageEngine {
     if (!view) return
     this.#views.delete(id)
     this.#viewsByTarget.delete(view.targetId)
+    view.installedScripts?.close()
     this.#questions.dropView(id)
     this.#newWindows.forgetView(view)
     this.#downloads.forgetView(this.#views.values())

@@ -40,13 +40,7 @@ export async function exchange(
   signal: AbortSignal,
   isRefused = isLocalAddress,
 ): Promise<PageHttpResponse> {
-  const { protocol, hostname } = new URL(url)
-  const literal = hostname.replace(/^\[|\]$/g, '')
-  if (isIP(literal) && isRefused(literal)) throw new LocalAddressError(hostname)
-  const open = protocol === 'https:' ? openHttps : openHttp
-  const request = open(url, { method, headers, signal, lookup: lookupExcept(isRefused) })
-  request.end(body)
-  const [response] = (await once(request, 'response', { signal })) as [IncomingMessage]
+  const response = await openExchange({ method, url, headers, body }, signal, isRefused)
   return {
     status: response.statusCode ?? 0,
     reasonPhrase: response.statusMessage ?? '',
@@ -57,8 +51,24 @@ export async function exchange(
   }
 }
 
+/** The server's answer, whose body is still to come. */
+export async function openExchange(
+  { method, url, headers, body }: Omit<PageHttpRequest, 'key'>,
+  signal: AbortSignal,
+  isRefused: (address: string) => boolean,
+): Promise<IncomingMessage> {
+  const { protocol, hostname } = new URL(url)
+  const literal = hostname.replace(/^\[|\]$/g, '')
+  if (isIP(literal) && isRefused(literal)) throw new LocalAddressError(hostname)
+  const open = protocol === 'https:' ? openHttps : openHttp
+  const request = open(url, { method, headers, signal, lookup: lookupExcept(isRefused) })
+  request.end(body)
+  const [response] = (await once(request, 'response', { signal })) as [IncomingMessage]
+  return response
+}
+
 /** A server must not fill our memory. */
-const maxBodyBytes = 64 * 1024 * 1024
+export const maxBodyBytes = 64 * 1024 * 1024
 
 async function readBody(response: IncomingMessage): Promise<Uint8Array> {
   const chunks: Buffer[] = []

@@ -241,6 +241,8 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
         offerPicture: (picture) => contents.offer(picture),
         offerFile: (file) => contents.offer({ file }),
         handPictureToCore: (name, picture) => core.hand({ name, file: picture }),
+        askUserScripts: core.askUserScripts,
+        appVersion: version,
       }),
     ])
     openLink = opened

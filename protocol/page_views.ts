@@ -90,7 +90,13 @@ export type HttpAuthRequest = ValueOf<typeof HttpAuthRequest>
 export const HttpAuthResponse = record('HttpAuthResponse', { username: text, password: secretText })
 export type HttpAuthResponse = ValueOf<typeof HttpAuthResponse>
 
-const viewDetails = { viewId, settings: VexlanWebViewSettings, userScripts: list(UserScript) }
+const viewDetails = {
+  viewId,
+  settings: VexlanWebViewSettings,
+  userScripts: list(UserScript),
+  /** Whether the scripts that the person has installed run there. */
+  runsInstalledScripts: bool,
+}
 
 const fileOfView = record('FileOfView', { viewId, url: WebUri })
 
@@ -204,6 +210,18 @@ export const pageViewCommands = {
   addUserScript: method('addUserScript', {
     takes: record('ScriptAddition', { viewId, userScript: UserScript }),
   }),
+  /** Tells an installed script in the view something, unless the view has gone on to another document. */
+  tellInstalledScript: method('tellInstalledScript', {
+    takes: record('ScriptNews', {
+      viewId,
+      documentId: text,
+      scriptId: text,
+      event: text,
+      data: json('value'),
+    }),
+  }),
+  /** What installed scripts have stored in private pages is forgotten. */
+  forgetPrivateScriptValues: method('forgetPrivateScriptValues'),
   removeUserScriptsByGroupName: method('removeUserScriptsByGroupName', {
     takes: record('ScriptRemoval', { viewId, groupName: text }),
   }),

@@ -1,5 +1,6 @@
 import type { Destination } from '../../protocol/page_reports.ts'
 import { type CallAsyncJavaScriptResult, pageViewCommands } from '../../protocol/page_views.ts'
+import type { UserScriptEvent } from '../../protocol/user_script_world.ts'
 import {
   type EdgeInsets,
   type SslCertificate,
@@ -30,6 +31,8 @@ export interface WebViewParams extends Partial<WebViewEvents> {
   readonly initialUserScripts?: readonly UserScript[]
   /** It never gets a place, and begins as a stranger to every site. */
   readonly isUnseen?: boolean
+  /** Whether the scripts that the person has installed run there. */
+  readonly runsInstalledScripts?: boolean
 }
 
 const askingMs = 500
@@ -60,6 +63,7 @@ export class VexlanWebViewController {
       initialUrlRequest,
       initialUserScripts,
       isUnseen = false,
+      runsInstalledScripts = false,
       firstUrl = initialUrlRequest?.url,
       ...callbacks
     }: WebViewParams,
@@ -77,7 +81,8 @@ export class VexlanWebViewController {
     this.protection = new PageProtection(this, this.#element, { isOpenedByPage: !!openedWindow })
     this.#events = new PageEvents(this, this.#element, explainFailures(callbacks))
     linkPage(id, this.#events)
-    const details = { viewId: id, settings: this.#settings, userScripts: initialUserScripts ?? [] }
+    const userScripts = initialUserScripts ?? []
+    const details = { viewId: id, settings: this.#settings, userScripts, runsInstalledScripts }
     const opening =
       windowId !== undefined && openedWindow
         ? this.#takeWindow(openedWindow, callHost(pageViewCommands.openNewWindow, { windowId, ...details }))
@@ -181,6 +186,16 @@ export class VexlanWebViewController {
   async isSecureContext(): Promise<boolean> {
     const isSecure = (await this.evaluateJavascript('isSecureContext')) === true
     return isSecure && !this.#events.acceptedCertificates.have(this.getUrl())
+  }
+
+  /** Tells an installed script something, as long as the document is there that the script runs in. */
+  async tellInstalledScript(news: {
+    readonly documentId: string
+    readonly scriptId: string
+    readonly event: UserScriptEvent
+    readonly data: unknown
+  }): Promise<void> {
+    await this.#call(pageViewCommands.tellInstalledScript, news, undefined)
   }
 
   getSettings(): VexlanWebViewSettings {

@@ -1,57 +1,77 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { Channels } from '../../host/channels.ts'
 import { type Cookie, viewCookies } from '../../protocol/web_view/web_view.ts'
+import type { ValueOf } from '../../protocol/wire/wire.ts'
 
 /** Answers the window's cookie calls, each through the view's own session and so in that view's partition. */
 export function serveViewCookies(
   channels: Channels,
   sessionOf: (viewId: number) => CDPSession | undefined,
 ): void {
-  const cookiesFor = async (viewId: number, url: string) => {
-    const answer = await sessionOf(viewId)?.send('Network.getCookies', { urls: [url] })
-    return answer?.cookies ?? []
+  const inView = async <T>(viewId: number, otherwise: T, work: (session: CDPSession) => Promise<T>) => {
+    const session = sessionOf(viewId)
+    return session ? work(session) : otherwise
   }
-
-  channels.serve(viewCookies.getCookies, async ({ viewId, url }) =>
-    (await cookiesFor(viewId, url)).map(toCookie),
+  channels.serve(viewCookies.getCookies, ({ viewId, url }) =>
+    inView(viewId, [], (session) => readCookies(session, url)),
   )
+  channels.serve(viewCookies.getAllCookies, (viewId) => inView(viewId, [], readAllCookies))
+  channels.serve(viewCookies.setCookie, ({ viewId, ...cookie }) =>
+    inView(viewId, false, (session) => setCookie(session, cookie)),
+  )
+  channels.serve(viewCookies.deleteCookie, ({ viewId, ...cookie }) =>
+    inView(viewId, false, (session) => deleteCookie(session, cookie)),
+  )
+}
 
-  channels.serve(viewCookies.getAllCookies, async (viewId) => {
-    const answer = await sessionOf(viewId)?.send('Network.getAllCookies')
-    return (answer?.cookies ?? []).map(toCookie)
-  })
+async function cookiesFor(session: CDPSession, url: string): Promise<Protocol.Network.Cookie[]> {
+  return (await session.send('Network.getCookies', { urls: [url] })).cookies
+}
 
-  channels.serve(viewCookies.setCookie, async ({ viewId, domain, ...cookie }) => {
-    // The engine would take a cookie for any site here, whatever the address says.
-    if (domain !== undefined && !belongsTo(domain, cookie.url)) return false
-    const { expiresDate, isSecure, isHttpOnly, ...rest } = cookie
-    try {
-      const answer = await sessionOf(viewId)?.send('Network.setCookie', {
-        ...rest,
-        domain: domain && `.${withoutDot(domain)}`,
-        secure: isSecure,
-        httpOnly: isHttpOnly,
-        expires: expiresDate === undefined ? undefined : expiresDate / 1000,
-      })
-      return answer?.success ?? false
-    } catch {
-      // That is how it refuses a name or a value that no cookie may have.
-      return false
-    }
-  })
+/** Those that a request to the address carries. */
+export async function readCookies(session: CDPSession, url: string): Promise<Cookie[]> {
+  return (await cookiesFor(session, url)).map(toCookie)
+}
 
-  channels.serve(viewCookies.deleteCookie, async ({ viewId, url, name, domain, path }) => {
-    const found = (await cookiesFor(viewId, atPath(url, path))).filter(
-      (cookie) =>
-        cookie.name === name &&
-        cookie.path === path &&
-        (domain === undefined || withoutDot(cookie.domain) === withoutDot(domain)),
-    )
-    for (const { name, domain, path, partitionKey } of found) {
-      await sessionOf(viewId)?.send('Network.deleteCookies', { name, domain, path, partitionKey })
-    }
-    return found.length > 0
-  })
+export async function readAllCookies(session: CDPSession): Promise<Cookie[]> {
+  return (await session.send('Network.getAllCookies')).cookies.map(toCookie)
+}
+
+type NewCookie = Omit<ValueOf<typeof viewCookies.setCookie.takes>, 'viewId'>
+type OldCookie = Omit<ValueOf<typeof viewCookies.deleteCookie.takes>, 'viewId'>
+
+export async function setCookie(session: CDPSession, { domain, ...cookie }: NewCookie): Promise<boolean> {
+  // The engine would take a cookie for any site here, whatever the address says.
+  if (domain !== undefined && !belongsTo(domain, cookie.url)) return false
+  const { expiresDate, isSecure, isHttpOnly, ...rest } = cookie
+  try {
+    const answer = await session.send('Network.setCookie', {
+      ...rest,
+      domain: domain && `.${withoutDot(domain)}`,
+      secure: isSecure,
+      httpOnly: isHttpOnly,
+      expires: expiresDate === undefined ? undefined : expiresDate / 1000,
+    })
+    return answer.success
+  } catch {
+    // That is how it refuses a name or a value that no cookie may have.
+    return false
+  }
+}
+
+export async function deleteCookie(
+  session: CDPSession,
+  { url, name, domain, path }: OldCookie,
+): Promise<boolean> {
+  const found = (await cookiesFor(session, atPath(url, path))).filter(
+    (cookie) =>
+      cookie.name === name &&
+      cookie.path === path &&
+      (domain === undefined || withoutDot(cookie.domain) === withoutDot(domain)),
+  )
+  for (const { name, domain, path, partitionKey } of found)
+    await session.send('Network.deleteCookies', { name, domain, path, partitionKey })
+  return found.length > 0
 }
 
 /** A page may take away what only another part of its site is sent. */

@@ -74,7 +74,10 @@ export class DocumentRequests {
     if (responseStatusCode && (isSaved || policy === 'DOWNLOAD'))
       await this.#engine.send('Fetch.continueResponse', { requestId, ...asAttachment(paused) })
     else {
-      if (paused.frameId === view.targetId && bringsPage(paused)) view.settings.enterPage()
+      if (paused.frameId === view.targetId && bringsPage(paused)) {
+        view.settings.enterPage()
+        await view.installedScripts?.prepare(paused.request.url)
+      }
       await this.#engine.send('Fetch.continueRequest', { requestId })
     }
   }

@@ -5,10 +5,15 @@ import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 import { openPageWorldLink } from './page_world_link.ts'
 
-const linkName = 'vexlanLink'
+export const linkName = 'vexlanLink'
 const postName = 'vexlanPost'
 /** To run in each document before our other scripts. */
-export const pageWorldLink = `(${openPageWorldLink})('${linkName}', '${postName}')`
+export const pageWorldLink = pageWorldLinkFor(postName)
+
+/** The same link in another world, with a name of its own for the engine's function. */
+export function pageWorldLinkFor(postName: string): string {
+  return `(${openPageWorldLink})('${linkName}', '${postName}')`
+}
 
 interface World {
   readonly session: CDPSession

@@ -22,6 +22,8 @@ interface NewDownload {
   readonly contentSource?: calls.DownloadContentSource | undefined
   /** Nothing of it is stored but the file. */
   readonly isPrivate?: boolean
+  /** Whether the site learns who asks. */
+  readonly sendsCookies?: boolean
   readonly contentDisposition?: string | undefined
   readonly textEncoding?: string | undefined
 }
@@ -32,6 +34,7 @@ export const browserDownloadService = {
   createDownload: (download: NewDownload): Promise<OperationResult<calls.DownloadCreateOutcome>> =>
     runRepositoryAction('download.createDownload', async () => {
       const { url, headers = [], isPrivate = false, contentDisposition, textEncoding } = download
+      const { sendsCookies = true } = download
       const request = {
         url: requireNonBlank(url, 'request.url'),
         fileName: requireNonBlank(download.fileName, 'request.fileName'),
@@ -40,7 +43,7 @@ export const browserDownloadService = {
         baseDownloadDir: await callHost(downloadedFiles.folder),
         options: {
           headers,
-          cookies: await cookiesFor(url, isPrivate),
+          cookies: sendsCookies ? await cookiesFor(url, isPrivate) : [],
           trustedCertificates: await certificateTrust.accepted(),
           contentDisposition,
           textEncoding,

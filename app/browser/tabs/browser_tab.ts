@@ -152,6 +152,7 @@ export class BrowserTabRuntime {
     const view = openWebView({
       ...this.#followRefusals(events),
       ...(windowId !== undefined && { windowId }),
+      runsInstalledScripts: true,
       firstUrl,
       initialSettings: { ...resolvedWebViewSettings(), incognito: this.isPrivate },
       initialUserScripts: [

@@ -1,0 +1,196 @@
+import type { UserScriptCommand } from '../../../protocol/user_script_world.ts'
+import { apply, bare, log, newPromise, textOf } from './built_ins.ts'
+import type { ScriptLink } from './link.ts'
+import { type HttpEvent, openRequests } from './requests.ts'
+import { addStyle } from './styles.ts'
+import { openValues } from './values.ts'
+
+type Answered = (error: string | null, value: unknown) => void
+type Callback = (...details: unknown[]) => void
+type Api = Readonly<Record<string, unknown>>
+
+/** What a script finds under the names that it declares: `GM_getValue` and the like, and their newer forms in `GM`. */
+export function createApi(link: ScriptLink): Api {
+  const { info, resources, grant } = link.beginning
+  const values = openValues(link)
+  const requests = openRequests(link)
+  const menu: Record<string, Callback | undefined> = bare({})
+  const tabs: Record<string, { closed: boolean; onclose?: unknown } | undefined> = bare({})
+  let lastTab = 0
+
+  link.hear((event, data) => {
+    if (event === 'UpdatedValues') values.take(data as Readonly<Record<string, string | null>>)
+    else if (event === 'HttpRequested') requests.take(data as HttpEvent)
+    else if (event === 'MenuInvoked') menu[textOf(data)]?.(bare({ type: 'click' }))
+    else {
+      const tab = tabs[textOf(data)]
+      delete tabs[textOf(data)]
+      if (!tab) return
+      tab.closed = true
+      if (typeof tab.onclose === 'function') apply(tab.onclose as Callback, tab, [])
+    }
+  })
+
+  const ask = (command: UserScriptCommand, data: unknown) =>
+    newPromise<unknown>((resolve, reject) =>
+      link.ask(command, data, (error, value) => (error === null ? resolve(value) : reject(new Error(error)))),
+    )
+  const answerTo = (callback: unknown): Answered | undefined =>
+    typeof callback === 'function'
+      ? (error) => apply(callback as Callback, undefined, [error ?? undefined])
+      : undefined
+  const settled = (begin: (answered: Answered) => void) =>
+    newPromise<unknown>((resolve, reject) =>
+      begin((error) => (error === null ? resolve(undefined) : reject(new Error(error)))),
+    )
+
+  const openInTab = (url: unknown, options?: unknown) => {
+    const key = ++lastTab
+    const given = bare({
+      ...(typeof options === 'object' ? options : { loadInBackground: options === true }),
+    }) as {
+      active?: unknown
+      loadInBackground?: unknown
+    }
+    const active = given.active === undefined ? given.loadInBackground !== true : given.active === true
+    const tab = {
+      closed: false,
+      onclose: undefined as unknown,
+      close: () => link.ask('TabClose', key),
+    }
+    tabs[textOf(key)] = tab
+    link.ask('TabOpen', bare({ key, data: bare({ url: textOf(url), active }) }), (error) => {
+      if (error !== null) delete tabs[textOf(key)]
+    })
+    return tab
+  }
+  const setClipboard = (text: unknown, kind: unknown, answered?: Answered) => {
+    const { type, mimetype } = bare({ ...(typeof kind === 'object' ? kind : { type: kind }) }) as Record<
+      string,
+      unknown
+    >
+    link.ask(
+      'SetClipboard',
+      bare({ data: textOf(text), type: textOf(mimetype ?? type ?? 'text/plain') }),
+      answered,
+    )
+  }
+  const registerMenuCommand = (caption: unknown, run: unknown, options?: unknown) => {
+    const given = bare({ ...(typeof options === 'object' ? options : undefined) }) as Record<string, unknown>
+    const key = textOf(given.id ?? caption)
+    menu[key] = run as Callback
+    const val = bare({
+      text: textOf(caption),
+      title: given.title === undefined ? null : textOf(given.title),
+      autoClose: given.autoClose !== false,
+    })
+    link.ask('RegisterMenu', bare({ key, val }))
+    return key
+  }
+  const unregisterMenuCommand = (key: unknown) => {
+    delete menu[textOf(key)]
+    link.ask('UnregisterMenu', bare({ key: textOf(key) }))
+  }
+  const notify = () => link.ask('Notification', null)
+  const resource = (name: unknown) => bare({ ...resources })[textOf(name)]
+  const resourceText = (name: unknown) => {
+    const found = resource(name)
+    return found && apply(decode, decoder, [apply(fromBase64, Uint8Array, [found.base64])])
+  }
+  const resourceUrl = (name: unknown) => {
+    const found = resource(name)
+    return found && `data:${found.type || 'application/octet-stream'};base64,${found.base64}`
+  }
+  const cookies = (command: UserScriptCommand) => (details: unknown, callback?: unknown) => {
+    const answered: Answered = (error, value) => {
+      if (typeof callback !== 'function') return
+      const given = command === 'CookieList' ? [value ?? [], error ?? undefined] : [error ?? undefined]
+      apply(callback as Callback, undefined, given)
+    }
+    link.ask(command, bare({ ...(details as object) }), answered)
+  }
+  const request = (details: Readonly<Record<string, unknown>>) => {
+    let abort = () => {}
+    const promise = newPromise<unknown>((resolve, reject) => {
+      const running = requests.send(details, (type, response) => {
+        if (type === 'load') resolve(response)
+        else if (type === 'error' || type === 'abort' || type === 'timeout') reject(response)
+      })
+      abort = running.abort
+    })
+    return Object.assign(promise, { abort })
+  }
+
+  const all: Api = bare({
+    GM_getValue: values.get,
+    GM_setValue: (name: unknown, value: unknown) => values.set(name, value),
+    GM_deleteValue: (name: unknown) => values.remove(name),
+    GM_listValues: values.list,
+    GM_addValueChangeListener: values.listen,
+    GM_removeValueChangeListener: values.stopListening,
+    GM_xmlhttpRequest: (details: Readonly<Record<string, unknown>>) => requests.send(details),
+    GM_download: (details: unknown, name?: unknown) => requests.download(details, name),
+    GM_cookie: {
+      list: cookies('CookieList'),
+      set: cookies('CookieSet'),
+      delete: cookies('CookieDelete'),
+    },
+    GM_openInTab: openInTab,
+    GM_setClipboard: (text: unknown, kind?: unknown, callback?: unknown) =>
+      setClipboard(text, kind, answerTo(callback)),
+    GM_registerMenuCommand: registerMenuCommand,
+    GM_unregisterMenuCommand: unregisterMenuCommand,
+    GM_notification: notify,
+    GM_addStyle: (css: unknown) => addStyle(textOf(css)),
+    GM_getResourceText: resourceText,
+    GM_getResourceURL: resourceUrl,
+    GM_log: log,
+
+    'GM.getValue': (name: unknown, otherwise: unknown) =>
+      newPromise((resolve) => resolve(values.get(name, otherwise))),
+    'GM.setValue': (name: unknown, value: unknown) =>
+      settled((answered) => values.set(name, value, answered as never)),
+    'GM.deleteValue': (name: unknown) => settled((answered) => values.remove(name, answered as never)),
+    'GM.listValues': () => newPromise((resolve) => resolve(values.list())),
+    'GM.addValueChangeListener': values.listen,
+    'GM.removeValueChangeListener': values.stopListening,
+    'GM.xmlHttpRequest': request,
+    'GM.download': (details: unknown, name?: unknown) =>
+      newPromise((resolve, reject) =>
+        requests.download(details, name, (type, response) => {
+          if (type === 'load') resolve(undefined)
+          else if (type === 'error' || type === 'abort' || type === 'timeout') reject(response)
+        }),
+      ),
+    'GM.cookie': {
+      list: (details: unknown) => ask('CookieList', bare({ ...(details as object) })),
+      set: (details: unknown) => ask('CookieSet', bare({ ...(details as object) })),
+      delete: (details: unknown) => ask('CookieDelete', bare({ ...(details as object) })),
+    },
+    'GM.openInTab': openInTab,
+    'GM.setClipboard': (text: unknown, kind?: unknown) =>
+      settled((answered) => setClipboard(text, kind, answered)),
+    'GM.registerMenuCommand': registerMenuCommand,
+    'GM.unregisterMenuCommand': unregisterMenuCommand,
+    'GM.notification': notify,
+    'GM.addStyle': (css: unknown) => addStyle(textOf(css)),
+    'GM.getResourceText': (name: unknown) => newPromise((resolve) => resolve(resourceText(name))),
+    'GM.getResourceUrl': (name: unknown) => newPromise((resolve) => resolve(resourceUrl(name))),
+    'GM.log': log,
+  })
+
+  const gm: Record<string, unknown> = bare({ info })
+  const granted: Record<string, unknown> = bare({ GM: gm, GM_info: info })
+  for (let index = 0; index < grant.length; index++) {
+    const name = grant[index] as string
+    const part = all[name]
+    if (name[2] === '.') gm[apply(cut, name, [3]) as string] = part
+    else granted[name] = part
+  }
+  return granted
+}
+
+const cut = String.prototype.slice
+const decoder = new TextDecoder()
+const { decode } = TextDecoder.prototype
+const { fromBase64 } = Uint8Array

@@ -1,0 +1,56 @@
+/**
+ * The page's own functions, as they were before any script of the page ran: pages replace them, and whoever calls a
+ * replaced one hands over what it gets. So the code for both worlds calls only these, reads only own fields, and leaves
+ * loops, spreads and promises to the language alone where they would ask the page.
+ */
+export const { apply, defineProperty } = Reflect
+export const { assign, keys, getOwnPropertyDescriptor } = Object
+export const parseJson = JSON.parse
+export const clone = structuredClone
+export const SafePromise = Promise
+export const SafeChannel = MessageChannel
+export const SafeMessageEvent = MessageEvent
+export const SafeObserver = MutationObserver
+export const SafeParser = DOMParser
+export const SafeSheet = CSSStyleSheet
+const { then, catch: rescue, finally: end } = Promise.prototype
+const { log: writeLog } = console
+const { addEventListener: listen, dispatchEvent: dispatch } = EventTarget.prototype
+const { postMessage, start } = MessagePort.prototype
+const { observe, disconnect } = MutationObserver.prototype
+const readData = getter(MessageEvent.prototype, 'data')
+const concat = String.prototype.concat
+
+function getter(prototype: object, name: string): () => unknown {
+  return getOwnPropertyDescriptor(prototype, name)?.get as () => unknown
+}
+
+export const dataOf = (event: Event): unknown => apply(readData, event, [])
+export const addListener = (target: EventTarget, type: string, listener: (event: Event) => void): void =>
+  apply(listen, target, [type, listener, true])
+export const sendEvent = (target: EventTarget, event: Event): unknown => apply(dispatch, target, [event])
+export const post = (port: MessagePort, message: unknown): unknown => apply(postMessage, port, [message])
+export const open = (port: MessagePort): unknown => apply(start, port, [])
+export const watchChildren = (observer: MutationObserver, node: Node): unknown =>
+  apply(observe, observer, [node, bare({ childList: true })])
+export const stopWatching = (observer: MutationObserver): unknown => apply(disconnect, observer, [])
+export const log = (value: unknown): unknown => apply(writeLog, console, [value])
+export const textOf = (value: unknown): string => apply(concat, '', [value])
+
+/** Without a prototype: what isn't there is asked of nobody. */
+export function bare<T extends object>(fields: T): T {
+  return assign({ __proto__: null }, fields) as T
+}
+
+/** Whoever waits for it asks the promise itself, not the page's prototype. */
+export function newPromise<T>(
+  begin: (resolve: (value: T) => void, reject: (error: unknown) => void) => void,
+): Promise<T> {
+  const promise = new SafePromise<T>(begin)
+  const own = (name: string, value: unknown) => defineProperty(promise, name, bare({ value }))
+  own('constructor', SafePromise)
+  own('then', then)
+  own('catch', rescue)
+  own('finally', end)
+  return promise
+}

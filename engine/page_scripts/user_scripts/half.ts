@@ -1,0 +1,71 @@
+import type { PageWorld } from '../../../protocol/page_world.ts'
+import type { UserScriptEvent, UserScriptHttpEvent } from '../../../protocol/user_script_world.ts'
+
+/**
+ * The script's own end of the link, in a world that no page reaches. What scripts mean becomes text here, where
+ * nobody has changed how that is done.
+ */
+export const world = (globalThis as unknown as { vexlan: PageWorld }).vexlan
+
+export async function askBrowser(command: string, data: unknown): Promise<unknown> {
+  if (command === 'SetValues') return world.ask(command, valueTexts(data as Record<string, unknown>))
+  if (command === 'HttpRequest') return world.ask(command, await withBody(data as RequestData))
+  return world.ask(command, data)
+}
+
+function valueTexts(changes: Record<string, unknown>): Record<string, string | null> {
+  return Object.fromEntries(
+    Object.entries(changes).map(([name, value]) => [name, JSON.stringify(value) ?? null]),
+  )
+}
+
+type FormFields = readonly { readonly name: string; readonly value: string | File }[]
+interface RequestData {
+  readonly id: string
+  readonly responseType: string
+  readonly body: unknown
+}
+
+const responseTypes = new Map<string, string>()
+
+async function withBody({ body, ...request }: RequestData) {
+  responseTypes.set(request.id, request.responseType)
+  if (body === null) return request
+  const response = new Response(bodyOf(body))
+  return {
+    ...request,
+    bodyContentType: response.headers.get('content-type') ?? undefined,
+    bodyBase64: new Uint8Array(await response.arrayBuffer()).toBase64(),
+  }
+}
+
+function bodyOf(body: unknown): BodyInit {
+  const { form, query } = body as { form?: FormFields; query?: string }
+  if (query !== undefined) return new URLSearchParams(query)
+  if (!form) return body as BodyInit
+  const data = new FormData()
+  for (const { name, value } of form) data.append(name, value as string)
+  return data
+}
+
+/** Bytes come as bytes. */
+export function readEvent(event: UserScriptEvent, data: unknown): unknown {
+  if (event !== 'HttpRequested') return data
+  const http = data as UserScriptHttpEvent
+  const { responseBase64, id, contentType } = http
+  const bytes = responseBase64 === null ? null : Uint8Array.fromBase64(responseBase64)
+  const isBlob = responseTypes.get(id) === 'blob'
+  if (http.type === 'loadend' && !http.upload) responseTypes.delete(id)
+  return {
+    ...http,
+    responseBase64: null,
+    bytes: bytes && (isBlob ? new Blob([bytes], { type: contentType }) : bytes.buffer),
+  }
+}
+
+export function onEvent(hear: (event: UserScriptEvent, data: unknown) => void): void {
+  world.answer('event', (value) => {
+    const { event, data } = value as { event: UserScriptEvent; data: unknown }
+    hear(event, readEvent(event, data))
+  })
+}

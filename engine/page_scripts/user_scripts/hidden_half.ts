@@ -1,0 +1,22 @@
+import type { HandoverNames, UserScriptBeginning } from '../../../protocol/user_script_world.ts'
+import { askBrowser, onEvent } from './half.ts'
+
+declare const vexlanScript: { start: (beginning: UserScriptBeginning, names: HandoverNames) => unknown }
+
+/** For a script that runs in the page's own world: passes on what it says, and what it is told. */
+vexlanScript.start = (beginning, names) => {
+  const take = (handover: Event) => {
+    const [port] = (handover as MessageEvent).ports
+    if (!port) return
+    port.onmessage = ({ data: [id, command, data] }) => {
+      askBrowser(command, data).then(
+        (value) => port.postMessage([id, null, value ?? null]),
+        (error: Error) => port.postMessage([id, error.message, null]),
+      )
+    }
+    onEvent((event, data) => port.postMessage([0, event, data]))
+    dispatchEvent(new MessageEvent(names.beginning, { data: JSON.stringify(beginning) }))
+  }
+  addEventListener(names.port, take, { once: true })
+  return undefined
+}

@@ -1,0 +1,18 @@
+import type {
+  UserScriptBeginning,
+  UserScriptCommand,
+  UserScriptEvent,
+} from '../../../protocol/user_script_world.ts'
+
+/** The way from a script to the browser, in the world in which it runs. */
+export interface ScriptLink {
+  readonly beginning: UserScriptBeginning
+  /** `data` is what can be cloned. */
+  ask(
+    command: UserScriptCommand,
+    data: unknown,
+    answered?: (error: string | null, value: unknown) => void,
+  ): void
+  /** One listener, which is told of everything that comes. */
+  hear(listener: (event: UserScriptEvent, data: unknown) => void): void
+}

@@ -1,0 +1,29 @@
+import type { UserScriptBeginning, UserScriptEvent } from '../../../protocol/user_script_world.ts'
+import { createApi } from './api.ts'
+import { askBrowser, onEvent } from './half.ts'
+import type { ScriptLink } from './link.ts'
+import { runScript } from './run.ts'
+
+/** From the text that stands around this one: see `user_scripts/script_text.ts` of the engine. */
+declare const vexlanScript: { start: (beginning: UserScriptBeginning) => unknown }
+
+vexlanScript.start = (beginning) => {
+  const heard: ((event: UserScriptEvent, data: unknown) => void)[] = []
+  const link: ScriptLink = {
+    beginning,
+    ask: (command, data, answered) => {
+      askBrowser(command, data).then(
+        (value) => answered?.(null, value),
+        (error: Error) => answered?.(error.message, null),
+      )
+    },
+    hear: (listener) => void heard.push(listener),
+  }
+  onEvent((event, data) => {
+    // What a script does wrong there is an error of the script, and no answer.
+    for (const listener of heard) queueMicrotask(() => listener(event, data))
+  })
+  if (beginning.grant.includes('window.close')) window.close = () => link.ask('TabClose', null)
+  if (beginning.grant.includes('window.focus')) window.focus = () => link.ask('TabFocus', null)
+  return { api: createApi(link), run: (script: () => unknown) => runScript(link, script) }
+}

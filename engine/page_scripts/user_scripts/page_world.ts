@@ -1,0 +1,60 @@
+import type {
+  HandoverNames,
+  UserScriptBeginning,
+  UserScriptEvent,
+} from '../../../protocol/user_script_world.ts'
+import { createApi } from './api.ts'
+import {
+  addListener,
+  bare,
+  dataOf,
+  open,
+  parseJson,
+  post,
+  SafeChannel,
+  SafeMessageEvent,
+  sendEvent,
+  textOf,
+} from './built_ins.ts'
+import type { ScriptLink } from './link.ts'
+import { runScript } from './run.ts'
+
+declare const vexlanScript: { start: (names: HandoverNames) => unknown }
+
+type Answered = (error: string | null, value: unknown) => void
+type Told = readonly [id: number, errorOrEvent: string | null, value: unknown]
+
+vexlanScript.start = (names) => {
+  let beginning: UserScriptBeginning | undefined
+  const { port1: port, port2: handed } = new SafeChannel()
+  addListener(window, names.beginning, (event) => {
+    beginning ??= parseJson(textOf(dataOf(event))) as UserScriptBeginning
+  })
+  sendEvent(window, new SafeMessageEvent(names.port, bare({ ports: [handed] })))
+  // The document has it already.
+  if (!beginning) return undefined
+
+  const waiting: Record<string, Answered | undefined> = bare({})
+  let lastQuestion = 0
+  let heard: ((event: UserScriptEvent, data: unknown) => void) | undefined
+  addListener(port, 'message', (event) => {
+    const told = dataOf(event) as Told
+    const id = textOf(told[0])
+    if (told[0] === 0) return heard?.(told[1] as UserScriptEvent, told[2])
+    const answered = waiting[id]
+    delete waiting[id]
+    answered?.(told[1], told[2])
+  })
+  open(port)
+  const link: ScriptLink = {
+    beginning,
+    ask: (command, data, answered) => {
+      waiting[textOf(++lastQuestion)] = answered
+      post(port, [lastQuestion, command, data])
+    },
+    hear: (listener) => {
+      heard = listener
+    },
+  }
+  return { api: createApi(link), run: (script: () => unknown) => runScript(link, script) }
+}

@@ -1,0 +1,106 @@
+import type { UserScriptHttpEvent } from '../../../protocol/user_script_world.ts'
+import { apply, bare, defineProperty, parseJson, SafeParser, textOf } from './built_ins.ts'
+import type { ScriptLink } from './link.ts'
+
+type Callback = (response: unknown) => void
+type Details = Readonly<Record<string, unknown>>
+type Running = (event: HttpEvent) => void
+
+/** As it reaches the script's world. */
+export type HttpEvent = UserScriptHttpEvent & { readonly bytes: ArrayBuffer | Blob | null }
+
+const parseDocument = DOMParser.prototype.parseFromString
+const eachField = FormData.prototype.forEach
+const queryText = URLSearchParams.prototype.toString
+
+/** `GM_xmlhttpRequest` and `GM_download`: the browser asks, and tells the script what comes of it. */
+export function openRequests(link: ScriptLink) {
+  const running: Record<string, Running | undefined> = bare({})
+  let lastRequest = 0
+
+  function send(given: Details, ended?: (type: string, response: unknown) => void): { abort: () => void } {
+    const details = bare({ ...given })
+    const id = textOf(++lastRequest)
+    const responseType = textOf(details.responseType ?? '')
+    const upload = bare({ ...(details.upload as Details | undefined) })
+    let body: unknown = responseType ? null : ''
+    let text = ''
+    running[id] = (event) => {
+      const { type, readyState, status, statusText, responseHeaders, finalUrl } = event
+      if (event.bytes) body = event.bytes
+      if (event.response !== null) {
+        text = event.response
+        body = readText(text, responseType, event.contentType)
+      }
+      const response = {
+        ...{ readyState, status, statusText, responseHeaders, finalUrl, response: body, responseText: text },
+        ...{ loaded: event.loaded, total: event.total, lengthComputable: event.lengthComputable },
+        responseXML: responseType === 'document' ? body : undefined,
+        context: details.context,
+        error: event.error ?? undefined,
+      }
+      const callback = (event.upload ? upload : details)[`on${type}`]
+      if (type === 'loadend' && !event.upload) delete running[id]
+      if (!event.upload) ended?.(type, response)
+      if (typeof callback === 'function') apply(callback as Callback, response, [response])
+    }
+    const asked = bare({
+      id,
+      url: textOf(details.url),
+      method: details.method === undefined ? 'GET' : textOf(details.method),
+      headers: bare({ ...(details.headers as Details | undefined) }),
+      user: details.user,
+      password: details.password,
+      body: toCloneable(details.data ?? null),
+      anonymous: details.anonymous === true,
+      timeout: details.timeout,
+      overrideMimeType: details.overrideMimeType,
+      responseType,
+      fileName: details.fileName,
+    })
+    link.ask('HttpRequest', asked, (error) => {
+      if (error === null) return
+      const failed = { id, upload: false, readyState: 4, status: 0, statusText: '', responseHeaders: '' }
+      const nothing = { loaded: 0, total: 0, lengthComputable: false, contentType: '', finalUrl: '' }
+      const event = { ...failed, ...nothing, response: null, responseBase64: null, bytes: null }
+      running[id]?.({ ...event, type: 'error', error })
+      running[id]?.({ ...event, type: 'loadend', error: null })
+    })
+    return { abort: () => link.ask('AbortRequest', id) }
+  }
+
+  return {
+    send,
+    download: (given: unknown, name: unknown, ended?: (type: string, response: unknown) => void) => {
+      const details = typeof given === 'object' ? (given as Details) : { url: given, name }
+      const own = bare({ ...details })
+      return send({ ...own, fileName: textOf(own.name ?? '') }, ended)
+    },
+    take: (event: HttpEvent): void => running[event.id]?.(event),
+  }
+}
+
+/** A form can't travel as it is. */
+function toCloneable(body: unknown): unknown {
+  if (body instanceof FormData) {
+    const form: unknown[] = []
+    let length = 0
+    apply(eachField, body, [
+      (value: unknown, name: string) =>
+        defineProperty(form, length++, bare({ value: { name, value }, enumerable: true })),
+    ])
+    return bare({ form })
+  }
+  return body instanceof URLSearchParams ? bare({ query: apply(queryText, body, []) }) : body
+}
+
+function readText(text: string, responseType: string, contentType: string): unknown {
+  try {
+    if (responseType === 'json') return parseJson(text)
+    if (responseType !== 'document') return text
+    const type = /xml/.test(contentType) && !/html/.test(contentType) ? 'text/xml' : 'text/html'
+    return apply(parseDocument, new SafeParser(), [text, type])
+  } catch {
+    return null
+  }
+}

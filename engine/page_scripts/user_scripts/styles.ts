@@ -1,0 +1,40 @@
+import { apply, SafeSheet } from './built_ins.ts'
+
+const replaceText = CSSStyleSheet.prototype.replaceSync
+const createElement = Document.prototype.createElement
+const append = Node.prototype.appendChild
+const setText = Object.getOwnPropertyDescriptor(Node.prototype, 'textContent')?.set as () => void
+const readSheet = Object.getOwnPropertyDescriptor(HTMLStyleElement.prototype, 'sheet')?.get as () => unknown
+const { get: readAdopted, set: adopt } = Object.getOwnPropertyDescriptor(
+  Document.prototype,
+  'adoptedStyleSheets',
+) as { get: () => CSSStyleSheet[]; set: () => void }
+const later = setTimeout
+const checkAfterMs = 250
+
+/** As an element, which scripts may want to remove; where the page's policy refuses that, as a sheet of its own. */
+export function addStyle(css: string): HTMLStyleElement {
+  const element = apply(createElement, document, ['style']) as HTMLStyleElement
+  apply(setText, element, [css])
+  apply(append, document.head ?? document.documentElement, [element])
+  if (apply(readSheet, element, []) === null) adoptSheet(css)
+  return element
+}
+
+/** A page that sets its own sheets drops all others. */
+function adoptSheet(css: string): void {
+  const sheet = new SafeSheet()
+  apply(replaceText, sheet, [css])
+  const keep = () => {
+    const adopted = apply(readAdopted, document, []) as CSSStyleSheet[]
+    if (!adopted.includes(sheet)) apply(adopt, document, [[...adopted, sheet]])
+  }
+  keep()
+  let checks = 0
+  const check = () => {
+    keep()
+    // Pages do it while they begin, and some once more when they show another part of themselves.
+    later(check, checkAfterMs * 2 ** Math.min(checks++ / 4, 4))
+  }
+  later(check, checkAfterMs)
+}

@@ -1,0 +1,4 @@
+/** What a script reads when a command has failed: its kind, then what is wrong. */
+export const stateFailure = (message: string) => new Error(`Bad state: ${message}`)
+export const formatFailure = (message: string) => new Error(`FormatException: ${message}`)
+export const unsupported = (message: string) => new Error(`Unsupported operation: ${message}`)

@@ -1,0 +1,217 @@
+import { pageViewEvents, pageViewQuestions } from '../../protocol/page_views.ts'
+import type {
+  UserScriptRights,
+  UserScriptRun,
+  UserScriptValueChanges,
+} from '../../protocol/user_script_runs.ts'
+import {
+  type UserScriptCommand,
+  type UserScriptEvent,
+  userScriptCommands,
+} from '../../protocol/user_script_world.ts'
+import { ignoreIfGone } from '../views/ignore_if_gone.ts'
+import type { LiveView } from '../views/live_view.ts'
+import { linkName } from '../views/page_world.ts'
+import { formatFailure, stateFailure, unsupported } from './failures.ts'
+import {
+  type CookieWish,
+  cookieUrl,
+  deleteScriptCookie,
+  listCookies,
+  setScriptCookie,
+} from './script_cookies.ts'
+import { headersOf, runScriptRequest, type ScriptRequest } from './script_requests.ts'
+import type { UserScripts } from './user_scripts.ts'
+import type { ViewUserScripts } from './view_user_scripts.ts'
+
+/** A script in a document, with the world that is its own there. */
+export interface LiveScript {
+  readonly run: UserScriptRun
+  /** Of the function by which this script speaks, and no other. */
+  readonly postName: string
+  readonly context: Promise<number>
+}
+
+interface Message {
+  readonly name: string
+  readonly value?: unknown
+  readonly question?: number
+}
+
+const bothForms = (name: string, newer = name) => [`GM_${name}`, `GM.${newer}`]
+const cookie = bothForms('cookie')
+
+/** Any one of them is enough. */
+const neededGrants: Partial<Record<UserScriptCommand, readonly string[]>> = {
+  SetValues: [...bothForms('setValue'), ...bothForms('deleteValue')],
+  CookieList: cookie,
+  CookieSet: cookie,
+  CookieDelete: cookie,
+  TabOpen: bothForms('openInTab'),
+  TabFocus: ['window.focus'],
+  SetClipboard: bothForms('setClipboard'),
+  RegisterMenu: bothForms('registerMenuCommand'),
+  UnregisterMenu: bothForms('unregisterMenuCommand'),
+}
+
+function grantsFor(command: UserScriptCommand, data: unknown): readonly string[] | undefined {
+  if (command === 'TabClose') return data === null ? ['window.close'] : bothForms('openInTab')
+  if (command !== 'HttpRequest') return neededGrants[command]
+  const isDownload = (data as ScriptRequest).fileName !== undefined
+  return isDownload ? bothForms('download') : bothForms('xmlhttpRequest', 'xmlHttpRequest')
+}
+
+interface DocumentOptions {
+  readonly id: string
+  readonly url: string
+  readonly scripts: readonly LiveScript[]
+  readonly view: LiveView
+  readonly owner: ViewUserScripts
+  readonly shared: UserScripts
+}
+
+/** Serves the scripts of one document. Who speaks, the engine says; what they may do, the core. */
+export class ScriptDocument {
+  readonly id: string
+  readonly scripts: readonly LiveScript[]
+  readonly #options: DocumentOptions
+  readonly #requests = new Map<string, AbortController>()
+  #commands: Promise<unknown> = Promise.resolve()
+  #isEnded = false
+
+  constructor(options: DocumentOptions) {
+    this.id = options.id
+    this.scripts = options.scripts
+    this.#options = options
+  }
+
+  end(): void {
+    this.#isEnded = true
+    for (const request of this.#requests.values()) request.abort()
+    this.#news('', 'Ended', null)
+  }
+
+  fail(scriptId: string, error: string): void {
+    const runAt = this.scripts.find(({ run }) => run.id === scriptId)?.run.runAt
+    this.#news(scriptId, 'Ran', { runAt, error })
+  }
+
+  async tell(scriptId: string, event: UserScriptEvent, data: unknown): Promise<void> {
+    const script = this.scripts.find(({ run }) => run.id === scriptId)
+    if (!script || this.#isEnded) return
+    const expression = `${linkName}.answer('event', ${JSON.stringify({ event, data })})`
+    const contextId = await script.context
+    // The person has chosen it, so the script may do what pages may only do then.
+    const userGesture = event === 'MenuInvoked'
+    await this.#options.view.session.send('Runtime.evaluate', { expression, contextId, userGesture })
+  }
+
+  async receive(postName: string, contextId: number, payload: string): Promise<void> {
+    const script = this.scripts.find((each) => each.postName === postName)
+    if (!script || (await script.context.catch(() => undefined)) !== contextId) return
+    const { name, value = null, question } = JSON.parse(payload) as Message
+    const reply = (...answer: unknown[]) => {
+      if (question === undefined) return
+      const expression = `${linkName}.reply(${JSON.stringify([question, ...answer]).slice(1, -1)})`
+      this.#options.view.session.send('Runtime.evaluate', { expression, contextId }).catch(ignoreIfGone)
+    }
+    const command = this.#commands.then(() => this.#run(script.run, name, value))
+    this.#commands = command.catch(() => {})
+    await command.then(
+      (answer) => reply(answer ?? null),
+      (error: Error) => reply(null, error.message),
+    )
+  }
+
+  async #run({ id, runAt }: UserScriptRun, name: string, data: unknown): Promise<unknown> {
+    if (this.#isEnded) throw new Error('Userscript document has ended')
+    const command = userScriptCommands.find((each) => each === name)
+    if (!command) throw formatFailure(`Unknown userscript host command: ${name}`)
+    const { view, url: pageUrl, owner, shared } = this.#options
+    if (command === 'Ran') return this.#news(id, command, { ...(data as object), runAt })
+    const wish = data as CookieWish
+    const isOfCookies = command.startsWith('Cookie')
+    const url = isOfCookies ? cookieUrl(wish, view.address || pageUrl, command === 'CookieList') : undefined
+    const rights = await this.#rightsFor(id, command, data, url)
+    switch (command) {
+      case 'SetValues':
+        return shared.changeValues(owner, id, data as UserScriptValueChanges)
+      case 'HttpRequest':
+        return this.#request(id, data as ScriptRequest, rights)
+      case 'AbortRequest':
+        return this.#requests.get(`${id}:${data}`)?.abort()
+      case 'CookieList':
+        return listCookies(view, wish, url as string, rights)
+      case 'CookieSet':
+        return setScriptCookie(view, wish, url as string)
+      case 'CookieDelete':
+        return deleteScriptCookie(view, wish, url as string)
+      case 'Notification':
+      case 'RemoveNotification':
+        return undefined
+      case 'TabOpen': {
+        const { key, data: tab } = data as { key: number; data: { url: string; active: boolean } }
+        return this.#askWindow(id, command, { key, ...tab, url: new URL(tab.url, pageUrl).href })
+      }
+      default:
+        return this.#askWindow(id, command, data)
+    }
+  }
+
+  async #rightsFor(
+    id: string,
+    command: UserScriptCommand,
+    data: unknown,
+    url: string | undefined,
+  ): Promise<UserScriptRights> {
+    const needed = grantsFor(command, data)
+    if (!needed) return { grant: [], connect: [] }
+    const rights = await this.#options.shared.askCore('rightsOf', { id, url })
+    const isGranted = !rights.grant.includes('none') && needed.some((name) => rights.grant.includes(name))
+    if (!isGranted) throw stateFailure(`Required userscript grant: ${needed.join(' / ')}`)
+    return rights
+  }
+
+  #request(scriptId: string, request: ScriptRequest, rights: UserScriptRights): void {
+    const key = `${scriptId}:${request.id}`
+    if (this.#requests.has(key)) throw stateFailure(`GM request already active: ${request.id}`)
+    const abort = new AbortController()
+    const { view, url: pageUrl } = this.#options
+    const emit = (event: unknown) => this.tell(scriptId, 'HttpRequested', event).catch(ignoreIfGone)
+    const running =
+      request.fileName === undefined
+        ? runScriptRequest(request, { view, pageUrl, rights, abort: abort.signal, emit })
+        : this.#download(scriptId, request, abort.signal)
+    this.#requests.set(key, abort)
+    void running.catch(ignoreIfGone).finally(() => this.#requests.delete(key))
+  }
+
+  /** The window has the person's downloads, and tells the script of this one by itself. */
+  async #download(scriptId: string, request: ScriptRequest, abort: AbortSignal): Promise<void> {
+    const { view, url: pageUrl } = this.#options
+    const { id, fileName, timeout, anonymous } = request
+    const url = URL.parse(request.url, pageUrl)?.href ?? request.url
+    let refusal: Error | undefined
+    if (!/^https?:/.test(url)) refusal = unsupported(`GM_download supports HTTP and HTTPS URLs: ${url}`)
+    else if ((request.method ?? 'GET').toUpperCase() !== 'GET' || request.bodyBase64 !== undefined)
+      refusal = unsupported('GM_download supports GET requests without a body')
+    const { 'user-agent': _, accept: __, ...headers } = headersOf(request, view.settings.userAgent)
+    abort.addEventListener('abort', () => this.#news(scriptId, 'AbortDownload', id))
+    const wish = { id, url, fileName, timeout, anonymous, headers, refusal: refusal?.message }
+    await this.#askWindow(scriptId, 'Download', wish)
+  }
+
+  #message(scriptId: string, command: string, data: unknown) {
+    const { view, url } = this.#options
+    const frame = { frameId: view.targetId, isMainFrame: true, url, origin: new URL(url).origin }
+    return { ...frame, name: 'userScript', value: { documentId: this.id, scriptId, command, data } }
+  }
+
+  #askWindow(scriptId: string, command: string, data: unknown): Promise<unknown> {
+    return this.#options.view.ask(pageViewQuestions.pageAsk, this.#message(scriptId, command, data))
+  }
+
+  #news(scriptId: string, command: string, data: unknown): void {
+    this.#options.view.tell(pageViewEvents.pageMessage, { message: this.#message(scriptId, command, data) })
+  }
+}

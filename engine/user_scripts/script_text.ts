@@ -1,0 +1,93 @@
+import type { UserScriptRun } from '../../protocol/user_script_runs.ts'
+import type { HandoverNames, UserScriptBeginning } from '../../protocol/user_script_world.ts'
+import { readPageScript } from '../views/page_scripts.ts'
+import { pageWorldLinkFor } from '../views/page_world.ts'
+
+/** A script as the engine registers it for one address. */
+export interface ScriptTexts {
+  /** Runs in the script's own world, first. */
+  readonly own: string
+  /** Runs in the page's own world: scripts that want its variables. */
+  readonly inPage: string | undefined
+}
+
+export function wantsPageWorld({ grant }: UserScriptRun): boolean {
+  return grant.length === 0 || grant.includes('none') || grant.includes('unsafeWindow')
+}
+
+interface Place {
+  /** Without a fragment. What was registered for a document may meet another one. */
+  readonly url: string
+  readonly isPrivate: boolean
+  readonly appVersion: string
+  /** Of the function by which the script speaks. */
+  readonly postName: string
+}
+
+export function scriptTexts(
+  run: UserScriptRun,
+  { url, isPrivate, appVersion, postName }: Place,
+): ScriptTexts {
+  const grant = run.grant.includes('none') ? [] : run.grant
+  const beginning: UserScriptBeginning = {
+    runAt: run.runAt,
+    grant,
+    values: run.values,
+    resources: run.resources,
+    info: {
+      script: run.info,
+      scriptMetaStr: run.headerText,
+      scriptHandler: 'Vexlan',
+      version: appVersion,
+      isIncognito: isPrivate,
+    },
+    fileName: fileNameOf(run),
+  }
+  const link = `if (Object.hasOwn(globalThis, 'vexlan')) return\n${pageWorldLinkFor(postName)}`
+  const own = [link, readRuntime('own_world')]
+  if (!wantsPageWorld(run)) {
+    const text = [...own, start(beginning), scriptCode(run, grant)]
+    return { own: inDocument(url, text, run), inPage: undefined }
+  }
+  const names: HandoverNames = { port: crypto.randomUUID(), beginning: crypto.randomUUID() }
+  const hidden = [link, readRuntime('hidden_half'), start(beginning, names)]
+  const inPage = [
+    readRuntime('page_world'),
+    start(names),
+    'const unsafeWindow = window',
+    scriptCode(run, grant),
+  ]
+  return { own: inDocument(url, hidden, run), inPage: inDocument(url, inPage, run) }
+}
+
+const runtimes = new Map<string, string>()
+
+function readRuntime(name: string): string {
+  const text = runtimes.get(name) ?? readPageScript(`user_scripts/${name}`)
+  runtimes.set(name, text)
+  return text
+}
+
+function start(...details: readonly unknown[]): string {
+  return `const vexlanBegun = vexlanScript.start(${JSON.stringify(details).slice(1, -1)})\nif (!vexlanBegun) return`
+}
+
+/** The names that the script has declared, and its code, which may use words that strict code may not. */
+function scriptCode({ code }: UserScriptRun, grant: readonly string[]): string {
+  const names = [
+    'GM',
+    'GM_info',
+    ...grant.filter((name) => /^GM_[a-zA-Z]+$/.test(name) && name !== 'GM_info'),
+  ]
+  return `const { ${names.join(', ')} } = vexlanBegun.api\nvexlanBegun.run(function () {\n${code}\n})`
+}
+
+function inDocument(url: string, parts: readonly string[], run: UserScriptRun): string {
+  const isHere = `window === top && location.href.split('#')[0] === ${JSON.stringify(url)}`
+  const text = ['const vexlanScript = {}', ...parts].join('\n;')
+  return `(() => {\nif (!(${isHere})) return\n${text}\n})()\n//# sourceURL=${fileNameOf(run)}`
+}
+
+function fileNameOf({ id, info }: UserScriptRun): string {
+  return `userscript/${id}/${encodeURIComponent(info.name)}.js`
+}

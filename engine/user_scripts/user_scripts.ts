@@ -1,0 +1,51 @@
+import type {
+  AskUserScripts,
+  UserScriptRun,
+  UserScriptValueChanges,
+} from '../../protocol/user_script_runs.ts'
+import type { ViewUserScripts } from './view_user_scripts.ts'
+
+/** What the userscripts of all pages share. */
+export class UserScripts {
+  readonly askCore: AskUserScripts
+  readonly appVersion: string
+  readonly #views = new Set<ViewUserScripts>()
+  /** What scripts have changed in private pages, by their ids. Nothing of it is stored. */
+  readonly #privateChanges = new Map<string, UserScriptValueChanges>()
+
+  constructor(askCore: AskUserScripts, appVersion: string) {
+    this.askCore = askCore
+    this.appVersion = appVersion
+  }
+
+  follow(view: ViewUserScripts): void {
+    this.#views.add(view)
+  }
+
+  forget(view: ViewUserScripts): void {
+    this.#views.delete(view)
+  }
+
+  endPrivateSession(): void {
+    this.#privateChanges.clear()
+  }
+
+  /** A core that has stopped has no scripts for anybody. */
+  async runsFor(url: string, isPrivate: boolean): Promise<readonly UserScriptRun[]> {
+    const runs = await this.askCore('runsFor', url).catch(() => [])
+    return isPrivate ? runs.map((run) => ({ ...run, values: this.#privateValues(run) })) : runs
+  }
+
+  #privateValues({ id, values }: UserScriptRun): Readonly<Record<string, string>> {
+    const changed = Object.entries({ ...values, ...this.#privateChanges.get(id) })
+    return Object.fromEntries(changed.filter((entry): entry is [string, string] => entry[1] !== null))
+  }
+
+  /** Other pages with the same script hear of it; private ones keep theirs to themselves. */
+  async changeValues(from: ViewUserScripts, id: string, changes: UserScriptValueChanges): Promise<void> {
+    if (from.isPrivate) this.#privateChanges.set(id, { ...this.#privateChanges.get(id), ...changes })
+    else await this.askCore('changeValues', { id, changes })
+    for (const view of this.#views)
+      if (view !== from && (view.isPrivate || !from.isPrivate)) view.tell(id, 'UpdatedValues', changes)
+  }
+}

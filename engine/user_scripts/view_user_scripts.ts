@@ -1,0 +1,192 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { CDPSession, Protocol } from 'puppeteer-core'
+import type { UserScriptRun } from '../../protocol/user_script_runs.ts'
+import type { UserScriptEvent } from '../../protocol/user_script_world.ts'
+import { ignoreIfGone } from '../views/ignore_if_gone.ts'
+import type { LiveView } from '../views/live_view.ts'
+import { type LiveScript, ScriptDocument } from './script_document.ts'
+import { scriptTexts, wantsPageWorld } from './script_text.ts'
+import type { UserScripts } from './user_scripts.ts'
+
+/** What will run in the next document, if it is that one. */
+interface Prepared {
+  readonly url: string
+  readonly runs: readonly UserScriptRun[]
+  /** Resolves with the engine's names when it has them all. */
+  readonly registered: Promise<readonly string[]>
+}
+
+/** A page must not wait for ever for its scripts. */
+const patienceMs = 2000
+
+/**
+ * The userscripts of one view. Only those that a document matches are registered, from the moment when it is asked for
+ * until it is there: the engine would compile all others for every page.
+ */
+export class ViewUserScripts {
+  readonly #view: LiveView
+  readonly #scripts: UserScripts
+  #preparing: Promise<unknown> = Promise.resolve()
+  #prepared: Prepared | undefined
+  #document: ScriptDocument | undefined
+
+  constructor(view: LiveView, scripts: UserScripts) {
+    this.#view = view
+    this.#scripts = scripts
+    const { session, targetId } = view
+    scripts.follow(this)
+    session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+      // Documents from a service worker are never held, so theirs must be ready by then.
+      if (frameId === targetId && !/sameDocument/i.test(navigationType)) void this.prepare(url)
+    })
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === targetId) this.#enter(frame)
+    })
+    session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      void this.#document?.receive(name, executionContextId, payload)
+    })
+  }
+
+  get isPrivate(): boolean {
+    return this.#view.settings.current.incognito === true
+  }
+
+  close(): void {
+    this.#scripts.forget(this)
+    this.#document?.end()
+  }
+
+  /** To be called while the document's answer is held. */
+  async prepare(address: string): Promise<void> {
+    const url = withoutFragment(address)
+    const prepared = this.#preparing.then(() => this.#prepare(url))
+    this.#preparing = prepared.catch(ignoreIfGone)
+    const late = Promise.withResolvers<void>()
+    const timer = setTimeout(late.resolve, patienceMs)
+    await Promise.race([this.#preparing, late.promise])
+    clearTimeout(timer)
+  }
+
+  tell(scriptId: string, event: UserScriptEvent, data: unknown): void {
+    this.#document?.tell(scriptId, event, data).catch(ignoreIfGone)
+  }
+
+  /** Nothing that was meant for another document reaches this one. */
+  tellDocument(documentId: string, scriptId: string, event: UserScriptEvent, data: unknown): void {
+    if (this.#document?.id === documentId) this.tell(scriptId, event, data)
+  }
+
+  async #prepare(url: string): Promise<void> {
+    const runs = isWebPage(url) ? await this.#scripts.runsFor(url, this.isPrivate) : []
+    const before = this.#prepared
+    if (before?.url === url && isDeepStrictEqual(before.runs, runs)) return void (await before.registered)
+    this.#unregister(before)
+    const registered = Promise.all(this.#textsOf(url, runs).map((script) => this.#register(script)))
+    this.#prepared = { url, runs, registered }
+    await registered
+  }
+
+  #textsOf(url: string, runs: readonly UserScriptRun[]) {
+    const { isPrivate } = this
+    const { appVersion } = this.#scripts
+    return runs.flatMap((run) => {
+      const { worldName, postName } = namesOf(run)
+      const { own, inPage } = scriptTexts(run, { url, isPrivate, appVersion, postName })
+      // The hidden half listens before the other one speaks.
+      return [{ source: own, worldName }, ...(inPage === undefined ? [] : [{ source: inPage }])]
+    })
+  }
+
+  async #register(script: Protocol.Page.AddScriptToEvaluateOnNewDocumentRequest): Promise<string> {
+    return (await this.#view.session.send('Page.addScriptToEvaluateOnNewDocument', script)).identifier
+  }
+
+  #unregister(prepared: Prepared | undefined): void {
+    prepared?.registered
+      .then((identifiers) =>
+        Promise.all(
+          identifiers.map((identifier) =>
+            this.#view.session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }),
+          ),
+        ),
+      )
+      .catch(ignoreIfGone)
+  }
+
+  #enter({ url: address, loaderId, unreachableUrl }: Protocol.Page.Frame): void {
+    const prepared = this.#prepared
+    this.#prepared = undefined
+    this.#unregister(prepared)
+    this.#document?.end()
+    this.#document = undefined
+    const url = withoutFragment(address)
+    if (unreachableUrl || !isWebPage(url)) return
+    if (prepared?.url === url) this.#open(loaderId, url, prepared.runs)
+    else this.#runLate(loaderId, url).catch(ignoreIfGone)
+  }
+
+  #open(id: string, url: string, runs: readonly UserScriptRun[]): ScriptDocument | undefined {
+    if (runs.length === 0) return undefined
+    const scripts = runs.map((run) => this.#link(run))
+    const document = new ScriptDocument({
+      id,
+      url,
+      scripts,
+      view: this.#view,
+      owner: this,
+      shared: this.#scripts,
+    })
+    this.#document = document
+    return document
+  }
+
+  /** The protocol's `Runtime` domain is off, so each world of each document is linked by hand. */
+  #link(run: UserScriptRun): LiveScript {
+    const { session, targetId: frameId } = this.#view
+    const { worldName, postName } = namesOf(run)
+    const context = session
+      .send('Page.createIsolatedWorld', { frameId, worldName })
+      .then(({ executionContextId }) => executionContextId)
+    context.catch(() => {})
+    session
+      .send('Runtime.addBinding', { name: postName, executionContextName: worldName })
+      .catch(ignoreIfGone)
+    return { run, postName, context }
+  }
+
+  /** The document has come before its scripts were ready. */
+  async #runLate(id: string, url: string): Promise<void> {
+    const runs = await this.#scripts.runsFor(url, this.isPrivate)
+    const current = this.#view.frames.get(this.#view.targetId)?.document.url ?? ''
+    if (this.#document || withoutFragment(current) !== url) return
+    const document = this.#open(id, url, runs)
+    if (!document) return
+    const place = { url, isPrivate: this.isPrivate, appVersion: this.#scripts.appVersion }
+    for (const { run, postName, context } of document.scripts) {
+      // Scripts of the page may lie in wait by now for what this one brings along.
+      if (run.grant.includes('unsafeWindow') && wantsPageWorld(run)) {
+        document.fail(run.id, 'the page began before the script could: load it again')
+        continue
+      }
+      const { own, inPage } = scriptTexts(run, { ...place, postName })
+      await evaluate(this.#view.session, own, await context)
+      if (inPage !== undefined) await evaluate(this.#view.session, inPage)
+    }
+  }
+}
+
+async function evaluate(session: CDPSession, expression: string, contextId?: number): Promise<void> {
+  await session.send('Runtime.evaluate', { expression, ...(contextId !== undefined && { contextId }) })
+}
+
+function namesOf({ id }: UserScriptRun): { readonly worldName: string; readonly postName: string } {
+  return { worldName: `userscript ${id}`, postName: `vexlanPost_${id.replaceAll('-', '_')}` }
+}
+
+function isWebPage(url: string): boolean {
+  return /^https?:/.test(url)
+}
+
+function withoutFragment(url: string): string {
+  return url.split('#')[0] as string
+}

@@ -1,0 +1,65 @@
+import type { UserScriptResource } from './user_script_runs.ts'
+
+/** What a userscript begins with. */
+export interface UserScriptBeginning {
+  readonly runAt: 'documentStart' | 'documentEnd'
+  readonly grant: readonly string[]
+  readonly values: Readonly<Record<string, string>>
+  readonly resources: Readonly<Record<string, UserScriptResource>>
+  /** `GM_info`. */
+  readonly info: Readonly<Record<string, unknown>>
+  /** Errors that come later name it. */
+  readonly fileName: string
+}
+
+/**
+ * The events by which the two halves of a script in the page's own world find each other. Nobody can guess them, and
+ * no script of the page runs before they have.
+ */
+export interface HandoverNames {
+  readonly port: string
+  readonly beginning: string
+}
+
+/** From a script to the browser, by name. */
+export const userScriptCommands = [
+  'Ran',
+  'SetValues',
+  'HttpRequest',
+  'AbortRequest',
+  'CookieList',
+  'CookieSet',
+  'CookieDelete',
+  'TabOpen',
+  'TabClose',
+  'TabFocus',
+  'SetClipboard',
+  'RegisterMenu',
+  'UnregisterMenu',
+  'Notification',
+  'RemoveNotification',
+] as const
+export type UserScriptCommand = (typeof userScriptCommands)[number]
+
+/** From the browser to a script. */
+export type UserScriptEvent = 'UpdatedValues' | 'HttpRequested' | 'TabClosed' | 'MenuInvoked'
+
+/** What has come of a request of a script so far. */
+export interface UserScriptHttpEvent {
+  readonly id: string
+  readonly type: string
+  readonly upload: boolean
+  readonly readyState: number
+  readonly status: number
+  readonly statusText: string
+  readonly responseHeaders: string
+  readonly finalUrl: string
+  readonly loaded: number
+  readonly total: number
+  readonly lengthComputable: boolean
+  readonly contentType: string
+  /** With the first event of a whole answer: as text, or in base64 where bytes were asked for. */
+  readonly response: string | null
+  readonly responseBase64: string | null
+  readonly error: string | null
+}

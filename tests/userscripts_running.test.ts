@@ -1,0 +1,307 @@
+import assert from 'node:assert/strict'
+import { rmSync } from 'node:fs'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { after, test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import { buildTestWindow } from './build_test_window.ts'
+import type { TestTabs } from './tabs_window.ts'
+import { startTestSite } from './test_site.ts'
+import { TabsWindow } from './test_tabs.ts'
+import type { TestScripts } from './userscripts_window.ts'
+
+declare const testScripts: TestScripts
+declare const testTabs: TestTabs
+
+const folder = await buildTestWindow('tests/userscripts_window.ts')
+after(() => rmSync(folder, { recursive: true }))
+const tabs = await TabsWindow.open(folder)
+after(() => tabs.browser.close())
+
+interface TestScript {
+  readonly name: string
+  /** A path of the test's site. */
+  readonly match: string
+  readonly grant?: readonly string[]
+  readonly lines?: readonly string[]
+  readonly code: string
+}
+
+/** Runs at the start of a document, unless its lines say something else. */
+function install({ name, match, grant = [], lines = ['@run-at document-start'], code }: TestScript) {
+  const header = [`@name ${name}`, `@match ${match}`, ...grant.map((each) => `@grant ${each}`), ...lines]
+  const text = header.map((line) => `// ${line}`).join('\n')
+  return tabs.run(
+    (source) => testScripts.install(source),
+    `// ==UserScript==\n${text}\n// ==/UserScript==\n${code}`,
+  )
+}
+
+async function open(url: string): Promise<Page> {
+  await tabs.load(url)
+  return tabs.page(url)
+}
+
+/** What scripts have left in the page, once all of that is there. */
+async function notes(page: Page, ...names: readonly string[]): Promise<Record<string, string | undefined>> {
+  const isThere = (wanted: readonly string[]) =>
+    wanted.every((name) => name in document.documentElement.dataset)
+  // A hidden page draws no frames.
+  await page.waitForFunction(isThere, { polling: 20 }, names)
+  return page.evaluate(() => ({ ...document.documentElement.dataset }))
+}
+
+const note = (name: string, value: string) => `document.documentElement.dataset.${name} = ${value};`
+
+test('scripts run before the first one of the page, each in the world that it asks for, also on strict pages', async (t) => {
+  const site = await startTestSite(t, {
+    '/strict': (_, response) => {
+      response.writeHead(200, {
+        'content-type': 'text/html',
+        'content-security-policy': "script-src 'nonce-page'; style-src 'nonce-page'",
+      })
+      response.end(`<!doctype html><title>Strict</title><script nonce="page">
+        var ofPage = 5
+        document.documentElement.dataset.before = document.documentElement.dataset.order
+        document.adoptedStyleSheets = []</script><p>Text`)
+    },
+  })
+  const match = site.url('/strict').replace(/:\d+/, '')
+  const order = (name: string) => note('order', `(document.documentElement.dataset.order ?? '') + '${name} '`)
+  await install({
+    name: 'Own',
+    match,
+    grant: ['GM_addStyle'],
+    code: `${order('own')} globalThis.own = 1; undeclared = 2
+      GM_addStyle('p { color: rgb(1, 2, 3) }')
+      addEventListener('load', () => { ${note('own', '[typeof ofPage, typeof GM_setValue, typeof unsafeWindow]')} })`,
+  })
+  await install({
+    name: 'Page',
+    match,
+    code: `${order('page')} window.left = 3
+      addEventListener('load', () => { ${note('page', '[ofPage, typeof own, Object.keys(GM)]')} })`,
+  })
+  await install({
+    name: 'Both',
+    match,
+    grant: ['unsafeWindow', 'GM_setValue', 'GM_getValue'],
+    code: `${order('both')} GM_setValue('a', { b: 1 })
+      addEventListener('load', () => { ${note('both', '[unsafeWindow.ofPage, unsafeWindow.left, GM_getValue("a").b]')} })`,
+  })
+  await install({ name: 'Late', match, lines: [], code: order('late') })
+  const page = await open(site.url('/strict'))
+  const { before, order: all, own, page: inPage, both } = await notes(page, 'own', 'page', 'both')
+  assert.deepEqual(
+    { before, all, own, inPage, both },
+    {
+      before: 'own page both ',
+      all: 'own page both late ',
+      own: 'undefined,undefined,undefined',
+      inPage: '5,undefined,info',
+      both: '5,3,1',
+    },
+  )
+  await page.waitForFunction(
+    () => getComputedStyle(document.querySelector('p') as Element).color === 'rgb(1, 2, 3)',
+  )
+})
+
+test('one script that throws, at once or later, harms no other, and its error is told', async (t) => {
+  const site = await startTestSite(t, { '/errors': '<!doctype html><title>E</title>' })
+  const match = site.url('/errors').replace(/:\d+/, '')
+  const ids = [
+    await install({ name: 'Now', match, grant: ['GM_log'], code: `throw new Error('at once')` }),
+    await install({
+      name: 'Soon',
+      match,
+      grant: ['GM_log'],
+      code: `setTimeout(() => { throw new Error('later') })`,
+    }),
+    await install({ name: 'Promise', match, code: `Promise.reject(new Error('promised'))` }),
+    await install({ name: 'Fine', match, code: note('fine', '1') }),
+  ]
+  await notes(await open(site.url('/errors')), 'fine')
+  const failures = await tabs.run(async () => {
+    await testTabs.until(() => testScripts.inFront().failedRuns.length === 3)
+    return testScripts
+      .inFront()
+      .failedRuns.map(({ scriptId, error }) => [scriptId, error.split('\n')[0] ?? ''])
+  })
+  assert.deepEqual(
+    new Map(failures as [string, string][]),
+    new Map([
+      [ids[0], 'Error: at once'],
+      [ids[1], 'Error: later'],
+      [ids[2], 'Error: promised'],
+    ] as [string, string][]),
+  )
+})
+
+test('values are there from the first line on, and other tabs hear of each change', async (t) => {
+  const site = await startTestSite(t, { '/count': '<!doctype html><title>C</title>' })
+  const grant = ['GM_getValue', 'GM_setValue', 'GM_addValueChangeListener', 'GM_deleteValue', 'GM.listValues']
+  const count = (name: string, more: readonly string[]) =>
+    install({
+      name,
+      match: site.url('/count').replace(/:\d+/, ''),
+      grant: [...grant, ...more],
+      code: `const visits = GM_getValue('visits', 0) + 1
+        GM_setValue('visits', visits)
+        GM_addValueChangeListener('visits', (key, before, now, isRemote) => { ${note(`${name}Heard`, '[key, before, now, isRemote]')} })
+        GM.listValues().then((names) => { ${note(name, 'visits + names.join()')} })`,
+    })
+  const ids = [await count('own', []), await count('both', ['unsafeWindow'])]
+  const first = await open(site.url('/count'))
+  assert.deepEqual(await notes(first, 'own', 'both'), { own: '1visits', both: '1visits' })
+  await tabs.run(async (url) => {
+    const { windowId } = testTabs.tabInFront().state
+    await testTabs.openTab({ windowId, url, focus: true })
+  }, site.url('/count'))
+  const { ownHeard, bothHeard } = await notes(first, 'ownHeard', 'bothHeard')
+  assert.deepEqual([ownHeard, bothHeard], ['visits,1,2,true', 'visits,1,2,true'])
+  for (const id of ids)
+    assert.deepEqual(await tabs.run((scriptId) => testScripts.values(scriptId), id), [
+      { key: 'visits', value: '2' },
+    ])
+})
+
+test('a script asks the hosts that it has declared, with their cookies, and no others', async (t) => {
+  const asked: string[] = []
+  const answer = ({ url, method, headers }: IncomingMessage, response: ServerResponse) => {
+    asked.push([method, url, ...(headers.cookie?.split('; ').sort() ?? [])].join(' '))
+    if (url === '/begin') {
+      const cookie = ['kept=1; Path=/', 'bad\u0001=2', 'also=3; Path=/; HttpOnly']
+      response.writeHead(302, {
+        location: '/end',
+        'set-cookie': cookie.filter((each) => !each.includes('\u0001')),
+      })
+      return response.end()
+    }
+    response.writeHead(200, { 'content-type': 'text/plain; charset=iso-8859-1' })
+    return response.end(Buffer.from('caf\u00e9', 'latin1'))
+  }
+  const other = await startTestSite(t, { '/begin': answer, '/end': answer })
+  const site = await startTestSite(t, { '/ask': '<!doctype html><title>A</title>' })
+  const { port } = other
+  const ask = (url: string, name: string) => `GM_xmlhttpRequest({
+    method: 'POST', data: 'x', url: '${url}', events: [],
+    onload: ({ status, responseText, finalUrl }) => { ${note(name, '[status, responseText, finalUrl]')} },
+    onerror: ({ error }) => { ${note(name, 'error')} },
+    onloadend: () => { ends++; ${note('ends', 'ends')} },
+  })`
+  await install({
+    name: 'Asks',
+    match: site.url('/ask').replace(/:\d+/, ''),
+    grant: ['GM_xmlhttpRequest', 'unsafeWindow'],
+    lines: ['@connect localhost'],
+    code: `let ends = 0; ${ask(`http://localhost:${port}/begin`, 'allowed')}; ${ask(`http://127.0.0.1:${port}/end`, 'refused')}`,
+  })
+  const page = await open(site.url('/ask'))
+  const { allowed, refused } = await notes(page, 'allowed', 'refused')
+  assert.equal(allowed, `200,café,http://localhost:${port}/end`)
+  assert.match(refused ?? '', /@connect does not allow 127\.0\.0\.1; declare @connect 127\.0\.0\.1/)
+  await page.waitForFunction(() => document.documentElement.dataset.ends === '2')
+  assert.deepEqual(asked, ['POST /begin', 'GET /end also=3 kept=1'])
+})
+
+test('a page on the same site gets at neither the functions of scripts nor their values', async (t) => {
+  const site = await startTestSite(t, {
+    '/hostile': `<!doctype html><title>H</title><script>
+      const loot = []
+      const { apply } = Reflect
+      const [search, print, list] = [RegExp.prototype.test, String, Object.values]
+      let isTaking = false
+      const take = function () {
+        if (isTaking) return
+        isTaking = true
+        for (let index = 0; index < arguments.length; index++) {
+          const thing = arguments[index]
+          let text = ''
+          try { text = print(thing) + (thing && typeof thing === 'object' ? print(list(thing)) : '') } catch {}
+          if (apply(search, /secret|GM_|vexlan/, [text])) loot[loot.length] = text
+        }
+        isTaking = false
+      }
+      addEventListener('tell', () => {
+        const names = Object.getOwnPropertyNames(globalThis).filter((name) => name.startsWith('GM') || /vexlan/i.test(name))
+        isTaking = true
+        document.documentElement.dataset.found = 'found: ' + loot.join() + names.join()
+      })
+      const watch = (prototype, ...names) => {
+        names.forEach((name) => {
+          const original = prototype[name]
+          prototype[name] = function () {
+            if (isTaking) return apply(original, this, arguments)
+            take(this)
+            apply(take, null, arguments)
+            const result = apply(original, this, arguments)
+            take(result)
+            return result
+          }
+        })
+      }
+      watch(MessagePort.prototype, 'postMessage', 'start')
+      watch(EventTarget.prototype, 'addEventListener', 'dispatchEvent')
+      watch(JSON, 'parse', 'stringify')
+      watch(Promise.prototype, 'then', 'catch')
+      watch(Array.prototype, 'push', 'map', 'forEach', Symbol.iterator)
+      watch(Map.prototype, 'get', 'set')
+      watch(Reflect, 'apply')
+      watch(Function.prototype, 'call', 'apply')
+      watch(globalThis, 'structuredClone')
+      watch(Object, 'keys', 'assign', 'entries')
+      const data = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'data').get
+      Object.defineProperty(MessageEvent.prototype, 'data', { get() { const value = data.call(this); take(value); return value } })
+      const define = (target, name, descriptor) =>
+        Object.defineProperty(target, name, { __proto__: null, configurable: true, ...descriptor })
+      for (const name of ['toJSON', 'value', 'values', 'error', 'onload', 'then', 'get', '0'])
+        define(Object.prototype, name, {
+          get() { take(this) },
+          set(value) { take(value); define(this, name, { value, writable: true, enumerable: true }) },
+        })
+      globalThis.probe = function probe() {
+        let caller = probe.caller
+        for (let steps = 0; caller && steps < 20; steps++) {
+          try {
+            apply(take, null, caller.arguments ?? [])
+            caller = caller.caller
+          } catch {
+            return
+          }
+        }
+      }
+      addEventListener('message', (event) => take(event.data))
+      document.documentElement.dataset.ready = 1
+    </script>`,
+  })
+  const match = site.url('/hostile').replace(/:\d+/, '')
+  const grant = ['GM_getValue', 'GM_setValue', 'GM.getValue', 'GM_registerMenuCommand']
+  const use = (name: string) => `GM_setValue('kept', 'secret ${name}')
+    addEventListener('load', async () => {
+      if (typeof probe === 'function') probe()
+      GM_setValue('kept', GM_getValue('kept') + '!')
+      await GM.getValue('kept')
+      GM_registerMenuCommand('${name}', () => { ${note(name, '1')} })
+    })`
+  await install({ name: 'Hidden', match, grant, code: use('hidden') })
+  const inPage = await install({ name: 'Open', match, grant: [...grant, 'unsafeWindow'], code: use('open') })
+  await install({
+    name: 'Thief',
+    match,
+    grant,
+    code: `addEventListener('load', () => { ${note('thief', "[GM_getValue('kept'), typeof GM_cookie]")} })`,
+  })
+  await tabs.load(site.url('/hostile'))
+  await tabs.run(() => testScripts.choose('hidden'))
+  await tabs.run(() => testScripts.choose('open'))
+  // Through our own world: the protocol's functions in the page's would fail on such a page.
+  const read = (expression: string) =>
+    tabs.run((source) => testTabs.tabInFront().page?.evaluateJavascript(source), expression)
+  const dataset = 'document.documentElement.dataset'
+  while (!(await read(`'hidden' in ${dataset} && 'open' in ${dataset}`)));
+  assert.equal(await read(`${dataset}.thief`), ',undefined')
+  assert.deepEqual(await tabs.run((id) => testScripts.values(id), inPage), [
+    { key: 'kept', value: '"secret open!"' },
+  ])
+  assert.equal(await read(`dispatchEvent(new Event('tell')); ${dataset}.found`), 'found: ')
+})
