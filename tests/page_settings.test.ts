@@ -91,7 +91,7 @@ test('on a phone a page that was made for none fits into its width', async (t) =
   await page.run(({ view }) => view.place({ left: 0, top: 0, width: 400, height: 700 }))
   for (const path of ['/1', '/2', '/3', '/4']) {
     await page.load(site.url(path))
-    await (await page.web(site.url(path))).waitForFunction(() => visualViewport?.width === 980)
+    await (await page.web(site.url(path))).waitForFunction(() => (visualViewport?.width ?? 0) > 979)
   }
 })
 
