@@ -72,13 +72,22 @@ class Scene {
   }
 
   /** A finger that goes this far, and stands still before it lets go. */
-  async drag([x, y]: Point, [byX, byY]: Point): Promise<void> {
+  async drag(from: Point, by: Point): Promise<void> {
+    await this.#move(from, by)
+    await new Promise((resolve) => setTimeout(resolve, 120))
+    await this.touch('touchEnd')
+  }
+
+  async flick(from: Point, by: Point): Promise<void> {
+    await this.#move(from, by)
+    await this.touch('touchEnd')
+  }
+
+  async #move([x, y]: Point, [byX, byY]: Point): Promise<void> {
     const steps = 8
     await this.touch('touchStart', [x, y])
     for (let step = 1; step <= steps; step++)
       await this.touch('touchMove', [x + (byX * step) / steps, y + (byY * step) / steps])
-    await new Promise((resolve) => setTimeout(resolve, 120))
-    await this.touch('touchEnd')
   }
 
   async lift(): Promise<void> {
@@ -127,6 +136,22 @@ test('a page goes into the overview and back, also caught on its way, and notice
   // The keyboard is in the page again, behind what was typed.
   await page.keyboard.type('tence')
   assert.deepEqual([await page.$eval('input', (input) => input.value), playing.loads], ['half a sentence', 1])
+})
+
+test('a tap counts right after a card was thrown away', async (t) => {
+  const site = await startTestSite(t, { '/a': 'a', '/b': 'b', '/c': 'c' })
+  const scene = await Scene.open(t, ['/a', '/b', '/c'].map(site.url))
+  const middleOf = (title: string) =>
+    scene.window.$eval(`[data-testid="browser-tab-grid"] [aria-label*="${title}"]`, (card) => {
+      const { left, top, width, height } = card.getBoundingClientRect()
+      return [left + width / 2, top + height / 2] as const
+    })
+  await scene.lift()
+  const a = await middleOf('/a')
+  await scene.flick(await middleOf('/b'), [-120, 0])
+  await scene.touch('touchStart', a)
+  await scene.touch('touchEnd')
+  await scene.inFront(site.url('/a'))
 })
 
 test('the address moves the tabs, with a finger and with a mouse that lets go over the page', async (t) => {

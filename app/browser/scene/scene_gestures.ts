@@ -1,6 +1,7 @@
 import { PointerVelocity } from '../../design/motion/motion.ts'
 import { gestureBlockers } from '../../design/overlays/gesture_blockers.ts'
 import { softKeyboardHeightProvider } from '../../design/overlays/soft_keyboard.ts'
+import { keepTouchWhile } from '../../design/press/keep_touch.ts'
 import { swallowClick } from '../../design/press/swallow_click.ts'
 import { store } from '../../platform/store.ts'
 import { makePagesDeaf } from '../../webview/page_layer.ts'
@@ -119,10 +120,12 @@ function followPress(down: PointerEvent, flying: ReturnType<typeof stage.flyingA
       swallowClick()
     }
   }
+  const letTouchGo = keepTouchWhile(() => isDragging)
   addEventListener('pointermove', move)
   addEventListener('pointerup', release)
   addEventListener('pointercancel', release)
   return () => {
+    letTouchGo()
     removeEventListener('pointermove', move)
     removeEventListener('pointerup', release)
     removeEventListener('pointercancel', release)

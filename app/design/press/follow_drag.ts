@@ -1,4 +1,5 @@
 import { PointerVelocity } from '../motion/motion.ts'
+import { keepTouchWhile } from './keep_touch.ts'
 import { hasOwnDrag } from './pointer_target.ts'
 
 /** All distances are in pixels, to the right or downwards. */
@@ -54,7 +55,9 @@ export function followDrag(element: HTMLElement, axis: 'x' | 'y', drag: () => Dr
       removeEventListener('pointermove', move)
       removeEventListener('pointerup', release)
       removeEventListener('pointercancel', release)
+      letTouchGo()
     }
+    const letTouchGo = keepTouchWhile(() => last !== undefined)
     addEventListener('pointermove', move)
     addEventListener('pointerup', release)
     addEventListener('pointercancel', release)

@@ -1,4 +1,5 @@
 import { PointerVelocity } from '../../../design/motion/motion.ts'
+import { keepTouchWhile } from '../../../design/press/keep_touch.ts'
 import { swallowClick } from '../../../design/press/swallow_click.ts'
 import type { PageTurner } from './page_turner.ts'
 
@@ -25,9 +26,12 @@ export function followPageDrag(book: HTMLElement, turning: Turning): () => void 
   const { turner, isRightToLeft, neighbour, turnBy } = turning
   const listening = new AbortController()
   let press: { id: number; x: number; y: number; side?: 1 | -1; velocity: PointerVelocity } | undefined
+  let letTouchGo = () => {}
 
   const down = (event: PointerEvent) => {
     if (event.button !== 0 || !event.isPrimary) return
+    letTouchGo()
+    letTouchGo = keepTouchWhile(() => press?.side !== undefined)
     press = { id: event.pointerId, x: event.clientX, y: event.clientY, velocity: new PointerVelocity() }
     press.velocity.add(event.clientX, event.clientY, event.timeStamp)
   }
@@ -51,6 +55,7 @@ export function followPageDrag(book: HTMLElement, turning: Turning): () => void 
     if (press?.id !== event.pointerId) return
     const { side, x, velocity } = press
     press = undefined
+    letTouchGo()
     if (side === undefined) return
     swallowClick()
     const direction = isRightToLeft ? side : -side
@@ -80,5 +85,8 @@ export function followPageDrag(book: HTMLElement, turning: Turning): () => void 
   book.addEventListener('pointerup', up, { signal })
   book.addEventListener('pointercancel', up, { signal })
   book.addEventListener('wheel', wheel, { signal, passive: true })
-  return () => listening.abort()
+  return () => {
+    letTouchGo()
+    listening.abort()
+  }
 }
