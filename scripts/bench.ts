@@ -7,6 +7,7 @@ import { omniboxBenches } from '../benches/omnibox.ts'
 import { overlayBenches } from '../benches/overlays.ts'
 import { overviewBenches } from '../benches/overview.ts'
 import { pageBenches } from '../benches/pages.ts'
+import { pdfBenches } from '../benches/pdf.ts'
 import { protectionBenches } from '../benches/protection.ts'
 import { readerBenches } from '../benches/reader.ts'
 import { savedPageBenches } from '../benches/saved_page.ts'
@@ -31,6 +32,7 @@ for (const { name, unit, aim, run } of [
   ...sceneBenches,
   ...overviewBenches,
   ...pageBenches,
+  ...pdfBenches,
   ...protectionBenches,
   ...settingsBenches,
   ...savedPageBenches,

@@ -3,6 +3,8 @@ interface PdfPage {
   readonly lines: readonly string[]
   /** Lies over the first line. */
   readonly link?: string
+  /** That show nothing. */
+  readonly fillingBytes?: number
 }
 
 interface PdfHeading {
@@ -11,6 +13,8 @@ interface PdfHeading {
   readonly page: number
   readonly children?: readonly PdfHeading[]
 }
+
+const branchSize = 25
 
 /** A small document of one's own. Its Chinese letters are in none of its files, as in many that people send. */
 export function pdfFile(pages: readonly PdfPage[], outline: readonly PdfHeading[] = []): Buffer {
@@ -28,7 +32,9 @@ export function pdfFile(pages: readonly PdfPage[], outline: readonly PdfHeading[
   const chinese = add(
     `<< /Type /Font /Subtype /Type0 /BaseFont /STSong-Light /Encoding /UniGB-UTF16-H /DescendantFonts [${letters}] >>`,
   )
-  const references = pages.map(({ lines, link }) => {
+  // As programs do that write long documents: to reach a page, nobody has to read all before it.
+  const branches = Array.from({ length: Math.ceil(pages.length / branchSize) }, () => add(''))
+  const references = pages.map(({ lines, link, fillingBytes = 0 }, index) => {
     const drawn = lines.map((line, index) => {
       const isLatin = /^[ -~]*$/.test(line)
       const text = isLatin
@@ -36,12 +42,12 @@ export function pdfFile(pages: readonly PdfPage[], outline: readonly PdfHeading[
         : `<${Buffer.from(line, 'utf16le').swap16().toString('hex')}>`
       return `BT /${isLatin ? 'L' : 'C'} 18 Tf 1 0 0 1 72 ${720 - 24 * index} Tm ${text} Tj ET`
     })
-    const content = drawn.join('\n')
+    const content = [...drawn, `%${'x'.repeat(fillingBytes)}`].join('\n')
     const contents = add(`<< /Length ${content.length} >>\nstream\n${content}\nendstream`)
     const links = link
       ? `/Annots [<< /Type /Annot /Subtype /Link /Rect [72 715 400 740] /Border [0 0 0] /A << /S /URI /URI (${link}) >> >>]`
       : ''
-    return add(`<< /Type /Page /Parent ${tree} /MediaBox [0 0 612 792] /Contents ${contents} ${links}
+    return add(`<< /Type /Page /Parent ${branches[Math.floor(index / branchSize)]} /MediaBox [0 0 612 792] /Contents ${contents} ${links}
       /Resources << /Font << /L ${latin} /C ${chinese} >> >> >>`)
   })
   const list = (headings: readonly PdfHeading[], parent: string): string => {
@@ -64,7 +70,11 @@ export function pdfFile(pages: readonly PdfPage[], outline: readonly PdfHeading[
   const outlines = outline.length > 0 ? add('') : undefined
   if (outlines) put(outlines, `<< /Type /Outlines ${list(outline, outlines)} >>`)
   put(catalog, `<< /Type /Catalog /Pages ${tree} ${outlines ? `/Outlines ${outlines}` : ''} >>`)
-  put(tree, `<< /Type /Pages /Kids [${references.join(' ')}] /Count ${pages.length} >>`)
+  put(tree, `<< /Type /Pages /Kids [${branches.join(' ')}] /Count ${pages.length} >>`)
+  for (const [index, branch] of branches.entries()) {
+    const leaves = references.slice(index * branchSize, (index + 1) * branchSize)
+    put(branch, `<< /Type /Pages /Parent ${tree} /Kids [${leaves.join(' ')}] /Count ${leaves.length} >>`)
+  }
 
   let file = '%PDF-1.7\n'
   const places = objects.map((content, index) => {

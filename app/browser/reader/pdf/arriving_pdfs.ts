@@ -5,6 +5,7 @@ import type { PageFile } from '../../../webview/page_files.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { tabPageAnswers } from '../../tabs/page_services.ts'
 import { documentTitle } from './document_title.ts'
+import { prepareToOpenPdf } from './open_pdf_file.ts'
 import { beginsAsPdf, PdfDocument } from './pdf_document.ts'
 import { putPdf, shownPdf } from './tab_documents.ts'
 
@@ -40,6 +41,7 @@ interface ArrivingPdf {
 }
 
 async function show(tab: BrowserTabRuntime, { request, file, place }: ArrivingPdf): Promise<void> {
+  prepareToOpenPdf()
   const title = documentTitle(request)
   const answer = file.isRepeatable ? undefined : crypto.randomUUID()
   const url = pdfViewerUrl({ kind: 'network', source: request.url, title, answer })

@@ -27,16 +27,25 @@ const resources = {
 }
 const pieceBytes = 2 ** 18
 
+let spareWorker: Worker | undefined
+
+/** While a document is still coming, there is time for what takes long without it. */
+export function prepareToOpenPdf(): void {
+  void loadPdfLibrary()
+  spareWorker ??= startPdfWorker()
+}
+
 export async function openPdfFile(
   file: OpenedFile,
   { signal, askForPassword, onLost }: OpenOptions,
 ): Promise<OpenPdf> {
   const library = await loadPdfLibrary()
   signal.throwIfAborted()
-  const workers = [startPdfWorker('worker')] as const
+  const worker = spareWorker ?? startPdfWorker()
+  spareWorker = undefined
   const task = library.getDocument({
     ...resources,
-    worker: library.PDFWorker.create({ port: workers[0] }),
+    worker: library.PDFWorker.create({ port: worker }),
     range: piecesOf(file, library, { signal, onLost }),
     rangeChunkSize: pieceBytes,
     // The rest of the file is read when somebody comes to it.
@@ -44,9 +53,7 @@ export async function openPdfFile(
     disableStream: true,
   })
   const close = () => {
-    void task.destroy().finally(() => {
-      for (const worker of workers) worker.terminate()
-    })
+    void task.destroy().finally(() => worker.terminate())
   }
   signal.addEventListener('abort', close, { once: true })
   task.onPassword = async (enter: (password: string) => void, reason: number) =>

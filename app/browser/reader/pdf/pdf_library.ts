@@ -31,8 +31,8 @@ interface TrustedTypes {
 let policy: ReturnType<TrustedTypes['createPolicy']> | undefined
 
 /** Left to itself the library finds no worker that the window would run, and does all the work in the window's own thread. */
-export function startPdfWorker(name: 'worker' | 'renderer'): Worker {
+export function startPdfWorker(): Worker {
   const { trustedTypes } = globalThis as unknown as { trustedTypes: TrustedTypes }
   policy ??= trustedTypes.createPolicy('pdf-worker', { createScriptURL: (address) => address })
-  return new Worker(policy.createScriptURL(`/pdf/${name}.js`), { type: 'module' })
+  return new Worker(policy.createScriptURL('/pdf/worker.js'), { type: 'module' })
 }

@@ -19,6 +19,8 @@ interface PdfViewOptions {
 }
 
 const zoomStep = 1.25
+/** Drawn pages before and behind the one that is read. */
+const keptAround = 2
 /** Of the window's height. */
 const snapShare = 0.1
 const [leastZoom, mostZoom] = [0.25, 8]
@@ -67,7 +69,10 @@ export class PdfView {
     linkService.setViewer(this.#viewer)
     linkService.setDocument(document)
     this.texts = new PageTexts(pdf)
-    const layers = new TextLayers({ library, viewer: this.#viewer, signal }, () => this.search.mark())
+    const layers = new TextLayers({ library, viewer: this.#viewer, signal }, () => {
+      this.search.mark()
+      this.#forgetDistantPages()
+    })
     this.search = new PdfSearch({
       texts: this.texts,
       layers,
@@ -172,6 +177,13 @@ export class PdfView {
     this.#ending.abort()
     this.#viewer.setDocument(null as never)
     this.pdf.close()
+  }
+
+  /** The library keeps ten, and each takes many times what a person sees of it. */
+  #forgetDistantPages(): void {
+    const here = store.get(this.#page) + 1
+    for (const view of this.#viewer.getCachedPageViews())
+      if (Math.abs((view.id ?? here) - here) > keptAround) view.destroy()
   }
 
   #fit(isForced = false): void {
