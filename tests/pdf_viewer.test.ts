@@ -1,12 +1,13 @@
 import assert from 'node:assert/strict'
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { join } from 'node:path'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
 import { pdfFile } from './pdf_file.ts'
 import { pressKey } from './person_keys.ts'
-import { drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
+import { drawn, element, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const key = (name: string) => `[data-testid="${name}"]`
@@ -125,8 +126,6 @@ test('a document is searched like a page, in any letters, and goes around', asyn
   await element(window, 'browser-page-find-input')
   const status = (text: string) =>
     window.waitForSelector(`${key('browser-page-find-surface')} ::-p-text(${text})`)
-  const marked = () =>
-    window.evaluate(() => [...(CSS.highlights.get('pdf-active-match') ?? [])].map(String).join('|'))
   await window.keyboard.type('new york')
   await status('1/3')
   for (const [place, page] of [
@@ -144,7 +143,44 @@ test('a document is searched like a page, in any letters, and goes around', asyn
   await window.waitForFunction(() => (CSS.highlights.get('pdf-active-match')?.size ?? 0) > 0)
   await window.keyboard.press('Escape')
   await window.waitForFunction(() => !CSS.highlights.has('pdf-active-match'))
-  assert.equal(await marked(), '')
+  await window.keyboard.press('End')
+  await readingAt(window, 3)
+})
+
+/** In the middle of a piece of the document's text. */
+async function middleOf(window: Page, text: string) {
+  const piece = await window.waitForSelector(`.pdf-pages .textLayer ::-p-text(${text})`)
+  return (await piece?.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+}
+
+test('lines are copied as they stand, links lead on in the tab, and the menu has what fits a document', async (t) => {
+  const site = await startTestSite(t, {
+    '/': (_, response) =>
+      sendPdf(response, pdfFile([{ lines: ['Linked', 'First line', 'Second line'], link: '/next' }])),
+    '/next': '<title>Next</title>',
+  })
+  const browser = await openTestBrowser(t, { urls: [site.url('/')], size: wide })
+  const { window } = browser
+  const [from, to] = [await middleOf(window, 'First line'), await middleOf(window, 'Second line')]
+  await window.mouse.move(from.x + 1, from.y + from.height / 2)
+  await window.mouse.down()
+  await window.mouse.move(to.x + to.width - 1, to.y + to.height / 2, { steps: 3 })
+  await window.mouse.up()
+  await window.evaluate(() => document.execCommand('copy'))
+  assert.equal(await window.evaluate(() => navigator.clipboard.readText()), 'First line\nSecond line')
+
+  await window.click(key('browser-page-menu-button'))
+  await (await element(window, 'browser-page-zoom-in-action'))?.click()
+  await window.waitForSelector('::-p-text(125%)')
+  await window.click(key('browser-page-secondary-menu-action'))
+  assert.equal(await window.$(key('browser-page-website-settings-action')), null)
+  await (await element(window, 'browser-page-share-pdf-action'))?.click()
+  await window.waitForSelector('::-p-text(Download started)')
+
+  await window.waitForSelector(key('browser-page-share-pdf-action'), { hidden: true })
+  await window.click('.pdf-pages a')
+  const next = await pageAt(browser, site.url('/next'))
+  assert.equal(await next.evaluate(() => document.referrer), site.url('/'))
 })
 
 test('a document that does not come says why, and one with a password asks for it', async (t) => {
@@ -243,4 +279,30 @@ test('who stops or leaves a document has it loaded again, except for what only a
   const { window: next } = await openTestBrowser(t, { profile, size: wide })
   await next.waitForSelector('[role="alert"] ::-p-text(answer to a form)')
   assert.deepEqual(requests, ['POST'])
+})
+
+test('a document that is read in a private window leaves neither its file nor its address', async (t) => {
+  const file = pdfFile([{ lines: ['Quixotic words'] }])
+  const site = await startTestSite(t, { '/quixotic': (_, response) => sendPdf(response, file) })
+  const profile = newProfile()
+  const browser = await openTestBrowser(t, { profile, size: wide })
+  const { window } = browser
+  await pressKey(window, 'Control+Shift+N')
+  await window.waitForSelector('[aria-label="Private Browsing"]')
+  await pressKey(window, 'Control+l')
+  await window.waitForFunction(() => document.activeElement?.localName === 'input')
+  await window.keyboard.type(`${site.url('/quixotic')}\n`)
+  await readingAt(window, 1)
+  await pressKey(window, 'Control+f')
+  await element(window, 'browser-page-find-input')
+  await window.keyboard.type('quixotic')
+  await window.waitForSelector('::-p-text(1/1)')
+  const downloads = join(profile, 'downloads')
+  const files = () =>
+    readdirSync(downloads, { recursive: true, withFileTypes: true }).filter((each) => each.isFile())
+  assert.equal(files().length, 1)
+  await pressKey(window, 'Control+w')
+  while (files().length > 0) await new Promise((resolve) => setTimeout(resolve, 10))
+  await browser.close()
+  assert.deepEqual(filesNaming(profile, ['uixotic']), [])
 })

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { withoutPdfViewer } from '../../../../protocol/pdf_address.ts'
 import { GlassContextMenuTrigger } from '../../../design/menus/GlassContextMenuTrigger.tsx'
 import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
@@ -29,7 +30,7 @@ function stepsOf(tabId: string, direction: -1 | 1): MenuEntry[] {
   return steps.map(({ index, url, title }) => ({
     id: `history-step-${index}`,
     title: nameOf(url, title),
-    leading: <SiteIcon url={url} {...(title && { title })} size={20} />,
+    leading: <SiteIcon url={withoutPdfViewer(url)} {...(title && { title })} size={20} />,
     onSelected: () => navigation?.goToEntry(index),
   }))
 }

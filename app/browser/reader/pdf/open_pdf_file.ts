@@ -12,6 +12,8 @@ export interface OpenPdf {
 interface OpenOptions {
   /** Ends the opening as well. */
   readonly signal: AbortSignal
+  /** Where the document lies, for links that don't say it. */
+  readonly url: string
   /** `isWrong`: there was one already. */
   askForPassword(isWrong: boolean): Promise<string>
   /** The file has gone. */
@@ -37,7 +39,7 @@ export function prepareToOpenPdf(): void {
 
 export async function openPdfFile(
   file: OpenedFile,
-  { signal, askForPassword, onLost }: OpenOptions,
+  { signal, url, askForPassword, onLost }: OpenOptions,
 ): Promise<OpenPdf> {
   const library = await loadPdfLibrary()
   signal.throwIfAborted()
@@ -45,6 +47,7 @@ export async function openPdfFile(
   spareWorker = undefined
   const task = library.getDocument({
     ...resources,
+    docBaseUrl: url,
     worker: library.PDFWorker.create({ port: worker }),
     range: piecesOf(file, library, { signal, onLost }),
     rangeChunkSize: pieceBytes,

@@ -1,5 +1,6 @@
 import { atom } from 'jotai'
 import type { PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
+import { pair } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import type { ZoomChange } from '../presentation/presentation.ts'
 import type { OpenPdf } from './open_pdf_file.ts'
@@ -8,12 +9,17 @@ import type { PdfPlace } from './pdf_document.ts'
 import { PdfSearch } from './pdf_search.ts'
 import { TextLayers } from './text_layers.ts'
 
+interface PdfLink {
+  readonly link: string
+  readonly inNewTab: boolean
+}
+
 interface PdfViewOptions {
   /** Scrolls the pages, which lie in its only child. */
   readonly container: HTMLDivElement
   readonly pdf: OpenPdf
   readonly place: PdfPlace
-  readonly openLink: (url: string) => void
+  readonly openLink: (link: PdfLink) => void
   /** A page was jumped to. */
   readonly onJump: () => void
 }
@@ -87,11 +93,14 @@ export class PdfView {
       store.set(this.#page, pageNumber - 1),
     )
     eventBus.on('pagerendered', ({ source, error }: { source: { div: HTMLElement }; error?: unknown }) => {
-      source.div.toggleAttribute('data-failed', !!error)
+      if (error) source.div.dataset.failed = pair('无法显示此页', 'This page can’t be shown')
+      else delete source.div.dataset.failed
       this.#isDrawn.resolve()
       layers.wait()
     })
     container.addEventListener('scroll', () => layers.wait(), { passive: true, signal })
+    // The engine would open a window of ours with the link's address.
+    container.addEventListener('auxclick', (event) => event.preventDefault(), { signal })
     const sizes = new ResizeObserver(() => this.#fit())
     sizes.observe(container)
     signal.addEventListener('abort', () => sizes.disconnect())
@@ -156,18 +165,14 @@ export class PdfView {
 
   /** What is seen now, for as long as the document isn't open. */
   takePicture(): HTMLCanvasElement | undefined {
-    const { clientWidth: width, clientHeight: height } = this.#container
-    const place = this.#container.getBoundingClientRect()
-    const drawn = [...this.#viewer.getCachedPageViews()].flatMap(({ canvas }) => (canvas ? [canvas] : []))
+    const { clientWidth: width, clientHeight: height, scrollLeft, scrollTop } = this.#container
+    const drawn = [...this.#viewer.getCachedPageViews()].filter(({ canvas }) => canvas)
     if (width === 0 || height === 0 || drawn.length === 0) return undefined
     const picture = Object.assign(document.createElement('canvas'), { width, height })
     const context = picture.getContext('2d')
-    // On its way somewhere the container may be shown smaller than it is.
-    const scale = width / place.width
-    for (const canvas of drawn) {
-      const { left, top, width, height } = canvas.getBoundingClientRect()
-      const box = [left - place.left, top - place.top, width, height].map((side) => side * scale)
-      context?.drawImage(canvas, ...(box as [number, number, number, number]))
+    for (const { canvas, div } of drawn) {
+      const [x, y] = [div.offsetLeft - scrollLeft, div.offsetTop - scrollTop]
+      context?.drawImage(canvas as HTMLCanvasElement, x, y, div.offsetWidth, div.offsetHeight)
     }
     return picture
   }
@@ -212,13 +217,16 @@ export class PdfView {
 }
 
 /** Links within the document jump there. The window itself follows none: the tab does. */
-function linksOf({ library }: OpenPdf, openLink: (url: string) => void) {
+function linksOf({ library }: OpenPdf, openLink: (link: PdfLink) => void) {
   return class extends library.PDFLinkService {
     override addLinkAttributes(link: HTMLAnchorElement, url: string, isNewWindow?: boolean): void {
       super.addLinkAttributes(link, url, isNewWindow)
-      link.onclick = () => {
-        openLink(url)
+      link.onclick = ({ ctrlKey, metaKey }) => {
+        openLink({ link: url, inNewTab: ctrlKey || metaKey })
         return false
+      }
+      link.onauxclick = ({ button }) => {
+        if (button === 1) openLink({ link: url, inNewTab: true })
       }
     }
   }

@@ -4,6 +4,7 @@ import { callHost } from '../../../platform/host_channels.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
 import { bottomBar } from '../../chrome/bottom_bar_controller.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
+import { shownUrl } from '../../tabs/tab_state.ts'
 import { reloadPdf } from './load_pdf.ts'
 import { openPdfFile } from './open_pdf_file.ts'
 import type { PdfDocument } from './pdf_document.ts'
@@ -52,22 +53,28 @@ export function useOpenPdf({
       // Whoever cleans up may have taken it.
       if (!found) return reloadPdf(tab)
       const onLost = () => reloadPdf(tab)
-      const pdf = await openPdfFile(found, { signal, askForPassword, onLost })
+      const pdf = await openPdfFile(found, { signal, url: shownUrl(tab.state), askForPassword, onLost })
       if (!container.current) return pdf.close()
       const { place } = document
       document.view = new PdfView({
         container: container.current,
         pdf,
         place,
-        openLink: (url) => openPdfLink(tab, url),
+        openLink: (link) => openPdfLink(tab, link),
         onJump: () => bottomBar.settle('expanded', 'instant'),
       })
     }
-    open().catch((error) => {
+    open().then(takeKeyboard, (error) => {
       if (signal.aborted) return
       logWarning('pdf_open_failed', { scope: 'PdfViewer', error })
       document.fail('damaged')
     })
+    /** It scrolls with the keys at once, unless somebody types elsewhere. */
+    function takeKeyboard(): void {
+      const { activeElement, body } = globalThis.document
+      if (!activeElement || activeElement === body || activeElement.localName === 'controlledframe')
+        document.view?.focus()
+    }
     return () => {
       const { view } = document
       if (view) {
