@@ -71,7 +71,7 @@ class OpenDocument {
   async open(): Promise<number> {
     const { window } = this.#browser
     await pressKey(window, 'Control+t')
-    await window.waitForFunction(() => document.activeElement?.localName === 'input')
+    await window.waitForFunction('document.activeElement?.localName === "input"')
     await window.keyboard.type(`${this.#url}?${Math.random()}\n`)
     await window.waitForSelector('.pdf-pages [data-loaded] canvas')
     const time = performance.now() - this.#sentAtMs()

@@ -13,7 +13,7 @@ interface OpenOptions {
   /** Ends the opening as well. */
   readonly signal: AbortSignal
   /** Where the document lies, for links that don't say it. */
-  readonly url: string
+  readonly url?: string
   /** `isWrong`: there was one already. */
   askForPassword(isWrong: boolean): Promise<string>
   /** The file has gone. */
@@ -47,7 +47,7 @@ export async function openPdfFile(
   spareWorker = undefined
   const task = library.getDocument({
     ...resources,
-    docBaseUrl: url,
+    ...(url !== undefined && { docBaseUrl: url }),
     worker: library.PDFWorker.create({ port: worker }),
     range: piecesOf(file, library, { signal, onLost }),
     rangeChunkSize: pieceBytes,
