@@ -274,9 +274,9 @@ test('a new group gets a name past the last window, a tab of its own, and is the
   await browser.close()
 
   const again = await Overview.open(await openTestBrowser(t, { profile, size: phone }))
-  assert.deepEqual(await again.titles(), ['Start Page'])
+  assert.deepEqual(await again.titles(), ['Home'])
   const windows = await again.window.$$eval('[role="tab"]', (tabs) => tabs.map((tab) => tab.textContent))
-  assert.deepEqual(windows, ['1 Tabs', 'Reading list', 'Private', ''])
+  assert.deepEqual(windows, ['1 Tab', 'Reading list', 'Private', ''])
 })
 
 test('after a restart every card has its picture though no site answers, and none of a private tab is kept', async (t) => {
@@ -312,6 +312,6 @@ test('after a restart every card has its picture though no site answers, and non
   stored.close()
 
   const again = await Overview.open(await openTestBrowser(t, { profile, size: phone }))
-  await again.until(['Start Page', ...colours])
+  await again.until(['Home', ...colours])
   for (const colour of colours) await again.untilPictured(colour)
 })

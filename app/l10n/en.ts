@@ -1498,7 +1498,8 @@ export const en: Texts = {
       selectTabs: 'Select Tabs',
       arrangeTabsBy: 'Arrange Tabs By',
       copyTabLinks: ({ count }: { count: Argument }) => `Copy ${count} Links`,
-      bookmarkTabs: ({ count }: { count: Argument }) => `Add Bookmarks for ${count} Tabs`,
+      bookmarkTabs: ({ count }: { count: number }) =>
+        plural(count, { one: `Add Bookmark for ${count} Tab`, other: `Add Bookmarks for ${count} Tabs` }),
       newTab: 'New Tab',
       newWindow: 'New Tab Group',
       createWindowFailed: 'Could not create the tab group. Please try again.',
@@ -1521,7 +1522,8 @@ export const en: Texts = {
       agentActionRelease: 'Release',
       agentPresentationPrompt: 'AI assistant prepared a page for review',
       agentPresentationJump: 'View',
-      tabCount: ({ count }: { count: Argument }) => `${count} Tabs`,
+      tabCount: ({ count }: { count: number }) =>
+        plural(count, { one: `${count} Tab`, other: `${count} Tabs` }),
       done: 'Done',
     },
     pageMenu: {

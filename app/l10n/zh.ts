@@ -1459,7 +1459,7 @@ export const zh = {
       selectTabs: '选择标签页',
       arrangeTabsBy: '排列标签页',
       copyTabLinks: ({ count }: { count: Argument }) => `复制 ${count} 个链接`,
-      bookmarkTabs: ({ count }: { count: Argument }) => `为 ${count} 个标签页添加书签`,
+      bookmarkTabs: ({ count }: { count: number }) => `为 ${count} 个标签页添加书签`,
       newTab: '新增标签页',
       newWindow: '新建标签页组',
       createWindowFailed: '无法新建标签页组，请稍后重试。',
@@ -1481,7 +1481,7 @@ export const zh = {
       agentActionRelease: '释放',
       agentPresentationPrompt: 'AI 助手已准备好网页，点击查看',
       agentPresentationJump: '前往查看',
-      tabCount: ({ count }: { count: Argument }) => `${count} 个标签页`,
+      tabCount: ({ count }: { count: number }) => `${count} 个标签页`,
       done: '完成',
     },
     pageMenu: {

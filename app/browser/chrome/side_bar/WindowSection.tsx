@@ -2,7 +2,7 @@ import { Layers2, SquareStack } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { SectionChevron } from '../../../design/motion/components/SectionChevron.tsx'
 import { SliverReveal } from '../../../design/motion/components/SliverReveal.tsx'
-import { pair } from '../../../l10n/l10n.ts'
+import { pair, useTexts } from '../../../l10n/l10n.ts'
 import {
   focusWindow,
   openNewTabInWindow,
@@ -21,6 +21,7 @@ interface WindowSectionProps {
 
 /** One window with its tabs. A group is renamed in place: with a right click, a long press, the menu key or F2. */
 export function WindowSection({ window, isCurrent }: WindowSectionProps) {
+  const texts = useTexts().browser
   const [isExpanded, setExpanded] = useState(isCurrent)
   const [isRenaming, setRenaming] = useState(false)
   useEffect(() => {
@@ -68,7 +69,7 @@ export function WindowSection({ window, isCurrent }: WindowSectionProps) {
             <Icon size={19} aria-hidden />
           </span>
           <span className={styles.name}>
-            {isGroup ? name : pair(`${tabIds.length} 个标签页`, `${tabIds.length} Tabs`)}
+            {isGroup ? name : texts.tabOverview.tabCount({ count: tabIds.length })}
           </span>
           <SectionChevron expanded={isExpanded} />
         </button>

@@ -1,10 +1,10 @@
-import { pair } from '../../../l10n/l10n.ts'
+import { currentTranslations } from '../../../l10n/l10n.ts'
 import { TabIcon } from '../../tabs/TabIcon.tsx'
 import { type BrowserTabState, displayText } from '../../tabs/tab_state.ts'
 import styles from './TabCard.module.css'
 
 export function tabTitle(state: BrowserTabState): string {
-  return displayText(state) || pair('起始页', 'Start Page')
+  return displayText(state) || currentTranslations().browser.homeTitle
 }
 
 export function TabTitle({ state }: { readonly state: BrowserTabState }) {
