@@ -16,7 +16,7 @@ interface GlassMenuRowProps extends ItemHandlers {
 }
 
 export function GlassMenuRow({ entry, isExpanded, ...handlers }: GlassMenuRowProps) {
-  const { title, subtitle, rowHeight = 44, titleMaxLines = 1 } = entry
+  const { title, subtitle, rowHeight = 44, titleMaxLines = 1, subtitleMaxLines = 1 } = entry
   const hasSubmenu = Boolean(entry.children?.length)
   const trailing = hasSubmenu ? <ChevronRight aria-hidden size={18} /> : entry.trailing
   return (
@@ -24,7 +24,13 @@ export function GlassMenuRow({ entry, isExpanded, ...handlers }: GlassMenuRowPro
       {...handlers}
       entry={entry}
       className={styles.row}
-      style={{ minHeight: rowHeight, '--title-lines': titleMaxLines } as CSSProperties}
+      style={
+        {
+          minHeight: rowHeight,
+          '--title-lines': titleMaxLines,
+          '--subtitle-lines': subtitleMaxLines,
+        } as CSSProperties
+      }
       semantics={{
         ...(hasSubmenu && { 'aria-haspopup': 'menu', 'aria-expanded': isExpanded }),
         ...(entry.selected && { role: 'menuitemradio', 'aria-checked': true }),

@@ -29,6 +29,7 @@ export interface MenuAction {
   readonly closesMenu?: boolean
   readonly rowHeight?: number
   readonly titleMaxLines?: number
+  readonly subtitleMaxLines?: number
   readonly kind?: 'action'
 }
 

@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react'
 import { useDialog } from 'react-aria/useDialog'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { OneLineInput } from '../../../design/form/OneLineInput.tsx'
 import { GlassSurface } from '../../../design/surface/GlassSurface.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import styles from './BookmarkEditorSheet.module.css'
-import { OneLineInput } from './OneLineInput.tsx'
 
 interface BookmarkEditorSheetProps {
   readonly title: string
@@ -37,6 +37,7 @@ export function BookmarkEditorSheet({ title, initialText, onCancel, onSave }: Bo
           aria-label={title}
           placeholder={title}
           inputMode="url"
+          data-testid="bookmark-title-editor-field"
           autoCapitalize="none"
           value={text}
           onChanged={setText}

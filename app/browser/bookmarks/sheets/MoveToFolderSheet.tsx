@@ -1,6 +1,7 @@
 import { ChevronLeft, ChevronRight, House } from 'lucide-react'
 import { useState } from 'react'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { QuestionSheet } from '../../../design/form/QuestionSheet.tsx'
 import { NameLines } from '../../../design/lists/NameLines.tsx'
 import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.ts'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
@@ -9,7 +10,6 @@ import { siteLocation } from '../../history/site_text.ts'
 import { type BookmarkNode, normalizeFolderId } from '../bookmarks.ts'
 import styles from './MoveToFolderSheet.module.css'
 import { NodeBadge } from './NodeBadge.tsx'
-import { NodeSheet } from './NodeSheet.tsx'
 
 export interface MoveTarget {
   /** None for the top. */
@@ -35,7 +35,7 @@ export function MoveToFolderSheet({ node, folders, pathOf }: MoveToFolderSheetPr
   const children = childrenOf(folderId)
   const path = folder ? `${texts.all} / ${pathOf(folder)}` : texts.all
   return (
-    <NodeSheet
+    <QuestionSheet
       title={texts.moveTo}
       confirmLabel={texts.moveHere}
       onConfirm={folderId === start ? undefined : () => void dismiss({ folderId } satisfies MoveTarget)}
@@ -88,6 +88,6 @@ export function MoveToFolderSheet({ node, folders, pathOf }: MoveToFolderSheetPr
         ))}
         {children.length === 0 && <p>{texts.emptyMoveFolder}</p>}
       </div>
-    </NodeSheet>
+    </QuestionSheet>
   )
 }

@@ -23,7 +23,6 @@ export function OneLineInput({ onChanged, onSubmitted, className = '', ...rest }
       ref={input}
       className={`${styles.input} ${className}`}
       data-autofocus
-      data-testid="bookmark-title-editor-field"
       onChange={(event) => onChanged(event.target.value)}
       onKeyDown={(event) => {
         if (event.key === 'Enter' && !event.nativeEvent.isComposing) onSubmitted()

@@ -1,11 +1,11 @@
 import { X } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
-import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.ts'
-import { useTexts } from '../../../l10n/l10n.ts'
-import styles from './NodeSheet.module.css'
+import { pair } from '../../l10n/l10n.ts'
+import { GlassActionButton } from '../buttons/GlassActionButton.tsx'
+import { useDismissEnclosingSheet } from '../overlays/sheet_scope.ts'
+import styles from './QuestionSheet.module.css'
 
-interface NodeSheetProps {
+interface QuestionSheetProps {
   readonly title: string
   readonly description?: string
   readonly children: ReactNode
@@ -18,8 +18,8 @@ interface NodeSheetProps {
   readonly 'data-testid'?: string
 }
 
-/** Asks something about a bookmark or folder: a title, the question, and two buttons. */
-export function NodeSheet({
+/** What a sheet asks: a title, the question, and two buttons. */
+export function QuestionSheet({
   title,
   description,
   children,
@@ -29,10 +29,10 @@ export function NodeSheet({
   confirmKey,
   className = '',
   ...key
-}: NodeSheetProps) {
-  const texts = useTexts().browser.bookmarks
+}: QuestionSheetProps) {
   const dismiss = useDismissEnclosingSheet()
   const cancel = () => void dismiss()
+  const cancelLabel = pair('取消', 'Cancel')
   return (
     <div {...key} className={`${styles.sheet} ${className}`}>
       <header className={styles.head}>
@@ -40,12 +40,12 @@ export function NodeSheet({
           <h2>{title}</h2>
           {description && <p>{description}</p>}
         </div>
-        <GlassActionButton icon={X} iconSize={14} label={texts.cancel} height={34} onPressed={cancel} />
+        <GlassActionButton icon={X} iconSize={14} label={cancelLabel} height={34} onPressed={cancel} />
       </header>
       {children}
       <div className={styles.buttons}>
         <GlassActionButton
-          label={texts.cancel}
+          label={cancelLabel}
           height={52}
           width="100%"
           data-testid={cancelKey}

@@ -1,0 +1,31 @@
+/** Asking a model, from wherever somebody is in the browser: the start page, the menu, a key. */
+import { MessageCircle } from 'lucide-react'
+import { desktopPanels, openDesktopPanel } from '../../browser/chrome/desktop_panels.ts'
+import { mainMenu } from '../../browser/chrome/menus/main_menu.ts'
+import { onWindowCommand } from '../../browser/pages/window_keys/window_keys.ts'
+import { startPageHeaderButtons } from '../../browser/start_page/start_page_door.ts'
+import { store } from '../../platform/store.ts'
+import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
+import { aiAgentAvailable } from '../switch/ai_switch.ts'
+import { QuickQaPopover } from './quick_question/QuickQaPopover.tsx'
+import { QuickQuestionButton } from './quick_question/QuickQuestionButton.tsx'
+
+const panelId = 'browser-desktop-quick-qa'
+
+startPageHeaderButtons.add('quickQuestion', QuickQuestionButton)
+desktopPanels.add(panelId, {
+  render: () => <QuickQaPopover />,
+  toggles: true,
+  takesPlaceOf: 'browser-desktop-spotlight',
+})
+
+function toggleQuickQuestion(): void {
+  if (store.get(aiAgentAvailable)) openDesktopPanel(panelId)
+}
+
+onWindowCommand('askQuickQuestion', toggleQuickQuestion)
+mainMenu.add('quick-qa', (get) =>
+  get(aiAgentAvailable) && get(desktopLayoutProvider)
+    ? { title: 'Vexlan AI', icon: MessageCircle, onSelected: toggleQuickQuestion }
+    : undefined,
+)

@@ -1,0 +1,180 @@
+import { atom, useAtom, useAtomValue } from 'jotai'
+import { ArrowUp, Plus, Search, Square, X } from 'lucide-react'
+import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
+import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
+import { GlassSurface } from '../../../design/surface/GlassSurface.tsx'
+import { pair, useTexts } from '../../../l10n/l10n.ts'
+import { store } from '../../../platform/store.ts'
+import { presentActionError } from '../../../shell/action_errors.ts'
+import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
+import type { ConversationViewModel, ConversationViewState } from '../conversation/conversation_view_model.ts'
+import type { SentFrom } from '../messages/use_conversation_scroll.ts'
+import { attachImages, attachmentsProvider, removeAttachments } from './attachments.ts'
+import { showComposerActions } from './ChatComposerActions.tsx'
+import styles from './QuickQaComposer.module.css'
+
+/** What is typed stays, whichever way the chat is closed and opened again. */
+const draftProvider = atom('')
+const noAttachments = atom<readonly never[]>([])
+
+interface QuickQaComposerProps {
+  readonly conversation: ConversationViewModel
+  readonly state: ConversationViewState
+  readonly field: RefObject<HTMLTextAreaElement | null>
+  readonly sentFrom: SentFrom
+  /** Closed to a pill, or on its way: `--open` says how far. A press opens it. */
+  readonly onCollapsedTap?: (() => void) | undefined
+}
+
+export function QuickQaComposer({
+  conversation,
+  state,
+  field,
+  sentFrom,
+  onCollapsedTap,
+}: QuickQaComposerProps) {
+  const texts = useTexts()
+  const [draft, setDraft] = useAtom(draftProvider)
+  const { threadId, isBusy } = state
+  const images = useAtomValue(threadId === undefined ? noAttachments : attachmentsProvider(threadId))
+  const body = useRef<HTMLDivElement>(null)
+  const files = useRef<HTMLInputElement>(null)
+  const isOpen = onCollapsedTap === undefined
+  const text = draft.trim()
+  const canSend = !isBusy && threadId !== undefined && (text !== '' || images.length > 0)
+  useEffect(() => {
+    if (!isOpen) field.current?.blur()
+  }, [isOpen, field])
+
+  const sayUnavailable = (error: unknown) =>
+    presentActionError(error, texts.notebookDetail.conversationUnavailable)
+  const send = async () => {
+    if (threadId === undefined) {
+      if (text !== '') await sayUnavailable(texts.notebookDetail.conversationNotReady)
+      return
+    }
+    if (!canSend) return
+    const failed = (await Promise.all(images.map(({ upload }) => upload))).find(
+      ({ outcome }) => outcome === 'failure',
+    )
+    if (failed?.outcome === 'failure')
+      return presentActionError(failed.error, texts.conversation.uploadImages)
+    sentFrom.current = body.current?.getBoundingClientRect()
+    const isTaken = await conversation.sendMessage(
+      text,
+      images.map(({ id }) => id),
+    )
+    if (!isTaken) return
+    removeAttachments(threadId, images, { areSent: true })
+    if (store.get(draftProvider).trim() === text) setDraft('')
+    // The answer needs the room that a keyboard on the screen takes.
+    if (!store.get(desktopLayoutProvider)) field.current?.blur()
+  }
+  const attach = async (input: HTMLInputElement) => {
+    const chosen = [...(input.files ?? [])]
+    // The same file can be chosen again.
+    input.value = ''
+    if (threadId === undefined) return
+    await attachImages(threadId, chosen).catch((error) =>
+      presentActionError(error, texts.conversation.uploadImages),
+    )
+  }
+  const openActions = async () => {
+    const action = await showComposerActions()
+    if (action === 'uploadImages') files.current?.click()
+    if (action !== 'newChat') return
+    try {
+      await conversation.startNewThread()
+      setDraft('')
+      field.current?.focus()
+    } catch (error) {
+      await sayUnavailable(error)
+    }
+  }
+  const sendByKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    void send()
+  }
+  return (
+    <div className={styles.composer} data-open={isOpen || undefined} data-testid="notebook-chat-input-bar">
+      {isOpen && images.length > 0 && (
+        <div className={styles.images}>
+          {images.map((image) => (
+            <span key={image.id} className={styles.image}>
+              <img src={image.address} alt="" draggable={false} />
+              <CircleIconButton
+                icon={X}
+                size={22}
+                iconSize={12}
+                tooltip={texts.conversation.removeImage}
+                background="rgb(44 44 46 / 80%)"
+                iconColour="#fff"
+                className={styles.remove ?? ''}
+                onPressed={() => threadId !== undefined && removeAttachments(threadId, [image])}
+              />
+            </span>
+          ))}
+        </div>
+      )}
+      <GlassSurface
+        ref={body}
+        glass
+        style={{ borderRadius: 'calc(22px + 10px * var(--open, 1))' }}
+        className={styles.body}
+        data-testid="notebook-chat-input-trigger"
+        onClick={onCollapsedTap}
+      >
+        <span aria-hidden className={styles.pill}>
+          <Search size={16} />
+          {texts.notebookDetail.askPlaceholder}
+        </span>
+        <div className={styles.row} inert={!isOpen}>
+          <CircleIconButton
+            icon={Plus}
+            size={44}
+            iconSize={22}
+            background="transparent"
+            tooltip={texts.notebookDetail.threadNewTitle}
+            data-testid="notebook-chat-tools-button"
+            onPressed={isBusy ? undefined : () => void openActions()}
+          />
+          <textarea
+            ref={field}
+            className={styles.field}
+            rows={1}
+            value={draft}
+            placeholder={texts.notebookDetail.askPlaceholder}
+            aria-label={texts.notebookDetail.askPlaceholder}
+            enterKeyHint="send"
+            data-testid="notebook-chat-input-field"
+            onChange={({ target }) => setDraft(target.value)}
+            onKeyDown={sendByKey}
+          />
+          <CircleIconButton
+            icon={isBusy ? Square : ArrowUp}
+            size={44}
+            iconSize={isBusy ? 16 : 22}
+            background="var(--action)"
+            iconColour="#fff"
+            className={`${styles.send} ${isBusy ? styles.stop : ''}`}
+            tooltip={isBusy ? texts.chat.stopLabel : pair('发送', 'Send')}
+            data-testid="notebook-chat-send-button"
+            onPressed={
+              isBusy ? () => void conversation.thread?.cancelRun() : canSend ? () => void send() : undefined
+            }
+          />
+        </div>
+      </GlassSurface>
+      <input
+        ref={files}
+        type="file"
+        accept="image/png,image/jpeg,image/webp,image/gif"
+        multiple
+        hidden
+        data-testid="conversation-image-files"
+        onChange={({ currentTarget }) => void attach(currentTarget)}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,168 @@
+import { atom } from 'jotai'
+import {
+  type AgentThreadCatalog,
+  type AgentThreadCatalogEntry,
+  ConversationTarget,
+} from '../../../../protocol/agent_threads.ts'
+import { type OperationResult, throwFailure } from '../../../core_bridge/runtime/repository_support.ts'
+import { currentTranslations } from '../../../l10n/l10n.ts'
+import { StateError } from '../../../platform/state_error.ts'
+import { store } from '../../../platform/store.ts'
+import { agentThreadRepository as repository } from './agent_thread_repository.ts'
+import { ConversationThread, type ThreadRequest } from './conversation_thread.ts'
+import { noContent, type ThreadContent } from './thread_content.ts'
+import { onCatalogChange } from './threads_news.ts'
+
+export interface ConversationViewState {
+  /** Of the chosen chat. */
+  readonly status: 'loading' | 'ready' | 'failed'
+  readonly threadId: string | undefined
+  readonly content: ThreadContent
+  readonly request: ThreadRequest
+  /** It answers, or is about to. */
+  readonly isBusy: boolean
+  /** All chats, the latest first. */
+  readonly threads: readonly AgentThreadCatalogEntry[]
+}
+
+/** The chats that belong to one place, and the one that is shown. */
+export class ConversationViewModel {
+  readonly #target: ConversationTarget
+  readonly #threads = new Map<string, ConversationThread>()
+  readonly #catalog = atom<AgentThreadCatalog>()
+  readonly #chosenId = atom<string>()
+  readonly #loadError = atom<unknown>()
+  #creating: Promise<void> | undefined
+
+  /** While somebody looks, the core is listened to. */
+  readonly stateProvider = atom(
+    (get): ConversationViewState => {
+      const threadId = get(this.#chosenId)
+      const threads = get(this.#catalog)?.entries ?? []
+      const thread = threadId === undefined ? undefined : this.#threadOf(threadId)
+      const { content, error = get(this.#loadError) } = thread ? get(thread.knownProvider) : {}
+      const request = thread ? get(thread.requestProvider) : { isUnderWay: false }
+      return {
+        status: content ? 'ready' : error === undefined ? 'loading' : 'failed',
+        threadId,
+        content: content ?? noContent,
+        request,
+        isBusy: request.isUnderWay || content?.activeExecutionId !== undefined,
+        threads,
+      }
+    },
+    () => {
+      void this.#load()
+      return onCatalogChange(this.#target, () => void this.#readCatalog())
+    },
+  )
+
+  constructor(target: ConversationTarget) {
+    this.#target = target
+    this.stateProvider.onMount = (begin) => begin()
+  }
+
+  /** The chat that is shown. */
+  get thread(): ConversationThread | undefined {
+    const id = store.get(this.#chosenId)
+    return id === undefined ? undefined : this.#threadOf(id)
+  }
+
+  chooseThread(threadId: string): void {
+    store.set(this.#chosenId, threadId)
+    void repository.select(this.#target, threadId)
+  }
+
+  /** Presses that come while one is being made mean the same one. */
+  startNewThread(): Promise<void> {
+    this.#creating ??= this.#create().finally(() => {
+      this.#creating = undefined
+    })
+    return this.#creating
+  }
+
+  async renameThread(threadId: string, title: string): Promise<OperationResult<AgentThreadCatalog>> {
+    return this.#take(await repository.rename(this.#target, threadId, title))
+  }
+
+  /** Takes it from the list. Another one, or a new one, is shown in its place. */
+  async deleteThread(threadId: string): Promise<OperationResult<AgentThreadCatalog>> {
+    const result = this.#take(await repository.delete(this.#target, threadId))
+    if (result.outcome === 'success' && store.get(this.#chosenId) === threadId)
+      await this.#showChosen(result.value)
+    return result
+  }
+
+  /** Answers whether the core has taken it. */
+  async sendMessage(content: string, uploads: readonly string[] = []): Promise<boolean> {
+    const { thread } = this
+    if (!thread || thread.isBusy || (content === '' && uploads.length === 0)) return false
+    const isTaken = await thread.send({ content, uploads })
+    const entry = store.get(this.#catalog)?.entries.find(({ threadId }) => threadId === thread.id)
+    if (isTaken && content !== '' && !entry?.titled)
+      void repository.suggestTitle(this.#target, thread.id, content).then((result) => this.#take(result))
+    return isTaken
+  }
+
+  /** Answers the question of that run again, in the same place. */
+  async retry(executionId: string): Promise<void> {
+    const { thread } = this
+    const questionId = thread?.content.executions.get(executionId)?.questionId
+    if (thread && questionId !== undefined && !thread.isBusy) await thread.retry(questionId)
+  }
+
+  async deleteUserMessage(messageId: string): Promise<OperationResult<unknown>> {
+    const { cannotDeleteNow } = currentTranslations().conversation
+    const { thread } = this
+    if (!thread || thread.isBusy) return refused('conversation.deleteMessage', cannotDeleteNow)
+    return repository.deleteUserMessage(this.#target, thread.id, messageId)
+  }
+
+  async editUserMessage(messageId: string, text: string): Promise<OperationResult<unknown>> {
+    const { cannotEditNow } = currentTranslations().conversation
+    const { thread } = this
+    if (!thread || thread.isBusy) return refused('conversation.editMessage', cannotEditNow)
+    return repository.editUserMessage(this.#target, thread.id, messageId, text)
+  }
+
+  #threadOf(id: string): ConversationThread {
+    return this.#threads.getOrInsertComputed(id, () => new ConversationThread(this.#target, id))
+  }
+
+  async #load(): Promise<void> {
+    const read = await this.#readCatalog()
+    if (read && store.get(this.#chosenId) === undefined) await this.#showChosen(read)
+  }
+
+  async #readCatalog(): Promise<AgentThreadCatalog | undefined> {
+    const result = this.#take(await repository.catalog(this.#target))
+    store.set(this.#loadError, () => (result.outcome === 'failure' ? result.error : undefined))
+    return result.outcome === 'success' ? result.value : undefined
+  }
+
+  #take(result: OperationResult<AgentThreadCatalog>): OperationResult<AgentThreadCatalog> {
+    if (result.outcome === 'success') store.set(this.#catalog, result.value)
+    return result
+  }
+
+  async #showChosen({ selectedThreadId, entries }: AgentThreadCatalog): Promise<void> {
+    const threadId = entries.find((entry) => entry.threadId === selectedThreadId) ?? entries[0]
+    if (threadId) store.set(this.#chosenId, threadId.threadId)
+    else await this.startNewThread()
+  }
+
+  async #create(): Promise<void> {
+    const title = currentTranslations().notebookDetail.threadNewTitle
+    const created = await repository.create(this.#target, title)
+    throwFailure(created)
+    const catalog = await this.#readCatalog()
+    if (catalog?.selectedThreadId !== undefined) store.set(this.#chosenId, catalog.selectedThreadId)
+  }
+}
+
+function refused(operation: string, message: string): OperationResult<never> {
+  return { outcome: 'failure', operation, error: new StateError(message) }
+}
+
+/** The chat that can be asked from everywhere in the browser. */
+export const globalConversation = new ConversationViewModel(ConversationTarget.of.global())

@@ -1,0 +1,43 @@
+import {
+  type AgentThreadsNews,
+  ConversationTarget,
+  followAgentThreads,
+} from '../../../../protocol/agent_threads.ts'
+import { refreshBookmarks } from '../../../browser/bookmarks/bookmark_store.ts'
+import { restoreWorkspace } from '../../../browser/workspace/workspace.ts'
+import { listenCore } from '../../../core_bridge/runtime/core_link.ts'
+import { nativeCoreService } from '../../../core_bridge/runtime/native_core_service.ts'
+import { keepListening } from './keep_listening.ts'
+
+type Listener = { readonly target: ConversationTarget; readonly hear: () => void }
+
+const listeners = new Set<Listener>()
+let isListening = false
+
+/** Also by a run that nobody watches. The answer ends it. */
+export function onCatalogChange(target: ConversationTarget, hear: () => void): () => void {
+  const listener = { target, hear }
+  listeners.add(listener)
+  listen()
+  return () => void listeners.delete(listener)
+}
+
+/** From then on for good: what a chat does to bookmarks and tabs is seen also after it has been closed. */
+function listen(): void {
+  if (isListening) return
+  isListening = true
+  keepListening<AgentThreadsNews>('agent_threads_watch', {
+    listen: async (heard) => {
+      await nativeCoreService.ensureInitialized()
+      return listenCore(followAgentThreads, {}, heard)
+    },
+    onItem: take,
+  })
+}
+
+function take(news: AgentThreadsNews): void {
+  if (news.tag === 'catalog') {
+    for (const { target, hear } of listeners) if (ConversationTarget.equal(target, news.target)) hear()
+  } else if (news.change.tag === 'bookmark') void refreshBookmarks()
+  else void restoreWorkspace()
+}

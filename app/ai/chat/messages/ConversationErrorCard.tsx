@@ -1,0 +1,46 @@
+import { ChevronRight, CircleAlert } from 'lucide-react'
+import { useState } from 'react'
+import { AgentThreadError } from '../../../../protocol/errors.ts'
+import { declaredErrorOf } from '../../../core_bridge/runtime/core_errors.ts'
+import { PressableBox } from '../../../design/press/PressableBox.tsx'
+import { useTexts } from '../../../l10n/l10n.ts'
+import { StateError } from '../../../platform/state_error.ts'
+import { describeErrorForUser } from '../../../shell/error_messages.ts'
+import { Unfolding } from '../process/Unfolding.tsx'
+import styles from './ConversationErrorCard.module.css'
+
+/** What went wrong in words that help, and what the provider said for whoever asks. */
+export function ConversationErrorCard({ error }: { readonly error: unknown }) {
+  const { conversation, errors } = useTexts()
+  const { showFailure, hideFailure } = conversation.tool.status
+  const [isOpen, setIsOpen] = useState(false)
+  const declared = declaredErrorOf(error)
+  const isKnown = AgentThreadError.is(declared) || error instanceof StateError
+  return (
+    <div className={styles.card} role="alert">
+      <PressableBox
+        className={styles.head}
+        borderRadius={14}
+        aria-expanded={isOpen}
+        data-testid="conversation-error-toggle"
+        onTap={() => setIsOpen(!isOpen)}
+      >
+        <CircleAlert aria-hidden size={16} />
+        <span className={styles.message}>
+          {isKnown ? describeErrorForUser(error, { includeDetail: false }) : errors.conversation.runtime}
+        </span>
+        <span className={styles.toggle}>{isOpen ? hideFailure : showFailure}</span>
+        <ChevronRight aria-hidden size={13} className={styles.chevron} />
+      </PressableBox>
+      <Unfolding isOpen={isOpen}>
+        <div className={styles.reason}>{reasonOf(declared)}</div>
+      </Unfolding>
+    </div>
+  )
+}
+
+function reasonOf(error: unknown): string {
+  if (!AgentThreadError.is(error)) return error instanceof Error ? error.message : String(error)
+  if (error.tag === 'executionFailed') return error.failure.message
+  return error.tag === 'runtime' ? error.field0 : AgentThreadError.print(error)
+}

@@ -1,0 +1,70 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { loadFormulaDrawing } from '../../../design/formulas/formula_drawing.ts'
+import { useAnimatedValue, useMotionStyle } from '../../../design/motion/motion.ts'
+import type { ConversationViewModel, ConversationViewState } from '../conversation/conversation_view_model.ts'
+import { ConversationModelEmptyState } from '../model_menu/ConversationModelEmptyState.tsx'
+import { ConversationRow } from './ConversationRow.tsx'
+import styles from './ConversationView.module.css'
+import { conversationPlaces } from './conversation_places.ts'
+import { conversationTimeline } from './timeline.ts'
+import { type SentFrom, useConversationScroll } from './use_conversation_scroll.ts'
+
+interface ConversationViewProps {
+  readonly conversation: ConversationViewModel
+  /** Of a chat that has been read. */
+  readonly state: ConversationViewState
+  readonly threadId: string
+  readonly sentFrom: SentFrom
+}
+
+const readsAheadPx = 900
+
+/** What was said in one chat. Header and composer lie over it: `--top-inset` and `--bottom-inset` say how high. */
+export function ConversationView({ conversation, state, threadId, sentFrom }: ConversationViewProps) {
+  const { content, request } = state
+  const timeline = useMemo(() => conversationTimeline(content, request), [content, request])
+  const scroller = useRef<HTMLDivElement>(null)
+  const shift = useAnimatedValue(0)
+  const column = useMotionStyle([shift], (y) => ({ translate: y === 0 ? '' : `0 ${y}px` }))
+
+  // The question of the latest run, until another one is asked.
+  const [heldRunId, setHeldRunId] = useState(
+    () => content.activeExecutionId ?? conversationPlaces.of(threadId)?.heldRunId,
+  )
+  const { activeExecutionId } = content
+  if (activeExecutionId !== undefined && activeExecutionId !== heldRunId) setHeldRunId(activeExecutionId)
+  const questionId = heldRunId === undefined ? undefined : content.executions.get(heldRunId)?.questionId
+  const held = useMemo(
+    () =>
+      heldRunId === undefined || questionId === undefined ? undefined : { runId: heldRunId, questionId },
+    [heldRunId, questionId],
+  )
+  useConversationScroll({ threadId, scroller, shift, held, sentFrom })
+  useEffect(() => {
+    // While the model still thinks: the first formula of an answer then needs no second look.
+    if (activeExecutionId !== undefined) void loadFormulaDrawing()
+  }, [activeExecutionId])
+
+  const readAhead = () => {
+    const box = scroller.current
+    if (!box || !content.hasEarlier || box.scrollTop > readsAheadPx) return
+    // At the very top the engine would keep the top, not the reader's place.
+    if (box.scrollTop === 0) box.scrollTop = 1
+    void conversation.thread?.readEarlier()
+  }
+  if (timeline.length === 0) return <ConversationModelEmptyState />
+  return (
+    <div ref={scroller} className={styles.scroller} onScroll={readAhead} data-testid="conversation-messages">
+      <div ref={column} className={styles.column}>
+        {timeline.map((entry) => (
+          <ConversationRow
+            key={entry.key}
+            entry={entry}
+            conversation={conversation}
+            isHeld={entry.key === questionId}
+          />
+        ))}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,63 @@
+import type { ReactNode } from 'react'
+import { MarkdownTextView } from '../../../design/markdown/MarkdownTextView.tsx'
+import { GlassContextMenuTrigger } from '../../../design/menus/GlassContextMenuTrigger.tsx'
+import { useTexts } from '../../../l10n/l10n.ts'
+import type { ConversationViewModel } from '../conversation/conversation_view_model.ts'
+import { ConversationImageTile } from './ConversationImageTile.tsx'
+import { useOpenLinkFromChat } from './chat_host.ts'
+import styles from './MessageRows.module.css'
+import { messageActions } from './message_actions.tsx'
+import type { MessageItem } from './timeline.ts'
+
+interface MessageRowProps {
+  readonly message: MessageItem
+  readonly conversation: ConversationViewModel
+}
+
+export function QuestionRow({ message, conversation }: MessageRowProps) {
+  return (
+    <div className={styles.question}>
+      <MessageMenu message={message} conversation={conversation} className={styles.bubble} data-bubble="">
+        {message.content !== '' && <div className={styles.text}>{message.content}</div>}
+        <Images message={message} />
+      </MessageMenu>
+    </div>
+  )
+}
+
+interface AnswerRowProps extends MessageRowProps {
+  readonly isGrowing: boolean
+  readonly isFinal: boolean
+}
+
+export function AnswerRow({ message, conversation, isGrowing, isFinal }: AnswerRowProps) {
+  const openLink = useOpenLinkFromChat()
+  const { aiDisclaimer } = useTexts().conversation
+  return (
+    <div className={styles.answer}>
+      <MessageMenu message={message} conversation={conversation} className={styles.content}>
+        <MarkdownTextView text={message.content} fontSize={16} isGrowing={isGrowing} onOpenLink={openLink} />
+        <Images message={message} />
+      </MessageMenu>
+      {isFinal && (
+        <div className={styles.notice} data-testid="conversation-ai-disclaimer-text">
+          {aiDisclaimer}
+        </div>
+      )}
+    </div>
+  )
+}
+
+function Images({ message }: { readonly message: MessageItem }) {
+  return message.images?.map((image) => <ConversationImageTile key={image.id} image={image} />)
+}
+
+interface MessageMenuProps extends MessageRowProps {
+  readonly className: string | undefined
+  readonly 'data-bubble'?: string
+  readonly children: ReactNode
+}
+
+function MessageMenu({ message, conversation, ...rest }: MessageMenuProps) {
+  return <GlassContextMenuTrigger {...rest} entries={() => messageActions(conversation, message)} />
+}

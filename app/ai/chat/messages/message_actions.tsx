@@ -1,0 +1,82 @@
+import { ClipboardCopy, Copy, Pencil, RotateCcw, Trash2 } from 'lucide-react'
+import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
+import { showGlassSheet } from '../../../design/overlays/GlassPopupSheet.tsx'
+import { showGlassConfirmDialog } from '../../../design/overlays/glass_alert.tsx'
+import { showBrowserToast } from '../../../design/overlays/toasts.ts'
+import { currentTranslations } from '../../../l10n/l10n.ts'
+import { presentActionError } from '../../../shell/action_errors.ts'
+import type { ConversationViewModel } from '../conversation/conversation_view_model.ts'
+import { MessageContentEditor } from './MessageContentEditor.tsx'
+import type { MessageItem } from './timeline.ts'
+
+const texts = () => currentTranslations().conversation
+
+/** What can be done with a message. While the chat answers, it can only be copied. */
+export function messageActions(conversation: ConversationViewModel, message: MessageItem): MenuEntry[] {
+  const isQuestion = message.role === 'user'
+  const isFree = conversation.thread?.isBusy === false
+  const canRetry = isFree && (isQuestion || message.stopReason === 'endTurn')
+  // Whoever has marked some words means those.
+  const copied = selectionWithin(message) || message.content.trim()
+  return [
+    copied !== '' && {
+      id: 'conversation-copy',
+      title: texts().copy,
+      icon: ClipboardCopy,
+      onSelected: () => copy(copied),
+    },
+    canRetry && {
+      id: 'conversation-retry',
+      title: texts().retry,
+      icon: RotateCcw,
+      onSelected: () => conversation.retry(message.executionId),
+    },
+    isFree &&
+      isQuestion && {
+        id: 'conversation-edit',
+        title: texts().editUser,
+        icon: Pencil,
+        onSelected: () => edit(conversation, message),
+      },
+    isFree &&
+      isQuestion && {
+        id: 'conversation-delete',
+        title: texts().deleteMessage,
+        icon: Trash2,
+        destructive: true,
+        onSelected: () => deleteMessage(conversation, message),
+      },
+  ].filter((entry) => entry !== false)
+}
+
+function selectionWithin({ id }: MessageItem): string {
+  const selection = getSelection()
+  const row = document.querySelector(`[data-row="${CSS.escape(id)}"]`)
+  const isWithin = row?.contains(selection?.anchorNode ?? null) && row.contains(selection?.focusNode ?? null)
+  return isWithin ? (selection?.toString().trim() ?? '') : ''
+}
+
+async function copy(text: string): Promise<void> {
+  await navigator.clipboard.writeText(text)
+  showBrowserToast(Copy, texts().copied)
+}
+
+async function edit(conversation: ConversationViewModel, { id, content }: MessageItem): Promise<void> {
+  await showGlassSheet(() => ({
+    title: texts().editUser,
+    children: (
+      <MessageContentEditor initialText={content} onSave={(text) => conversation.editUserMessage(id, text)} />
+    ),
+  }))
+}
+
+async function deleteMessage(conversation: ConversationViewModel, { id }: MessageItem): Promise<void> {
+  const isConfirmed = await showGlassConfirmDialog(() => ({
+    title: texts().deleteMessage,
+    message: texts().deleteUserMessageHint,
+    confirm: { label: texts().deleteMessage, isDestructive: true },
+  }))
+  if (!isConfirmed) return
+  const result = await conversation.deleteUserMessage(id)
+  if (result.outcome === 'failure') await presentActionError(result.error, texts().deleteFailed)
+}

@@ -1,0 +1,103 @@
+import type { AgentThreadExecution, AgentThreadItemView } from '../../../../protocol/agent_threads.ts'
+import type { ThreadRequest } from '../conversation/conversation_thread.ts'
+import type { ThreadContent } from '../conversation/thread_content.ts'
+
+export type ConversationItem = AgentThreadItemView
+export type MessageItem = Extract<ConversationItem, { tag: 'message' }>
+
+/** A row of a conversation. */
+export type TimelineEntry = { readonly key: string } & (
+  | { readonly kind: 'question'; readonly message: MessageItem }
+  | {
+      readonly kind: 'answer'
+      readonly message: MessageItem
+      readonly isGrowing: boolean
+      /** The last word of its run. */
+      readonly isFinal: boolean
+    }
+  /** What the assistant thought and did before it had an answer. */
+  | {
+      readonly kind: 'process'
+      readonly steps: readonly ConversationItem[]
+      readonly run: AgentThreadExecution | undefined
+      readonly isWorking: boolean
+    }
+  | { readonly kind: 'failure'; readonly error: unknown }
+  /** Something is on its way, and nothing else says so. */
+  | { readonly kind: 'reply' }
+)
+
+type Content = Pick<ThreadContent, 'entries' | 'executions' | 'activeExecutionId'>
+
+export function conversationTimeline(
+  { entries, executions, activeExecutionId }: Content,
+  request: ThreadRequest,
+): TimelineEntry[] {
+  const timeline: TimelineEntry[] = []
+  const items = entries.map(({ item }) => item)
+  const groups = new Map<string, ConversationItem[]>()
+  const finalAnswers = new Map<string, ConversationItem>()
+  for (const item of items) {
+    if (isStep(item)) groups.getOrInsertComputed(item.executionId, () => []).push(item)
+    if (isAnswer(item)) finalAnswers.set(item.executionId, item)
+  }
+
+  const begun = new Set<string>()
+  for (const item of items) {
+    const { id, executionId } = item
+    const isActive = executionId === activeExecutionId
+    const steps = groups.get(executionId)
+    if (steps && isStep(item) && !begun.has(executionId)) {
+      begun.add(executionId)
+      const isWorking = isActive && !hasAnswerAfter(items, steps)
+      const run = executions.get(executionId)
+      timeline.push({ kind: 'process', key: `process-${executionId}`, steps, run, isWorking })
+    }
+    if (item.tag === 'failure') {
+      const error = { union: 'AgentThreadError', tag: 'executionFailed', failure: item.failure }
+      timeline.push({ kind: 'failure', key: `failure-${executionId}`, error })
+    } else if (isQuestion(item)) {
+      timeline.push({ kind: 'question', key: id, message: item })
+    } else if (isAnswer(item)) {
+      const isGrowing = isActive && item.stopReason === undefined
+      const isFinal = !isActive && finalAnswers.get(executionId) === item
+      timeline.push({ kind: 'answer', key: id, message: item, isGrowing, isFinal })
+    }
+  }
+
+  // Of a run that has ended in the thread, the thread tells itself.
+  const failureKey = `failure-${request.executionId}`
+  if (request.failure !== undefined && !timeline.some(({ key }) => key === failureKey))
+    timeline.push({ kind: 'failure', key: failureKey, error: request.failure })
+  if (
+    activeExecutionId !== undefined &&
+    !timeline.some((entry) => entry.kind === 'process' && entry.isWorking)
+  )
+    timeline.push({ kind: 'reply', key: 'reply' })
+  return timeline
+}
+
+export function isQuestion(item: ConversationItem): item is MessageItem & { readonly role: 'user' } {
+  return item.tag === 'message' && item.role === 'user'
+}
+
+function isAnswer(item: ConversationItem): item is MessageItem & { readonly role: 'assistant' } {
+  if (item.tag !== 'message' || item.role !== 'assistant') return false
+  return item.content.trim() !== '' || (item.images?.length ?? 0) > 0
+}
+
+function isStep(item: ConversationItem): boolean {
+  return item.tag === 'tool' || (item.tag === 'message' && (item.reasoning ?? '').trim() !== '')
+}
+
+/** Words before another tool are only on the way. */
+function hasAnswerAfter(items: readonly ConversationItem[], steps: readonly ConversationItem[]): boolean {
+  const last = steps.at(-1)
+  if (!last) return false
+  return (
+    isAnswer(last) ||
+    items
+      .slice(items.indexOf(last) + 1)
+      .some((item) => item.executionId === last.executionId && isAnswer(item))
+  )
+}

@@ -1,0 +1,122 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { AnimatedValue, PhysicalSpring, writeStyle } from '../../../design/motion/motion.ts'
+import { conversationPlaces } from './conversation_places.ts'
+
+/** Where a question leaves from: the composer, as it stood when it was sent. */
+export type SentFrom = RefObject<DOMRect | undefined>
+
+interface ConversationScroll {
+  readonly threadId: string
+  readonly scroller: RefObject<HTMLDivElement | null>
+  /** Moves the rows while they find their new place. */
+  readonly shift: AnimatedValue
+  /** A run, and the question that it answers. */
+  readonly held: { readonly runId: string; readonly questionId: string } | undefined
+  readonly sentFrom: SentFrom
+}
+
+/** Keeps the reader's place: it moves only when a question is asked, and then to that question. */
+export function useConversationScroll({
+  threadId,
+  scroller,
+  shift,
+  held,
+  sentFrom,
+}: ConversationScroll): void {
+  const isOpened = useRef(false)
+  const heldRunId = held?.runId
+  const questionId = held?.questionId
+
+  useLayoutEffect(() => {
+    const box = scroller.current
+    if (!box) return
+    const question = questionId === undefined ? undefined : rowOf(box, questionId)
+    if (!isOpened.current) {
+      isOpened.current = true
+      return open(box, threadId, heldRunId, question)
+    }
+    if (!question) return
+    const before = box.scrollTop
+    box.scrollTop = topOf(box, question)
+    shift.set(box.scrollTop - before)
+    void shift.springTo(0, { bounce: 0, durationMs: 450, restDistance: 0.5 })
+    const from = sentFrom.current
+    sentFrom.current = undefined
+    if (from) flyIn(question, from, shift)
+  }, [threadId, heldRunId, questionId, scroller, shift, sentFrom])
+
+  useLayoutEffect(() => {
+    const box = scroller.current
+    return () => {
+      if (box) conversationPlaces.remember(threadId, box, heldRunId)
+    }
+  }, [threadId, heldRunId, scroller])
+}
+
+function rowOf(box: HTMLElement, key: string): HTMLElement | undefined {
+  return box.querySelector<HTMLElement>(`[data-row="${CSS.escape(key)}"]`) ?? undefined
+}
+
+/** How far to scroll for the row to stand below the header. */
+function topOf(box: HTMLElement, row: HTMLElement): number {
+  return row.offsetTop - Number.parseFloat(getComputedStyle(row.parentElement ?? box).paddingTop)
+}
+
+/** Where the reader was; in an answer that grows, at its question; else at the end. */
+function open(
+  box: HTMLElement,
+  threadId: string,
+  heldRunId: string | undefined,
+  question: HTMLElement | undefined,
+): (() => void) | undefined {
+  const place = conversationPlaces.of(threadId)
+  const row = place?.rowKey === undefined ? undefined : rowOf(box, place.rowKey)
+  if (place && row && !place.isAtEnd && place.heldRunId === heldRunId) {
+    box.scrollTop = row.offsetTop - place.offset
+    return undefined
+  }
+  if (question) {
+    box.scrollTop = topOf(box, question)
+    return undefined
+  }
+  return stayAtEnd(box)
+}
+
+/** Formulas and pictures may still grow. Ends as soon as somebody scrolls. */
+function stayAtEnd(box: HTMLElement): () => void {
+  const stop = new AbortController()
+  const goToEnd = () => {
+    box.scrollTop = box.scrollHeight
+  }
+  const growing = new ResizeObserver(goToEnd)
+  const { signal } = stop
+  signal.addEventListener('abort', () => growing.disconnect())
+  for (const event of ['wheel', 'pointerdown', 'touchstart', 'keydown'])
+    box.addEventListener(event, () => stop.abort(), { signal, passive: true })
+  goToEnd()
+  if (box.firstElementChild) growing.observe(box.firstElementChild)
+  return () => stop.abort()
+}
+
+/** The question leaves the composer and settles in its place. */
+function flyIn(row: HTMLElement, from: DOMRect, shift: AnimatedValue): void {
+  const bubble = row.querySelector<HTMLElement>('[data-bubble]')
+  if (!bubble) return
+  const rest = bubble.getBoundingClientRect()
+  const x = from.x + from.width / 2 - (rest.x + rest.width / 2)
+  // Where the rows are now is not where they will be.
+  const y = from.y + from.height / 2 - (rest.y - shift.value + rest.height / 2)
+  const flight = new AnimatedValue(0)
+  const draw = () => {
+    const left = 1 - flight.value
+    const isThere = left === 0 && shift.value === 0
+    writeStyle(bubble, { translate: isThere ? '' : `${x * left}px ${y * left - shift.value}px` })
+  }
+  const endings = [flight.subscribe(draw), shift.subscribe(draw)]
+  const spring = new PhysicalSpring({ mass: 1, stiffness: 400, damping: 30, start: 0, end: 1, rest: 0.001 })
+  flight.follow(spring, () => {
+    for (const end of endings) end()
+    writeStyle(bubble, { translate: '' })
+  })
+  draw()
+}

@@ -1,0 +1,186 @@
+import { Check, ChevronLeft, ChevronRight, CirclePlus, RefreshCw } from 'lucide-react'
+import type {
+  AgentAssistantConfig,
+  AgentModelConfig,
+  AgentProviderConfig,
+  DiscoveredModel,
+} from '../../../../protocol/agent_config.ts'
+import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
+import { Spinner } from '../../../design/pieces/Spinner.tsx'
+import { currentTranslations, pair } from '../../../l10n/l10n.ts'
+import { StateError } from '../../../platform/state_error.ts'
+import { store } from '../../../platform/store.ts'
+import {
+  type AiSettingsState,
+  agentSettingsProvider,
+  aiSettings,
+} from '../../providers/configuration/ai_settings.ts'
+import { presentSaveOutcome } from '../../providers/configuration/present_outcome.ts'
+import { modelConfigFromDiscovered, modelLabel } from '../../providers/models/model_config.ts'
+
+/** The models that a provider offers right now. */
+export type OfferedModels = 'loading' | 'failed' | readonly DiscoveredModel[]
+
+interface MenuState {
+  readonly settings: AiSettingsState
+  readonly assistant: AgentAssistantConfig | undefined
+}
+
+const mark = <Check aria-hidden size={16} color="var(--action)" />
+const information = { enabled: false, rowHeight: 48 } as const
+
+export function currentModel({ settings, assistant }: MenuState): AgentModelConfig | undefined {
+  return settings.models.find(({ id }) => id === assistant?.modelId)
+}
+
+export function buildProviderListPage(
+  state: MenuState,
+  { browse, addProvider }: { readonly browse: (id: string) => void; readonly addProvider: () => void },
+): MenuEntry[] {
+  const texts = currentTranslations()
+  const model = currentModel(state)
+  const { providers } = state.settings
+  return [
+    ...(providers.length > 0
+      ? []
+      : [
+          {
+            ...information,
+            id: 'provider-models-empty',
+            title: pair('还没有添加任何服务商', 'No providers have been added yet'),
+          },
+        ]),
+    ...providers.map(({ id, name }) => {
+      const isCurrent = model?.providerId === id
+      return {
+        id: `model-provider-${id}`,
+        title: name,
+        subtitle: isCurrent ? model.displayName : undefined,
+        trailing: (
+          <>
+            {isCurrent && mark}
+            <ChevronRight aria-hidden size={16} />
+          </>
+        ),
+        rowHeight: isCurrent ? 60 : 48,
+        closesMenu: false,
+        onSelected: () => browse(id),
+      }
+    }),
+    {
+      id: 'model-provider-add',
+      title: pair('选择服务商', 'Choose a Provider'),
+      icon: CirclePlus,
+      rowHeight: 44,
+      onSelected: addProvider,
+    },
+    { id: 'model-local-mode-divider', kind: 'divider' },
+    {
+      ...information,
+      id: 'model-local-mode-note',
+      title: texts.chat.mode.local,
+      subtitle: texts.chat.model.localModeNote,
+      subtitleMaxLines: 3,
+      rowHeight: 68,
+    },
+  ]
+}
+
+interface ProviderPage {
+  readonly provider: AgentProviderConfig
+  readonly offered: OfferedModels
+  readonly goBack: () => void
+  readonly reload: () => void
+}
+
+export function buildProviderPage(
+  state: MenuState,
+  { provider, offered, goBack, reload }: ProviderPage,
+): MenuEntry[] {
+  const { id, name } = provider
+  return [
+    {
+      id: `model-provider-back-${id}`,
+      title: name,
+      icon: ChevronLeft,
+      rowHeight: 44,
+      closesMenu: false,
+      onSelected: goBack,
+    },
+    { id: `model-provider-divider-${id}`, kind: 'divider' },
+    ...modelEntries(state, provider, offered, reload),
+  ]
+}
+
+export function isConfigured({ builtIn, apiKey }: AgentProviderConfig): boolean {
+  return builtIn || apiKey.trim() !== ''
+}
+
+function modelEntries(
+  state: MenuState,
+  provider: AgentProviderConfig,
+  offered: OfferedModels,
+  reload: () => void,
+): MenuEntry[] {
+  const texts = currentTranslations().chat.model
+  const { id, name } = provider
+  const model = currentModel(state)
+  if (!isConfigured(provider)) {
+    const title = texts.notConfigured({ provider: name })
+    return [{ ...information, id: `provider-model-unconfigured-${id}`, title }]
+  }
+  if (offered === 'loading')
+    return [
+      {
+        ...information,
+        id: `provider-model-loading-${id}`,
+        title: texts.loading,
+        leading: <Spinner size={14} />,
+      },
+    ]
+  if (offered === 'failed')
+    return [
+      {
+        id: `provider-model-error-${id}`,
+        title: texts.loadFailed({ provider: name }),
+        subtitle: pair('重试', 'Retry'),
+        icon: RefreshCw,
+        rowHeight: 60,
+        closesMenu: false,
+        onSelected: reload,
+      },
+    ]
+  if (offered.length === 0)
+    return [{ ...information, id: `provider-model-empty-${id}`, title: texts.empty({ provider: name }) }]
+  return offered.map((each) => ({
+    id: `provider-model-${id}-${each.id}`,
+    title: modelLabel(each),
+    trailing: model?.providerId === id && model.providerModel === each.id && mark,
+    rowHeight: 44,
+    onSelected: () => state.assistant && chooseModel(state.assistant.id, provider, each),
+  }))
+}
+
+/** Configures the model where that has not been done yet, and gives it to the assistant. */
+async function chooseModel(
+  assistantId: string,
+  provider: AgentProviderConfig,
+  discovered: DiscoveredModel,
+): Promise<void> {
+  const { operationFailed } = currentTranslations().agentSettings
+  const models = store.get(agentSettingsProvider)?.models ?? []
+  const isThis = (model: AgentModelConfig) =>
+    model.providerId === provider.id && model.providerModel === discovered.id
+  const added = modelConfigFromDiscovered(discovered, provider.id)
+  const known = models.find(isThis)
+  if (!known) {
+    if (models.some(({ id }) => id === added.id)) {
+      const message = pair(`模型标识已存在：${added.id}`, `Model identifier already exists: ${added.id}`)
+      const error = new StateError(message)
+      presentSaveOutcome({ outcome: 'failure', operation: 'agent.addModel', error }, operationFailed)
+      return
+    }
+    if (!presentSaveOutcome(await aiSettings.addModel(added), operationFailed)) return
+  }
+  presentSaveOutcome(await aiSettings.setAgentModel(assistantId, (known ?? added).id), operationFailed)
+}

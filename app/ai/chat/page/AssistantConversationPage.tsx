@@ -1,0 +1,207 @@
+import { useAtomValue } from 'jotai'
+import { ChevronDown, Ellipsis, MessageCirclePlus, PanelLeft, X } from 'lucide-react'
+import { type CSSProperties, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
+import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
+import { TopProgressiveBlur } from '../../../design/pieces/edge_fades.tsx'
+import { Spinner } from '../../../design/pieces/Spinner.tsx'
+import { pair, useTexts } from '../../../l10n/l10n.ts'
+import { presentActionError } from '../../../shell/action_errors.ts'
+import { aiAgentAvailable } from '../../switch/ai_switch.ts'
+import { QuickQaComposer } from '../composer/QuickQaComposer.tsx'
+import {
+  type ConversationViewModel,
+  type ConversationViewState,
+  globalConversation,
+} from '../conversation/conversation_view_model.ts'
+import { ChatHistoryPanel } from '../history/ChatHistoryPanel.tsx'
+import { ConversationView } from '../messages/ConversationView.tsx'
+import { LeaveChat } from '../messages/chat_host.ts'
+import type { SentFrom } from '../messages/use_conversation_scroll.ts'
+import { ChatModelCapsule } from '../model_menu/ChatModelCapsule.tsx'
+import styles from './AssistantConversationPage.module.css'
+import { ConversationPageSheet } from './ConversationPageSheet.tsx'
+import { ThreadSidebarDrawer } from './ThreadSidebarDrawer.tsx'
+
+export interface AssistantConversationPageProps {
+  readonly onClose: () => void
+  /** On a narrow screen the list of chats comes first otherwise. */
+  readonly startsOnConversation?: boolean
+  readonly field?: RefObject<HTMLTextAreaElement | null>
+  /** While the composer is a pill: what a press on it does. */
+  readonly onCollapsedComposerTap?: (() => void) | undefined
+}
+
+const wideFrom = 840
+
+/** The chat that can be asked from everywhere, with the list of all chats beside or below it. */
+export function AssistantConversationPage(props: AssistantConversationPageProps) {
+  const { disabledMessage } = useTexts().settings.fields.disableAi
+  if (!useAtomValue(aiAgentAvailable)) return <p className={styles.off}>{disabledMessage}</p>
+  return (
+    <LeaveChat value={props.onClose}>
+      <Conversation {...props} />
+    </LeaveChat>
+  )
+}
+
+function Conversation({
+  onClose,
+  startsOnConversation = false,
+  field,
+  onCollapsedComposerTap,
+}: AssistantConversationPageProps) {
+  const conversation = globalConversation
+  const state = useAtomValue(conversation.stateProvider)
+  const isWide = useIsWide()
+  const [showsThreads, setShowsThreads] = useState(!isWide && !startsOnConversation)
+  const ownField = useRef<HTMLTextAreaElement>(null)
+  const sentFrom: SentFrom = useRef(undefined)
+  const toggleThreads = () => {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    setShowsThreads(!showsThreads)
+  }
+  const threads = (
+    <ChatHistoryPanel
+      conversation={conversation}
+      state={state}
+      onChosen={() => setShowsThreads(false)}
+      onClose={isWide ? () => setShowsThreads(false) : onClose}
+    />
+  )
+  const content = (
+    <ConversationFrame
+      header={<Header {...{ conversation, state, isWide, onClose }} onToggleThreads={toggleThreads} />}
+      composer={
+        <QuickQaComposer
+          conversation={conversation}
+          state={state}
+          field={field ?? ownField}
+          sentFrom={sentFrom}
+          onCollapsedTap={onCollapsedComposerTap}
+        />
+      }
+    >
+      <Messages {...{ conversation, state, sentFrom }} />
+    </ConversationFrame>
+  )
+  if (isWide)
+    return (
+      <ThreadSidebarDrawer isOpen={showsThreads} onClosed={() => setShowsThreads(false)} drawer={threads}>
+        {content}
+      </ThreadSidebarDrawer>
+    )
+  return (
+    <ConversationPageSheet
+      isOpen={!showsThreads}
+      onChanged={(isOpen) => setShowsThreads(!isOpen)}
+      below={threads}
+    >
+      {content}
+    </ConversationPageSheet>
+  )
+}
+
+interface MessagesProps {
+  readonly conversation: ConversationViewModel
+  readonly state: ConversationViewState
+  readonly sentFrom: SentFrom
+}
+
+function Messages({ conversation, state, sentFrom }: MessagesProps) {
+  const { conversationLoadFailed } = useTexts().notebookDetail
+  const { status, threadId } = state
+  if (status === 'failed') return <p className={styles.centred}>{conversationLoadFailed}</p>
+  if (status === 'loading' || threadId === undefined)
+    return (
+      <div className={styles.centred} data-testid="agent-thread-content-loading">
+        <Spinner size={20} />
+      </div>
+    )
+  // Every chat has its own place and its own open cards.
+  return <ConversationView key={threadId} {...{ conversation, state, threadId, sentFrom }} />
+}
+
+interface ConversationFrameProps {
+  readonly header: ReactNode
+  readonly composer: ReactNode
+  readonly children: ReactNode
+}
+
+/** The messages go on below the header and the composer. */
+function ConversationFrame({ header, composer, children }: ConversationFrameProps) {
+  const bottom = useRef<HTMLDivElement>(null)
+  const [composerHeight, setComposerHeight] = useState(100)
+  useLayoutEffect(() => {
+    const box = bottom.current
+    if (!box) return
+    const resizing = new ResizeObserver(() => setComposerHeight(box.offsetHeight))
+    resizing.observe(box)
+    return () => resizing.disconnect()
+  }, [])
+  return (
+    <div className={styles.page} style={{ '--bottom-inset': `${composerHeight}px` } as CSSProperties}>
+      {children}
+      <TopProgressiveBlur className={styles.blur ?? ''} height="calc(var(--top-inset) + 8px)" />
+      {header}
+      <div ref={bottom} className={styles.composer}>
+        {composer}
+      </div>
+    </div>
+  )
+}
+
+interface HeaderProps {
+  readonly conversation: ConversationViewModel
+  readonly state: ConversationViewState
+  readonly isWide: boolean
+  readonly onToggleThreads: () => void
+  readonly onClose: () => void
+}
+
+function Header({ conversation, state, isWide, onToggleThreads, onClose }: HeaderProps) {
+  const texts = useTexts().notebookDetail
+  const { agentId = 'assistant' } = state.threads.find(({ threadId }) => threadId === state.threadId) ?? {}
+  const startNewThread = () =>
+    conversation.startNewThread().catch((error) => presentActionError(error, texts.conversationUnavailable))
+  return (
+    <header className={styles.header}>
+      <CircleIconButton
+        icon={isWide ? PanelLeft : ChevronDown}
+        background="transparent"
+        tooltip={texts.threadPickerTooltip}
+        data-testid="agent-thread-sidebar-toggle-button"
+        onPressed={onToggleThreads}
+      />
+      <div className={styles.title}>
+        <ChatModelCapsule assistantId={agentId} />
+      </div>
+      <GlassMenuButton
+        icon={Ellipsis}
+        label={pair('更多', 'More')}
+        data-testid="conversation-menu"
+        buttonAnchor="bottomRight"
+        menuAnchor="topRight"
+        entries={[
+          {
+            id: 'conversation-new-chat',
+            title: texts.threadNewTitle,
+            icon: MessageCirclePlus,
+            onSelected: startNewThread,
+          },
+          { id: 'conversation-close', title: pair('关闭', 'Close'), icon: X, onSelected: onClose },
+        ]}
+      />
+    </header>
+  )
+}
+
+function useIsWide(): boolean {
+  const [isWide, setIsWide] = useState(() => innerWidth >= wideFrom)
+  useLayoutEffect(() => {
+    const measure = () => setIsWide(innerWidth >= wideFrom)
+    addEventListener('resize', measure)
+    return () => removeEventListener('resize', measure)
+  }, [])
+  return isWide
+}

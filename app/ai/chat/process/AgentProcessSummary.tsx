@@ -1,0 +1,69 @@
+import { ChevronRight, CircleAlert, CircleCheck } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import type { AgentThreadExecution } from '../../../../protocol/agent_threads.ts'
+import { Spinner } from '../../../design/pieces/Spinner.tsx'
+import { PressableBox } from '../../../design/press/PressableBox.tsx'
+import { useTexts } from '../../../l10n/l10n.ts'
+import type { ConversationItem } from '../messages/timeline.ts'
+import styles from './AgentProcessSummary.module.css'
+import { ProcessStepRow } from './ProcessStepRow.tsx'
+import { formatStepDuration, summarizeProcess } from './process_summary.ts'
+import { ShimmerStatusText } from './ShimmerStatusText.tsx'
+import { Unfolding } from './Unfolding.tsx'
+
+interface AgentProcessSummaryProps {
+  readonly steps: readonly ConversationItem[]
+  readonly run: AgentThreadExecution | undefined
+  readonly isWorking: boolean
+}
+
+/** What an assistant thinks and does before it answers: open while it works, one line afterwards. */
+export function AgentProcessSummary({ steps, run, isWorking }: AgentProcessSummaryProps) {
+  const texts = useTexts()
+  const [isOpen, setIsOpen] = useState(isWorking)
+  const [was, setWas] = useState({ isWorking, hasFoldedItself: false })
+  if (was.isWorking !== isWorking) {
+    setWas({ isWorking, hasFoldedItself: was.hasFoldedItself || !isWorking })
+    // Whoever reads the words between two tools doesn't want them to jump each time.
+    setIsOpen(isWorking && !was.hasFoldedItself)
+  }
+  const { text, hasFailed } = summarizeProcess({ steps, run, isWorking }, texts)
+  const Icon = hasFailed ? CircleAlert : CircleCheck
+  return (
+    <section className={styles.card} data-working={isWorking || undefined}>
+      <PressableBox
+        className={styles.head}
+        borderRadius={18}
+        aria-expanded={isOpen}
+        data-testid="conversation-process-toggle"
+        onTap={() => setIsOpen(!isOpen)}
+      >
+        {isWorking ? (
+          <Spinner size={14} />
+        ) : (
+          <Icon aria-hidden size={15} data-failed={hasFailed || undefined} />
+        )}
+        <ShimmerStatusText text={text} isActive={isWorking} />
+        {isWorking && run && <ElapsedTime sinceMs={run.startedAtMs} />}
+        <ChevronRight aria-hidden size={14} className={styles.chevron} />
+      </PressableBox>
+      <Unfolding isOpen={isOpen}>
+        <div className={styles.steps}>
+          {steps.map((step) => (
+            <ProcessStepRow key={step.id} step={step} isCurrent={isWorking && step === steps.at(-1)} />
+          ))}
+        </div>
+      </Unfolding>
+    </section>
+  )
+}
+
+function ElapsedTime({ sinceMs }: { readonly sinceMs: number }) {
+  const texts = useTexts()
+  const [nowMs, setNowMs] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNowMs(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [])
+  return <span className={styles.time}>{formatStepDuration(nowMs - sinceMs, texts)}</span>
+}

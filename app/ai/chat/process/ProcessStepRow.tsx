@@ -1,0 +1,19 @@
+import { memo } from 'react'
+import type { ConversationItem } from '../messages/timeline.ts'
+import styles from './ProcessStepRow.module.css'
+import { ReasoningStep } from './ReasoningStep.tsx'
+import { ToolStep } from './ToolStep.tsx'
+
+interface ProcessStepRowProps {
+  readonly step: ConversationItem
+  readonly isCurrent: boolean
+}
+
+export const ProcessStepRow = memo(function ProcessStepRow({ step, isCurrent }: ProcessStepRowProps) {
+  return (
+    <div className={styles.row} data-current={isCurrent || undefined}>
+      {step.tag === 'message' && <ReasoningStep text={step.reasoning ?? ''} isCurrent={isCurrent} />}
+      {step.tag === 'tool' && <ToolStep operation={step.operation} isCurrent={isCurrent} />}
+    </div>
+  )
+})
