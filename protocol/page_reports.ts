@@ -1,3 +1,4 @@
+import type { PullReport } from './two_finger_pull.ts'
 import type { VexlanWebViewHitTestResult } from './web_view/page_signals.ts'
 import type { WindowCommand } from './window_keys.ts'
 
@@ -19,6 +20,8 @@ export interface PageReports {
   readonly zoomWheel: { readonly isLarger: boolean }
   /** Two fingers on the page. */
   readonly pinch: Pinch
+  /** Two fingers that draw down together; the page stays still meanwhile. */
+  readonly pull: PullReport
   /** The frame has written itself anew, and may keep keys from us. */
   readonly listenersErased: null
   /** Where the frame's document is scrolled to. */

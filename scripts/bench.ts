@@ -1,4 +1,5 @@
 import { aiBenches } from '../benches/ai.ts'
+import { chatBenches } from '../benches/chat.ts'
 import { coreBenches } from '../benches/core.ts'
 import { downloadBenches } from '../benches/downloads.ts'
 import { killBenches } from '../benches/kills.ts'
@@ -40,6 +41,7 @@ for (const { name, unit, aim, run } of [
   ...startPageBenches,
   ...downloadBenches,
   ...aiBenches,
+  ...chatBenches,
   ...killBenches,
 ]) {
   if (chosen.length > 0 && !chosen.some((part) => name.includes(part))) continue

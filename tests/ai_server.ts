@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { TestContext } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
 
 /** What a model says next, in this order. */
 export interface ScriptedReply {
@@ -10,6 +11,10 @@ export interface ScriptedReply {
   /** In pieces, as they are to arrive. */
   readonly text?: readonly string[]
   readonly toolCall?: { readonly name: string; readonly input: object }
+  /** Between two pieces; at once without it. */
+  readonly everyMs?: number
+  /** Hears of each piece just before it leaves. */
+  readonly onPiece?: (piece: string) => void
   /** Its end waits for this. */
   readonly until?: Promise<unknown>
   /** The connection ends without the end of the answer. */
@@ -141,11 +146,11 @@ async function answer(
   const sent = reply.breaksOff ? pieces.slice(0, -2) : pieces
   for (const [event, data] of sent) {
     if (data === sent.at(-1)?.[1]) await reply.until
-    response.write(
-      `${event ? `event: ${event}\n` : ''}data: ${typeof data === 'string' ? data : JSON.stringify(data)}\n\n`,
-    )
+    const piece = typeof data === 'string' ? data : JSON.stringify(data)
+    reply.onPiece?.(piece)
+    response.write(`${event ? `event: ${event}\n` : ''}data: ${piece}\n\n`)
     // Each in a packet of its own, as they come from afar.
-    await new Promise((resolve) => setImmediate(resolve))
+    await (reply.everyMs ? pause(reply.everyMs) : new Promise((resolve) => setImmediate(resolve)))
   }
   if (reply.breaksOff) response.destroy()
   else response.end()

@@ -30,8 +30,9 @@ test('what a feature adds to a menu stands in its place in both layouts', async 
   for (const { size, mainMenu } of [phone, desktop]) {
     const { window } = await openTestBrowser(t, { folder, size, urls: [site.url('/')] })
     await press(window, mainMenu)
+    const chat = size === desktop.size ? ['Vexlan AI', '-'] : []
     const page = ['Share', 'Add Bookmark', 'Downloads', '-']
-    const list = ['Bookmarks', 'Added to the browser', 'Settings', '-', 'All Tabs', 'New Tab']
+    const list = ['Bookmarks', 'Added to the browser', 'Settings', '-', ...chat, 'All Tabs', 'New Tab']
     assert.deepEqual(await rows(window), [...page, ...list])
     await window.keyboard.press('Escape')
     await press(window, pageMenu)

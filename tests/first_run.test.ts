@@ -84,14 +84,13 @@ for (const size of [phone, desktop]) {
     else await press(window, 'onboarding-gesture-complete')
     await isShown(window, 'start-page-introduction')
     assert.equal(await window.$('[data-testid^="onboarding"]'), null)
-    if (size === phone) {
-      // One after the other, and never again.
-      for (const title of ['Browse with gestures', 'Open the Options Menu']) {
-        await window.waitForSelector(`[role="dialog"]::-p-text(${title})`)
-        await press(window, 'feature-guide-callout-close')
-      }
-      while (seenGuides(profile).length < 2) await pause(20)
+    const guides = ['Quick Q&A', ...(size === phone ? ['Browse with gestures', 'Open the Options Menu'] : [])]
+    // One after the other, and never again.
+    for (const title of guides) {
+      await window.waitForSelector(`[role="dialog"]::-p-text(${title})`)
+      await press(window, 'feature-guide-callout-close')
     }
+    while (seenGuides(profile).length < guides.length) await pause(20)
     await browser.close()
 
     const second = await start(t, { profile, size })

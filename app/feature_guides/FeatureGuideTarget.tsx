@@ -1,10 +1,11 @@
 import { atom, useAtomValue } from 'jotai'
 import type { LucideIcon } from 'lucide-react'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, useContext, useEffect, useRef } from 'react'
 import { inAppViewProvider } from '../browser/in_app_view/in_app_view.ts'
 import { tabGesturePolicyProvider } from '../browser/reader/presentation/presentation.ts'
 import { isSceneAtRestProvider, workspaceDestinationProvider } from '../browser/scene/scene_state.ts'
 import { FeatureGuideCallout } from '../design/motion/components/FeatureGuideCallout.tsx'
+import { GlassModalScope } from '../design/overlays/glass_modal_scope.ts'
 import { dismissGlassModal, glassModalStackProvider, openOverlay } from '../design/overlays/overlay_stack.ts'
 import { appResumedProvider } from '../platform/app_lifecycle.ts'
 import { startRecord } from '../platform/start_record.ts'
@@ -36,6 +37,11 @@ const seenGuides = new SeenGuides()
 const guides = new GuideQueue<FeatureGuide>(seenGuides, showGuide)
 deferredServices.add('feature_guide', () => seenGuides.ensureLoaded())
 
+/** The overlay that the person sees, if any. */
+const topOverlayIdProvider = atom(
+  (get) => get(glassModalStackProvider).findLast(({ id, closing }) => id !== overlayId && !closing)?.id,
+)
+
 /** Nothing else has the person's attention. */
 const isWorkspaceFreeProvider = atom(
   (get) =>
@@ -51,7 +57,10 @@ const isWorkspaceFreeProvider = atom(
 /** Lets a guide point at a control. Put it around the control where that is placed. */
 export function FeatureGuideTarget({ guide, isEnabled = true, children }: FeatureGuideTargetProps) {
   const holder = useRef<HTMLSpanElement>(null)
-  const isDue = useAtomValue(isWorkspaceFreeProvider) && isEnabled && !startRecord.skipsIntroductions
+  const screen = useContext(GlassModalScope)
+  const isWorkspaceFree = useAtomValue(isWorkspaceFreeProvider)
+  const isOnTop = useAtomValue(topOverlayIdProvider) === screen?.id
+  const isDue = (screen ? isOnTop : isWorkspaceFree) && isEnabled && !startRecord.skipsIntroductions
   useEffect(() => {
     if (!isDue) return
     return guides.offer(guide, { element: () => firstBox(holder.current) })

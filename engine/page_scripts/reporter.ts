@@ -19,6 +19,7 @@ import { reportPinch } from './reporter/pinch.ts'
 import { reportMouse, reportTouch } from './reporter/pointers.ts'
 import { keepReadingPlace, noteReadingPlace } from './reporter/reading_place.ts'
 import { noteScroll, reportWheel } from './reporter/scrolling.ts'
+import { reportTwoFingerPull } from './reporter/two_finger_pull.ts'
 import { noteZoomWheel, reportZoomKey } from './reporter/zoom_wheel.ts'
 
 /** Runs in every frame of every page before anything else: it must cost next to nothing until a person acts. */
@@ -64,6 +65,12 @@ listenToPerson({
   resize: keepReadingPlace,
 })
 listenToPerson({ touchstart: reportPinch, touchmove: reportPinch, touchend: reportPinch })
+listenToPerson({
+  touchstart: reportTwoFingerPull,
+  touchmove: reportTwoFingerPull,
+  touchend: reportTwoFingerPull,
+  touchcancel: reportTwoFingerPull,
+})
 listenToPerson({ keydown: reportZoomKey })
 listenToPerson({ keydown: reportKey }, { capture: true })
 listenToPerson({ contextmenu: reportLinkMenu }, {})

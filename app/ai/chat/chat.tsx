@@ -7,6 +7,7 @@ import { startPageHeaderButtons } from '../../browser/start_page/start_page_door
 import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { aiAgentAvailable } from '../switch/ai_switch.ts'
+import './quick_question/follow_pulls.tsx'
 import { QuickQaPopover } from './quick_question/QuickQaPopover.tsx'
 import { QuickQuestionButton } from './quick_question/QuickQuestionButton.tsx'
 

@@ -4,17 +4,24 @@ import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import { usePreference } from '../../settings/preferences/preference_store.ts'
 import { cssColour } from '../chrome/edge_colours.ts'
+import { activeTabIdProvider } from '../workspace/workspace.ts'
 import { startPageBackgroundProvider } from './background/background.ts'
 import { customizeStartPage } from './customize/customize_start_page.tsx'
 import { IntroductionCard } from './introduction/IntroductionCard.tsx'
 import styles from './StartPage.module.css'
 import { startPageHeaderButtons, startPageSectionEntries } from './start_page_door.ts'
 
+interface StartPageProps {
+  readonly tabId: string
+  readonly isOnCard?: boolean
+}
+
 /** What a new tab shows. */
-export function StartPage({ tabId }: { readonly tabId: string }) {
+export function StartPage({ tabId, isOnCard = false }: StartPageProps) {
   const texts = useTexts().browser.bookmarkHome
   const background = useAtomValue(startPageBackgroundProvider)
   const { sections, hidden, hideEditButton } = usePreference('startPage')
+  const isInFront = useAtomValue(activeTabIdProvider) === tabId && !isOnCard
   const QuickQuestion = startPageHeaderButtons.get('quickQuestion')
   const buttons = startPageHeaderButtons.entries().filter(([id]) => id !== 'quickQuestion')
   return (
@@ -37,10 +44,10 @@ export function StartPage({ tabId }: { readonly tabId: string }) {
       <div className={styles.scroll} data-testid="browser-bookmark-home-scroll">
         <main className={styles.column} aria-label={texts.startPage}>
           <header className={styles.header}>
-            {QuickQuestion && <QuickQuestion />}
+            {QuickQuestion && <QuickQuestion isInFront={isInFront} />}
             <span className={styles.buttons}>
               {buttons.map(([id, Button]) => (
-                <Button key={id} />
+                <Button key={id} isInFront={isInFront} />
               ))}
             </span>
           </header>

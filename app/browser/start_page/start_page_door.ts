@@ -18,5 +18,6 @@ export const startPageSectionEntries = new FeatureDoor<StartPageSection, StartPa
 /** The buttons above all sections. The first stands by itself at the left. */
 export const startPageHeaderButtons = new FeatureDoor<
   'quickQuestion' | 'account' | 'settings',
-  ComponentType
+  /** Every start page has its own, and those on the cards of tabs are never pressed. */
+  ComponentType<{ readonly isInFront: boolean }>
 >(['quickQuestion', 'account', 'settings'])

@@ -66,7 +66,7 @@ function between(one: Touch, other: Touch): Pick<Pinch, 'x' | 'y'> {
 }
 
 /** Maps and the like say by a style that the engine should leave such a gesture to them. The root's is ours. */
-function hasOwnGesture(event: Event): boolean {
+export function hasOwnGesture(event: Event): boolean {
   return event
     .composedPath()
     .some(

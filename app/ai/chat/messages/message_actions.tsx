@@ -74,7 +74,7 @@ async function deleteMessage(conversation: ConversationViewModel, { id }: Messag
   const isConfirmed = await showGlassConfirmDialog(() => ({
     title: texts().deleteMessage,
     message: texts().deleteUserMessageHint,
-    confirm: { label: texts().deleteMessage, isDestructive: true },
+    confirm: { label: texts().deleteMessage, isDestructive: true, testId: 'conversation-delete-confirm' },
   }))
   if (!isConfirmed) return
   const result = await conversation.deleteUserMessage(id)

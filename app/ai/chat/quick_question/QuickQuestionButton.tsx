@@ -21,7 +21,7 @@ const quickQuestionGuide: FeatureGuide = {
 }
 
 /** On the start page: the chat grows out of it. */
-export function QuickQuestionButton() {
+export function QuickQuestionButton({ isInFront }: { readonly isInFront: boolean }) {
   const [link] = useState(() => new HeroLink())
   const [isOpen, setIsOpen] = useState(false)
   if (!useAtomValue(aiAgentAvailable)) return undefined
@@ -39,7 +39,7 @@ export function QuickQuestionButton() {
     setIsOpen(false)
   }
   return (
-    <FeatureGuideTarget guide={quickQuestionGuide}>
+    <FeatureGuideTarget guide={quickQuestionGuide} isEnabled={isInFront}>
       <HeroAnchor link={link} shape={{ radius: 20 }}>
         <GlassActionButton
           label="Vexlan AI"

@@ -1,0 +1,48 @@
+import { type PullReport, TwoFingerPull } from '../../../../protocol/two_finger_pull.ts'
+import { addTabPageService } from '../../../browser/tabs/page_services.ts'
+import { dismissGlassModal, showGlassModal } from '../../../design/overlays/overlay_stack.ts'
+import { store } from '../../../platform/store.ts'
+import { QuickQaGesturePanel } from './QuickQaGesturePanel.tsx'
+import { quickQaSwipe, quickQaSwipeProvider } from './quick_qa_swipe.ts'
+
+const layerId = 'quick-qa-gesture-panel'
+
+/** The layer takes the keyboard from the page while it is there, and gives it back. */
+store.sub(quickQaSwipeProvider, () => {
+  if (store.get(quickQaSwipeProvider) === 'idle') dismissGlassModal(layerId)
+  else
+    void showGlassModal(() => <QuickQaGesturePanel />, {
+      id: layerId,
+      presentation: 'fullScreen',
+      barrierColour: 'transparent',
+    })
+})
+
+// What happens in a live page, the window itself sees nothing of.
+addTabPageService(() => ({
+  onWebViewCreated: (view) =>
+    view.onPageMessage('pull', (report) => quickQaSwipe.follow(report as PullReport)),
+}))
+
+const phases = { touchstart: 'down', touchmove: 'move', touchend: 'up', touchcancel: 'cancel' } as const
+const pull = new TwoFingerPull()
+
+/** On a page of our own. */
+function followTouch(event: TouchEvent): void {
+  const type = event.type as keyof typeof phases
+  // Only while a finger is down: whoever may hold the scrolling is asked before each of its steps.
+  if (type === 'touchstart') addEventListener('touchmove', hold, { passive: false })
+  const fingers = Array.from(event.touches, ({ identifier, screenX, screenY }) => ({
+    id: identifier,
+    x: screenX,
+    y: screenY,
+  }))
+  const told = pull.follow(phases[type], fingers, event.timeStamp)
+  if (told) quickQaSwipe.follow(told)
+  if (fingers.length === 0) removeEventListener('touchmove', hold)
+}
+for (const type of Object.keys(phases)) addEventListener(type as 'touchmove', followTouch, { passive: true })
+
+function hold(event: TouchEvent): void {
+  if (event.cancelable && pull.isPulling) event.preventDefault()
+}

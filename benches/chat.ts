@@ -1,0 +1,153 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { message } from '../core/ai/threads/heard_thread.ts'
+import { beginRun, endRun } from '../core/ai/threads/runs.ts'
+import { questionDistance } from '../core/ai/threads/thread_contents.ts'
+import { testCore } from '../core/runtime/test_core.ts'
+import { type Browser, openBrowser } from '../host/browser.ts'
+import { openProfile } from '../host/profile.ts'
+import { ConversationTarget, createAgentThread } from '../protocol/agent_threads.ts'
+import { type ScriptedReply, startAiServer } from '../tests/ai_server.ts'
+import { ChatPerson } from '../tests/chat_person.ts'
+import { type Bench, repeat } from './bench.ts'
+
+const pieceCount = 300
+const piecesPerSecond = 100
+
+export const chatBenches: Bench[] = [
+  {
+    name: 'a piece of an answer on screen after it has left the provider',
+    unit: 'ms',
+    aim: 'under 50',
+    run: () => whileGrowing((window, reply) => delays(window, reply)),
+  },
+  {
+    name: 'frames a second while an answer grows by 100 pieces a second',
+    unit: 'frames',
+    aim: '60',
+    run: () => whileGrowing((window) => frames(window)),
+  },
+  { name: 'a chat of 1,000 messages opened', unit: 'ms', aim: 'under 300', run: openingTimes },
+]
+
+async function inChat(
+  measure: (browser: Browser) => Promise<number[]>,
+  prepare: (supportFolder: string) => Promise<void> = async () => {},
+): Promise<number[]> {
+  const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
+  await prepare(openProfile(profile).support)
+  const size = { width: 1280, height: 800 }
+  const browser = await openBrowser({ headless: true, urls: [], profile, size })
+  if (!browser) throw new Error('the profile is in use')
+  await browser.window.waitForSelector('[data-startup="ready"]')
+  const figures = await measure(browser)
+  await browser.close()
+  rmSync(profile, { recursive: true, force: true, maxRetries: 20 })
+  return figures
+}
+
+type Growing = Required<Pick<ScriptedReply, 'text' | 'everyMs'>> & { sentAtMs: number[] }
+
+function whileGrowing(measure: (window: Page, reply: Growing) => Promise<number[]>): Promise<number[]> {
+  return inChat(async ({ window }) => {
+    const ends: (() => unknown)[] = []
+    const server = await startAiServer({ after: (end) => ends.push(end as () => unknown) })
+    const person = new ChatPerson(window)
+    await person.openChat()
+    await person.connectModel(server)
+    const sentAtMs: number[] = []
+    const text = Array.from({ length: pieceCount }, (_, index) => `word${index}${index % 20 ? ' ' : '\n\n'}`)
+    const onPiece = (piece: string) => {
+      const index = /word(\d+)/.exec(piece)?.[1]
+      if (index) sentAtMs[Number(index)] ??= performance.timeOrigin + performance.now()
+    }
+    const reply = { text, everyMs: 1000 / piecesPerSecond, sentAtMs }
+    server.replies.push({ ...reply, onPiece })
+    await person.ask('Go')
+    await window.waitForSelector('[data-kind="answer"]')
+    const figures = await measure(window, reply)
+    for (const end of ends) end()
+    return figures
+  })
+}
+
+/** Each frame tells the last word that it has drawn. */
+async function delays(window: Page, { sentAtMs }: Growing): Promise<number[]> {
+  const seen = (await window.evaluate(`(async () => {
+    const drawn = []
+    let word = -1
+    while (word < ${pieceCount - 1}) {
+      const text = document.querySelector('[data-kind="answer"]').textContent
+      const latest = Number(/\\d+/.exec(text.slice(text.lastIndexOf('word')))[0])
+      await new Promise(requestAnimationFrame)
+      if (latest !== word) drawn.push([latest, performance.timeOrigin + performance.now()])
+      word = latest
+    }
+    return drawn
+  })()`)) as [word: number, atMs: number][]
+  return seen.map(([word, atMs]) => atMs - (sentAtMs[word] ?? atMs))
+}
+
+function frames(window: Page): Promise<number[]> {
+  const count = `(async () => {
+    const began = performance.now()
+    let count = 0
+    while (performance.now() - began < 500) {
+      await new Promise(requestAnimationFrame)
+      count++
+    }
+    return (count * 1000) / (performance.now() - began)
+  })()`
+  return repeat(4, () => window.evaluate(count) as Promise<number>)
+}
+
+function openingTimes(): Promise<number[]> {
+  return inChat(
+    ({ window }) =>
+      repeat(5, async () => {
+        await window.evaluate(`globalThis.opened = new Promise((resolve) => {
+          const began = performance.now()
+          const look = () => {
+            if (document.querySelectorAll('[data-row]').length < 20) return requestAnimationFrame(look)
+            requestAnimationFrame(() => resolve(performance.now() - began))
+          }
+          look()
+        })`)
+        await new ChatPerson(window).openChat()
+        const time = (await window.evaluate('opened')) as number
+        await window.keyboard.press('Escape')
+        await window.waitForSelector('[data-row]', { hidden: true })
+        return time
+      }),
+    fillThread,
+  )
+}
+
+async function fillThread(supportFolder: string): Promise<void> {
+  const window = testCore(supportFolder)
+  await window.open()
+  await window.call(createAgentThread, { target: ConversationTarget.of.global(), title: 'Long' })
+  const { db, threads } = window.core
+  const thread = 1
+  for (let turn = 1; turn <= 500; turn++) {
+    threads.contents.change(thread, (revision) => {
+      const step = { db: db(), thread, revision }
+      const [runId, id] = [crypto.randomUUID(), crypto.randomUUID()]
+      const position = turn * questionDistance
+      beginRun(step, runId, id)
+      threads.contents.put(thread, revision, {
+        id,
+        runId,
+        position,
+        view: message('user', `Question ${turn}`),
+      })
+      const answer = `An answer with **some** words.\n\n${'And a few more of them. '.repeat(12)}`
+      const view = message('assistant', answer)
+      threads.contents.put(thread, revision, { id: crypto.randomUUID(), runId, position: position + 1, view })
+      endRun(step, runId, { status: 'completed', stopReason: 'endTurn' })
+    })
+  }
+  window.core.close()
+}

@@ -1,0 +1,189 @@
+import assert from 'node:assert/strict'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import { setTimeout as pause } from 'node:timers/promises'
+import { startAiServer } from './ai_server.ts'
+import { ChatPerson } from './chat_person.ts'
+import { newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+const wide = { width: 1280, height: 800 }
+const pixel =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+const notice = 'Content is AI-generated, for reference only'
+
+async function until(isSo: () => boolean): Promise<void> {
+  while (!isSo()) await pause(20)
+}
+
+test('an answer is read while it grows, and is whole after a reload; stopped, it stays as it is', async (t) => {
+  const server = await startAiServer(t)
+  const asked: string[] = []
+  const site = await startTestSite(t, {
+    '/picture': ({ url = '' }, response) => {
+      asked.push(url)
+      response.end()
+    },
+  })
+  const profile = newProfile()
+  const first = await openTestBrowser(t, { profile, size: wide })
+  const person = new ChatPerson(first.window)
+  await person.openChat()
+  await person.connectModel(server)
+
+  const gate = Promise.withResolvers<void>()
+  server.replies.push({
+    reasoning: '**Look**\nA dot.',
+    text: [
+      'One **dot',
+      `** of x.\n\n|a|b|\n|-|-|\n|1|2|\n\n![it](${site.url('/picture')}) `,
+      '[here](javascript:alert(1)) <img src=x onerror=alert(1)>',
+    ],
+    until: gate.promise,
+  })
+  const image = join(profile, 'dot.png')
+  writeFileSync(image, Buffer.from(pixel, 'base64'))
+  const files = await first.window.$('[data-testid="conversation-image-files"]')
+  await (files as { uploadFile(path: string): Promise<void> } | null)?.uploadFile(image)
+  await first.window.waitForSelector('[data-testid="notebook-chat-input-bar"] img')
+  await person.ask('What is this?')
+  const [question, process] = ['question: What is this?', 'process: Thought']
+  const text = 'One dot of x. a b 1 2 it here <img src=x onerror=alert(1)>'
+  await person.reads(question, process, `answer: ${text}`, 'reply: Replying…')
+  assert.ok(JSON.stringify(server.requests.at(-1)?.body).includes(pixel.slice(0, 40)))
+  await first.window.waitForSelector('[data-row] img[data-shown]')
+
+  await first.reload()
+  const again = new ChatPerson(first.window)
+  await again.openChat()
+  await again.reads(question, process, `answer: ${text}`, 'reply: Replying…')
+  gate.resolve()
+  await again.reads(question, process, `answer: ${text} ${notice}`)
+  assert.deepEqual(asked, [])
+
+  server.replies.push({ text: ['Half an'], until: new Promise(() => {}) })
+  await again.ask('And then?')
+  await again.reads(
+    question,
+    process,
+    `answer: ${text} ${notice}`,
+    'question: And then?',
+    'answer: Half an',
+    'reply: Replying…',
+  )
+  const { length: before } = server.closed
+  await again.press('notebook-chat-send-button')
+  await until(() => server.closed.length > before)
+  const stopped = [
+    question,
+    process,
+    `answer: ${text} ${notice}`,
+    'question: And then?',
+    `answer: Half an ${notice}`,
+  ]
+  await again.reads(...stopped)
+
+  await first.close()
+  const second = new ChatPerson((await openTestBrowser(t, { profile, size: wide })).window)
+  await second.openChat()
+  await second.reads(...stopped)
+})
+
+test('a question is answered again, changed and deleted in its place', async (t) => {
+  const server = await startAiServer(t)
+  const person = new ChatPerson((await openTestBrowser(t, { size: wide })).window)
+  await person.openChat()
+  await person.connectModel(server)
+  const talk = ['One', 'Two'].flatMap((word) => [`question: ${word}?`, `answer: ${word}! ${notice}`])
+  for (const word of ['One', 'Two']) {
+    server.replies.push({ text: [`${word}!`] })
+    await person.ask(`${word}?`)
+    await person.reads(...talk.slice(0, word === 'One' ? 2 : 4))
+  }
+
+  server.failures.push(400)
+  await person.chooseFor('One?', 'conversation-retry')
+  await person.reads(
+    ...talk,
+    'failure: The model service rejected the request. Check the model and endpoint settings. Show reason',
+  )
+  server.replies.push({ text: ['Uno!'] })
+  await person.chooseFor('One!', 'conversation-retry')
+  await person.reads('question: One?', `answer: Uno! ${notice}`, ...talk.slice(2))
+
+  await person.chooseFor('One?', 'conversation-edit')
+  await person.fill({ 'conversation-message-editor': 'Three?' })
+  await person.press('conversation-message-save')
+  await person.reads('question: Three?', `answer: Uno! ${notice}`, ...talk.slice(2))
+  await person.chooseFor('Two?', 'conversation-delete')
+  await person.press('conversation-delete-confirm')
+  await person.reads('question: Three?', `answer: Uno! ${notice}`, `answer: Two! ${notice}`)
+  await person.ask('Four?')
+  await until(() => JSON.stringify(server.requests.at(-1)?.body).includes('Four?'))
+  assert.doesNotMatch(JSON.stringify(server.requests.at(-1)?.body), /Two/)
+})
+
+test('two chats answer at once until AI is turned off, and are found again with it', async (t) => {
+  const server = await startAiServer(t)
+  const { window } = await openTestBrowser(t, { size: wide })
+  const person = new ChatPerson(window)
+  await person.openChat()
+  await person.connectModel(server)
+  const forever = new Promise(() => {})
+  for (const word of ['First', 'Second']) {
+    server.replies.push({ text: [word], until: forever })
+    await person.ask(`${word}?`)
+    await person.reads(`question: ${word}?`, `answer: ${word}`, 'reply: Replying…')
+    if (word === 'First') await person.press('conversation-menu', 'conversation-new-chat')
+  }
+  await window.keyboard.press('Escape')
+  await person.press('settings', 'browser-settings-category-6')
+  const { length: before } = server.closed
+  await person.press('browser-settings-disable-ai', 'browser-disable-ai-confirm')
+  await until(() => server.closed.length === before + 2)
+  await window.waitForSelector('[data-testid="quick-qa-button"]', { hidden: true })
+  await person.press('browser-settings-disable-ai')
+  await window.waitForSelector('[data-testid="quick-qa-button"]')
+  await window.keyboard.press('Escape')
+
+  await person.openChat()
+  await person.reads('question: Second?', `answer: Second ${notice}`)
+  await person.press('agent-thread-sidebar-toggle-button')
+  await window.locator('[aria-label="First?"]').click()
+  await person.reads('question: First?', `answer: First ${notice}`)
+})
+
+test('two fingers draw the chat over a page that stays where it is, and gets the keyboard back', async (t) => {
+  const body = '<textarea autofocus></textarea><p style="height: 5000px">Long'
+  const site = await startTestSite(t, { '/': `<meta name="viewport" content="width=device-width">${body}` })
+  const size = { width: 430, height: 930 }
+  const { window, chromium } = await openTestBrowser(t, { size, urls: [site.url('/')] })
+  const target = await chromium.waitForTarget((each) => each.url() === site.url('/'))
+  const page = await target.asPage()
+  await page.evaluate(() => scrollTo(0, 300))
+  const input = await window.createCDPSession()
+  await input.send('Emulation.setTouchEmulationEnabled', { enabled: true, maxTouchPoints: 2 })
+  const pullDown = async (distance: number) => {
+    const fingers = (y: number) => [100, 200].map((x, id) => ({ id, x, y: 300 + y }))
+    await input.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: fingers(0).slice(0, 1) })
+    await input.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: fingers(0) })
+    for (let y = 10; y <= distance; y += 10)
+      await input.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: fingers(y) })
+    await input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  }
+  const layer = '[data-testid="quick-qa-gesture-panel"]'
+  const field = `${layer} textarea`
+
+  await pullDown(60)
+  await window.waitForSelector(layer, { hidden: true })
+  await pullDown(90)
+  await window.waitForSelector(`${field}:focus`)
+  await window.keyboard.type('Draft')
+  await window.keyboard.press('Escape')
+  await window.waitForSelector(layer, { hidden: true })
+  await page.waitForFunction(() => document.hasFocus() && document.activeElement?.matches('textarea'))
+  await pullDown(90)
+  await window.waitForSelector(`${field}:focus`)
+  assert.equal(await window.$eval(field, ({ value }) => value), 'Draft')
+})
