@@ -25,8 +25,10 @@ export class TwoFingerPull {
   #beganAtMs = 0
   #way: readonly { readonly atMs: number; readonly distance: number }[] = []
 
-  get isPulling(): boolean {
-    return this.#phase === 'pulling'
+  /** What lies below is to stay still: an engine that has begun to scroll can't be stopped any more. */
+  holds(fingers: readonly Finger[]): boolean {
+    if (this.#phase !== 'waiting' || fingers.length !== 2) return this.#phase === 'pulling'
+    return fingers.map((finger) => this.#wayOf(finger)).every(({ x, y }) => y > Math.abs(x))
   }
 
   /** `fingers` are those on the screen after the event. */
@@ -42,7 +44,7 @@ export class TwoFingerPull {
 
   /** Somebody else has a use for the fingers. */
   giveUp(): PullReport | undefined {
-    const wasPulling = this.isPulling
+    const wasPulling = this.#phase === 'pulling'
     this.#phase = 'over'
     return wasPulling ? { phase: 'cancel', distance: 0, pixelsPerSecond: 0 } : undefined
   }

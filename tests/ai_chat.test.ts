@@ -186,4 +186,5 @@ test('two fingers draw the chat over a page that stays where it is, and gets the
   await pullDown(90)
   await window.waitForSelector(`${field}:focus`)
   assert.equal(await window.$eval(field, ({ value }) => value), 'Draft')
+  assert.equal(await page.evaluate(() => scrollY), 300)
 })

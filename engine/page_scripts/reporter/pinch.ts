@@ -1,5 +1,7 @@
 import type { Pinch, PinchedSight } from '../../../protocol/page_reports.ts'
 import { report, world } from '../world.ts'
+import { hasOwnGesture } from './own_gesture.ts'
+import { isHeldByPull } from './two_finger_pull.ts'
 import { isUsedByPage } from './used_by_page.ts'
 
 /** As far as the engine enlarges a page. */
@@ -50,7 +52,7 @@ export function reportPinch(event: TouchEvent): void {
   const distance = Math.hypot(one.screenX - other.screenX, one.screenY - other.screenY) || 1
   if (!fingers) isForPage = hasOwnGesture(event)
   // The page's own listeners run after this one, so it has had its say about the event before.
-  else if (fingers.event.defaultPrevented) isForPage = true
+  else if (fingers.event.defaultPrevented && !isHeldByPull(fingers.event)) isForPage = true
   else if (!isForPage) report('pinch', { factor: distance / fingers.distance, ...between(one, other) })
   fingers = { event, distance }
 }
@@ -63,16 +65,4 @@ function between(one: Touch, other: Touch): Pick<Pinch, 'x' | 'y'> {
     x: ((one.clientX + other.clientX) / 2 - offsetLeft) / width,
     y: ((one.clientY + other.clientY) / 2 - offsetTop) / height,
   }
-}
-
-/** Maps and the like say by a style that the engine should leave such a gesture to them. The root's is ours. */
-export function hasOwnGesture(event: Event): boolean {
-  return event
-    .composedPath()
-    .some(
-      (element) =>
-        element instanceof Element &&
-        element !== document.documentElement &&
-        !/auto|manipulation|pinch-zoom/.test(getComputedStyle(element).touchAction),
-    )
 }

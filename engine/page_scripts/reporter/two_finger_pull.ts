@@ -1,6 +1,6 @@
-import { TwoFingerPull } from '../../../protocol/two_finger_pull.ts'
+import { type Finger, TwoFingerPull } from '../../../protocol/two_finger_pull.ts'
 import { report } from '../world.ts'
-import { hasOwnGesture } from './pinch.ts'
+import { hasOwnGesture } from './own_gesture.ts'
 
 const pull = new TwoFingerPull()
 const phases = { touchstart: 'down', touchmove: 'move', touchend: 'up', touchcancel: 'cancel' } as const
@@ -10,11 +10,7 @@ export function reportTwoFingerPull(event: TouchEvent): void {
   const { touches, timeStamp } = event
   const type = event.type as keyof typeof phases
   if (type === 'touchstart') holdStill()
-  const fingers = Array.from(touches, ({ identifier, screenX, screenY }) => ({
-    id: identifier,
-    x: screenX,
-    y: screenY,
-  }))
+  const fingers = fingersOf(event)
   const isForPage = type === 'touchstart' && touches.length === 2 && hasOwnGesture(event)
   const told = isForPage ? pull.giveUp() : pull.follow(phases[type], fingers, timeStamp)
   if (told) report('pull', told)
@@ -29,6 +25,19 @@ function holdStill(): void {
   addEventListener('touchmove', hold, { capture: true, passive: false })
 }
 
+const heldEvents = new WeakSet<Event>()
+
 function hold(event: TouchEvent): void {
-  if (event.isTrusted && event.cancelable && pull.isPulling) event.preventDefault()
+  if (!event.isTrusted || !event.cancelable || !pull.holds(fingersOf(event))) return
+  event.preventDefault()
+  heldEvents.add(event)
+}
+
+/** Not prevented by the page. */
+export function isHeldByPull(event: Event): boolean {
+  return heldEvents.has(event)
+}
+
+function fingersOf({ touches }: TouchEvent): Finger[] {
+  return Array.from(touches, ({ identifier: id, screenX: x, screenY: y }) => ({ id, x, y }))
 }

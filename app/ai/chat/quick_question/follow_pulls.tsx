@@ -1,4 +1,4 @@
-import { type PullReport, TwoFingerPull } from '../../../../protocol/two_finger_pull.ts'
+import { type Finger, type PullReport, TwoFingerPull } from '../../../../protocol/two_finger_pull.ts'
 import { addTabPageService } from '../../../browser/tabs/page_services.ts'
 import { dismissGlassModal, showGlassModal } from '../../../design/overlays/overlay_stack.ts'
 import { store } from '../../../platform/store.ts'
@@ -32,11 +32,7 @@ function followTouch(event: TouchEvent): void {
   const type = event.type as keyof typeof phases
   // Only while a finger is down: whoever may hold the scrolling is asked before each of its steps.
   if (type === 'touchstart') addEventListener('touchmove', hold, { passive: false })
-  const fingers = Array.from(event.touches, ({ identifier, screenX, screenY }) => ({
-    id: identifier,
-    x: screenX,
-    y: screenY,
-  }))
+  const fingers = fingersOf(event)
   const told = pull.follow(phases[type], fingers, event.timeStamp)
   if (told) quickQaSwipe.follow(told)
   if (fingers.length === 0) removeEventListener('touchmove', hold)
@@ -44,5 +40,9 @@ function followTouch(event: TouchEvent): void {
 for (const type of Object.keys(phases)) addEventListener(type as 'touchmove', followTouch, { passive: true })
 
 function hold(event: TouchEvent): void {
-  if (event.cancelable && pull.isPulling) event.preventDefault()
+  if (event.cancelable && pull.holds(fingersOf(event))) event.preventDefault()
+}
+
+function fingersOf({ touches }: TouchEvent): Finger[] {
+  return Array.from(touches, ({ identifier: id, screenX: x, screenY: y }) => ({ id, x, y }))
 }
