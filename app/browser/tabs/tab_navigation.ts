@@ -328,6 +328,8 @@ export class TabNavigation {
 
   #onLoadStop(url: string | undefined): void {
     this.#arrivals.onLoadStop()
+    // No page has come, be it that there is a file.
+    if (this.#errand.isBehind) this.#settle()
     if (this.#errand.fallback) return
     this.#log('load_stop', url)
     if (!this.#errand.hasCommitted && this.#errand.requested) this.#stay()

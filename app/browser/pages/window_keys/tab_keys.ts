@@ -65,5 +65,5 @@ addEventListener('keydown', ({ key, repeat }) => {
   if (key === 'Control' && !repeat) void tabInFront()?.page?.takeZoomWheel()
 })
 
-onWindowCommand('print', () => tabInFront()?.page?.print())
+onWindowCommand('print', () => store.get(presentationProvider).print?.())
 onWindowCommand('openDeveloperTools', () => tabInFront()?.page?.openDeveloperTools())

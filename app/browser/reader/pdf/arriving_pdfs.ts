@@ -11,25 +11,34 @@ import { putPdf, shownPdf } from './tab_documents.ts'
 
 /** Documents that a tab's page leads to are shown in the tab, with the one request that the page has made. */
 tabPageAnswers.add('pdfDocuments', (tab) => {
-  /** Where the latest answer of a server belongs. */
-  let coming: { readonly url: string; readonly place: number | undefined } | undefined
+  /** What the latest answer of a server seems to be, and where it belongs. */
+  let coming:
+    | { readonly url: string; readonly place: number | undefined; readonly isPdf: boolean }
+    | undefined
+  const giveUp = () => {
+    const document = shownPdf(tab)
+    if (document?.content.state === 'asked') document.fail('noAnswer')
+  }
   return {
     onNavigationResponse(_, { isForMainFrame, response }) {
       const { url = '', mimeType, statusCode = 200 } = response ?? {}
       if (!isForMainFrame || !isOfWeb(url)) return undefined
-      coming = { url, place: tab.navigation.comingPlace }
+      const isPdf = isPdfDownload({ mimeType, url })
+      coming = { url, place: tab.navigation.comingPlace, isPdf }
       return isPdfType(mimeType) && statusCode < 400 ? 'DOWNLOAD' : undefined
     },
     async onDownloadStartRequest(_, request, file) {
       if (!isPdfDownload(request)) return undefined
       // Many files are only called so, and those are downloads like any other.
-      if (!isPdfType(request.mimeType) && !(await beginsAsPdf(file))) return undefined
+      if (!isPdfType(request.mimeType) && !(await beginsAsPdf(file))) {
+        giveUp()
+        return undefined
+      }
       void show(tab, { request, file, place: coming?.url === request.url ? coming.place : undefined })
       return { handled: true }
     },
     onLoadStop() {
-      const document = shownPdf(tab)
-      if (document?.content.state === 'asked') document.fail('noAnswer')
+      if (!coming?.isPdf) giveUp()
     },
   }
 })
@@ -60,7 +69,11 @@ export function isPdfType(type = ''): boolean {
 }
 
 /** What the page itself has made stays with the engine. */
-export function isPdfDownload({ mimeType, suggestedFilename, url }: DownloadStartRequest): boolean {
+export function isPdfDownload({
+  mimeType,
+  suggestedFilename,
+  url,
+}: Pick<DownloadStartRequest, 'mimeType' | 'suggestedFilename' | 'url'>): boolean {
   const isNamed = [suggestedFilename?.trim(), URL.parse(url)?.pathname].some((name) =>
     /\.pdf$/i.test(name ?? ''),
   )

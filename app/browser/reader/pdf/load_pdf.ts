@@ -1,7 +1,10 @@
+import { CircleAlert } from 'lucide-react'
 import { parsePdfViewerUrl } from '../../../../protocol/pdf_address.ts'
+import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { surfaceUrl } from '../../tabs/tab_state.ts'
 import { PdfDocument } from './pdf_document.ts'
+import { pdfFailureText } from './pdf_failure.ts'
 import { putPdf, shownPdf } from './tab_documents.ts'
 
 /** A document that the tab doesn't have, after a restart for instance, is asked for. */
@@ -24,7 +27,8 @@ export function reloadPdf(tab: BrowserTabRuntime): void {
     return
   }
   if (address.answer !== undefined) {
-    if (before?.content.state !== 'ready') refuse('onlyFromForm')
+    if (before?.content.state === 'ready') showBrowserToast(CircleAlert, pdfFailureText('onlyFromForm'))
+    else refuse('onlyFromForm')
     return
   }
   if (before?.content.state !== 'ready') putPdf(tab, url, new PdfDocument({ isRepeatable: true }))

@@ -18,6 +18,12 @@ export interface PageText {
   readonly pieces: readonly TextPiece[]
 }
 
+/**
+ * For the text layer too, so that both have the same pieces. What the document marks as belonging together would be an
+ * element around them, and however many of those around each other.
+ */
+export const textOptions = { includeMarkedContent: false, disableNormalization: true } as const
+
 const nothing: PageText = { text: '', pieces: [] }
 
 /** The texts of a document's pages. Each is read once, when somebody wants it. */
@@ -45,8 +51,7 @@ export class PageTexts {
 }
 
 async function readPage(page: PDFPageProxy, writeOut: (text: string) => string): Promise<PageText> {
-  // The text layer is made of the same pieces.
-  const { items } = await page.getTextContent({ includeMarkedContent: true, disableNormalization: true })
+  const { items } = await page.getTextContent(textOptions)
   const pieces: TextPiece[] = []
   let text = ''
   for (const item of items) {

@@ -4,6 +4,7 @@ import { callHost } from '../../../platform/host_channels.ts'
 import { store } from '../../../platform/store.ts'
 import type { PageFile } from '../../../webview/page_files.ts'
 import type { PdfFailure } from './pdf_failure.ts'
+import type { PdfQuery } from './pdf_search.ts'
 import type { PdfView } from './pdf_view.ts'
 
 /** How much of a document is there. */
@@ -39,6 +40,8 @@ export class PdfDocument {
   picture: HTMLCanvasElement | undefined
   /** None until it has been open. */
   pageCount: number | undefined
+  /** What the person searches in it. */
+  query: PdfQuery | undefined
   /** As the person has entered it. */
   password: string | undefined
   /** Nobody who has left waits for it. What came as the answer to a form comes all the same: it is there only once. */

@@ -1,6 +1,5 @@
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { StateError } from '../../../platform/state_error.ts'
-import { browserPageFindService } from '../../find/page_find_service.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { displayText, shownUrl, surfaceUrl } from '../../tabs/tab_state.ts'
 import type { PageArticle } from '../page_article.ts'
@@ -43,10 +42,7 @@ function operations(view: PdfView, { id, address, known }: ShownPdf): TabPresent
     find: {
       key: `pdf-${id} ${address}`,
       prepare: () => search.prepare(),
-      search(query) {
-        search.report = (result) => browserPageFindService.report(id, result)
-        return search.search(query)
-      },
+      search: (query) => search.search(query),
       step: (forward) => search.step(forward),
       clear: () => search.clear(),
       focus: () => view.focus(),

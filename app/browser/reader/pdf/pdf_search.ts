@@ -23,11 +23,19 @@ interface PdfSearchResult {
 
 const marks = { others: 'pdf-match', active: 'pdf-active-match' } as const
 
+/** A search that goes on when its document is open again. */
+export interface PdfQuery {
+  readonly text: string
+  /** The match that the person has come to, from zero. */
+  readonly active: number
+}
+
 /** Searches a document page by page and tells at once what it has found. */
 export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | 'step' | 'clear'> {
   /** Hears the results. */
   report: ((result: PdfSearchResult) => void) | undefined
   readonly #options: PdfSearchOptions
+  #text = ''
   #matches: PdfMatch[] = []
   #active = 0
 
@@ -35,25 +43,42 @@ export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | '
     this.#options = options
   }
 
-  /** Reading takes longer than searching: it begins before anything is typed. */
-  async prepare(): Promise<void> {
-    const { texts } = this.#options
-    for (let page = 0; page < texts.count; page++) await texts.read(page)
+  get query(): PdfQuery | undefined {
+    return this.#text === '' ? undefined : { text: this.#text, active: this.#active }
   }
 
-  async search(query: string): Promise<void> {
+  /** Reading takes longer than searching: it begins before anything is typed, and ends with the next search. */
+  async prepare(): Promise<void> {
     const { texts } = this.#options
+    const matches = this.#matches
+    for (let page = 0; page < texts.count && this.#matches === matches; page++) await texts.read(page)
+  }
+
+  async search(text: string): Promise<void> {
+    await this.#find({ text, active: 0 }, () => this.#showActive())
+  }
+
+  /** Nothing moves: the person has come back to where they were. */
+  async resume(query: PdfQuery): Promise<void> {
+    await this.#find(query, () => this.mark())
+  }
+
+  async #find({ text, active }: PdfQuery, showFirst: () => void): Promise<void> {
+    const { texts, layers } = this.#options
     await this.clear()
+    this.#text = text
+    this.#active = active
     const matches = this.#matches
     for (let page = 0; page < texts.count; page++) {
-      const found = findInText(await texts.read(page), query)
+      const found = findInText(await texts.read(page), text)
       // Another search has begun, or this one was given up.
       if (this.#matches !== matches) return
       if (found.length === 0) continue
-      matches.push(...found.map((place) => ({ page, place })))
+      const isFirst = matches.length === 0
+      for (const place of found) matches.push({ page, place })
       this.#tell()
-      if (matches.length === found.length) await this.#showActive()
-      else this.mark()
+      if (isFirst) showFirst()
+      else if (layers.piecesOf(page)) this.mark()
     }
     if (matches.length === 0) this.report?.({ matchCount: 0, activeMatchIndex: undefined })
   }
@@ -67,6 +92,7 @@ export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | '
   }
 
   async clear(): Promise<void> {
+    this.#text = ''
     this.#matches = []
     this.#active = 0
     for (const name of Object.values(marks)) CSS.highlights.delete(name)

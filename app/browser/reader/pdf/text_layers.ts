@@ -1,4 +1,5 @@
 import type { PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
+import { textOptions } from './page_texts.ts'
 import type { PdfLibrary } from './pdf_library.ts'
 
 interface TextLayer {
@@ -75,6 +76,6 @@ export class TextLayers {
         this.#layers.set(id - 1, { element, pieces })
       },
     })
-    await builder.render({ viewport } as never).catch(() => {})
+    await builder.render({ viewport, textContentParams: textOptions } as never).catch(() => {})
   }
 }

@@ -3,6 +3,7 @@ import { pageViewCommands } from '../../../../protocol/page_views.ts'
 import { callHost } from '../../../platform/host_channels.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
 import { bottomBar } from '../../chrome/bottom_bar_controller.ts'
+import { browserPageFindService } from '../../find/page_find_service.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { shownUrl } from '../../tabs/tab_state.ts'
 import { reloadPdf } from './load_pdf.ts'
@@ -63,6 +64,8 @@ export function useOpenPdf({
         openLink: (link) => openPdfLink(tab, link),
         onJump: () => bottomBar.settle('expanded', 'instant'),
       })
+      document.view.search.report = (result) => browserPageFindService.report(tabId, result)
+      if (document.query) void document.view.search.resume(document.query)
     }
     open().then(takeKeyboard, (error) => {
       if (signal.aborted) return
@@ -80,6 +83,7 @@ export function useOpenPdf({
       if (view) {
         document.place = view.place
         document.picture = view.takePicture()
+        document.query = view.search.query
       }
       document.view = undefined
       ending.abort()

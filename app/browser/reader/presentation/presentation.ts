@@ -13,6 +13,7 @@ export interface TabPresentation {
   /** Fails with a message for the person. */
   readonly extractText?: () => Promise<PageArticle>
   readonly share?: { readonly url: string; readonly title: string }
+  readonly print?: () => void
   /** Gives the document itself. */
   readonly sharePdf?: () => Promise<void>
   /** It comes from a site, which has settings. */

@@ -33,6 +33,7 @@ function operations(
       clear: () => page.clearMatches(),
       focus: () => page.focus(),
     },
+    print: () => page.print(),
     extractText: () => extractReadableArticle(page, known),
   }
 }
