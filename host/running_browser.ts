@@ -19,6 +19,7 @@ import { DownloadedFiles, downloadsFolderOf, partFolderOf } from './downloaded_f
 import { serveExternalPrograms } from './external_programs.ts'
 import { firstDocument } from './first_document.ts'
 import { bringToFront, type IncomingRequests } from './incoming_requests.ts'
+import { serveLocalDocuments } from './local_documents.ts'
 import { LogFiles, serveLogFiles } from './log_files.ts'
 import { reviveLostWindow } from './lost_window.ts'
 import { watchMemoryPressure } from './memory_pressure.ts'
@@ -94,6 +95,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   serveSupportFiles(channels, files)
   serveStartPageImages(channels, contents, join(profile.support, 'start-page'))
   serveDeviceIdentity(channels, files)
+  serveLocalDocuments(channels, contents)
   serveProfileStorage(channels, profile)
   serveDefaultBrowser(channels, profile.folder)
   servePageHttp(channels)

@@ -1,3 +1,4 @@
+import { OpenedFile } from './page_files.ts'
 import {
   bool,
   bytes,
@@ -87,6 +88,17 @@ export const startPageImages = {
   offer: startPageImagesMethod('offer', { takes: text, gives: optional(text) }),
   /** Deletes all others. */
   keepOnly: startPageImagesMethod('keepOnly', { takes: optional(text) }),
+}
+
+/** The PDFs of this computer. */
+const localDocumentsMethod = channel('local_documents')
+export const localDocuments = {
+  /** By its `file:` address; none when there is no such file. */
+  find: localDocumentsMethod('find', {
+    takes: text,
+    gives: optional(record('LocalDocument', { path: text, isPdf: bool })),
+  }),
+  open: localDocumentsMethod('open', { takes: text, gives: optional(OpenedFile) }),
 }
 
 /** The log files belong to the host: they take what the window says last, however it ends. */

@@ -230,6 +230,17 @@ test('a document that does not come says why, and one with a password asks for i
   }
   await window.waitForSelector('.pdf-pages .textLayer ::-p-text(Behind a password)')
 
+  const local = new URL('pdf_viewer.test.ts', import.meta.url)
+  for (const [source, answer] of [
+    [`${local}.pdf`, 'no longer there'],
+    [`${local}`, 'not a PDF'],
+  ] as const) {
+    const query = new URLSearchParams({ source, title: 'Local' })
+    await pressKey(window, 'Control+l')
+    await window.keyboard.type(`vexlan://pdf-viewer/local?${query}\n`)
+    await says(answer)
+  }
+
   await go('/page.pdf')
   const page = await pageAt(browser, site.url('/page.pdf'))
   await drawn(page)

@@ -1,5 +1,5 @@
 import { cutText, longest } from '../../../protocol/page_lengths.ts'
-import { withoutPdfViewer } from '../../../protocol/pdf_address.ts'
+import { parsePdfViewerUrl, withoutPdfViewer } from '../../../protocol/pdf_address.ts'
 import type { BrowserTab } from '../../../protocol/workspace/tabs.ts'
 import { homeUrl, type InternalPageTarget, resolveInternalPage } from './internal_pages.ts'
 import { currentEntry, historyOf, type TabNavigationHistory } from './navigation_history.ts'
@@ -101,5 +101,6 @@ export function displayText(state: BrowserTabState): string {
   if (ownName !== undefined) return ownName
   const entry = currentEntry(state.history)
   const title = entry ? entry.title?.trim() : state.firstTitle
-  return title || cutText(addressText(state), longest.title)
+  const known = title || parsePdfViewerUrl(surfaceUrl(state))?.title
+  return known || cutText(addressText(state), longest.title)
 }

@@ -31,6 +31,12 @@ export function reloadPdf(tab: BrowserTabRuntime): void {
     else refuse('onlyFromForm')
     return
   }
+  if (address.kind === 'local') {
+    const document = new PdfDocument({ isRepeatable: true })
+    putPdf(tab, url, document)
+    void document.find(address.source)
+    return
+  }
   if (before?.content.state !== 'ready') putPdf(tab, url, new PdfDocument({ isRepeatable: true }))
   tab.navigation.loadBehindOwnPage(address.source)
 }

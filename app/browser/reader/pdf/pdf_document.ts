@@ -1,4 +1,5 @@
 import { type Atom, atom } from 'jotai'
+import { localDocuments } from '../../../../protocol/host_channels.ts'
 import { pageViewCommands } from '../../../../protocol/page_views.ts'
 import { callHost } from '../../../platform/host_channels.ts'
 import { store } from '../../../platform/store.ts'
@@ -101,6 +102,14 @@ export class PdfDocument {
     if (!isWhole) this.fail('brokenOff')
     else if (!(await beginsAsPdf(file))) this.fail('noPdf')
     else if (!this.#isOver) store.set(this.#content, { state: 'ready', file: kept.file })
+  }
+
+  /** It lies on this computer and stays there. */
+  async find(url: string): Promise<void> {
+    const found = await callHost(localDocuments.find, url).catch(() => undefined)
+    if (!found) this.fail('missing')
+    else if (!found.isPdf) this.fail('noPdf')
+    else if (!this.#isOver) store.set(this.#content, { state: 'ready', file: found.path })
   }
 
   fail(failure: PdfFailure): void {

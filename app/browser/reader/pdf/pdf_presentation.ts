@@ -18,7 +18,8 @@ tabPresentations.add('pdfViewer', (get, state) => {
   const known = { url: shownUrl(state), title: displayText(state) }
   const isPrivate = findTab(id)?.isPrivate ?? false
   return {
-    share: known,
+    // Nobody else could open what lies on this computer.
+    ...(/^https?:/i.test(known.url) && { share: known }),
     ...(content?.state === 'ready' && {
       sharePdf: () => sharePdf({ ...known, file: content.file, isPrivate }),
     }),

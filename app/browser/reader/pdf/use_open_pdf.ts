@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
+import { localDocuments } from '../../../../protocol/host_channels.ts'
 import { pageViewCommands } from '../../../../protocol/page_views.ts'
 import { callHost } from '../../../platform/host_channels.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
@@ -48,7 +49,8 @@ export function useOpenPdf({
       return password
     }
     const open = async () => {
-      const found = await callHost(pageViewCommands.openKeptFile, file)
+      const found =
+        (await callHost(pageViewCommands.openKeptFile, file)) ?? (await callHost(localDocuments.open, file))
       const tab = findTab(tabId)
       if (signal.aborted || !tab) return
       // Whoever cleans up may have taken it.
