@@ -135,14 +135,23 @@ export class PdfView {
 
   /** What lies under the point stays there. Without one the top of the page does. */
   zoomTo(zoom: number, point?: { readonly x: number; readonly y: number }): void {
-    const before = this.#zoom
     this.#zoom = Math.min(Math.max(zoom, leastZoom), mostZoom)
-    const factor = this.#zoom / before
-    const { left, top } = this.#container.getBoundingClientRect()
-    const [x, y] = point ? [point.x - left, point.y - top] : [0, 0]
-    const { scrollLeft, scrollTop } = this.#container
+    const page = this.#viewer.getPageView(store.get(this.#page))?.div
+    if (!point || !page) {
+      this.#fit(true)
+      return
+    }
+    const pages = this.#container
+    const { left, top } = pages.getBoundingClientRect()
+    const [x, y] = [point.x - left, point.y - top]
+    // As parts of the page: what lies between pages has always the same size.
+    const across = (pages.scrollLeft + x - page.offsetLeft) / page.offsetWidth
+    const down = (pages.scrollTop + y - page.offsetTop) / page.offsetHeight
     this.#fit(true)
-    if (point) this.#container.scrollTo(factor * (scrollLeft + x) - x, factor * (scrollTop + y) - y)
+    pages.scrollTo(
+      page.offsetLeft + across * page.offsetWidth - x,
+      page.offsetTop + down * page.offsetHeight - y,
+    )
   }
 
   /** After a finger: a page that is nearly in its place goes there. */
