@@ -1,14 +1,29 @@
 import assert from 'node:assert/strict'
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { writeFileSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { test } from 'node:test'
+import { type TestContext, test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
 import { Database } from '../core/runtime/database.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
+
+interface Shown {
+  readonly url: string
+  readonly menuItems?: readonly { readonly id: number; readonly label: string }[]
+}
+
+/** Another program asks the browser with this profile to show a page over the workspace. */
+function showOver(t: TestContext, profile: string, request: Shown) {
+  const file = join(profile, 'request.json')
+  writeFileSync(file, JSON.stringify({ showTitle: true, menuItems: [], ...request }))
+  const args = ['host/main.ts', '--headless', '--profile', profile, '--custom-tab', file]
+  const program = spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] })
+  t.after(() => program.kill())
+  return program
+}
 
 test('another program shows a page over the workspace and hears what happens to it', async (t) => {
   const cookies: (string | undefined)[] = []
@@ -23,14 +38,9 @@ test('another program shows a page over the workspace and hears what happens to 
   })
   const profile = newProfile()
   const { window, chromium } = await openTestBrowser(t, { profile })
-  const request = join(profile, 'request.json')
   const menuItems = [{ id: 7, label: 'Save for Later' }]
-  writeFileSync(request, JSON.stringify({ url: site.url('/'), showTitle: true, menuItems }))
-
-  const args = ['host/main.ts', '--headless', '--profile', profile, '--custom-tab', request]
-  const program = spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] })
+  const program = showOver(t, profile, { url: site.url('/'), menuItems })
   const ended = once(program, 'exit')
-  t.after(() => program.kill())
   const reports: unknown[] = []
   createInterface(program.stdout).on('line', (line) => reports.push(Object.values(JSON.parse(line))))
   const heard = async (count: number) => {
@@ -77,4 +87,51 @@ test('another program shows a page over the workspace and hears what happens to 
   await window.waitForSelector('[data-testid="new-tab"]')
   while (cookies.length < 3) await pause(20)
   assert.deepEqual(cookies, [undefined, 'seen=yes', 'seen=yes'])
+})
+
+test('a page over the workspace lets the person sign in, asks them, and gives them its files', async (t) => {
+  const site = await startTestSite(t, {
+    '/': (request, response) => {
+      const isKnown = request.headers.authorization === `Basic ${btoa('ada:secret')}`
+      if (!isKnown)
+        response.writeHead(401, { 'www-authenticate': 'Basic realm="inside"' }).end('Unauthorized')
+      else response.writeHead(200, { 'content-type': 'text/html' }).end('<a href="/report.bin">report</a>')
+    },
+    '/report.bin': (_, response) => {
+      response.writeHead(200, { 'content-type': 'application/octet-stream' }).end('figures')
+    },
+  })
+  const profile = newProfile()
+  const { window, chromium } = await openTestBrowser(t, { profile, size: { width: 1280, height: 800 } })
+  const press = async (key: string) => {
+    await drawn(window)
+    await window.locator(`[data-testid="${key}"]`).click()
+  }
+  showOver(t, profile, { url: site.url('/'), menuItems: [{ id: 1, label: 'Keep this page '.repeat(12) }] })
+  await press('browser-web-sign-in-username')
+  await window.keyboard.type('ada')
+  await press('browser-web-sign-in-password')
+  await window.keyboard.type('secret')
+  await press('browser-web-sign-in-accept')
+
+  const page = await (await chromium.waitForTarget((each) => each.url() === site.url('/'))).asPage()
+  await page.waitForSelector('a')
+  const confirmed = page.evaluate(() => confirm('Sure?'))
+  await press('browser-web-confirm-accept')
+  assert.equal(await confirmed, true)
+  await window.waitForSelector('[data-testid="browser-web-confirm-dialog"]', { hidden: true })
+  const refused = page.evaluate(() => confirm('Sure?'))
+  await window.waitForSelector('[data-testid="browser-web-confirm-dialog"]')
+  await window.keyboard.press('Escape')
+  assert.equal(await refused, false)
+
+  await page.locator('a').click()
+  await press('browser-download-confirm-accept')
+  while (!existsSync(join(profile, 'downloads', 'report.bin'))) await pause(20)
+
+  await press('in-app-view-more')
+  const right = (key: string) =>
+    window.$eval(`[data-testid="${key}"]`, (each) => each.getBoundingClientRect().right)
+  await drawn(window)
+  assert.ok(Math.abs((await right('in-app-view-more')) - (await right('caller-1'))) < 20)
 })

@@ -9,6 +9,7 @@ import { callHost } from '../../platform/host_channels.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import type { PageFile } from '../../webview/page_files.ts'
 import type { VexlanWebViewController } from '../../webview/page_view.ts'
+import type { WebViewQuestions } from '../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { tabPageAnswers } from '../tabs/page_services.ts'
@@ -18,8 +19,17 @@ import { askToDownload } from './download_question.tsx'
 import { browserDownloadService } from './download_service.ts'
 import { tellDownloadStarted } from './show_download_manager.tsx'
 
+interface DownloadsOfPage {
+  readonly isPrivate: boolean
+  /** Before the person is asked. */
+  readonly onFile?: (page: VexlanWebViewController) => void
+}
+
 /** Whatever no other feature wants of a page's files is the person's, if they say so. */
-tabPageAnswers.add('downloads', (tab) => {
+export function offerDownloads({
+  isPrivate,
+  onFile,
+}: DownloadsOfPage): Pick<WebViewQuestions, 'onDownloadStartRequest'> {
   let isAskingUnasked = false
   return {
     async onDownloadStartRequest(page, request, file) {
@@ -27,17 +37,21 @@ tabPageAnswers.add('downloads', (tab) => {
       if (file.isUnasked && isAskingUnasked) return undefined
       if (file.isUnasked) isAskingUnasked = true
       try {
-        leaveEmptyTab(tab, page)
+        onFile?.(page)
         const isWanted = await askToDownload(request, () => !file.isDeclined)
         if (!isWanted) return { action: 'CANCEL', handled: true }
-        await download(request, file, { page, isPrivate: tab.isPrivate })
+        await download(request, file, { page, isPrivate })
         return { handled: true }
       } finally {
         if (file.isUnasked) isAskingUnasked = false
       }
     },
   }
-})
+}
+
+tabPageAnswers.add('downloads', (tab) =>
+  offerDownloads({ isPrivate: tab.isPrivate, onFile: (page) => leaveEmptyTab(tab, page) }),
+)
 
 /** A tab that was opened for a file has no page to show. */
 function leaveEmptyTab({ id, state }: BrowserTabRuntime, page: VexlanWebViewController): void {

@@ -83,6 +83,7 @@ function useMenuEntries(view: InAppView): readonly MenuAction[] {
     ...view.request.menuItems.map(({ id, label }) => ({
       id: `caller-${id}`,
       title: label,
+      titleMaxLines: 4,
       onSelected: () => view.runMenuItem(id),
     })),
   ]

@@ -7,9 +7,15 @@ import { incomingUrls } from '../../shell/incoming_urls.ts'
 import type { PagePlace } from '../../webview/page_layer.ts'
 import { openWebView, type VexlanWebViewController } from '../../webview/page_view.ts'
 import { resolvedWebViewSettings } from '../../webview/settings/web_view_settings.ts'
+import type { WebViewEvents } from '../../webview/web_view_events.ts'
 import { sharePage } from '../chrome/sharing/share_page.tsx'
+import { offerDownloads } from '../downloads/page_downloads.ts'
 import { changePageZoom } from '../pages/lifecycle/page_settings.ts'
+import type { PageHolder } from '../pages/prompts/page_holder.ts'
+import { answersOfPerson } from '../pages/prompts/page_prompts.ts'
+import { answerByBack } from '../pages/prompts/page_question_layer.tsx'
 import { followKeysOfPage, type takeWindowKeys } from '../pages/window_keys/window_keys.ts'
+import { joinEvents } from '../tabs/join_events.ts'
 import { PageLoadFailure } from '../tabs/load_failure.ts'
 
 export interface InAppViewState {
@@ -33,6 +39,7 @@ export class InAppView {
   readonly stateProvider
   readonly #page: VexlanWebViewController
   readonly #report: (report: InAppViewReport) => void
+  readonly #closing = new AbortController()
 
   constructor(request: InAppViewRequest, report: (report: InAppViewReport) => void = () => {}) {
     this.request = request
@@ -40,8 +47,25 @@ export class InAppView {
     this.#state = atom<InAppViewState>({ url: request.url, isPainted: false, progress: 0 })
     this.stateProvider = atom((get) => get(this.#state))
     this.#page = openWebView({
+      ...joinEvents([answersOfPerson(this.#holder), offerDownloads({ isPrivate: false }), this.#events]),
       initialUrlRequest: { url: request.url },
       initialSettings: { ...resolvedWebViewSettings(), supportMultipleWindows: true },
+    })
+  }
+
+  /** The person can answer the page here as in a tab. */
+  get #holder(): PageHolder {
+    return {
+      isPrivate: false,
+      pageLifetime: this.#closing.signal,
+      isLeaving: false,
+      isSeen: (page) => store.get(inAppView) === this && (page.isShown || this.state.failure !== undefined),
+      stay: () => this.#page.stopLoading(),
+    }
+  }
+
+  get #events(): Partial<WebViewEvents> {
+    return {
       onWebViewCreated: followKeysOfPage,
       onLoadStart: (_, url) => this.#arrive(url, 'started', { progress: 0 }),
       onPageCommitVisible: () => this.#update({ isPainted: true }),
@@ -49,14 +73,15 @@ export class InAppView {
       onReceivedError: (_, loaded, error) => {
         if (!loaded.isForMainFrame) return
         this.#update({ progress: 1, failure: new PageLoadFailure(loaded, error) })
-        report({ method: 'navigation', argument: 'failed' })
+        this.#report({ method: 'navigation', argument: 'failed' })
       },
       onProgressChanged: (_, progress) => this.#update({ progress: progress / 100 }),
       onTitleChanged: (_, title) => this.#update({ title }),
       onUpdateVisitedHistory: (_, url) => isWebPage(url) && this.#update({ url }),
       shouldOverrideUrlLoading: (_, { request: { url }, hasGesture, isRedirect }) => {
         if (url === 'about:blank' || isWebPage(url)) return 'ALLOW'
-        if (url !== undefined && (hasGesture || isRedirect)) report({ method: 'openExternal', argument: url })
+        if (url !== undefined && (hasGesture || isRedirect))
+          this.#report({ method: 'openExternal', argument: url })
         return 'CANCEL'
       },
       onCreateWindow: (page, { request: { url } }) => {
@@ -64,7 +89,7 @@ export class InAppView {
         return false
       },
       onCloseWindow: () => this.close(),
-    })
+    }
   }
 
   get id(): number {
@@ -102,6 +127,7 @@ export class InAppView {
 
   place(place: PagePlace): void {
     const { failure, isPainted } = this.state
+    this.#page.placeCover(place)
     this.#page.place(failure ? undefined : { ...place, opacity: isPainted ? 1 : 0 })
   }
 
@@ -114,8 +140,9 @@ export class InAppView {
     void this.#page.reload()
   }
 
-  /** One page back, or out of the view. */
+  /** One page back, or out of the view. What the page asks comes first. */
   goBack(): void {
+    if (answerByBack(this.#page)) return
     if (this.#page.canGoBack()) {
       this.#update({ failure: undefined })
       void this.#page.goBack()
@@ -147,6 +174,7 @@ export class InAppView {
 
   /** Once nobody sees it any more. */
   end(): void {
+    this.#closing.abort()
     this.#page.close()
   }
 }

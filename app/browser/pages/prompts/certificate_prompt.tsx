@@ -31,13 +31,13 @@ export async function decideServerTrust(
   return question.isOver ? cancel : { action: 'PROCEED' }
 }
 
-async function isTrusted({ tab }: PageQuestion, challenge: ServerTrustChallenge): Promise<boolean> {
-  if (tab.isPrivate && (await privateCertificateTrust.isTrusted(challenge))) return true
+async function isTrusted({ isPrivate }: PageQuestion, challenge: ServerTrustChallenge): Promise<boolean> {
+  if (isPrivate && (await privateCertificateTrust.isTrusted(challenge))) return true
   return certificateTrust.isTrusted(challenge)
 }
 
-async function remember({ tab }: PageQuestion, challenge: ServerTrustChallenge): Promise<void> {
-  if (!tab.isPrivate) {
+async function remember({ isPrivate }: PageQuestion, challenge: ServerTrustChallenge): Promise<void> {
+  if (!isPrivate) {
     // What can't be stored is asked again next time.
     return certificateTrust
       .trust(challenge)

@@ -1,9 +1,14 @@
+import { store } from '../../../platform/store.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+import type { WebViewEvents } from '../../../webview/web_view_events.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { tabPageAnswers } from '../../tabs/page_services.ts'
+import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import { decideServerTrust } from './certificate_prompt.tsx'
 import { askToEndPage } from './hung_page_prompt.tsx'
 import { showAlert, showConfirm, showPrompt } from './javascript_dialogs.tsx'
 import { askToLeavePage } from './leave_page_prompt.tsx'
+import type { PageHolder } from './page_holder.ts'
 import { PagePatience } from './page_patience.ts'
 import { PageQuestion } from './page_question.ts'
 import { decideGeolocation, decidePermissionRequest } from './permission_prompts.tsx'
@@ -11,7 +16,7 @@ import { askToSendAgain, wouldSendAgain } from './send_again_prompt.tsx'
 import { askToSignIn } from './sign_in_prompt.tsx'
 
 /** Everything that a page asks of the person. */
-tabPageAnswers.add('prompts', (tab) => {
+export function answersOfPerson(holder: PageHolder): Partial<WebViewEvents> {
   let shownDocument = new AbortController()
   /** Frames that want the same one are answered together. */
   let signIns = new Map<string, ReturnType<typeof askToSignIn>>()
@@ -25,12 +30,12 @@ tabPageAnswers.add('prompts', (tab) => {
   let maySendAgain = false
   let knowingThePlace = new Set<string>()
   const questionOf = (page: VexlanWebViewController) =>
-    new PageQuestion(tab, page, { lifetime: shownDocument.signal, patience })
+    new PageQuestion(holder, page, { lifetime: shownDocument.signal, patience })
   /** Not the page's wish, or one that the person has asked for. */
   const plainQuestionOf = (page: VexlanWebViewController, lifetime = shownDocument.signal) =>
-    new PageQuestion(tab, page, { lifetime })
+    new PageQuestion(holder, page, { lifetime })
   /** Nobody is kept by a page that asks on. */
-  const isDismissed = () => tab.navigation.isLeaving
+  const isDismissed = () => holder.isLeaving
   return {
     onNavigationRequest: (_, action) => patience.onNavigation(action),
     shouldOverrideUrlLoading: (page, action) => {
@@ -71,7 +76,7 @@ tabPageAnswers.add('prompts', (tab) => {
       const question = plainQuestionOf(page)
       const answer = await askToLeavePage(question)
       // Who has asked for something else meanwhile still wants that.
-      if (answer.action === 'CANCEL' && !question.isOver) tab.navigation.stop()
+      if (answer.action === 'CANCEL' && !question.isOver) holder.stay()
       return answer
     },
     onRenderProcessUnresponsive: async (page) => {
@@ -84,4 +89,23 @@ tabPageAnswers.add('prompts', (tab) => {
       endQuestions()
     },
   }
-})
+}
+
+tabPageAnswers.add('prompts', (tab) => answersOfPerson(holderOf(tab)))
+
+function holderOf(tab: BrowserTabRuntime): PageHolder {
+  return {
+    isPrivate: tab.isPrivate,
+    get pageLifetime() {
+      return tab.pageLifetime
+    },
+    get isLeaving() {
+      return tab.navigation.isLeaving
+    },
+    isSeen(page) {
+      const isInFront = tab.page === page && store.get(activeTabIdProvider) === tab.id
+      return isInFront && (page.isShown || tab.state.error !== undefined)
+    },
+    stay: () => tab.navigation.stop(),
+  }
+}

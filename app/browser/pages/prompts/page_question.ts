@@ -2,34 +2,35 @@ import { createElement } from 'react'
 import { glassModalStackProvider, type OverlayRequest } from '../../../design/overlays/overlay_stack.ts'
 import { store } from '../../../platform/store.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
-import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
-import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import { leavePageFullscreen } from '../fullscreen/page_fullscreen.ts'
 import { EndQuestions } from './PagePrompt.tsx'
+import type { PageHolder } from './page_holder.ts'
 import type { PagePatience } from './page_patience.ts'
 import { questionsOver } from './page_question_layer.tsx'
 
 /** Something that a page wants to know from the person. It is over when the document that asks has gone. */
 export class PageQuestion {
-  readonly tab: BrowserTabRuntime
   /** What nobody can see when it is asked gets no answer but the safe one. */
   readonly isSeen: boolean
+  readonly #holder: PageHolder
   readonly #page: VexlanWebViewController
   readonly #lifetime: AbortSignal
   readonly #patience: PagePatience | undefined
 
   constructor(
-    tab: BrowserTabRuntime,
+    holder: PageHolder,
     page: VexlanWebViewController,
     { lifetime, patience }: { readonly lifetime: AbortSignal; readonly patience?: PagePatience },
   ) {
-    this.tab = tab
+    this.#holder = holder
     this.#patience = patience
     this.#page = page
-    this.#lifetime = AbortSignal.any([tab.pageLifetime, lifetime])
-    const isInFront = tab.page === page && store.get(activeTabIdProvider) === tab.id
-    // In place of a page that could not be shown, the person sees why.
-    this.isSeen = isInFront && (page.isShown || tab.state.error !== undefined)
+    this.#lifetime = AbortSignal.any([holder.pageLifetime, lifetime])
+    this.isSeen = holder.isSeen(page)
+  }
+
+  get isPrivate(): boolean {
+    return this.#holder.isPrivate
   }
 
   get isOver(): boolean {
@@ -57,7 +58,7 @@ export class PageQuestion {
     options: Pick<OverlayRequest<Answer>, 'dismissible'>,
   ): Promise<Answer | undefined> {
     if (this.isOver || this.#patience?.isEnded) return undefined
-    const questions = questionsOver(this.tab, this.#page)
+    const questions = questionsOver(this.#page, this.#holder.pageLifetime)
     const id = {}
     const close = () => questions.close(id)
     this.#lifetime.addEventListener('abort', close)

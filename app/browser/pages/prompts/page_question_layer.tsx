@@ -6,7 +6,6 @@ import { GlassModalStack } from '../../../design/overlays/overlay_stack.ts'
 import { appLocaleProvider } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
-import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { pageOf } from '../../tabs/tab_state.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
@@ -18,11 +17,11 @@ const stacks = new WeakMap<VexlanWebViewController, GlassModalStack>()
  * What a page asks lies over that page alone and goes wherever it goes: behind other tabs it waits, as it was left, and
  * the window's bars can be used all the time.
  */
-export function questionsOver(tab: BrowserTabRuntime, page: VexlanWebViewController): GlassModalStack {
-  return stacks.getOrInsertComputed(page, () => openLayer(tab, page))
+export function questionsOver(page: VexlanWebViewController, pageLifetime: AbortSignal): GlassModalStack {
+  return stacks.getOrInsertComputed(page, () => openLayer(page, pageLifetime))
 }
 
-function openLayer(tab: BrowserTabRuntime, page: VexlanWebViewController): GlassModalStack {
+function openLayer(page: VexlanWebViewController, pageLifetime: AbortSignal): GlassModalStack {
   const stack = new GlassModalStack()
   const layer = document.createElement('div')
   const content = document.createElement('div')
@@ -33,7 +32,7 @@ function openLayer(tab: BrowserTabRuntime, page: VexlanWebViewController): Glass
   const end = store.sub(stack.entriesProvider, () => {
     page.cover(stack.entries.length > 0 ? layer : undefined)
   })
-  tab.pageLifetime.addEventListener('abort', () => {
+  pageLifetime.addEventListener('abort', () => {
     end()
     root.unmount()
   })
@@ -55,7 +54,12 @@ function QuestionLayer({
   )
 }
 
+/** Whether the page has asked something, which the press of Back has answered. */
+export function answerByBack(page: VexlanWebViewController): boolean {
+  return stacks.get(page)?.handleBack() ?? false
+}
+
 onSystemBack('pageQuestion', () => {
   const tab = findTab(store.get(activeTabIdProvider) ?? '')
-  return !!tab?.page && pageOf(tab.state) === 'webView' && (stacks.get(tab.page)?.handleBack() ?? false)
+  return !!tab?.page && pageOf(tab.state) === 'webView' && answerByBack(tab.page)
 })

@@ -20,10 +20,10 @@ import type { PageQuestion } from './page_question.ts'
 async function loadSettings(question: PageQuestion, url: string): Promise<BrowserSiteSettings | undefined> {
   const origin = siteOriginOf(url)
   if (origin === undefined) return undefined
-  const result = await browserSiteSettingsRepository.load({ origin, isPrivate: question.tab.isPrivate })
+  const result = await browserSiteSettingsRepository.load({ origin, isPrivate: question.isPrivate })
   if (result.outcome === 'success') return result.value
   if (result.outcome === 'authHandled') return defaultSiteSettings(origin)
-  if (!question.tab.isPrivate) {
+  if (!question.isPrivate) {
     logWarning('site_settings_permission_load_failed', {
       scope: 'BrowserWorkspaceViewport',
       error: result.error,

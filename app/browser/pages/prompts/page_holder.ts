@@ -1,0 +1,14 @@
+import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+
+/** What shows a page to the person: a tab, or a view over the workspace. */
+export interface PageHolder {
+  readonly isPrivate: boolean
+  /** Ends when the page goes. */
+  readonly pageLifetime: AbortSignal
+  /** The person has asked for another page than the one that is still there. */
+  readonly isLeaving: boolean
+  /** Whether the person looks at the page, or at the reason why there is none. */
+  isSeen(page: VexlanWebViewController): boolean
+  /** The page stays, though another one was asked for. */
+  stay(): void
+}
