@@ -15,8 +15,15 @@ export const LocalStorageUsage = record('LocalStorageUsage', {
 export type LocalStorageUsage = ValueOf<typeof LocalStorageUsage>
 export type LocalStorageCategory = keyof LocalStorageUsage
 
+export const MeasuredStorage = record('MeasuredStorage', {
+  usage: LocalStorageUsage,
+  /** The part of the web data that goes when the engine's caches are cleared. */
+  engineCaches: int64,
+})
+export type MeasuredStorage = ValueOf<typeof MeasuredStorage>
+
 export const profileStorage = {
-  measure: profileStorageMethod('measure', { gives: LocalStorageUsage }),
+  measure: profileStorageMethod('measure', { gives: MeasuredStorage }),
   /** Pictures of our own pages, which are taken again. */
   removeSnapshots: profileStorageMethod('removeSnapshots'),
 }

@@ -5,7 +5,7 @@ import { splitByteSize } from '../../l10n/byte_size.ts'
 import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { showSettingsMessage } from '../settings_message.ts'
-import { clearableBytes, totalBytes } from '../storage/storage_repository.ts'
+import { totalBytes } from '../storage/storage_repository.ts'
 import { useStorage } from '../storage/use_storage.ts'
 import styles from './cards.module.css'
 
@@ -18,7 +18,7 @@ export function StorageCard() {
   })
   const known = usage?.outcome === 'success' ? usage.value : undefined
   const total = known && totalBytes(known)
-  const clearable = known && clearableBytes(known)
+  const clearable = known?.clearableBytes
   const size = total === undefined ? undefined : roundSize(total)
   const share = total && clearable ? clearable / total : 0
   return (

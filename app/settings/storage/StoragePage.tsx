@@ -87,6 +87,9 @@ function Usage({ result }: { readonly result: OperationResult<StorageUsage> | un
   if (!result) return <progress className={styles.progress} aria-label={texts.title} />
   if (result.outcome === 'failure') return <p role="alert">{describeErrorForUser(result.error)}</p>
   if (result.outcome === 'authHandled') return <p>{texts.retry}</p>
-  const items = categories.map((category) => ({ label: texts[category], bytes: result.value[category] }))
+  const items = categories.map((category) => ({
+    label: texts[category],
+    bytes: result.value.categories[category],
+  }))
   return <SegmentedUsageBar items={items} showTotal showLegend />
 }

@@ -1,4 +1,8 @@
-import { type LocalStorageUsage, profileStorage } from '../../../protocol/profile_storage.ts'
+import {
+  type LocalStorageUsage,
+  type MeasuredStorage,
+  profileStorage,
+} from '../../../protocol/profile_storage.ts'
 import { clearImageCache, getStorageUsage } from '../../../protocol/runtime.ts'
 import type { ValueOf } from '../../../protocol/wire/wire.ts'
 import { callCore } from '../../core_bridge/runtime/core_link.ts'
@@ -8,7 +12,11 @@ import { callHost } from '../../platform/host_channels.ts'
 import { tell } from '../../platform/window_link.ts'
 import { clearWebEngineCache } from '../../webview/engine_cache.ts'
 
-export type StorageUsage = LocalStorageUsage
+export interface StorageUsage {
+  readonly categories: LocalStorageUsage
+  /** What clearing the cache gives back. */
+  readonly clearableBytes: number
+}
 type ImagesInDatabase = ValueOf<typeof getStorageUsage.gives>
 
 const clearedListeners = new Set<() => void>()
@@ -21,11 +29,11 @@ export const storageRepository = {
   /** What takes up room on this device. */
   usage: (): Promise<OperationResult<StorageUsage>> =>
     runRepositoryAction('storage.usage', async () => {
-      const [images, files] = await Promise.all([
+      const [images, measured] = await Promise.all([
         nativeCoreService.runOperation(getStorageUsage.name, () => callCore(getStorageUsage)),
         callHost(profileStorage.measure),
       ])
-      return computeStorageUsage(files, images)
+      return computeStorageUsage(measured, images)
     }),
 
   /** Whatever is fetched or drawn again by itself. Chat images, downloads and sign-ins stay. */
@@ -40,24 +48,19 @@ export const storageRepository = {
 
 /** Icons and pictures of tabs lie in the database, and count as what they are. */
 export function computeStorageUsage(
-  files: LocalStorageUsage,
+  { usage: files, engineCaches }: MeasuredStorage,
   { iconBytes1, iconBytes2, screenshotBytes }: ImagesInDatabase,
 ): StorageUsage {
   const favicons = Math.min(Number(iconBytes1 + iconBytes2), files.databases)
   const thumbnails = Math.min(Number(screenshotBytes), files.databases - favicons)
+  const screenshots = files.screenshots + thumbnails
+  const databases = files.databases - favicons - thumbnails
   return {
-    ...files,
-    databases: files.databases - favicons - thumbnails,
-    favicons,
-    screenshots: files.screenshots + thumbnails,
+    categories: { ...files, databases, favicons, screenshots },
+    clearableBytes: favicons + screenshots + engineCaches,
   }
 }
 
-export function totalBytes(usage: StorageUsage): number {
-  return Object.values(usage).reduce((sum, bytes) => sum + bytes, 0)
-}
-
-/** What clearing the cache gives back for certain; the engine doesn't say what its own is worth. */
-export function clearableBytes({ favicons, screenshots }: StorageUsage): number {
-  return favicons + screenshots
+export function totalBytes({ categories }: StorageUsage): number {
+  return Object.values(categories).reduce((sum, bytes) => sum + bytes, 0)
 }
