@@ -549,14 +549,13 @@ export const en: Texts = {
     shareApp: {
       title: 'Share Vexlan with Friends',
       message: ({ url }: { url: Argument }) =>
-        `I'm using Vexlan Browser — fast, private, and synced across mobile devices (Desktop coming soon). Get it on the official website: ${url}`,
+        `I'm using Vexlan Browser. Get it on the official website: ${url}`,
     },
     about: {
       tagline: 'Fast, private AI browser across devices',
       officialWebsiteTitle: 'Visit Official Website',
       officialWebsiteHost: 'vexlan.example',
-      officialWebsiteBody:
-        'Explore full features and release notes, find supported editions, and follow upcoming desktop releases.',
+      officialWebsiteBody: 'Explore full features and release notes.',
       officialWebsiteAction: 'Open Website',
       userAgreement: 'User Agreement',
       privacyPolicy: 'Privacy Policy',
@@ -567,16 +566,6 @@ export const en: Texts = {
       thirdPartySharingList: 'Third-Party Information Sharing List',
       personalInfoCollectionList: 'Personal Information Collection List',
       openSourceLicenses: 'Open Source Licenses',
-      platforms: {
-        neutralTitle: 'Multi-Device · Desktop Coming Soon',
-        neutralMobileBadge: 'All Major Mobile Platforms',
-        desktopSoonBadge: 'Desktop Coming Soon',
-        neutralBody:
-          'Vexlan works across major mobile devices with end-to-end encrypted sync. Our desktop edition is coming soon — visit our official website for the latest updates.',
-        explicitTitle: 'Available on Mobile · Desktop Coming Soon',
-        explicitBody:
-          'Vexlan is available on iOS, HarmonyOS, and Android with end-to-end encrypted sync across devices. Desktop editions for macOS, Windows, and Linux are coming soon on our official website.',
-      },
     },
     feedback: {
       title: 'Feedback',

@@ -524,14 +524,13 @@ export const zh = {
     },
     shareApp: {
       title: '分享 Vexlan 给朋友',
-      message: ({ url }: { url: Argument }) =>
-        `我在用 Vexlan 浏览器，支持主流手机多端加密同步（桌面版即将推出），前往官网获取：${url}`,
+      message: ({ url }: { url: Argument }) => `我在用 Vexlan 浏览器，前往官网获取：${url}`,
     },
     about: {
       tagline: '轻快、私密的 AI 跨端浏览器',
       officialWebsiteTitle: '访问官网',
       officialWebsiteHost: 'vexlan.example',
-      officialWebsiteBody: '了解完整功能特性与更新日志，查看多端获取方式，第一时间关注桌面版上线动态。',
+      officialWebsiteBody: '了解完整功能特性与更新日志。',
       officialWebsiteAction: '打开官网',
       userAgreement: '用户协议',
       privacyPolicy: '隐私政策',
@@ -542,16 +541,6 @@ export const zh = {
       thirdPartySharingList: '第三方信息共享清单',
       personalInfoCollectionList: '个人信息收集清单',
       openSourceLicenses: '开源许可',
-      platforms: {
-        neutralTitle: '多端协同 · 桌面版即将推出',
-        neutralMobileBadge: '全主流移动端已上线',
-        desktopSoonBadge: '桌面版 Coming Soon',
-        neutralBody:
-          'Vexlan 已覆盖主流手机与平板设备，登录同一账号即可跨端加密同步书签、标签页与阅读记录；桌面端正在打磨中，欢迎前往官网了解各平台版本与最新进展。',
-        explicitTitle: '三端全面覆盖 · 桌面版即将推出',
-        explicitBody:
-          'Vexlan 已正式支持 iOS、HarmonyOS 与 Android 三大移动平台，登录同一账号即可加密同步浏览数据；macOS、Windows 与 Linux 桌面版即将推出，前往官网即可获取各端客户端。',
-      },
     },
     feedback: {
       title: '意见反馈',

@@ -20,10 +20,9 @@ export function siteUrl(path: string): string {
   return `http://${ownSiteHost}${path}?lang=${store.get(appLocaleProvider)}`
 }
 
-/** From where the browser itself can be had, for everybody or for this platform. */
-export function downloadPageUrl({ forThisPlatform = false } = {}): string {
-  const language = store.get(appLocaleProvider) === 'en' ? '/en' : ''
-  return siteUrl(`${language}/download/${forThisPlatform ? 'android/' : ''}`)
+/** From where the browser itself can be had. */
+export function downloadPageUrl(): string {
+  return siteUrl(store.get(appLocaleProvider) === 'en' ? '/en/download/' : '/download/')
 }
 
 export function homePageUrl(): string {

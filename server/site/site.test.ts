@@ -24,7 +24,7 @@ test('every page is there in both languages, and nothing else is', async (contex
     ['/legal/personal-info-collection-list.html', 'en', '200 en Personal Information Collection List'],
     ['/en/', 'zh', '200 en Vexlan'],
     ['/', 'zh', '200 zh Vexlan'],
-    ['/download/android/', 'zh', '200 zh 下载 Vexlan'],
+    ['/download/', 'zh', '200 zh 下载 Vexlan'],
     ['/en/download/', 'zh', '200 en Download Vexlan'],
     ['/constructor', 'en', '404  '],
     ['/release-notes.json', 'en', '404  '],

@@ -7,7 +7,6 @@ type Language = 'zh' | 'en'
 const pages: Readonly<Record<string, string>> = {
   '/': 'index',
   '/download/': 'download',
-  '/download/android/': 'download',
   '/legal/user-agreement.html': 'legal/user-agreement',
   '/legal/privacy-policy.html': 'legal/privacy-policy',
   '/legal/third-party-sharing-list.html': 'legal/third-party-sharing-list',

@@ -1,5 +1,6 @@
 import { ChevronLeft } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { pair } from '../../l10n/l10n.ts'
 import { CircleIconButton } from '../buttons/CircleIconButton.tsx'
 import styles from './GlassLargeTitleTopBar.module.css'
 
@@ -34,7 +35,7 @@ export function GlassLargeTitleTopBar({
         {onBack && (
           <CircleIconButton
             icon={ChevronLeft}
-            tooltip="Back"
+            tooltip={pair('返回', 'Back')}
             onPressed={onBack}
             size={48}
             iconSize={24}

@@ -2,10 +2,8 @@ import {
   ArrowRight,
   ArrowUpRight,
   ChevronRight,
-  CircleCheck,
   Globe,
   type LucideIcon,
-  Monitor,
   RefreshCw,
   Share,
   Sparkles,
@@ -20,7 +18,7 @@ import { useTexts } from '../../l10n/l10n.ts'
 import { maker } from '../maker.ts'
 import { openLinkAndReturnToWorkspace } from '../open_link.ts'
 import { checkForNewReleases } from '../release_notes/release_notes.ts'
-import { downloadPageUrl, homePageUrl, legalPageUrl, publicSite } from '../site.ts'
+import { homePageUrl, legalPageUrl, publicSite } from '../site.ts'
 import {
   type BrowserVersionInfo,
   loadBrowserVersion,
@@ -66,7 +64,6 @@ export function AboutContent({ onShare, onLeave }: AboutContentProps) {
           : versionFailureText(version)}
       </p>
       <SiteCard />
-      <PlatformCard />
       <div className={styles.rows}>
         <Row
           icon={Sparkles}
@@ -124,46 +121,6 @@ function SiteCard() {
         <ArrowRight aria-hidden size={14} />
       </span>
     </PressableBox>
-  )
-}
-
-const mobilePlatforms = ['iOS', 'HarmonyOS', 'Android']
-const desktopPlatforms = ['macOS', 'Windows', 'Linux']
-
-function PlatformCard() {
-  const texts = useTexts().settings.about.platforms
-  return (
-    <PressableBox
-      className={styles.card}
-      borderRadius={22}
-      onTap={() => openLink(downloadPageUrl())}
-      data-testid="about-platform-showcase-card"
-    >
-      <strong>{texts.explicitTitle}</strong>
-      <span className={styles.chips}>
-        {mobilePlatforms.map((name) => (
-          <Chip key={name} icon={CircleCheck} label={name} />
-        ))}
-        <Chip icon={Monitor} label={texts.desktopSoonBadge} note={desktopPlatforms.join(' · ')} />
-      </span>
-      <span className={styles.note}>{texts.explicitBody}</span>
-    </PressableBox>
-  )
-}
-
-interface ChipProps {
-  readonly icon: LucideIcon
-  readonly label: string
-  readonly note?: string
-}
-
-function Chip({ icon: Icon, label, note }: ChipProps) {
-  return (
-    <span className={styles.chip}>
-      <Icon aria-hidden size={15} />
-      {label}
-      {note && <small>{note}</small>}
-    </span>
   )
 }
 

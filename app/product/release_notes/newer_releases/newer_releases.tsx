@@ -50,7 +50,7 @@ function showReleases(releases: readonly ReleaseNoteEntry[], newest: ReleaseNote
       children: (
         <WhatsNewSheet
           releases={releases}
-          download={() => openLinkAndReturnToWorkspace(downloadPageUrl({ forThisPlatform: true }))}
+          download={() => openLinkAndReturnToWorkspace(downloadPageUrl())}
           suppress={() => writeReleaseRecord('suppressedUpdate', newest.version)}
         />
       ),
