@@ -279,6 +279,25 @@ test('a new group gets a name past the last window, a tab of its own, and is the
   assert.deepEqual(windows, ['1 Tab', 'Reading list', 'Private', ''])
 })
 
+test('in a window of another width the card of the page in front shows how the page looks there', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<meta name="viewport" content="width=device-width"><body><script>
+      (onresize = () => {
+        document.title = innerWidth < 600 ? '255,0,0' : '0,128,255'
+        document.body.style.background = 'rgb(' + document.title + ')'
+      })()
+    </script>`,
+  })
+  const browser = await openTestBrowser(t, { size: phone })
+  await openPage(browser, site.url('/'))
+  const overview = await Overview.open(browser)
+  // The live page has left the card to its picture. What waits within a hidden page stands still with it.
+  const page = await (await browser.chromium.waitForTarget((each) => each.url() === site.url('/'))).asPage()
+  while (!(await page.evaluate(() => document.hidden))) await new Promise((next) => setTimeout(next, 50))
+  await browser.window.setViewport({ width: 1000, height: 800 })
+  await overview.untilPictured('0,128,255')
+})
+
 test('after a restart every card has its picture though no site answers, and none of a private tab is kept', async (t) => {
   const colours = ['0,128,255', '255,128,0', '0,128,0']
   let isAnswering = true

@@ -1,7 +1,9 @@
 import { store } from '../../platform/store.ts'
+import { pageAreaProvider } from '../chrome/page_area.ts'
 import { onCardsMoved, placeOfCard } from '../overview/overview_cards.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { allOpenTabs } from '../tabs/open_tabs.ts'
+import { activeTabIdProvider } from '../workspace/workspace.ts'
 import { whenSceneRests } from './page_on_card.ts'
 import { workspaceDestinationProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
@@ -30,7 +32,23 @@ export function showUnseenPages(): () => void {
     asked = new WeakSet()
     show()
   }
-  const ends = [store.sub(workspaceDestinationProvider, begin), onCardsMoved(show)]
+  /** In a window of another width, the page that the person came from looks different. */
+  let { width } = store.get(pageAreaProvider)
+  const followWidth = () => {
+    const newWidth = store.get(pageAreaProvider).width
+    if (newWidth === width) return
+    width = newWidth
+    if (store.get(workspaceDestinationProvider) !== 'overview') return
+    void whenSceneRests().then(() => {
+      const tabId = store.get(activeTabIdProvider)
+      if (newWidth === width && tabId !== undefined) stage.putOnCard(tabId)
+    })
+  }
+  const ends = [
+    store.sub(workspaceDestinationProvider, begin),
+    store.sub(pageAreaProvider, followWidth),
+    onCardsMoved(show),
+  ]
   return () => {
     for (const end of ends) end()
   }
