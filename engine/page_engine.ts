@@ -168,6 +168,7 @@ export class PageEngine {
         .get(viewId)
         ?.installedScripts?.tellDocument(documentId, scriptId, event as UserScriptEvent, data),
     )
+    channels.serve(pageViewCommands.viewsWithOutdatedScripts, () => this.#userScripts.outdatedViews())
     channels.serve(pageViewCommands.forgetPrivateScriptValues, () => this.#userScripts.endPrivateSession())
     serveViewCommands(channels, (viewId) => this.#view(viewId))
     serveBusyScripts(channels, this.#views)

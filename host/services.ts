@@ -15,8 +15,8 @@ export const feedbackFileName = 'feedback_service.sqlite'
 export function readServiceAddresses(supportFolder: string): ServiceAddresses {
   const path = join(supportFolder, fileName)
   try {
-    const { site, feedback } = JSON.parse(readFileSync(path, 'utf8')) as Record<string, unknown>
-    return { site: addressOf(site), feedback: addressOf(feedback) }
+    const { site, feedback, userscripts } = JSON.parse(readFileSync(path, 'utf8')) as Record<string, unknown>
+    return { site: addressOf(site), feedback: addressOf(feedback), userscripts: addressOf(userscripts) }
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
       console.error(`${path} is not used: ${(error as Error).message}`)

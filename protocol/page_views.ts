@@ -220,6 +220,8 @@ export const pageViewCommands = {
       data: json('value'),
     }),
   }),
+  /** The views in whose pages other installed scripts run than should. */
+  viewsWithOutdatedScripts: method('viewsWithOutdatedScripts', { gives: list(viewId) }),
   /** What installed scripts have stored in private pages is forgotten. */
   forgetPrivateScriptValues: method('forgetPrivateScriptValues'),
   removeUserScriptsByGroupName: method('removeUserScriptsByGroupName', {

@@ -6,6 +6,8 @@ export interface ServiceAddresses {
   /** The legal pages, downloads and release notes. */
   readonly site?: string | undefined
   readonly feedback?: string | undefined
+  /** Where people share userscripts. */
+  readonly userscripts?: string | undefined
 }
 
 /** The site on this computer. The engine leads this name to its port, which is another one after each start. */

@@ -64,7 +64,7 @@ settingsCategories.add('contact', {
   icon: Info,
   open: () => heard.push('contact'),
 })
-settingsRows.add('pluginManager', {
+settingsRows.add('webExtensions', {
   Row: ScriptsRow,
   searchWords: () => ['Userscripts'],
   reset: () => heard.push('reset'),

@@ -26,6 +26,13 @@ export class UserScripts {
     this.#views.delete(view)
   }
 
+  async outdatedViews(): Promise<number[]> {
+    const found = await Promise.all(
+      [...this.#views].map(async (view) => ((await view.isOutdated()) ? [view.id] : [])),
+    )
+    return found.flat()
+  }
+
   endPrivateSession(): void {
     this.#privateChanges.clear()
   }

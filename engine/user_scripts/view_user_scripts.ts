@@ -47,6 +47,10 @@ export class ViewUserScripts {
     })
   }
 
+  get id(): number {
+    return this.#view.id
+  }
+
   get isPrivate(): boolean {
     return this.#view.settings.current.incognito === true
   }
@@ -54,6 +58,15 @@ export class ViewUserScripts {
   close(): void {
     this.#scripts.forget(this)
     this.#document?.end()
+  }
+
+  /** Whether its page would have other scripts, were it loaded now. */
+  async isOutdated(): Promise<boolean> {
+    const url = withoutFragment(this.#view.address)
+    const runs = isWebPage(url) ? await this.#scripts.runsFor(url, this.isPrivate) : []
+    const textsOf = (some: readonly UserScriptRun[]) =>
+      some.map(({ id, code, headerText }) => [id, code, headerText])
+    return !isDeepStrictEqual(textsOf(runs), textsOf(this.#document?.scripts.map(({ run }) => run) ?? []))
   }
 
   /** To be called while the document's answer is held. */

@@ -10,10 +10,8 @@ import { describeErrorForUser } from '../../shell/error_messages.ts'
 import type { PageFile } from '../../webview/page_files.ts'
 import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import type { WebViewQuestions } from '../../webview/web_view_events.ts'
-import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
-import { findTab } from '../tabs/open_tabs.ts'
 import { tabPageAnswers } from '../tabs/page_services.ts'
-import { closeTabAtOnce } from '../workspace/workspace.ts'
+import { leaveEmptyTab } from '../workspace/workspace.ts'
 import { refreshDownloads } from './download_list.ts'
 import { askToDownload } from './download_question.tsx'
 import { browserDownloadService } from './download_service.ts'
@@ -52,12 +50,6 @@ export function offerDownloads({
 tabPageAnswers.add('downloads', (tab) =>
   offerDownloads({ isPrivate: tab.isPrivate, onFile: (page) => leaveEmptyTab(tab, page) }),
 )
-
-/** A tab that was opened for a file has no page to show. */
-function leaveEmptyTab({ id, state }: BrowserTabRuntime, page: VexlanWebViewController): void {
-  const hasPage = /^(?!about:blank$)./.test(page.getUrl() ?? '')
-  if (!hasPage && state.openerTabId !== undefined && findTab(state.openerTabId)) void closeTabAtOnce(id)
-}
 
 /** Another site hears only where the page lies. */
 function referrerFor(url: string, pageUrl = ''): string | undefined {

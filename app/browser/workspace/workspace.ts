@@ -6,6 +6,7 @@
 import './page_windows.ts'
 
 export type { CommandResult } from './command_result.ts'
+export { leaveEmptyTab } from './empty_tabs.ts'
 export type { WorkspaceLaunch } from './launch_preparation.ts'
 export * from './screen_commands.ts'
 export * from './tab_commands.ts'

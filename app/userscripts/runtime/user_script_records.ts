@@ -146,6 +146,8 @@ export function displaySummary({ summary }: UserScriptManifest): string | undefi
 export interface UserScriptUpdateReport {
   readonly checked: number
   readonly updated: number
+  /** New versions that the person has to read first. */
+  readonly waiting: number
   readonly failures: readonly { readonly id: string }[]
 }
 
@@ -155,6 +157,7 @@ export function readUserScriptUpdateReport(value: unknown): UserScriptUpdateRepo
   return {
     checked: fields.integer('checked'),
     updated: fields.integer('updated'),
+    waiting: fields.optionalNumber('waiting') ?? 0,
     failures: fields.list('failures', (item) => {
       const failure = new JsonFields(item)
       failure.text('message')

@@ -1,0 +1,21 @@
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { pair, useTexts } from '../../l10n/l10n.ts'
+import { describeErrorForUser } from '../../shell/error_messages.ts'
+import styles from './ScriptFailure.module.css'
+
+interface ScriptFailureProps {
+  readonly error: unknown
+  readonly onRetry: () => void
+}
+
+/** In the place of scripts that could not be read. */
+export function ScriptFailure({ error, onRetry }: ScriptFailureProps) {
+  const texts = useTexts().browser.userScripts
+  return (
+    <div role="alert" className={styles.failure}>
+      <strong>{texts.title}</strong>
+      {texts.operationFailed({ error: describeErrorForUser(error) })}
+      <GlassActionButton label={pair('重试', 'Retry')} onPressed={onRetry} data-testid="userscript-retry" />
+    </div>
+  )
+}

@@ -1,0 +1,70 @@
+import { showGlassAlert, showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
+import { currentTranslations, pair } from '../../l10n/l10n.ts'
+import { describeErrorForUser } from '../../shell/error_messages.ts'
+import {
+  displayName,
+  type UserScriptManifest,
+  type UserScriptUpdateReport,
+} from '../runtime/user_script_records.ts'
+import { openUserScriptEditor } from './UserScriptEditorPage.tsx'
+import { removeUserScript, updateUserScripts } from './userscript_list.ts'
+import { userScriptRepository } from './userscript_repository.ts'
+
+const texts = () => currentTranslations().browser.userScripts
+
+/** What fails is said, and goes no further. */
+export async function runManagerAction(action: () => unknown): Promise<void> {
+  try {
+    await action()
+  } catch (error) {
+    await showGlassAlert(() => ({
+      title: texts().title,
+      message: texts().operationFailed({ error: describeErrorForUser(error) }),
+      actions: [{ label: texts().close }],
+    }))
+  }
+}
+
+export async function checkUserScriptUpdates(): Promise<void> {
+  const report = await updateUserScripts()
+  await showGlassAlert(() => ({
+    title: texts().checkUpdates,
+    message: (
+      <span style={{ whiteSpace: 'pre-line' }} data-testid="userscript-update-result">
+        {updateResultText(report)}
+      </span>
+    ),
+    actions: [{ label: texts().close }],
+  }))
+}
+
+export function updateResultText({ checked, updated, waiting, failures }: UserScriptUpdateReport): string {
+  const lines = [
+    updated > 0 && texts().updated({ count: updated }),
+    waiting > 0 &&
+      pair(
+        `${waiting} 个脚本的新版本需要更多权限或会覆盖你的修改，请在编辑器中查看并保存。`,
+        `${waiting} scripts have a new version that wants more rights or would replace your changes. Read and save it in the editor.`,
+      ),
+    failures.length > 0 && texts().updateFailed({ count: failures.length }),
+  ].filter((line) => line !== false)
+  if (lines.length > 0) return lines.join('\n')
+  return checked > 0 ? texts().upToDate : texts().noUpdatesAvailable
+}
+
+export function editUserScript({ id, pathLabel }: UserScriptManifest): Promise<void> {
+  return openUserScriptEditor({
+    loadSource: () => userScriptRepository.source(id),
+    link: pathLabel,
+    scriptId: id,
+  })
+}
+
+export async function confirmAndRemoveUserScript(manifest: UserScriptManifest): Promise<void> {
+  const isWanted = await showGlassConfirmDialog(() => ({
+    title: texts().deleteTitle({ name: displayName(manifest) }),
+    cancel: { label: texts().cancel },
+    confirm: { label: texts().delete, isDestructive: true, testId: 'userscript-delete-confirm' },
+  }))
+  if (isWanted) await removeUserScript(manifest.id)
+}

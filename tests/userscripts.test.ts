@@ -1,0 +1,203 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import type { Browser } from '../host/browser.ts'
+import { newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+/** Pages below the top one stay in the document, inert. */
+const key = (name: string) => `[data-testid="${name}"]:not([inert] *)`
+
+async function press(window: Page, ...keys: readonly string[]): Promise<void> {
+  for (const name of keys) await window.locator(key(name)).click()
+}
+
+async function pageOf({ chromium }: Browser, url: string): Promise<Page> {
+  const target = await chromium.waitForTarget((each) => each.url() === url)
+  return target.asPage()
+}
+
+/** Inside the settings, over the page in front. */
+async function openManager(window: Page): Promise<void> {
+  await press(window, 'browser-desktop-menu')
+  await window.locator('::-p-aria([name="Settings"][role="menuitem"])').click()
+  await press(window, 'browser-settings-category-6', 'browser-settings-plugin-manager-row')
+}
+
+/** In the open manager, as somebody who pastes a script. */
+async function paste(window: Page, source: string): Promise<void> {
+  await press(window, 'userscript-add', 'userscript-add-editor')
+  await window.locator(key('userscript-source')).click()
+  await window.keyboard.down('Control')
+  await window.keyboard.press('a')
+  await window.keyboard.up('Control')
+  await window.keyboard.sendCharacter(source)
+  await press(window, 'userscript-save')
+}
+
+const gone = (window: Page, name: string) => window.waitForSelector(key(name), { hidden: true })
+
+const script = (lines: readonly string[], code: string) =>
+  ['// ==UserScript==', ...lines.map((line) => `// ${line}`), '// ==/UserScript==', code].join('\n')
+
+const green = (origin: string) =>
+  script(
+    ['@name Green', `@match ${origin}/page*`, '@grant GM_addStyle'],
+    "GM_addStyle('body { color: rgb(0, 128, 0) }')",
+  )
+
+const colour = (page: Page, wanted: string) =>
+  page.waitForFunction((text) => getComputedStyle(document.body).color === text, { polling: 50 }, wanted)
+
+test('a link to a script is read, installed and changes the open page; what is typed in another one stays', async (t) => {
+  const site = await startTestSite(t, {
+    '/page': '<!doctype html><title>Page</title><a id="get" href="/green.user.js">Get it</a>',
+    '/page/form': '<!doctype html><title>Form</title><form><input id="name"></form>',
+    '/green.user.js': (_, response) => {
+      response.setHeader('content-type', 'text/javascript')
+      response.end(green(site.origin.replace(/:\d+/, '')))
+    },
+    '/shown.user.js': '<!doctype html><title>Shown</title><pre>// ==UserScript==</pre>',
+  })
+  const browser = await openTestBrowser(t, { urls: [site.url('/page/form'), site.url('/page')] })
+  const { window } = browser
+  const form = await pageOf(browser, site.url('/page/form'))
+  const page = await pageOf(browser, site.url('/page'))
+  await form.evaluate(() => {
+    document.querySelector<HTMLInputElement>('#name')?.focus()
+    document.execCommand('insertText', false, 'half')
+  })
+  await page.click('#get')
+  await window.waitForSelector(key('userscript-source'))
+  const source = await window.$eval(key('userscript-source'), (field) => (field as HTMLTextAreaElement).value)
+  assert.match(source, /@name Green/)
+  await press(window, 'userscript-save')
+  await colour(page, 'rgb(0, 128, 0)')
+
+  const typed = () =>
+    form.$eval('#name', (field) => [(field as HTMLInputElement).value, getComputedStyle(document.body).color])
+  assert.deepEqual(await typed(), ['half', 'rgb(0, 0, 0)'])
+
+  await openManager(window)
+  const shownSwitch = '[data-testid^="userscript-switch-"]:not([inert] *)'
+  await window.waitForSelector(shownSwitch)
+  await window.locator(shownSwitch).click()
+  await colour(page, 'rgb(0, 0, 0)')
+  assert.deepEqual(await typed(), ['half', 'rgb(0, 0, 0)'])
+})
+
+test('what hinders one script is told and hinders no other, and what was missing is fetched', async (t) => {
+  const files: Record<string, string> = {}
+  const path = `/${'a'.repeat(60)}!`
+  const site = await startTestSite(t, {
+    [path]: '<!doctype html><title>Page</title>',
+    '/library.js': (_, response) => {
+      const file = files.library
+      response.writeHead(file === undefined ? 404 : 200).end(file)
+    },
+  })
+  const browser = await openTestBrowser(t, { urls: [site.url(path)] })
+  const { window } = browser
+  window.setDefaultTimeout(8000)
+  const match = `@match ${site.origin.replace(/:\d+/, '')}/*`
+  await openManager(window)
+  const unparsed = script(['@name Unparsed', match], 'let = = 1')
+  await paste(window, unparsed)
+  await window.waitForSelector(`${key('userscript-error')}::-p-text(5: Unexpected token)`)
+  assert.equal(
+    await window.$eval(key('userscript-source'), (field) => (field as HTMLTextAreaElement).value),
+    unparsed,
+  )
+  await press(window, 'userscript-editor-close')
+  await gone(window, 'userscript-editor')
+  for (const [name, line, code] of [
+    ['Throws', '@grant none', "throw new Error('on purpose')"],
+    ['Endless', '@include /(a+)+$/', ''],
+    ['Needs', `@require ${site.url('/library.js')}`, 'document.body.dataset.needs = library'],
+    ['Fine', '@grant none', 'document.body.dataset.fine = 1'],
+  ] as const) {
+    await paste(window, script([`@name ${name}`, match, line], code))
+    await gone(window, 'userscript-editor')
+  }
+  const page = await pageOf(browser, site.url(path))
+  await page.waitForFunction(() => document.body.dataset.fine === '1', { polling: 50 })
+  const banners = await window.$$eval('[data-testid^="userscript-diagnostic-banner-"]', (all) =>
+    all.map(({ textContent }) => textContent),
+  )
+  assert.deepEqual(banners, [
+    'Failed to run on the current page. Other scripts remain unaffected.',
+    'Script header or configuration is invalid. Injection was skipped safely.',
+    'Script dependencies (@require / @resource) are not fully cached. Sync now to fetch them.',
+  ])
+  files.library = 'var library = "there"'
+  await window.locator('[data-testid^="userscript-sync-"]').click()
+  await window.waitForSelector('::-p-text(Updated 1 scripts.)')
+  await page.waitForFunction(() => document.body.dataset.needs === 'there', { polling: 50 })
+})
+
+test('a script counts on after a restart, obeys its menu, and is updated within what it may do', async (t) => {
+  let published = ''
+  const publish = (version: number, ...lines: readonly string[]) => {
+    const grants = ['getValue', 'setValue', 'registerMenuCommand'].map((name) => `@grant GM_${name}`)
+    const header = [
+      '@name Counter',
+      `@version ${version}`,
+      `@match ${site.url('/visits')}`,
+      ...grants,
+      ...lines,
+    ]
+    published = script(
+      header,
+      `const visits = GM_getValue('visits', 0) + 1
+      GM_setValue('visits', visits)
+      const show = (text) => { document.title = text }
+      show('${version}: ' + visits)
+      GM_registerMenuCommand('Start again', () => { GM_setValue('visits', 0); show('again') })`,
+    )
+  }
+  const site = await startTestSite(t, {
+    '/visits': '<!doctype html><title>Page</title><a id="get" href="/counter.user.js">Get it</a>',
+    '/counter.user.js': (_, response) => response.setHeader('content-type', 'text/javascript').end(published),
+  })
+  publish(1)
+  const profile = newProfile()
+  const titled = (page: Page, title: string) =>
+    page.waitForFunction((wanted) => document.title === wanted, { polling: 50, timeout: 8000 }, title)
+
+  const first = await openTestBrowser(t, { profile, urls: [site.url('/visits')] })
+  const firstPage = await pageOf(first, site.url('/visits'))
+  await firstPage.click('#get')
+  await press(first.window, 'userscript-save')
+  await titled(firstPage, '1: 1')
+  await first.close()
+
+  const browser = await openTestBrowser(t, { profile })
+  const { window } = browser
+  const page = await pageOf(browser, site.url('/visits'))
+  await titled(page, '1: 2')
+  await openManager(window)
+  await window.locator('[data-testid^="userscript-command-"]').click()
+  await titled(page, 'again')
+
+  const check = async (answer: string) => {
+    await press(window, 'userscript-check-updates')
+    await window.waitForSelector(`::-p-text(${answer})`)
+    await window.keyboard.press('Escape')
+    await gone(window, 'userscript-update-result')
+  }
+  await check('Already up to date.')
+  publish(2)
+  await check('Updated 1 scripts.')
+  await titled(page, '2: 1')
+  publish(3, '@connect example.com')
+  await check('1 scripts have a new version')
+  assert.equal(await page.title(), '2: 1')
+  await window.locator('[data-testid^="userscript-edit-"]').click()
+  const source = await window.waitForSelector(key('userscript-source'))
+  assert.match(
+    (await source?.evaluate((field) => (field as HTMLTextAreaElement).value)) ?? '',
+    /@connect example\.com/,
+  )
+  await press(window, 'userscript-save')
+  await titled(page, '3: 2')
+})
