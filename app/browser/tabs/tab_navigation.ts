@@ -63,7 +63,13 @@ export class TabNavigation {
 
   /** For a wish that takes its time: the answer tells whether the person has wanted nothing else of the tab since. */
   newWish(): () => boolean {
-    const wish = ++this.#wishes
+    this.#wishes++
+    return this.sameWish()
+  }
+
+  /** For what comes of an earlier wish, or of a page: the answer tells the same. */
+  sameWish(): () => boolean {
+    const wish = this.#wishes
     return () => wish === this.#wishes && !this.#tab.lifetime.aborted
   }
 

@@ -12,9 +12,7 @@ import { putPdf, shownPdf } from './tab_documents.ts'
 /** Documents that a tab's page leads to are shown in the tab, with the one request that the page has made. */
 tabPageAnswers.add('pdfDocuments', (tab) => {
   /** What the latest answer of a server seems to be, and where it belongs. */
-  let coming:
-    | { readonly url: string; readonly place: number | undefined; readonly isPdf: boolean }
-    | undefined
+  let coming: ComingAnswer | undefined
   const giveUp = () => {
     const document = shownPdf(tab)
     if (document?.content.state === 'asked') document.fail('noAnswer')
@@ -24,17 +22,21 @@ tabPageAnswers.add('pdfDocuments', (tab) => {
       const { url = '', mimeType, statusCode = 200 } = response ?? {}
       if (!isForMainFrame || !isOfWeb(url)) return undefined
       const isPdf = isPdfDownload({ mimeType, url })
-      coming = { url, place: tab.navigation.comingPlace, isPdf }
+      const { comingPlace: place } = tab.navigation
+      coming = { url, place, isPdf, isWanted: tab.navigation.sameWish() }
       return isPdfType(mimeType) && statusCode < 400 ? 'DOWNLOAD' : undefined
     },
     async onDownloadStartRequest(_, request, file) {
       if (!isPdfDownload(request)) return undefined
+      const answer = coming?.url === request.url ? coming : undefined
+      // Who has turned to something else meanwhile would be brought back to it.
+      if (answer && !answer.isWanted()) return { handled: true }
       // Many files are only called so, and those are downloads like any other.
       if (!isPdfType(request.mimeType) && !(await beginsAsPdf(file))) {
         giveUp()
         return undefined
       }
-      void show(tab, { request, file, place: coming?.url === request.url ? coming.place : undefined })
+      void show(tab, { request, file, place: answer?.place })
       return { handled: true }
     },
     onLoadStop() {
@@ -42,6 +44,14 @@ tabPageAnswers.add('pdfDocuments', (tab) => {
     },
   }
 })
+
+interface ComingAnswer {
+  readonly url: string
+  readonly place: number | undefined
+  readonly isPdf: boolean
+  /** The person has wanted nothing else since. */
+  readonly isWanted: () => boolean
+}
 
 interface ArrivingPdf {
   readonly request: DownloadStartRequest

@@ -42,6 +42,8 @@ export function reloadPdf(tab: BrowserTabRuntime): void {
 }
 
 export function stopPdf(tab: BrowserTabRuntime): void {
+  // What is just about to come isn't wanted either.
+  tab.navigation.newWish()
   const document = shownPdf(tab)
   if (document?.isComing) document.fail('stopped')
 }

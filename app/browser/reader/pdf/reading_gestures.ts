@@ -14,6 +14,7 @@ export function readingGestures(
 ): HTMLAttributes<HTMLElement> {
   let lastY = 0
   let way = 0
+  let hasMoved = false
   const hasBottomBar = () => !store.get(desktopLayoutProvider)
   const followWay = (distance: number) => {
     way += distance
@@ -21,27 +22,24 @@ export function readingGestures(
     toolbar.settleTo(way > 0 ? 1 : 0)
     way = 0
   }
-  const lift = ({ changedTouches }: TouchEvent) => {
-    for (const { identifier } of Array.from(changedTouches as unknown as ArrayLike<Touch>))
-      bottomBar.lift(identifier, performance.now())
-    document.view?.snapWhenAtRest()
+  const lift = (event: TouchEvent) => {
+    for (const { identifier } of changedOf(event)) bottomBar.lift(identifier, performance.now())
+    if (hasMoved) document.view?.snapWhenAtRest()
+    hasMoved = false
   }
   return {
-    onTouchStart({ changedTouches }) {
-      for (const { identifier, screenX, screenY } of Array.from(
-        changedTouches as unknown as ArrayLike<Touch>,
-      )) {
+    onTouchStart(event) {
+      for (const { identifier, screenX, screenY } of changedOf(event)) {
         lastY = screenY
         way = 0
         if (hasBottomBar()) bottomBar.press(identifier, screenX, screenY, performance.now())
       }
     },
-    onTouchMove({ changedTouches, touches }) {
-      for (const { identifier, screenX, screenY } of Array.from(
-        changedTouches as unknown as ArrayLike<Touch>,
-      )) {
+    onTouchMove(event) {
+      hasMoved = event.touches.length === 1
+      for (const { identifier, screenX, screenY } of changedOf(event)) {
         bottomBar.move(identifier, screenX, screenY, performance.now())
-        if (touches.length === 1) followWay(lastY - screenY)
+        if (hasMoved) followWay(lastY - screenY)
         lastY = screenY
       }
     },
@@ -54,4 +52,8 @@ export function readingGestures(
     },
     onClick: () => toolbar.settleTo(0),
   }
+}
+
+function changedOf({ changedTouches }: TouchEvent): readonly Touch[] {
+  return Array.from(changedTouches as unknown as ArrayLike<Touch>)
 }
