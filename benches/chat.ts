@@ -107,14 +107,14 @@ function openingTimes(): Promise<number[]> {
   return inChat(
     ({ window }) =>
       repeat(5, async () => {
-        await window.evaluate(`globalThis.opened = new Promise((resolve) => {
+        await window.evaluate(`void (globalThis.opened = new Promise((resolve) => {
           const began = performance.now()
           const look = () => {
             if (document.querySelectorAll('[data-row]').length < 20) return requestAnimationFrame(look)
             requestAnimationFrame(() => resolve(performance.now() - began))
           }
           look()
-        })`)
+        }))`)
         await new ChatPerson(window).openChat()
         const time = (await window.evaluate('opened')) as number
         await window.keyboard.press('Escape')

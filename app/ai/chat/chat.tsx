@@ -5,9 +5,11 @@ import { mainMenu } from '../../browser/chrome/menus/main_menu.ts'
 import { onWindowCommand } from '../../browser/pages/window_keys/window_keys.ts'
 import { startPageHeaderButtons } from '../../browser/start_page/start_page_door.ts'
 import { store } from '../../platform/store.ts'
+import { deferredServices } from '../../shell/deferred_services.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { aiAgentAvailable } from '../switch/ai_switch.ts'
 import './quick_question/follow_pulls.tsx'
+import { prepareChatPage } from './quick_question/ChatPage.tsx'
 import { QuickQaPopover } from './quick_question/QuickQaPopover.tsx'
 import { QuickQuestionButton } from './quick_question/QuickQuestionButton.tsx'
 
@@ -30,3 +32,5 @@ mainMenu.add('quick-qa', (get) =>
     ? { title: 'Vexlan AI', icon: MessageCircle, onSelected: toggleQuickQuestion }
     : undefined,
 )
+
+deferredServices.add('chat_page', prepareChatPage)

@@ -54,7 +54,14 @@ export function ConversationView({ conversation, state, threadId, sentFrom }: Co
   }
   if (timeline.length === 0) return <ConversationModelEmptyState />
   return (
-    <div ref={scroller} className={styles.scroller} onScroll={readAhead} data-testid="conversation-messages">
+    <div
+      ref={scroller}
+      className={styles.scroller}
+      role="log"
+      aria-busy={activeExecutionId !== undefined}
+      onScroll={readAhead}
+      data-testid="conversation-messages"
+    >
       <div ref={column} className={styles.column}>
         {timeline.map((entry) => (
           <ConversationRow

@@ -1,12 +1,21 @@
 import { useAtomValue } from 'jotai'
 import { ChevronDown, Ellipsis, MessageCirclePlus, PanelLeft, X } from 'lucide-react'
-import { type CSSProperties, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
-import { TopProgressiveBlur } from '../../../design/pieces/edge_fades.tsx'
 import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { pair, useTexts } from '../../../l10n/l10n.ts'
+import { store } from '../../../platform/store.ts'
 import { presentActionError } from '../../../shell/action_errors.ts'
+import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
 import { aiAgentAvailable } from '../../switch/ai_switch.ts'
 import { QuickQaComposer } from '../composer/QuickQaComposer.tsx'
 import {
@@ -56,6 +65,10 @@ function Conversation({
   const isWide = useIsWide()
   const [showsThreads, setShowsThreads] = useState(!isWide && !startsOnConversation)
   const ownField = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => {
+    // Elsewhere a keyboard would come up and cover the half of it.
+    if (store.get(desktopLayoutProvider)) ownField.current?.focus({ preventScroll: true })
+  }, [])
   const sentFrom: SentFrom = useRef(undefined)
   const toggleThreads = () => {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
@@ -94,6 +107,7 @@ function Conversation({
   return (
     <ConversationPageSheet
       isOpen={!showsThreads}
+      leadsBack={!startsOnConversation}
       onChanged={(isOpen) => setShowsThreads(!isOpen)}
       below={threads}
     >
@@ -142,7 +156,7 @@ function ConversationFrame({ header, composer, children }: ConversationFrameProp
   return (
     <div className={styles.page} style={{ '--bottom-inset': `${composerHeight}px` } as CSSProperties}>
       {children}
-      <TopProgressiveBlur className={styles.blur ?? ''} height="calc(var(--top-inset) + 8px)" />
+      <div aria-hidden className={styles.fade} />
       {header}
       <div ref={bottom} className={styles.composer}>
         {composer}

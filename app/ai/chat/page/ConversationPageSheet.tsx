@@ -6,6 +6,8 @@ import styles from './ConversationPageSheet.module.css'
 
 interface ConversationPageSheetProps {
   readonly isOpen: boolean
+  /** The page below was there first: Back leads to it. */
+  readonly leadsBack: boolean
   /** What the sheet itself decides: by a drag, or on Back. */
   readonly onChanged: (isOpen: boolean) => void
   readonly below: ReactNode
@@ -13,7 +15,13 @@ interface ConversationPageSheetProps {
 }
 
 /** A page that covers the one below it and can be drawn down by the handle at its top. */
-export function ConversationPageSheet({ isOpen, onChanged, below, children }: ConversationPageSheetProps) {
+export function ConversationPageSheet({
+  isOpen,
+  leadsBack,
+  onChanged,
+  below,
+  children,
+}: ConversationPageSheetProps) {
   const position = useAnimatedValue(isOpen ? 1 : 0)
   const isSeen = useWhile(position, (value) => value > 0) || isOpen
   const isCovering = useWhile(position, (value) => value === 1)
@@ -47,7 +55,7 @@ export function ConversationPageSheet({ isOpen, onChanged, below, children }: Co
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever somebody opens or closes it
   useEffect(() => followInput(), [isOpen])
-  useBackHandler(isOpen ? () => onChanged(false) : undefined)
+  useBackHandler(isOpen && leadsBack ? () => onChanged(false) : undefined)
 
   const drag = useEffectEvent(() => {
     const height = sheet.current?.offsetHeight || innerHeight

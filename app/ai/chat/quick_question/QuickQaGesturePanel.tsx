@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useMotionStyle, useWhile } from '../../../design/motion/motion.ts'
 import { useBackHandler } from '../../../design/overlays/glass_modal_scope.ts'
-import { AssistantConversationPage } from '../page/AssistantConversationPage.tsx'
+import { ChatPage } from './ChatPage.tsx'
 import styles from './QuickQaGesturePanel.module.css'
 import { quickQaSwipe } from './quick_qa_swipe.ts'
 
@@ -25,7 +25,7 @@ export function QuickQaGesturePanel() {
     <div className={styles.layer} data-testid="quick-qa-gesture-panel">
       <div ref={scrim} aria-hidden className={styles.scrim} onClick={collapse} />
       <div ref={page} className={styles.page}>
-        <AssistantConversationPage
+        <ChatPage
           startsOnConversation
           field={field}
           onClose={collapse}

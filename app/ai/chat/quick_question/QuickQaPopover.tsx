@@ -1,6 +1,6 @@
 import { useGlassModal } from '../../../design/overlays/glass_modal_scope.ts'
 import { GlassSurface } from '../../../design/surface/GlassSurface.tsx'
-import { AssistantConversationPage } from '../page/AssistantConversationPage.tsx'
+import { ChatPage } from './ChatPage.tsx'
 import styles from './quick_question.module.css'
 
 /** The chat in the middle of a wide window. */
@@ -14,7 +14,7 @@ export function QuickQaPopover() {
       role="dialog"
       aria-label="Vexlan AI"
     >
-      <AssistantConversationPage onClose={() => modal.close(undefined, 'user')} />
+      <ChatPage onClose={() => modal.close(undefined, 'user')} />
     </GlassSurface>
   )
 }

@@ -8,7 +8,7 @@ import { openHeroPage } from '../../../design/routes/open_hero_page.tsx'
 import { type FeatureGuide, FeatureGuideTarget } from '../../../feature_guides/FeatureGuideTarget.tsx'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { aiAgentAvailable } from '../../switch/ai_switch.ts'
-import { AssistantConversationPage } from '../page/AssistantConversationPage.tsx'
+import { ChatPage } from './ChatPage.tsx'
 import styles from './quick_question.module.css'
 
 const quickQuestionGuide: FeatureGuide = {
@@ -31,7 +31,7 @@ export function QuickQuestionButton({ isInFront }: { readonly isInFront: boolean
       link,
       (page) => (
         <div className={styles.page} data-testid="quick-qa-page">
-          <AssistantConversationPage onClose={() => page.close()} />
+          <ChatPage onClose={() => page.close()} />
         </div>
       ),
       { spring: { durationMs: 500, bounce: 0.26 } },
