@@ -1,5 +1,5 @@
 import { PointerVelocity } from '../motion/motion.ts'
-import { keepTouchWhile } from './keep_touch.ts'
+import { keepTouchWhile, mayScroll } from './keep_touch.ts'
 import { hasOwnDrag } from './pointer_target.ts'
 
 /** All distances are in pixels, to the right or downwards. */
@@ -28,6 +28,7 @@ export function followDrag(element: HTMLElement, axis: 'x' | 'y', drag: () => Dr
     const slop = slops[down.pointerType] ?? 4
     const velocity = new PointerVelocity()
     let last: number | undefined
+    let isOurs = false
 
     const move = (event: PointerEvent) => {
       if (event.pointerId !== down.pointerId) return
@@ -36,6 +37,7 @@ export function followDrag(element: HTMLElement, axis: 'x' | 'y', drag: () => Dr
         const distance = along(event) - along(down)
         if (Math.abs(across(event) - across(down)) > Math.max(Math.abs(distance), slop)) return stop()
         if (Math.abs(distance) < slop) return
+        isOurs = !mayScroll(down.target, axis, distance)
         element.setPointerCapture(event.pointerId)
         drag().start()
         // On a busy machine the first step may be all there is.
@@ -57,7 +59,7 @@ export function followDrag(element: HTMLElement, axis: 'x' | 'y', drag: () => Dr
       removeEventListener('pointercancel', release)
       letTouchGo()
     }
-    const letTouchGo = keepTouchWhile(() => last !== undefined)
+    const letTouchGo = keepTouchWhile(() => isOurs)
     addEventListener('pointermove', move)
     addEventListener('pointerup', release)
     addEventListener('pointercancel', release)
