@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { downloadedFiles } from '../protocol/downloaded_files.ts'
@@ -48,7 +48,12 @@ function revealerOf(path: string): Command {
 
 /** The person's own folder; beside a profile that they have chosen a place for, it lies there too. */
 export function downloadsFolderOf(profile: Profile, isChosen: boolean): string {
-  if (isChosen) return join(profile.folder, 'downloads')
+  if (isChosen) {
+    const folder = join(profile.folder, 'downloads')
+    // Ours to make, unlike the person's own, which may lie on a disk that isn't there.
+    mkdirSync(folder, { recursive: true })
+    return folder
+  }
   return systemFolder() ?? profile.documents
 }
 

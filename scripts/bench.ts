@@ -17,6 +17,7 @@ import { settingsBenches } from '../benches/settings.ts'
 import { startBenches } from '../benches/start.ts'
 import { startPageBenches } from '../benches/start_page.ts'
 import { tabBenches } from '../benches/tabs.ts'
+import { userscriptBenches } from '../benches/userscripts.ts'
 import { buildWindowIfChanged } from './build.ts'
 
 /** Figures of speed with their medians. Words given run only the benches that have one of them in their name. */
@@ -38,6 +39,7 @@ for (const { name, unit, aim, run } of [
   ...settingsBenches,
   ...savedPageBenches,
   ...readerBenches,
+  ...userscriptBenches,
   ...startPageBenches,
   ...downloadBenches,
   ...aiBenches,

@@ -201,3 +201,29 @@ test('a script counts on after a restart, obeys its menu, and is updated within 
   await press(window, 'userscript-save')
   await titled(page, '3: 2')
 })
+
+test('a page can show what is called like a script, and opens one editor by itself, not many', async (t) => {
+  const asked: string[] = []
+  const site = await startTestSite(t, {
+    '/shown.user.js': '<!doctype html><title>A page about a script</title>',
+    '/pushy': `<!doctype html><title>Pushy</title><script>
+      let count = 0
+      setInterval(() => { location = '/script.user.js?' + ++count }, 100)</script>`,
+    '/script.user.js': ({ url = '' }, response) => {
+      asked.push(url)
+      response.setHeader('content-type', 'text/javascript').end(green(site.origin))
+    },
+  })
+  const browser = await openTestBrowser(t, { urls: [site.url('/shown.user.js')] })
+  const { window } = browser
+  const page = await pageOf(browser, site.url('/shown.user.js'))
+  assert.equal(await page.title(), 'A page about a script')
+  await page.evaluate(() => {
+    location.href = '/pushy'
+  })
+  await press(window, 'userscript-editor-close')
+  await gone(window, 'userscript-editor')
+  const before = asked.length
+  while (asked.length < before + 3) await new Promise((resolve) => setTimeout(resolve, 20))
+  assert.equal(await window.$(key('userscript-editor')), null)
+})

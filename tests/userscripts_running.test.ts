@@ -204,6 +204,120 @@ test('a script asks the hosts that it has declared, with their cookies, and no o
   assert.deepEqual(asked, ['POST /begin', 'GET /end also=3 kept=1'])
 })
 
+test('pages that a service worker brings have their scripts in time too', async (t) => {
+  const page = `<!doctype html><title>S</title><script>
+    document.documentElement.dataset.before = [document.documentElement.dataset.own, document.documentElement.dataset.both]
+    navigator.serviceWorker.register('/worker.js').then(() => navigator.serviceWorker.ready)
+      .then(() => { document.documentElement.dataset.ready = 1 })</script>`
+  const site = await startTestSite(t, {
+    '/served': page,
+    '/worker.js': (_, response) =>
+      response.setHeader('content-type', 'text/javascript').end(`
+        addEventListener('install', () => skipWaiting())
+        addEventListener('activate', (event) => event.waitUntil(clients.claim()))
+        addEventListener('fetch', (event) => event.respondWith(
+          new Response(${JSON.stringify(page.replace('<title>S', '<title>Worker'))}, { headers: { 'content-type': 'text/html' } })))`),
+  })
+  const match = site.url('/served').replace(/:\d+/, '')
+  await install({ name: 'Own', match, grant: ['GM_log'], code: note('own', '1') })
+  await install({ name: 'Both', match, grant: ['GM_log', 'unsafeWindow'], code: note('both', '2') })
+  await notes(await open(site.url('/served')), 'ready')
+  const served = await open(`${site.url('/served')}?`)
+  const { before } = await notes(served, 'ready')
+  assert.deepEqual([await served.title(), before], ['Worker', '1,2'])
+})
+
+test('what a script stores in a private page is forgotten with it', async (t) => {
+  const site = await startTestSite(t, { '/private': '<!doctype html><title>P</title>' })
+  const id = await install({
+    name: 'Private',
+    match: site.url('/private').replace(/:\d+/, ''),
+    grant: ['GM_getValue', 'GM_setValue'],
+    code: `GM_setValue('seen', GM_getValue('seen', 0) + 1); ${note('seen', "GM_getValue('seen')")}`,
+  })
+  const seen = async (type: 'normal' | 'private') => {
+    const shown = await tabs.run(
+      async (url, kind) => {
+        const { windows } = testTabs.store.get(testTabs.workspaceGraphProvider)
+        const windowId = windows.find((window) => window.type === kind)?.id ?? ''
+        await testTabs.focusWindow(windowId)
+        await testTabs.openTab({ windowId, url, focus: true })
+        await testTabs.untilShown(url)
+        return testTabs.tabInFront().page?.evaluateJavascript('document.documentElement.dataset.seen')
+      },
+      site.url('/private'),
+      type,
+    )
+    return shown
+  }
+  assert.deepEqual([await seen('normal'), await seen('private'), await seen('private')], ['1', '2', '3'])
+  assert.deepEqual(await tabs.run((scriptId) => testScripts.values(scriptId), id), [
+    { key: 'seen', value: '1' },
+  ])
+  await tabs.run(async () => {
+    const { windows } = testTabs.store.get(testTabs.workspaceGraphProvider)
+    for (const id of windows.find(({ type }) => type === 'private')?.tabIds ?? []) await testTabs.closeTab(id)
+  })
+  assert.equal(await seen('private'), '2')
+  await tabs.run(async () => {
+    const { windows } = testTabs.store.get(testTabs.workspaceGraphProvider)
+    await testTabs.focusWindow(windows.find(({ type }) => type === 'normal')?.id ?? '')
+  })
+})
+
+test('tabs, cookies, files and the clipboard are reached by those who declare them', async (t) => {
+  const other = await startTestSite(t, {
+    '/opened': '<!doctype html><title>Opened</title>',
+    '/file': (_, response) => response.end('a file'),
+  })
+  const site = await startTestSite(t, {
+    '/commands': (_, response) =>
+      response
+        .writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'hidden=1; HttpOnly' })
+        .end('<!doctype html><title>C</title>'),
+  })
+  const match = site.url('/commands').replace(/:\d+/, '')
+  const grant = ['GM.cookie', 'GM_openInTab', 'GM_download', 'GM.setClipboard']
+  await install({
+    name: 'Commands',
+    match,
+    grant,
+    code: `
+      const say = (name, promise) => promise.then(
+        (value) => { document.documentElement.dataset[name] = JSON.stringify(value ?? null) },
+        (error) => { document.documentElement.dataset[name] = error.message })
+      const tab = GM_openInTab('${other.url('/opened')}', { active: false })
+      tab.onclose = () => { ${note('closed', 'tab.closed')} }
+      setTimeout(() => tab.close(), 500)
+      GM_download({ url: '${other.url('/file')}', name: 'from a script.txt',
+        onload: ({ loaded }) => { ${note('saved', 'loaded')} }, onerror: ({ error }) => { ${note('saved', 'error')} } })
+      addEventListener('click', () => say('copied', GM.setClipboard('from a script')))
+      say('refused', GM.setClipboard('<b>', 'text/html'))
+      say('foreign', GM.cookie.list({ url: 'https://example.com/' }))
+      GM.cookie.set({ name: 'made', value: 'here' })
+        .then(() => say('cookies', GM.cookie.list({}).then((all) => all.map(({ name, httpOnly }) => name + httpOnly).sort())))`,
+  })
+  await install({
+    name: 'Without',
+    match,
+    code: note('without', '[typeof GM_openInTab, typeof GM.cookie, typeof vexlan]'),
+  })
+  const page = await open(site.url('/commands'))
+  await page.click('html')
+  const names = ['closed', 'saved', 'copied', 'refused', 'foreign', 'cookies', 'without'] as const
+  const { foreign, ...rest } = await notes(page, ...names)
+  assert.match(foreign ?? '', /example\.com: @match, @connect/)
+  assert.deepEqual(rest, {
+    closed: 'true',
+    saved: '6',
+    copied: 'null',
+    refused:
+      'Unsupported operation: Clipboard format text/html is not supported; supported format: text/plain',
+    cookies: '["hiddentrue","madefalse"]',
+    without: 'undefined,undefined,undefined',
+  })
+})
+
 test('a page on the same site gets at neither the functions of scripts nor their values', async (t) => {
   const site = await startTestSite(t, {
     '/hostile': `<!doctype html><title>H</title><script>

@@ -4,7 +4,7 @@ import { callCore } from '../app/core_bridge/runtime/core_link.ts'
 import { store } from '../app/platform/store.ts'
 import { runUserScriptMenuCommand } from '../app/userscripts/api/script_host.ts'
 import { scriptsInTabProvider } from '../app/userscripts/api/script_pages.ts'
-import { getUserScriptValues, installUserScript } from '../protocol/userscripts.ts'
+import { getUserScriptValues, installUserScript, setUserScriptEnabled } from '../protocol/userscripts.ts'
 import { Handle } from '../protocol/wire/wire.ts'
 import type { TestTabs } from './tabs_window.ts'
 
@@ -15,6 +15,8 @@ const userScripts = Handle.standing('BrowserUserScripts')
 const testScripts = {
   install: (source: string) =>
     callCore(installUserScript, { userScripts, source, pathLabel: undefined, scriptId: undefined }),
+  setEnabled: (scriptId: string, enabled: boolean) =>
+    callCore(setUserScriptEnabled, { userScripts, scriptId, enabled }),
   values: (scriptId: string) => callCore(getUserScriptValues, { userScripts, scriptId }),
   /** In the tab in front. */
   inFront: () => store.get(scriptsInTabProvider)(testTabs.tabInFront().id),
