@@ -64,6 +64,17 @@ test('a page is zoomed step by step with the menu open, and asked for as on a de
   assert.doesNotMatch(agents[1] ?? '', /Mobile/)
 })
 
+test('on a phone a page that was made for none fits into its width', async (t) => {
+  const site = await startTestSite(t, { '/1': 'one', '/2': 'two', '/3': 'three', '/4': 'four' })
+  const { chromium } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/1')] })
+  for (const number of [1, 2, 3, 4]) {
+    const target = await chromium.waitForTarget((found) => found.url() === site.url(`/${number}`))
+    const page = await target.asPage()
+    await page.waitForFunction(() => (visualViewport?.width ?? 0) > 979, { polling: 20 })
+    await page.evaluate((next) => location.assign(next), `/${number + 1}`)
+  }
+})
+
 test('a page has the whole window until somebody presses its top for a while', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Found</title>' })
   for (const { size } of [phone, desktop]) {

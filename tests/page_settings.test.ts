@@ -85,16 +85,6 @@ test('a page is shown larger, whichever form of it was asked for', async (t) => 
   }
 })
 
-test('on a phone a page that was made for none fits into its width', async (t) => {
-  const site = await startTestSite(t, { '/1': 'one', '/2': 'two', '/3': 'three', '/4': 'four' })
-  const page = await window.open({ initialSettings: { preferredContentMode: 'MOBILE' } })
-  await page.run(({ view }) => view.place({ left: 0, top: 0, width: 400, height: 700 }))
-  for (const path of ['/1', '/2', '/3', '/4']) {
-    await page.load(site.url(path))
-    await (await page.web(site.url(path))).waitForFunction(() => (visualViewport?.width ?? 0) > 979)
-  }
-})
-
 test('the picture of a page that is drawn smaller has it once, and whole', async (t) => {
   const site = await startTestSite(t, {
     '/': '<body style="margin: 0; border-left: 50vw solid; height: 100vh">',

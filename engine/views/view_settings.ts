@@ -139,7 +139,7 @@ export class ViewSettings {
     if (!keepsCookiesAway(this.#current)) session.send('Network.disable').catch(ignoreIfGone)
   }
 
-  /** A page may have been laid out before its new process has heard that this is a phone, and keeps its size then. */
+  /** A page may be laid out before its new process has heard that this is a phone, and keeps its size then. */
   #fitIntoPhone(session: CDPSession): void {
     if (pageMetrics(this.#shown, this.#size)?.mobile)
       session.send('Emulation.resetPageScaleFactor').catch(ignoreIfGone)
