@@ -12,6 +12,7 @@ import './quick_question/follow_pulls.tsx'
 import { prepareChatPage } from './quick_question/ChatPage.tsx'
 import { QuickQaPopover } from './quick_question/QuickQaPopover.tsx'
 import { QuickQuestionButton } from './quick_question/QuickQuestionButton.tsx'
+import { toggleQuickQaSheet } from './quick_question/quick_qa_sheet.tsx'
 
 const panelId = 'browser-desktop-quick-qa'
 
@@ -23,7 +24,7 @@ desktopPanels.add(panelId, {
 })
 
 function toggleQuickQuestion(): void {
-  if (store.get(aiAgentAvailable)) openDesktopPanel(panelId)
+  if (store.get(aiAgentAvailable) && !openDesktopPanel(panelId)) toggleQuickQaSheet()
 }
 
 onWindowCommand('askQuickQuestion', toggleQuickQuestion)

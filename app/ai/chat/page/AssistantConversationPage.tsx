@@ -13,9 +13,7 @@ import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
 import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { pair, useTexts } from '../../../l10n/l10n.ts'
-import { store } from '../../../platform/store.ts'
 import { presentActionError } from '../../../shell/action_errors.ts'
-import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
 import { aiAgentAvailable } from '../../switch/ai_switch.ts'
 import { QuickQaComposer } from '../composer/QuickQaComposer.tsx'
 import {
@@ -36,6 +34,8 @@ export interface AssistantConversationPageProps {
   readonly onClose: () => void
   /** On a narrow screen the list of chats comes first otherwise. */
   readonly startsOnConversation?: boolean
+  /** Whoever came by a key has a keyboard. On a phone one would come up and cover half of the chat. */
+  readonly takesKeyboard?: boolean
   readonly field?: RefObject<HTMLTextAreaElement | null>
   /** While the composer is a pill: what a press on it does. */
   readonly onCollapsedComposerTap?: (() => void) | undefined
@@ -57,6 +57,7 @@ export function AssistantConversationPage(props: AssistantConversationPageProps)
 function Conversation({
   onClose,
   startsOnConversation = false,
+  takesKeyboard = false,
   field,
   onCollapsedComposerTap,
 }: AssistantConversationPageProps) {
@@ -66,9 +67,8 @@ function Conversation({
   const [showsThreads, setShowsThreads] = useState(!isWide && !startsOnConversation)
   const ownField = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
-    // Elsewhere a keyboard would come up and cover the half of it.
-    if (store.get(desktopLayoutProvider)) ownField.current?.focus({ preventScroll: true })
-  }, [])
+    if (takesKeyboard) ownField.current?.focus({ preventScroll: true })
+  }, [takesKeyboard])
   const sentFrom: SentFrom = useRef(undefined)
   const toggleThreads = () => {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()

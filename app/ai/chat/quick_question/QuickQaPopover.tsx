@@ -14,7 +14,7 @@ export function QuickQaPopover() {
       role="dialog"
       aria-label="Vexlan AI"
     >
-      <ChatPage onClose={() => modal.close(undefined, 'user')} />
+      <ChatPage takesKeyboard onClose={() => modal.close(undefined, 'user')} />
     </GlassSurface>
   )
 }

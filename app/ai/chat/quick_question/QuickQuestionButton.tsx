@@ -7,6 +7,8 @@ import { HeroLink } from '../../../design/routes/hero_link.ts'
 import { openHeroPage } from '../../../design/routes/open_hero_page.tsx'
 import { type FeatureGuide, FeatureGuideTarget } from '../../../feature_guides/FeatureGuideTarget.tsx'
 import { currentTranslations } from '../../../l10n/l10n.ts'
+import { store } from '../../../platform/store.ts'
+import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
 import { aiAgentAvailable } from '../../switch/ai_switch.ts'
 import { ChatPage } from './ChatPage.tsx'
 import styles from './quick_question.module.css'
@@ -31,7 +33,7 @@ export function QuickQuestionButton({ isInFront }: { readonly isInFront: boolean
       link,
       (page) => (
         <div className={styles.page} data-testid="quick-qa-page">
-          <ChatPage onClose={() => page.close()} />
+          <ChatPage takesKeyboard={store.get(desktopLayoutProvider)} onClose={() => page.close()} />
         </div>
       ),
       { spring: { durationMs: 500, bounce: 0.26 } },
