@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type FormulaDrawing, loadFormulaDrawing } from '../formulas/formula_drawing.ts'
 
 interface FormulaProps {
@@ -24,7 +24,7 @@ export function Formula({ tex, raw, isDisplayed }: FormulaProps) {
     )
   }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is drawn once the program for it is there
-  useEffect(() => {
+  useLayoutEffect(() => {
     place.current?.replaceChildren(drawing?.draw(tex, isDisplayed) ?? raw)
   }, [tex, raw, isDisplayed, canDraw])
   return <span ref={place} data-formula={isDisplayed ? 'displayed' : 'inline'} />

@@ -1,8 +1,8 @@
 import type { MarkedToken, Token, Tokens } from 'marked'
-import { type CSSProperties, Fragment, memo, type ReactNode, useMemo } from 'react'
-import remend from 'remend'
+import { type CSSProperties, Fragment, memo, type ReactNode, useMemo, useState } from 'react'
 import { MarkdownCodeBlock } from '../pieces/MarkdownCodeBlock.tsx'
 import { Formula } from './Formula.tsx'
+import { GrowingMarkdown } from './growing_markdown.ts'
 import styles from './MarkdownTextView.module.css'
 import { decodeEntities, type FormulaToken, type MarkdownToken, readMarkdown } from './read_markdown.ts'
 
@@ -36,9 +36,10 @@ export function MarkdownTextView({
   isGrowing = false,
   onOpenLink,
 }: MarkdownTextViewProps) {
+  const [growing] = useState(() => new GrowingMarkdown())
   const tokens = useMemo(
-    () => readMarkdown(isGrowing ? remend(text, { linkMode: 'text-only' }) : text),
-    [text, isGrowing],
+    () => (isGrowing ? growing.read(text) : readMarkdown(text)),
+    [text, isGrowing, growing],
   )
   const style = { '--size': `${fontSize / 16}rem`, lineHeight, color: colour } as CSSProperties
   return (

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { GrowingMarkdown } from './growing_markdown.ts'
 import { type MarkdownToken, readMarkdown } from './read_markdown.ts'
 
 function formulasIn(tokens: readonly MarkdownToken[]): string[] {
@@ -24,4 +25,17 @@ test('formulas are found in all ways of writing them, and sums of money are none
 test('a text that nests without end is still shown', () => {
   const text = '>'.repeat(20_000)
   assert.ok(readMarkdown(text).length > 0)
+})
+
+test('a text reads the same, however it has grown', () => {
+  const text = [
+    '# Title\n\nA paragraph\nof two lines.\n\n- one\n\n- two\n  - three\n\n1. One\n\n   Still one\n\n2. Two\n\n',
+    '```ts\nconst a = 1\n\n# no title\n```\n\n| a | b |\n|---|---|\n| 1 | **2** |\n\n> quoted\n> on\n\n',
+    '$$\nx^2\n$$\n\nA title\n---\n\nThe **end** of `it`, and [there](https://a.example).\n\nLast words',
+  ].join('')
+  const growing = new GrowingMarkdown()
+  for (let length = 1; length < text.length; length++) growing.read(text.slice(0, length))
+  const plain = (tokens: readonly MarkdownToken[]) => JSON.parse(JSON.stringify(tokens))
+  assert.deepEqual(plain(growing.read(text)), plain(readMarkdown(text)))
+  assert.deepEqual(plain(growing.read('Anew')), plain(readMarkdown('Anew')))
 })
