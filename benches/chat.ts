@@ -16,6 +16,26 @@ import { type Bench, repeat } from './bench.ts'
 const pieceCount = 300
 const piecesPerSecond = 100
 
+/** Somebody reads the 20,000 letters that are there already. */
+const longAnswer = Array.from(
+  { length: 50 },
+  (_, index) => `## Part ${index}
+
+Some **bold** letters and \`code\`, with $x^${index} + \\frac{1}{2}$ inside and a [link](https://a.example).
+
+| a | b |
+|---|---|
+| 1 | 2 |
+
+\`\`\`ts
+const a = ${index}
+\`\`\`
+
+${'A sentence that goes on for a while. '.repeat(6)}
+
+`,
+).join('')
+
 export const chatBenches: Bench[] = [
   {
     name: 'a piece of an answer on screen after it has left the provider',
@@ -24,7 +44,7 @@ export const chatBenches: Bench[] = [
     run: () => whileGrowing((window, reply) => delays(window, reply)),
   },
   {
-    name: 'frames a second while an answer grows by 100 pieces a second',
+    name: 'frames a second while a long answer grows by 100 pieces a second',
     unit: 'frames',
     aim: '60',
     run: () => whileGrowing((window) => frames(window)),
@@ -58,11 +78,12 @@ function whileGrowing(measure: (window: Page, reply: Growing) => Promise<number[
     await person.openChat()
     await person.connectModel(server)
     const sentAtMs: number[] = []
-    const text = Array.from({ length: pieceCount }, (_, index) => `word${index}${index % 20 ? ' ' : '\n\n'}`)
+    const words = Array.from({ length: pieceCount }, (_, index) => `word${index}${index % 20 ? ' ' : '\n\n'}`)
     const onPiece = (piece: string) => {
       const index = /word(\d+)/.exec(piece)?.[1]
       if (index) sentAtMs[Number(index)] ??= performance.timeOrigin + performance.now()
     }
+    const text = [longAnswer, ...words]
     const reply = { text, everyMs: 1000 / piecesPerSecond, sentAtMs }
     server.replies.push({ ...reply, onPiece })
     await person.ask('Go')
