@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { readdirSync, readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
@@ -181,6 +182,10 @@ test('lines are copied as they stand, links lead on in the tab, and the menu has
   await window.click('.pdf-pages a')
   const next = await pageAt(browser, site.url('/next'))
   assert.equal(await next.evaluate(() => document.referrer), site.url('/'))
+  await browser.close()
+  const database = new DatabaseSync(join(browser.profile.support, 'vexlan.sqlite'), { readOnly: true })
+  const first = database.prepare('SELECT url FROM visit ORDER BY id LIMIT 1').get()
+  assert.equal(first?.url, site.url('/'))
 })
 
 test('a document that does not come says why, and one with a password asks for it', async (t) => {
@@ -194,6 +199,13 @@ test('a document that does not come says why, and one with a password asks for i
     },
     '/damaged': (_, response) => sendPdf(response, Buffer.from('%PDF-1.7\nnothing more')),
     '/text': (_, response) => sendPdf(response, Buffer.from('no document')),
+    '/gap': (_, response) => {
+      const whole = pdfFile(['One', 'Two', 'Three'].map((line) => ({ lines: [line] }))).toString('latin1')
+      // The last page is nowhere.
+      const broken = whole.replace(/(\/Kids \[\d+ 0 R \d+ 0 R )\d\d(?= 0 R\])/, '$199')
+      assert.notEqual(broken, whole)
+      sendPdf(response, Buffer.from(broken, 'latin1'))
+    },
     '/page.pdf': '<title>A page</title>',
     '/locked': (_, response) =>
       sendPdf(response, readFileSync(new URL('fixtures/locked.pdf', import.meta.url))),
@@ -218,6 +230,13 @@ test('a document that does not come says why, and one with a password asks for i
   await says('damaged')
   await go('/text')
   await says('not a PDF')
+
+  await go('/gap')
+  await window.waitForSelector('.pdf-pages .textLayer ::-p-text(One)')
+  await window.click(key('vexlan-pdf-next-page'))
+  await window.waitForSelector('.pdf-pages .textLayer ::-p-text(Two)')
+  await window.click(key('vexlan-pdf-next-page'))
+  await window.waitForSelector('.pdf-pages [data-page-number="3"][data-failed*="can’t be shown"]')
 
   await go('/locked')
   for (const [password, answer] of [

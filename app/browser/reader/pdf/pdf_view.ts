@@ -20,6 +20,7 @@ interface PdfViewOptions {
   readonly pdf: OpenPdf
   readonly place: PdfPlace
   readonly openLink: (link: PdfLink) => void
+  readonly onFailed: () => void
   /** A page was jumped to. */
   readonly onJump: () => void
 }
@@ -48,7 +49,7 @@ export class PdfView {
   #zoom: number
   #width = 0
 
-  constructor({ container, pdf, place, openLink, onJump }: PdfViewOptions) {
+  constructor({ container, pdf, place, openLink, onFailed, onJump }: PdfViewOptions) {
     const { library, document } = pdf
     const { signal } = this.#ending
     this.pdf = pdf
@@ -78,6 +79,7 @@ export class PdfView {
     const layers = new TextLayers({ library, viewer: this.#viewer, signal }, () => {
       this.search.mark()
       this.#forgetDistantPages()
+      this.#checkPagesInSight()
     })
     this.search = new PdfSearch({
       texts: this.texts,
@@ -93,7 +95,7 @@ export class PdfView {
       store.set(this.#page, pageNumber - 1),
     )
     eventBus.on('pagerendered', ({ source, error }: { source: { div: HTMLElement }; error?: unknown }) => {
-      if (error) source.div.dataset.failed = pair('无法显示此页', 'This page can’t be shown')
+      if (error) sayFailed(source.div)
       else delete source.div.dataset.failed
       this.#isDrawn.resolve()
       layers.wait()
@@ -105,6 +107,8 @@ export class PdfView {
     sizes.observe(container)
     signal.addEventListener('abort', () => sizes.disconnect())
     this.#viewer.setDocument(document)
+    // Without its first page it can show none.
+    this.#viewer.pagesPromise?.catch(() => signal.aborted || onFailed())
   }
 
   /** Resolves with the first page that can be seen. */
@@ -200,6 +204,15 @@ export class PdfView {
       if (Math.abs((view.id ?? here) - here) > keptAround) view.destroy()
   }
 
+  /** The library says nothing of a page that it can't even find. The others are well. */
+  #checkPagesInSight(): void {
+    const here = store.get(this.#page)
+    for (const page of [here, here + 1]) {
+      const view = this.#viewer.getPageView(page)
+      if (view && !view.pdfPage) this.pdf.document.getPage(page + 1).catch(() => sayFailed(view.div))
+    }
+  }
+
   #fit(isForced = false): void {
     const { clientWidth } = this.#container
     const first = this.#viewer.getPageView(0)
@@ -223,6 +236,10 @@ export class PdfView {
       center: 'both',
     } as never)
   }
+}
+
+function sayFailed(page: HTMLElement): void {
+  page.dataset.failed = pair('无法显示此页', 'This page can’t be shown')
 }
 
 /** Links within the document jump there. The window itself follows none: the tab does. */

@@ -64,6 +64,7 @@ export function useOpenPdf({
         pdf,
         place,
         openLink: (link) => openPdfLink(tab, link),
+        onFailed: () => document.fail('damaged'),
         onJump: () => bottomBar.settle('expanded', 'instant'),
       })
       document.view.search.report = (result) => browserPageFindService.report(tabId, result)
