@@ -16,7 +16,6 @@ interface PdfPictureProps {
 /** What was last seen of a document, until its pages are there. */
 export function PdfPicture({ document, tabId, isComing }: PdfPictureProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
-  const state = useAtomValue(browserTabProvider(tabId))
   const view = useAtomValue(document.viewProvider)
   const [isDrawn, setDrawn] = useState(false)
   // On a card the document may be open elsewhere.
@@ -36,10 +35,16 @@ export function PdfPicture({ document, tabId, isComing }: PdfPictureProps) {
   if (isComing && isDrawn) return undefined
   if (picture)
     return <canvas ref={canvas} className={styles.picture} width={picture.width} height={picture.height} />
+  return isComing ? <div className={styles.unseen} /> : <UnseenPdf tabId={tabId} />
+}
+
+/** Nobody has looked at it since the browser has started. */
+export function UnseenPdf({ tabId }: { readonly tabId: string }) {
+  const state = useAtomValue(browserTabProvider(tabId))
   return (
     <div className={styles.unseen}>
-      {!isComing && <TabIcon state={state} size={56} />}
-      {!isComing && displayText(state)}
+      <TabIcon state={state} size={56} />
+      {displayText(state)}
     </div>
   )
 }

@@ -5,6 +5,7 @@ import { browserTabProvider, findTab } from '../../tabs/open_tabs.ts'
 import { surfaceUrl } from '../../tabs/tab_state.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import { ensurePdf, reloadPdf } from './load_pdf.ts'
+import { UnseenPdf } from './PdfPicture.tsx'
 import { PdfProgress } from './PdfProgress.tsx'
 import { PdfReader } from './PdfReader.tsx'
 import styles from './PdfViewerPage.module.css'
@@ -29,6 +30,7 @@ export function PdfViewerPage({ tabId, isOnCard = false }: PdfViewerPageProps) {
   return (
     <div className={styles.page} data-testid={`browser-pdf-viewer-tab-${tabId}`}>
       {document && <Content key={url} document={document} tabId={tabId} isInFront={isInFront} />}
+      {!document && !isInFront && <UnseenPdf tabId={tabId} />}
     </div>
   )
 }
