@@ -173,5 +173,5 @@ test('private reading leaves nothing', async (t) => {
   await press(window, 'reader-close')
   await isGone(window)
   await browser.close()
-  assert.deepEqual(filesNaming(profile, ['/mill', 'Paragraph']), [])
+  assert.deepEqual(filesNaming(profile, ['/mill', 'the geese']), [])
 })
