@@ -88,7 +88,16 @@ for (const size of [phone, desktop]) {
     // One after the other, and never again.
     for (const title of guides) {
       await window.waitForSelector(`[role="dialog"]::-p-text(${title})`)
-      await press(window, 'feature-guide-callout-close')
+      if (title !== 'Open the Options Menu') {
+        await press(window, 'feature-guide-callout-close')
+        continue
+      }
+      // The press that a guide asks for reaches the button below it.
+      const button = await window.waitForSelector('[data-testid="browser-bottom-bar-menu-trigger"]')
+      const { x = 0, y = 0, width = 0, height = 0 } = (await button?.boundingBox()) ?? {}
+      await drawn(window)
+      await window.mouse.click(x + width / 2, y + height / 2)
+      await window.waitForSelector('[data-testid="settings"]')
     }
     while (seenGuides(profile).length < guides.length) await pause(20)
     await browser.close()

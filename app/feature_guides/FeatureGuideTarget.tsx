@@ -1,10 +1,11 @@
 import { atom, useAtomValue } from 'jotai'
 import type { LucideIcon } from 'lucide-react'
 import { type ReactNode, useContext, useEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { inAppViewProvider } from '../browser/in_app_view/in_app_view.ts'
 import { tabGesturePolicyProvider } from '../browser/reader/presentation/presentation.ts'
 import { isSceneAtRestProvider, workspaceDestinationProvider } from '../browser/scene/scene_state.ts'
-import { FeatureGuideCallout } from '../design/motion/components/FeatureGuideCallout.tsx'
+import { FeatureGuideCallout, type WindowPoint } from '../design/motion/components/FeatureGuideCallout.tsx'
 import { GlassModalScope } from '../design/overlays/glass_modal_scope.ts'
 import { dismissGlassModal, glassModalStackProvider, openOverlay } from '../design/overlays/overlay_stack.ts'
 import { appResumedProvider } from '../platform/app_lifecycle.ts'
@@ -60,16 +61,33 @@ export function FeatureGuideTarget({ guide, isEnabled = true, children }: Featur
   const screen = useContext(GlassModalScope)
   const isWorkspaceFree = useAtomValue(isWorkspaceFreeProvider)
   const isOnTop = useAtomValue(topOverlayIdProvider) === screen?.id
-  const isDue = (screen ? isOnTop : isWorkspaceFree) && isEnabled && !startRecord.skipsIntroductions
+  const isInScreen = screen !== undefined
+  const isDue = (isInScreen ? isOnTop : isWorkspaceFree) && isEnabled && !startRecord.skipsIntroductions
   useEffect(() => {
     if (!isDue) return
-    return guides.offer(guide, { element: () => firstBox(holder.current) })
-  }, [guide, isDue])
+    const element = () => firstBox(holder.current)
+    const offer = () => guides.offer(guide, { element })
+    return isInScreen ? whileInSight(element(), offer) : offer()
+  }, [guide, isDue, isInScreen])
   return (
     <span ref={holder} style={{ display: 'contents' }} data-testid={`feature-guide-target-${guide.key}`}>
       {children}
     </span>
   )
+}
+
+/** A screen may hold a part of itself outside the window. What `begin` answers ends what it began. */
+function whileInSight(element: Element | null, begin: () => () => void): () => void {
+  let end: (() => void) | undefined
+  const observer = new IntersectionObserver((entries) => {
+    end?.()
+    end = entries.at(-1)?.isIntersecting ? begin() : undefined
+  })
+  if (element) observer.observe(element)
+  return () => {
+    observer.disconnect()
+    end?.()
+  }
 }
 
 /** Wrappers such as ours have no place of their own. */
@@ -84,7 +102,7 @@ function showGuide({ title, body, icons, placement, sideMargin }: FeatureGuide, 
       return element()
     },
   }
-  const closed = openOverlay({
+  const closed = openOverlay<WindowPoint>({
     id: overlayId,
     presentation: 'fullScreen',
     barrierColour: 'transparent',
@@ -96,8 +114,24 @@ function showGuide({ title, body, icons, placement, sideMargin }: FeatureGuide, 
         gap={8}
         holeRadius={32}
         onDismissed={() => modal.close()}
+        // The control answers again only once nothing lies over it.
+        onTargetPressed={(point) => flushSync(() => modal.close(point))}
       />
     ),
   })
-  return { closed, close: () => dismissGlassModal(overlayId) }
+  return {
+    closed: closed.then(({ value: point }) => point && (() => clickAt(point))),
+    close: () => dismissGlassModal(overlayId),
+  }
+}
+
+function clickAt({ x, y }: WindowPoint): void {
+  const click = new MouseEvent('click', {
+    bubbles: true,
+    cancelable: true,
+    clientX: x,
+    clientY: y,
+    view: window,
+  })
+  document.elementFromPoint(x, y)?.dispatchEvent(click)
 }

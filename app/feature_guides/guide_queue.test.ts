@@ -20,10 +20,10 @@ function testGuides({ seen = [] as string[], canLoad = true } = {}) {
     },
   }
   const queue = new GuideQueue<{ key: string }>(memory, ({ key }) => {
-    const closed = Promise.withResolvers<void>()
+    const closed = Promise.withResolvers<undefined>()
     log.push(`shown ${key}`)
-    closes.set(key, closed.resolve)
-    return { closed: closed.promise, close: closed.resolve }
+    closes.set(key, () => closed.resolve(undefined))
+    return { closed: closed.promise, close: () => closed.resolve(undefined) }
   })
   return {
     offer: (key: string) => queue.offer({ key }, { element: () => null }),

@@ -11,9 +11,10 @@ interface GuideMemory {
   markSeen(key: string): Promise<OperationResult<void>>
 }
 
-/** Resolves when the guide has gone; `close` takes it away before. */
 interface ShownGuide {
-  readonly closed: Promise<unknown>
+  /** Resolves when the guide has gone, with what the person wanted by closing it. */
+  readonly closed: Promise<(() => void) | undefined>
+  /** Takes it away before. */
   readonly close: () => void
 }
 
@@ -46,8 +47,11 @@ export class GuideQueue<Guide extends { readonly key: string }> {
     if (!isDue() || this.#memory.isSeen(guide.key)) return
     const shown = this.#show(guide, target)
     this.#shown = { ...shown, target }
-    await shown.closed
+    const goOn = await shown.closed
     this.#shown = undefined
-    if (isDue()) await this.#memory.markSeen(guide.key)
+    const isSeen = isDue()
+    // What it opens may cover the control.
+    goOn?.()
+    if (isSeen) await this.#memory.markSeen(guide.key)
   }
 }

@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type MouseEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { useBackHandler } from '../../overlays/glass_modal_scope.ts'
 import { easeInBack, easeOutCubic, linear } from '../curves.ts'
 import { onEachFrame } from '../frame_loop.ts'
@@ -16,9 +16,18 @@ interface FeatureGuideCalloutProps extends CalloutContent {
   readonly sideMargin?: number
   /** Once, when it has left. */
   readonly onDismissed?: () => void
+  /** The person has pressed the target, which can't feel it. Without it, a press there is one beside the bubble. */
+  readonly onTargetPressed?: ((point: WindowPoint) => void) | undefined
+}
+
+export interface WindowPoint {
+  readonly x: number
+  readonly y: number
 }
 
 const holePadding = 8
+/** Whoever moves the mouse further tries a gesture. */
+const pressSlop = 10
 
 /** Dims the window except for one control, and explains it. It fills the overlay that it is shown in. */
 export function FeatureGuideCallout({
@@ -32,6 +41,7 @@ export function FeatureGuideCallout({
   gap = 14,
   sideMargin = 16,
   onDismissed,
+  onTargetPressed,
 }: FeatureGuideCalloutProps) {
   const overlay = useRef<HTMLDivElement>(null)
   const [isDismissing, setIsDismissing] = useState(false)
@@ -56,6 +66,16 @@ export function FeatureGuideCallout({
   }
   useBackHandler(() => void dismiss())
 
+  const pressedAt = useRef<WindowPoint>(undefined)
+  const press = ({ clientX: x, clientY: y }: MouseEvent) => {
+    const box = target.current?.getBoundingClientRect()
+    const isOnTarget = box && x >= box.left && x <= box.right && y >= box.top && y <= box.bottom
+    const { x: startX, y: startY } = pressedAt.current ?? { x, y }
+    const isPress = Math.hypot(x - startX, y - startY) < pressSlop
+    if (onTargetPressed && isOnTarget && isPress && !isDismissing) onTargetPressed({ x, y })
+    else void dismiss()
+  }
+
   const place = placeCallout(hole, room.width, { sideMargin })
   const top = hole ? hole.top + hole.height + gap : room.height / 2
   const bottom = hole ? room.height - hole.top + gap : room.height / 2
@@ -66,7 +86,10 @@ export function FeatureGuideCallout({
         aria-hidden
         className={styles.scrim}
         data-testid="feature-guide-callout-scrim"
-        onClick={() => void dismiss()}
+        onPointerDown={({ clientX: x, clientY: y }) => {
+          pressedAt.current = { x, y }
+        }}
+        onClick={press}
       >
         <div
           className={styles.hole}
