@@ -1,8 +1,8 @@
 /** About the browser: its version, its site, its licences, and the way to tell friends of it. */
-import { Info, Share, TriangleAlert } from 'lucide-react'
+import { Info, Share } from 'lucide-react'
 import { sharePage } from '../../browser/chrome/sharing/share_page.tsx'
+import { showGlassAlert } from '../../design/overlays/glass_alert.tsx'
 import { dismissGlassModal, showGlassModal } from '../../design/overlays/overlay_stack.ts'
-import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { pushPage } from '../../design/routes/pages.ts'
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
@@ -37,12 +37,14 @@ export async function openAbout(): Promise<void> {
 
 async function shareApp(): Promise<void> {
   if (publicSite === undefined) {
-    const message = pair(
-      '还没有设置公开网站，因此没有可以分享的链接。',
-      'No public site has been set, so there is no link to share.',
-    )
-    showBrowserToast(TriangleAlert, message)
-    return
+    return showGlassAlert(() => ({
+      title: currentTranslations().settings.shareApp.title,
+      message: pair(
+        '还没有设置公开网站，因此没有可以分享的链接。',
+        'No public site has been set, so there is no link to share.',
+      ),
+      actions: [{ label: pair('知道了', 'OK'), testId: 'about-share-dismiss' }],
+    }))
   }
   const url = downloadPageUrl()
   await sharePage({ url, title: 'Vexlan', text: currentTranslations().settings.shareApp.message({ url }) })

@@ -48,6 +48,7 @@ export function ComposeView({ onSent }: { readonly onSent: () => void }) {
       <p className={styles.intro}>{texts.intro}</p>
       <h2>{texts.categoryLabel}</h2>
       <SegmentedTabStrip
+        className={styles.categories ?? ''}
         label={texts.categoryLabel}
         segments={categories.map((each) => ({
           label: texts.categories[each],
