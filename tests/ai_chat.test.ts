@@ -105,8 +105,9 @@ test('a question is answered again, changed and deleted in its place', async (t)
   server.failures.push(400)
   await person.chooseFor('One?', 'conversation-retry')
   await person.reads(
-    ...talk,
+    ...talk.slice(0, 2),
     'failure: The model service rejected the request. Check the model and endpoint settings. Show reason',
+    ...talk.slice(2),
   )
   server.replies.push({ text: ['Uno!'] })
   await person.chooseFor('One!', 'conversation-retry')

@@ -64,7 +64,10 @@ export function QuickQaComposer({
       text,
       images.map(({ id }) => id),
     )
-    if (!isTaken) return
+    if (!isTaken) {
+      sentFrom.current = undefined
+      return
+    }
     removeAttachments(threadId, images, { areSent: true })
     if (store.get(draftProvider).trim() === text) setDraft('')
     // The answer needs the room that a keyboard on the screen takes.

@@ -22,6 +22,8 @@ import { noContent, type ThreadContent, withEarlier, withNews } from './thread_c
 export interface ThreadRequest {
   readonly isUnderWay: boolean
   readonly executionId?: string | undefined
+  /** That is answered again. */
+  readonly questionId?: string | undefined
   /** Why it came to nothing. The thread itself tells of an answer that broke off. */
   readonly failure?: unknown
 }
@@ -72,7 +74,8 @@ export class ConversationThread {
   }
 
   retry(messageId: string): Promise<boolean> {
-    return this.#ask((call, listener) => listenCore(retryUserMessage, { ...call, messageId }, listener))
+    const ask: Ask = (call, listener) => listenCore(retryUserMessage, { ...call, messageId }, listener)
+    return this.#ask(ask, messageId)
   }
 
   /** Also one whose name the core has not told yet. */
@@ -80,10 +83,6 @@ export class ConversationThread {
     const executionId = this.content.activeExecutionId ?? store.get(this.#request).executionId
     this.#wantsToStop = executionId === undefined
     if (executionId !== undefined) await repository.cancel(this.target, this.id, executionId)
-  }
-
-  dismissFailure(): void {
-    store.set(this.#request, (request) => ({ ...request, failure: undefined }))
   }
 
   async readEarlier(): Promise<void> {
@@ -129,7 +128,7 @@ export class ConversationThread {
     store.set(this.#known, { content })
   }
 
-  #ask(ask: Ask): Promise<boolean> {
+  #ask(ask: Ask, questionId?: string): Promise<boolean> {
     const { promise: isTaken, resolve: take } = Promise.withResolvers<boolean>()
     const change = (request: Partial<ThreadRequest>) =>
       store.set(this.#request, (before) => ({ ...before, ...request }))
@@ -138,7 +137,7 @@ export class ConversationThread {
       change({ isUnderWay: false, ...(failure !== undefined && { failure }) })
       take(false)
     }
-    store.set(this.#request, { isUnderWay: true })
+    store.set(this.#request, { isUnderWay: true, questionId })
     this.#wantsToStop = false
 
     const hear = (event: AgentThreadRunEvent) => {

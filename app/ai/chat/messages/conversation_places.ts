@@ -2,7 +2,6 @@
 interface ConversationPlace {
   /** The run whose question is held below the header. */
   readonly heldRunId: string | undefined
-  readonly isAtEnd: boolean
   /** The first row in sight, and how far below the top it begins. */
   readonly rowKey: string | undefined
   readonly offset: number
@@ -20,7 +19,6 @@ export const conversationPlaces = {
     const row = rows.find((each) => each.getBoundingClientRect().bottom > top)
     places.set(threadId, {
       heldRunId,
-      isAtEnd: scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight < 4,
       rowKey: row?.dataset.row,
       offset: row ? row.getBoundingClientRect().top - top : 0,
     })

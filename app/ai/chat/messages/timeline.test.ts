@@ -110,6 +110,13 @@ test('a failure is told once, by the thread or, where that has none, by the requ
   ])
 })
 
+test('a question that was asked again in vain says so below its old answer', () => {
+  const talk = [said('q0', 'user', 'One?'), said('a1', 'assistant', 'One!'), said('q5', 'user', 'Two?')]
+  const news = [changes(talk, { activeExecutionId: undefined })]
+  const request = { executionId: 'again', questionId: 'q0', failure: 'refused' }
+  assert.deepEqual(shown(news, request), ['? One?', '! One!', 'failure', '? Two?'])
+})
+
 test('what is taken back, read anew or read later is neither missing nor doubled', () => {
   const later = changes([said('q5', 'user', 'five'), said('a6', 'assistant', 'six')], {
     isAnew: true,

@@ -65,16 +65,24 @@ export function conversationTimeline(
     }
   }
 
-  // Of a run that has ended in the thread, the thread tells itself.
-  const failureKey = `failure-${request.executionId}`
-  if (request.failure !== undefined && !timeline.some(({ key }) => key === failureKey))
-    timeline.push({ kind: 'failure', key: failureKey, error: request.failure })
+  addFailure(timeline, request)
   if (
     activeExecutionId !== undefined &&
     !timeline.some((entry) => entry.kind === 'process' && entry.isWorking)
   )
     timeline.push({ kind: 'reply', key: 'reply' })
   return timeline
+}
+
+/** Of a run that has ended in the thread, the thread tells itself. */
+function addFailure(timeline: TimelineEntry[], { failure, executionId, questionId }: ThreadRequest): void {
+  const key = `failure-${executionId}`
+  if (failure === undefined || timeline.some((entry) => entry.key === key)) return
+  const question = timeline.findIndex((entry) => entry.key === questionId)
+  const next = timeline.findIndex(({ kind }, index) => kind === 'question' && index > question)
+  // Below the old answer, which has come back.
+  const place = question < 0 || next < 0 ? timeline.length : next
+  timeline.splice(place, 0, { kind: 'failure', key, error: failure })
 }
 
 export function isQuestion(item: ConversationItem): item is MessageItem & { readonly role: 'user' } {

@@ -31,17 +31,16 @@ export function useConversationScroll({
     const box = scroller.current
     if (!box) return
     const question = questionId === undefined ? undefined : rowOf(box, questionId)
-    if (!isOpened.current) {
-      isOpened.current = true
-      return open(box, threadId, heldRunId, question)
-    }
+    const from = sentFrom.current
+    sentFrom.current = undefined
+    const isNew = isOpened.current || from !== undefined
+    isOpened.current = true
+    if (!isNew) return open(box, threadId, heldRunId, question)
     if (!question) return
     const before = box.scrollTop
     box.scrollTop = topOf(box, question)
     shift.set(box.scrollTop - before)
     void shift.springTo(0, { bounce: 0, durationMs: 450, restDistance: 0.5 })
-    const from = sentFrom.current
-    sentFrom.current = undefined
     if (from) flyIn(question, from, shift)
   }, [threadId, heldRunId, questionId, scroller, shift, sentFrom])
 
@@ -71,7 +70,7 @@ function open(
 ): (() => void) | undefined {
   const place = conversationPlaces.of(threadId)
   const row = place?.rowKey === undefined ? undefined : rowOf(box, place.rowKey)
-  if (place && row && !place.isAtEnd && place.heldRunId === heldRunId) {
+  if (place && row && place.heldRunId === heldRunId) {
     box.scrollTop = row.offsetTop - place.offset
     return undefined
   }

@@ -22,10 +22,13 @@ export function ToolStep({ operation, isCurrent }: ToolStepProps) {
   const { state, activities = [], toolName } = operation
   const { icon, title, detail, colour } = describeAgentToolCall(operation, texts)
   const isActive = isCurrent && state.tag === 'started'
-  const lines = activities.map((activity) => ({
-    text: shortenUrlsForDisplay(describeToolActivity(activity, texts.conversation.tool)),
-    link: webAddressOf(activity.target),
-  }))
+  const lines = activities
+    .map((activity) => ({
+      text: shortenUrlsForDisplay(describeToolActivity(activity, texts.conversation.tool)),
+      link: webAddressOf(activity.target),
+    }))
+    // The only thing done is the title already.
+    .filter(({ text, link }) => link !== undefined || text !== title)
   if (lines.length === 0 && detail !== '' && state.tag !== 'failed')
     lines.push({ text: detail, link: undefined })
   return (
