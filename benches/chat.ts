@@ -2,15 +2,11 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
-import { message } from '../core/ai/threads/heard_thread.ts'
-import { beginRun, endRun } from '../core/ai/threads/runs.ts'
-import { questionDistance } from '../core/ai/threads/thread_contents.ts'
-import { testCore } from '../core/runtime/test_core.ts'
 import { type Browser, openBrowser } from '../host/browser.ts'
 import { openProfile } from '../host/profile.ts'
-import { ConversationTarget, createAgentThread } from '../protocol/agent_threads.ts'
 import { type ScriptedReply, startAiServer } from '../tests/ai_server.ts'
 import { ChatPerson } from '../tests/chat_person.ts'
+import { storeLongChat } from '../tests/long_chat.ts'
 import { type Bench, repeat } from './bench.ts'
 
 const pieceCount = 300
@@ -142,33 +138,6 @@ function openingTimes(): Promise<number[]> {
         await window.waitForSelector('[data-row]', { hidden: true })
         return time
       }),
-    fillThread,
+    storeLongChat,
   )
-}
-
-async function fillThread(supportFolder: string): Promise<void> {
-  const window = testCore(supportFolder)
-  await window.open()
-  await window.call(createAgentThread, { target: ConversationTarget.of.global(), title: 'Long' })
-  const { db, threads } = window.core
-  const thread = 1
-  for (let turn = 1; turn <= 500; turn++) {
-    threads.contents.change(thread, (revision) => {
-      const step = { db: db(), thread, revision }
-      const [runId, id] = [crypto.randomUUID(), crypto.randomUUID()]
-      const position = turn * questionDistance
-      beginRun(step, runId, id)
-      threads.contents.put(thread, revision, {
-        id,
-        runId,
-        position,
-        view: message('user', `Question ${turn}`),
-      })
-      const answer = `An answer with **some** words.\n\n${'And a few more of them. '.repeat(12)}`
-      const view = message('assistant', answer)
-      threads.contents.put(thread, revision, { id: crypto.randomUUID(), runId, position: position + 1, view })
-      endRun(step, runId, { status: 'completed', stopReason: 'endTurn' })
-    })
-  }
-  window.core.close()
 }

@@ -3,9 +3,11 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
+import { openProfile } from '../host/profile.ts'
 import { startAiServer } from './ai_server.ts'
 import { ChatPerson } from './chat_person.ts'
-import { newProfile, openTestBrowser } from './test_browser.ts'
+import { storeLongChat } from './long_chat.ts'
+import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const wide = { width: 1280, height: 800 }
@@ -153,6 +155,37 @@ test('two chats answer at once until AI is turned off, and are found again with 
   await person.press('agent-thread-sidebar-toggle-button')
   await window.locator('[aria-label="First?"]').click()
   await person.reads('question: First?', `answer: First ${notice}`)
+})
+
+test('a long chat is read upwards without a jump, and opened again where it was left', async (t) => {
+  const profile = newProfile()
+  await storeLongChat(openProfile(profile).support)
+  const { window } = await openTestBrowser(t, { profile, size: wide })
+  const person = new ChatPerson(window)
+  const messages = '[data-testid="conversation-messages"]'
+  /** How far below the top of the chat a question stands. */
+  const placeOf = (question: string) =>
+    window.$eval(
+      messages,
+      (box, text) => {
+        const row = [...box.querySelectorAll('[data-row]')].find((each) => each.textContent === text)
+        return Math.round((row?.getBoundingClientRect().top ?? 0) - box.getBoundingClientRect().top)
+      },
+      question,
+    )
+  await person.openChat()
+  await window.waitForSelector(`${messages} ::-p-text(Question 500)`)
+  await window.mouse.move(640, 400)
+  await window.mouse.wheel({ deltaY: -100_000 })
+  await window.waitForSelector(`${messages} ::-p-text(Question 461)`)
+  // It was the first one when the wheel reached the top.
+  assert.equal(await placeOf('Question 481'), 88)
+  await window.keyboard.press('Escape')
+  await window.waitForSelector(messages, { hidden: true })
+  await person.openChat()
+  await window.waitForSelector(messages)
+  await drawn(window)
+  assert.equal(await placeOf('Question 481'), 88)
 })
 
 test('two fingers draw the chat over a page that stays where it is, and gets the keyboard back', async (t) => {

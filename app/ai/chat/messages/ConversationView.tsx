@@ -7,7 +7,7 @@ import { ConversationRow } from './ConversationRow.tsx'
 import styles from './ConversationView.module.css'
 import { conversationPlaces } from './conversation_places.ts'
 import { conversationTimeline } from './timeline.ts'
-import { type SentFrom, useConversationScroll } from './use_conversation_scroll.ts'
+import { type SentFrom, useConversationScroll, useEarlierRows } from './use_conversation_scroll.ts'
 
 interface ConversationViewProps {
   readonly conversation: ConversationViewModel
@@ -40,6 +40,7 @@ export function ConversationView({ conversation, state, threadId, sentFrom }: Co
     [heldRunId, questionId],
   )
   useConversationScroll({ threadId, scroller, shift, held, sentFrom })
+  useEarlierRows(scroller, timeline[0]?.key)
   useEffect(() => {
     // While the model still thinks: the first formula of an answer then needs no second look.
     if (activeExecutionId !== undefined) void loadFormulaDrawing()
@@ -48,8 +49,6 @@ export function ConversationView({ conversation, state, threadId, sentFrom }: Co
   const readAhead = () => {
     const box = scroller.current
     if (!box || !content.hasEarlier || box.scrollTop > readsAheadPx) return
-    // At the very top the engine would keep the top, not the reader's place.
-    if (box.scrollTop === 0) box.scrollTop = 1
     void conversation.thread?.readEarlier()
   }
   if (timeline.length === 0) return <ConversationModelEmptyState />

@@ -13,14 +13,14 @@ const places = new Map<string, ConversationPlace>()
 export const conversationPlaces = {
   of: (threadId: string) => places.get(threadId),
 
-  remember(threadId: string, scroller: HTMLElement, heldRunId: string | undefined): void {
-    const { top } = scroller.getBoundingClientRect()
-    const rows = [...scroller.querySelectorAll<HTMLElement>('[data-row]')]
-    const row = rows.find((each) => each.getBoundingClientRect().bottom > top)
+  remember(threadId: string, box: HTMLElement, heldRunId: string | undefined): void {
+    const rows = [...box.querySelectorAll<HTMLElement>('[data-row]')]
+    // Boxes on the screen would not do: on its way out the chat is drawn smaller.
+    const row = rows.find(({ offsetTop, offsetHeight }) => offsetTop + offsetHeight > box.scrollTop)
     places.set(threadId, {
       heldRunId,
       rowKey: row?.dataset.row,
-      offset: row ? row.getBoundingClientRect().top - top : 0,
+      offset: row ? row.offsetTop - box.scrollTop : 0,
     })
   },
 }

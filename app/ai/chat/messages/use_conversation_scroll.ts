@@ -52,6 +52,22 @@ export function useConversationScroll({
   }, [threadId, heldRunId, scroller])
 }
 
+/** What was read before the first row pushes nothing down. */
+export function useEarlierRows(
+  scroller: RefObject<HTMLDivElement | null>,
+  firstKey: string | undefined,
+): void {
+  const first = useRef<{ readonly row: HTMLElement; readonly top: number }>(undefined)
+  useLayoutEffect(() => {
+    const box = scroller.current
+    const row = firstKey === undefined ? undefined : box && rowOf(box, firstKey)
+    if (!box || !row) return
+    const added = first.current?.row.isConnected ? first.current.row.offsetTop - first.current.top : 0
+    first.current = { row, top: row.offsetTop }
+    box.scrollTop += added
+  }, [scroller, firstKey])
+}
+
 function rowOf(box: HTMLElement, key: string): HTMLElement | undefined {
   return box.querySelector<HTMLElement>(`[data-row="${CSS.escape(key)}"]`) ?? undefined
 }
