@@ -200,11 +200,20 @@ test('two fingers draw the chat over a page that stays where it is, and gets the
   await input.send('Emulation.setTouchEmulationEnabled', { enabled: true, maxTouchPoints: 2 })
   const pullDown = async (distance: number) => {
     const fingers = (y: number) => [100, 200].map((x, id) => ({ id, x, y: 300 + y }))
-    await input.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: fingers(0).slice(0, 1) })
-    await input.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: fingers(0) })
-    for (let y = 10; y <= distance; y += 10)
-      await input.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: fingers(y) })
-    await input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    // On a busy machine much time passes between two steps of a quick finger.
+    let timestamp = Date.now() / 1000
+    const touch = async (
+      type: 'touchStart' | 'touchMove' | 'touchEnd',
+      touchPoints: ReturnType<typeof fingers>,
+    ) => {
+      timestamp += 0.016
+      await input.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp })
+      await page.evaluate(() => new Promise(requestAnimationFrame))
+    }
+    await touch('touchStart', fingers(0).slice(0, 1))
+    await touch('touchStart', fingers(0))
+    for (let y = 10; y <= distance; y += 10) await touch('touchMove', fingers(y))
+    await touch('touchEnd', [])
   }
   const layer = '[data-testid="quick-qa-gesture-panel"]'
   const field = `${layer} textarea`
