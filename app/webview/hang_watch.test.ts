@@ -48,14 +48,14 @@ test('a page that hangs when it is to be left loses its script after a second; t
     tell: (isResponding) => told.push(isResponding),
   })
   watch.follow(true)
-  const leaving = watch.hurry()
+  const leaving = watch.hurry({ isGoing: true })
   answer.resolve()
   await leaving
   t.mock.timers.tick(2000)
   assert.deepEqual(told, [])
 
   answer = Promise.withResolvers()
-  const leavingAgain = watch.hurry()
+  const leavingAgain = watch.hurry({ isGoing: true })
   t.mock.timers.tick(1000)
   await new Promise(setImmediate)
   assert.deepEqual(told, ['script ended'])

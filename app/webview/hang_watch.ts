@@ -44,9 +44,10 @@ export class HangWatch {
 
   /**
    * To be called before a page is left or loaded anew: one that hangs can't even say whether it may, and the person
-   * should not wait long to learn why nothing happens. Resolves when the page has answered or is taken to hang.
+   * should not wait long to learn why nothing happens. With `isGoing`, what the page computes is wanted no more. Resolves
+   * when the page has answered or is taken to hang.
    */
-  async hurry(): Promise<void> {
+  async hurry({ isGoing }: { readonly isGoing: boolean }): Promise<void> {
     if (!this.#page.isThere()) return
     const answered = this.#ask()
     const isStuckAfter = async (ms: number) => {
@@ -54,7 +55,7 @@ export class HangWatch {
       const timeout = new Promise((resolve) => setTimeout(resolve, ms, late))
       return (await Promise.race([answered, timeout])) === late && !this.#page.isAsking()
     }
-    void isStuckAfter(scriptPatienceMs).then((isStuck) => isStuck && this.#page.endScript())
+    if (isGoing) void isStuckAfter(scriptPatienceMs).then((isStuck) => isStuck && this.#page.endScript())
     if (await isStuckAfter(patienceMs)) this.#tellHanging()
   }
 

@@ -285,7 +285,7 @@ export class VexlanWebViewController {
     const { hangWatch, isAsking } = this.#events
     this.#events.tellLeaving()
     await this.protection.ready
-    void hangWatch.hurry()
+    void hangWatch.hurry({ isGoing: !isWithin(this.getUrl(), request.url) })
     // The next page would wait for ever behind one that does nothing but ask, and that one could not even be ended.
     if (isAsking) await hangWatch.untilAnswered()
     if (await this.#mayLeave({ url: request.url, isStep: false }))
@@ -295,7 +295,7 @@ export class VexlanWebViewController {
   // Not the protocol's Page.reload: sent to a page view, it reloads our whole window.
   async reload(): Promise<void> {
     this.#events.tellLeaving()
-    await this.#events.hangWatch.hurry()
+    await this.#events.hangWatch.hurry({ isGoing: true })
     if (await this.#mayLeave({ isStep: false })) this.#element.reload()
   }
 
@@ -326,7 +326,8 @@ export class VexlanWebViewController {
   /** `entryId` is one of `lastHistoryUpdate`. Unlike steps, it means the same entry whatever has happened since. */
   async goToHistoryEntry(entryId: number): Promise<void> {
     this.#events.tellLeaving()
-    void this.#events.hangWatch.hurry()
+    // A step may stay within the page.
+    void this.#events.hangWatch.hurry({ isGoing: false })
     const url = this.lastHistoryUpdate?.history.list?.find((entry) => entry.entryId === entryId)?.url
     if (await this.#mayLeave({ url, isStep: true }))
       await this.#call(pageViewCommands.goToHistoryEntry, { entryId }, undefined)
@@ -485,6 +486,12 @@ export class VexlanWebViewController {
     // The text of an error may tell where a private page stands.
     logError('page_view_failed', this.#settings.incognito ? undefined : error, 'VexlanWebViewController')
   }
+}
+
+/** Whoever goes to another place in the page doesn't leave it. */
+function isWithin(page = '', url = ''): boolean {
+  const [address, fragment] = url.split('#')
+  return fragment !== undefined && address === page.split('#')[0]
 }
 
 function settingsFor(
