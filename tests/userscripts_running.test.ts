@@ -204,6 +204,53 @@ test('a script asks the hosts that it has declared, with their cookies, and no o
   assert.deepEqual(asked, ['POST /begin', 'GET /end also=3 kept=1'])
 })
 
+test('answers come as they were asked for, in time or not at all', async (t) => {
+  const other = await startTestSite(t, {
+    '/bytes': (_, response) => response.end(Buffer.from([0, 255, 128])),
+    '/json': (_, response) => response.end('{"a":[1]}'),
+    '/form': (request, response) => {
+      request
+        .setEncoding('utf8')
+        .on('data', (text: string) => response.write(text.includes('name="field"') ? 'ok' : ''))
+      request.on('end', () => response.end())
+    },
+    '/never': () => {},
+    '/around': (_, response) => response.writeHead(302, { location: '/around' }).end(),
+  })
+  const site = await startTestSite(t, { '/answers': '<!doctype html><title>A</title>' })
+  const match = site.url('/answers').replace(/:\d+/, '')
+  const ask = (name: string, path: string, details = '', shown = 'response') =>
+    `GM_xmlhttpRequest({ url: '${other.url(path)}', ${details}
+      onload: ({ response, responseText }) => { ${note(name, shown)} },
+      onerror: ({ error }) => { ${note(name, 'error')} },
+      ontimeout: () => { ${note(name, "'timeout'")} }, onabort: () => { ${note(name, "'abort'")} } })`
+  await install({
+    name: 'Answers',
+    match,
+    grant: ['GM_xmlhttpRequest'],
+    lines: ['@connect self'],
+    code: `const form = new FormData(); form.append('field', new Blob(['x']), 'x.txt')
+      ${ask('bytes', '/bytes', "responseType: 'arraybuffer',", 'new Uint8Array(response)')}
+      ${ask('json', '/json', "responseType: 'json',", 'response.a[0]')}
+      ${ask('form', '/form', "method: 'POST', data: form,")}
+      ${ask('late', '/never', 'timeout: 50,')}
+      ${ask('aborted', '/never')}.abort()
+      ${ask('around', '/around')}`,
+  })
+  await install({
+    name: 'Everywhere',
+    match,
+    grant: ['GM_xmlhttpRequest'],
+    lines: ['@connect *'],
+    code: ask('local', '/json').replace('127.0.0.1', 'localhost'),
+  })
+  const names = ['bytes', 'json', 'form', 'late', 'aborted', 'around', 'local'] as const
+  const { around, local, ...rest } = await notes(await open(site.url('/answers')), ...names)
+  assert.deepEqual(rest, { bytes: '0,255,128', json: '1', form: 'ok', late: 'timeout', aborted: 'abort' })
+  assert.match(around ?? '', /Too many redirects/)
+  assert.match(local ?? '', /localhost is on this machine/)
+})
+
 test('pages that a service worker brings have their scripts in time too', async (t) => {
   const page = `<!doctype html><title>S</title><script>
     document.documentElement.dataset.before = [document.documentElement.dataset.own, document.documentElement.dataset.both]

@@ -20,7 +20,11 @@ type UserScriptSource = keyof typeof sources
 export async function addUserScript(): Promise<void> {
   const source = await showGlassSheet<UserScriptSource>(() => ({
     title: currentTranslations().browser.userScripts.newScript,
-    children: <SourceList />,
+    children: (
+      <div style={{ padding: '0 16px 16px' }}>
+        <SourceList />
+      </div>
+    ),
   }))
   if (source) await begin[source]()
 }

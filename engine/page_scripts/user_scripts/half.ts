@@ -8,9 +8,17 @@ import type { UserScriptEvent, UserScriptHttpEvent } from '../../../protocol/use
 export const world = (globalThis as unknown as { vexlan: PageWorld }).vexlan
 
 export async function askBrowser(command: string, data: unknown): Promise<unknown> {
-  if (command === 'SetValues') return world.ask(command, valueTexts(data as Record<string, unknown>))
-  if (command === 'HttpRequest') return world.ask(command, await withBody(data as RequestData))
-  return world.ask(command, data)
+  // A body takes its time to read, and nothing may overtake its request.
+  const prepared = Promise.all([prepare(command, data), latest]).then(([message]) => message)
+  latest = prepared.catch(() => {})
+  return world.ask(command, await prepared)
+}
+
+let latest: Promise<unknown> = Promise.resolve()
+
+function prepare(command: string, data: unknown): unknown {
+  if (command === 'SetValues') return valueTexts(data as Record<string, unknown>)
+  return command === 'HttpRequest' ? withBody(data as RequestData) : data
 }
 
 function valueTexts(changes: Record<string, unknown>): Record<string, string | null> {
