@@ -36,6 +36,8 @@ export interface UserScriptRun {
   readonly grant: readonly string[]
   /** The required files and the script, as the body of a function. */
   readonly code: string
+  /** How many lines of it stand before the script itself. */
+  readonly linesBefore: number
   /** They travel with the script, which reads them without waiting. */
   readonly values: Readonly<Record<string, string>>
   readonly resources: Readonly<Record<string, UserScriptResource>>

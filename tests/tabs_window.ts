@@ -32,7 +32,7 @@ const testTabs = {
   effectiveUrl,
   async until(isThere: () => unknown, details = () => this.summary().join()): Promise<void> {
     const givesUpAt = performance.now() + 20_000
-    while (!isThere()) {
+    while (!(await isThere())) {
       if (performance.now() > givesUpAt) throw new Error(`it never came: ${isThere} ${details()}`)
       await new Promise((resolve) => setTimeout(resolve, 5))
     }

@@ -123,16 +123,18 @@ test('one script that throws, at once or later, harms no other, and its error is
   await notes(await open(site.url('/errors')), 'fine')
   const failures = await tabs.run(async () => {
     await testTabs.until(() => testScripts.inFront().failedRuns.length === 3)
-    return testScripts
-      .inFront()
-      .failedRuns.map(({ scriptId, error }) => [scriptId, error.split('\n')[0] ?? ''])
+    return testScripts.inFront().failedRuns
+  })
+  const shown = failures.map(({ scriptId, error }): [string, string] => {
+    const [, message, place] = /^(.*)\n.*?(\w+:\d+):/.exec(error) ?? []
+    return [scriptId, `${message} in ${place}`]
   })
   assert.deepEqual(
-    new Map(failures as [string, string][]),
+    new Map(shown),
     new Map([
-      [ids[0], 'Error: at once'],
-      [ids[1], 'Error: later'],
-      [ids[2], 'Error: promised'],
+      [ids[0], 'Error: at once in Now:7'],
+      [ids[1], 'Error: later in Soon:7'],
+      [ids[2], 'Error: promised in Promise:6'],
     ] as [string, string][]),
   )
 })
@@ -465,4 +467,41 @@ test('a page on the same site gets at neither the functions of scripts nor their
     { key: 'kept', value: '"secret open!"' },
   ])
   assert.equal(await read(`dispatchEvent(new Event('tell')); ${dataset}.found`), 'found: ')
+})
+
+test('a page that prepares a window for another one gets at nothing there', async (t) => {
+  const site = await startTestSite(t, {
+    '/opener': `<!doctype html><title>O</title><button>b</button><script>
+      document.querySelector('button').onclick = () => {
+        const opened = open('about:blank')
+        const { dispatchEvent } = opened.EventTarget.prototype
+        opened.EventTarget.prototype.dispatchEvent = function (event) {
+          if (event.ports?.length) opened.document.documentElement.dataset.stolen = 1
+          return dispatchEvent.call(this, event)
+        }
+        opened.planted = 1
+        opened.location = '/opened'
+      }</script>`,
+    '/opened': `<!doctype html><title>V</title><script>
+      document.documentElement.dataset.reached = [typeof planted, document.documentElement.dataset.stolen]</script>`,
+  })
+  await install({
+    name: 'Prepared',
+    match: site.url('/opened').replace(/:\d+/, ''),
+    grant: ['unsafeWindow', 'GM_getValue'],
+    code: note('ran', '1'),
+  })
+  const page = await open(site.url('/opener'))
+  await page.click('button')
+  const { reached } = await notes(await tabs.page(site.url('/opened')), 'reached')
+  assert.equal(reached, 'undefined,')
+  // In a new window a script may come after the page's own. Then it says so, rather than meet what they have laid out.
+  await tabs.run(() =>
+    testTabs.until(async () => {
+      const hasRun = await testTabs
+        .tabInFront()
+        .page?.evaluateJavascript("'ran' in document.documentElement.dataset")
+      return hasRun || /began before/.test(testScripts.inFront().failedRuns[0]?.error ?? '')
+    }),
+  )
 })

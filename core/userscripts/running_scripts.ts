@@ -72,6 +72,7 @@ export class RunningScripts implements UserScriptQuestions {
         runAt: header.runAt,
         grant: header.grants,
         code,
+        linesBefore: code.slice(0, -script.source.length).split('\n').length - 1,
         values: this.#store.values(script.id),
         resources: Object.fromEntries(resources),
         headerText: header.text,

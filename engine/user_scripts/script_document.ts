@@ -21,6 +21,7 @@ import {
   setScriptCookie,
 } from './script_cookies.ts'
 import { headersOf, runScriptRequest, type ScriptRequest } from './script_requests.ts'
+import { withOwnLines } from './script_text.ts'
 import type { UserScripts } from './user_scripts.ts'
 import type { ViewUserScripts } from './view_user_scripts.ts'
 
@@ -91,11 +92,6 @@ export class ScriptDocument {
     this.#news('', 'Ended', null)
   }
 
-  fail(scriptId: string, error: string): void {
-    const runAt = this.scripts.find(({ run }) => run.id === scriptId)?.run.runAt
-    this.#news(scriptId, 'Ran', { runAt, error })
-  }
-
   async tell(scriptId: string, event: UserScriptEvent, data: unknown): Promise<void> {
     const script = this.scripts.find(({ run }) => run.id === scriptId)
     if (!script || this.#isEnded) return
@@ -123,12 +119,19 @@ export class ScriptDocument {
     )
   }
 
-  async #run({ id, runAt }: UserScriptRun, name: string, data: unknown): Promise<unknown> {
+  async #run(run: UserScriptRun, name: string, data: unknown): Promise<unknown> {
+    const { id, runAt } = run
     if (this.#isEnded) throw new Error('Userscript document has ended')
     const command = userScriptCommands.find((each) => each === name)
     if (!command) throw formatFailure(`Unknown userscript host command: ${name}`)
     const { view, url: pageUrl, owner, shared } = this.#options
-    if (command === 'Ran') return this.#news(id, command, { ...(data as object), runAt })
+    if (command === 'Ran') {
+      const { error } = data as { error: string | null }
+      return this.#news(id, command, {
+        runAt,
+        error: error && withOwnLines(error, run, owner.placeOf(run, pageUrl)),
+      })
+    }
     const wish = data as CookieWish
     const isOfCookies = command.startsWith('Cookie')
     const url = isOfCookies ? cookieUrl(wish, view.address || pageUrl, command === 'CookieList') : undefined

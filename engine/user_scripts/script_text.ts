@@ -11,7 +11,7 @@ export interface ScriptTexts {
   readonly inPage: string | undefined
 }
 
-export function wantsPageWorld({ grant }: UserScriptRun): boolean {
+function wantsPageWorld({ grant }: UserScriptRun): boolean {
   return grant.length === 0 || grant.includes('none') || grant.includes('unsafeWindow')
 }
 
@@ -86,6 +86,18 @@ function inDocument(url: string, parts: readonly string[], run: UserScriptRun): 
   const isHere = `window === top && location.href.split('#')[0] === ${JSON.stringify(url)}`
   const text = ['const vexlanScript = {}', ...parts].join('\n;')
   return `(() => {\nif (!(${isHere})) return\n${text}\n})()\n//# sourceURL=${fileNameOf(run)}`
+}
+
+/** An error names its places in the script, as its author has written it. */
+export function withOwnLines(error: string, run: UserScriptRun, place: Place): string {
+  const { own, inPage = own } = scriptTexts(run, place)
+  const linesAround = inPage.slice(0, inPage.indexOf(run.code)).split('\n').length - 1 + run.linesBefore
+  const parts = error.split(`${fileNameOf(run)}:`)
+  return parts
+    .map((part, index) =>
+      index === 0 ? part : part.replace(/^\d+/, (line) => String(Number(line) - linesAround)),
+    )
+    .join(`${run.info.name}:`)
 }
 
 function fileNameOf({ id, info }: UserScriptRun): string {

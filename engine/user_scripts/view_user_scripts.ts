@@ -5,7 +5,7 @@ import type { UserScriptEvent } from '../../protocol/user_script_world.ts'
 import { ignoreIfGone } from '../views/ignore_if_gone.ts'
 import type { LiveView } from '../views/live_view.ts'
 import { type LiveScript, ScriptDocument } from './script_document.ts'
-import { scriptTexts, wantsPageWorld } from './script_text.ts'
+import { scriptTexts } from './script_text.ts'
 import type { UserScripts } from './user_scripts.ts'
 
 /** What will run in the next document, if it is that one. */
@@ -29,6 +29,7 @@ export class ViewUserScripts {
   #preparing: Promise<unknown> = Promise.resolve()
   #prepared: Prepared | undefined
   #document: ScriptDocument | undefined
+  #hasPage = false
 
   constructor(view: LiveView, scripts: UserScripts) {
     this.#view = view
@@ -92,26 +93,37 @@ export class ViewUserScripts {
   async #prepare(url: string): Promise<void> {
     const runs = isWebPage(url) ? await this.#scripts.runsFor(url, this.isPrivate) : []
     const before = this.#prepared
-    if (before?.url === url && isDeepStrictEqual(before.runs, runs)) return void (await before.registered)
+    if (before?.url === url && isDeepStrictEqual(before.runs, runs)) return
     this.#unregister(before)
     const registered = Promise.all(this.#textsOf(url, runs).map((script) => this.#register(script)))
+    registered.catch(() => {})
     this.#prepared = { url, runs, registered }
-    await registered
+  }
+
+  placeOf(run: UserScriptRun, url: string) {
+    const { isPrivate } = this
+    return { url, isPrivate, appVersion: this.#scripts.appVersion, postName: namesOf(run).postName }
   }
 
   #textsOf(url: string, runs: readonly UserScriptRun[]) {
-    const { isPrivate } = this
-    const { appVersion } = this.#scripts
     return runs.flatMap((run) => {
-      const { worldName, postName } = namesOf(run)
-      const { own, inPage } = scriptTexts(run, { url, isPrivate, appVersion, postName })
+      const { worldName } = namesOf(run)
+      const { own, inPage } = scriptTexts(run, this.placeOf(run, url))
       // The hidden half listens before the other one speaks.
       return [{ source: own, worldName }, ...(inPage === undefined ? [] : [{ source: inPage }])]
     })
   }
 
+  /**
+   * Nobody waits for its answer: the engine takes it in before it goes on with the page, but in a window that a page has
+   * just opened. There it takes nothing in until the first document has begun, and then it is to run at once.
+   */
   async #register(script: Protocol.Page.AddScriptToEvaluateOnNewDocumentRequest): Promise<string> {
-    return (await this.#view.session.send('Page.addScriptToEvaluateOnNewDocument', script)).identifier
+    const added = await this.#view.session.send('Page.addScriptToEvaluateOnNewDocument', {
+      ...script,
+      runImmediately: !this.#hasPage,
+    })
+    return added.identifier
   }
 
   #unregister(prepared: Prepared | undefined): void {
@@ -134,6 +146,7 @@ export class ViewUserScripts {
     this.#document = undefined
     const url = withoutFragment(address)
     if (unreachableUrl || !isWebPage(url)) return
+    this.#hasPage = true
     if (prepared?.url === url) this.#open(loaderId, url, prepared.runs)
     else this.#runLate(loaderId, url).catch(ignoreIfGone)
   }
@@ -174,14 +187,8 @@ export class ViewUserScripts {
     if (this.#document || withoutFragment(current) !== url) return
     const document = this.#open(id, url, runs)
     if (!document) return
-    const place = { url, isPrivate: this.isPrivate, appVersion: this.#scripts.appVersion }
-    for (const { run, postName, context } of document.scripts) {
-      // Scripts of the page may lie in wait by now for what this one brings along.
-      if (run.grant.includes('unsafeWindow') && wantsPageWorld(run)) {
-        document.fail(run.id, 'the page began before the script could: load it again')
-        continue
-      }
-      const { own, inPage } = scriptTexts(run, { ...place, postName })
+    for (const { run, context } of document.scripts) {
+      const { own, inPage } = scriptTexts(run, this.placeOf(run, url))
       await evaluate(this.#view.session, own, await context)
       if (inPage !== undefined) await evaluate(this.#view.session, inPage)
     }

@@ -8,6 +8,12 @@ vexlanScript.start = (beginning, names) => {
   const take = (handover: Event) => {
     const [port] = (handover as MessageEvent).ports
     if (!port) return
+    // Scripts of the page lie in wait by now for whatever this one brings along.
+    if (beginning.grant.length > 0 && document.documentElement) {
+      const error = 'The page began before the script could. Load it again.'
+      void askBrowser('Ran', { error })
+      return
+    }
     port.onmessage = ({ data: [id, command, data] }) => {
       askBrowser(command, data).then(
         (value) => port.postMessage([id, null, value ?? null]),
