@@ -439,11 +439,11 @@ test('a page on the same site gets at neither the functions of scripts nor their
   })
   const match = site.url('/hostile').replace(/:\d+/, '')
   const grant = ['GM_getValue', 'GM_setValue', 'GM.getValue', 'GM_registerMenuCommand']
-  const use = (name: string) => `GM_setValue('kept', 'secret ${name}')
+  const use = (name: string) => `GM_setValue('kept', { word: 'secret ${name}' })
     addEventListener('load', async () => {
       if (typeof probe === 'function') probe()
-      GM_setValue('kept', GM_getValue('kept') + '!')
-      await GM.getValue('kept')
+      GM_setValue('kept', { word: GM_getValue('kept').word + '!' })
+      if ((await GM.getValue('kept')).word !== 'secret ${name}!') return
       GM_registerMenuCommand('${name}', () => { ${note(name, '1')} })
     })`
   await install({ name: 'Hidden', match, grant, code: use('hidden') })
@@ -464,7 +464,7 @@ test('a page on the same site gets at neither the functions of scripts nor their
   while (!(await read(`'hidden' in ${dataset} && 'open' in ${dataset}`)));
   assert.equal(await read(`${dataset}.thief`), ',undefined')
   assert.deepEqual(await tabs.run((id) => testScripts.values(id), inPage), [
-    { key: 'kept', value: '"secret open!"' },
+    { key: 'kept', value: '{"word":"secret open!"}' },
   ])
   assert.equal(await read(`dispatchEvent(new Event('tell')); ${dataset}.found`), 'found: ')
 })

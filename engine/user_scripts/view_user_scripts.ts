@@ -44,7 +44,7 @@ export class ViewUserScripts {
       if (frame.id === targetId) this.#enter(frame)
     })
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
-      void this.#document?.receive(name, executionContextId, payload)
+      this.#document?.receive(name, executionContextId, payload).catch(ignoreIfGone)
     })
   }
 

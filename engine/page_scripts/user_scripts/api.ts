@@ -1,5 +1,5 @@
 import type { UserScriptCommand } from '../../../protocol/user_script_world.ts'
-import { apply, bare, log, newPromise, textOf } from './built_ins.ts'
+import { apply, assign, bare, log, newPromise, textOf } from './built_ins.ts'
 import type { ScriptLink } from './link.ts'
 import { type HttpEvent, openRequests } from './requests.ts'
 import { addStyle } from './styles.ts'
@@ -118,7 +118,7 @@ export function createApi(link: ScriptLink): Api {
       })
       abort = running.abort
     })
-    return Object.assign(promise, { abort })
+    return assign(promise, { abort })
   }
 
   const all: Api = bare({

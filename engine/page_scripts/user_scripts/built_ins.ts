@@ -3,7 +3,7 @@
  * replaced one hands over what it gets. So the code for both worlds calls only these, reads only own fields, and leaves
  * loops, spreads and promises to the language alone where they would ask the page.
  */
-export const { apply, defineProperty } = Reflect
+export const { apply, defineProperty, deleteProperty } = Reflect
 export const { assign, keys, getOwnPropertyDescriptor } = Object
 export const parseJson = JSON.parse
 export const clone = structuredClone
@@ -46,7 +46,15 @@ export function bare<T extends object>(fields: T): T {
 export function newPromise<T>(
   begin: (resolve: (value: T) => void, reject: (error: unknown) => void) => void,
 ): Promise<T> {
-  const promise = new SafePromise<T>(begin)
+  const promise = new SafePromise<T>((resolve, reject) =>
+    begin((value) => {
+      // An object is asked whether it is a promise itself, and the page may have an answer for all objects.
+      const isObject = typeof value === 'object' && value !== null
+      if (isObject) defineProperty(value, 'then', bare({ value: undefined, configurable: true }))
+      resolve(value)
+      if (isObject) deleteProperty(value, 'then')
+    }, reject),
+  )
   const own = (name: string, value: unknown) => defineProperty(promise, name, bare({ value }))
   own('constructor', SafePromise)
   own('then', then)

@@ -10,8 +10,8 @@ type Running = (event: HttpEvent) => void
 export type HttpEvent = UserScriptHttpEvent & { readonly bytes: ArrayBuffer | Blob | null }
 
 const parseDocument = DOMParser.prototype.parseFromString
-const eachField = FormData.prototype.forEach
-const queryText = URLSearchParams.prototype.toString
+const { forEach: eachField, has: hasField } = FormData.prototype
+const { toString: queryText, has: hasQuery } = URLSearchParams.prototype
 
 /** `GM_xmlhttpRequest` and `GM_download`: the browser asks, and tells the script what comes of it. */
 export function openRequests(link: ScriptLink) {
@@ -80,9 +80,19 @@ export function openRequests(link: ScriptLink) {
   }
 }
 
+/** A method of the engine's works on its own kind only. `instanceof` would ask the page. */
+function isA(method: (name: string) => boolean, value: unknown): boolean {
+  try {
+    apply(method, value, [''])
+    return true
+  } catch {
+    return false
+  }
+}
+
 /** A form can't travel as it is. */
 function toCloneable(body: unknown): unknown {
-  if (body instanceof FormData) {
+  if (isA(hasField, body)) {
     const form: unknown[] = []
     let length = 0
     apply(eachField, body, [
@@ -91,7 +101,7 @@ function toCloneable(body: unknown): unknown {
     ])
     return bare({ form })
   }
-  return body instanceof URLSearchParams ? bare({ query: apply(queryText, body, []) }) : body
+  return isA(hasQuery, body) ? bare({ query: apply(queryText, body, []) }) : body
 }
 
 function readText(text: string, responseType: string, contentType: string): unknown {

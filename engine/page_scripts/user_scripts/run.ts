@@ -2,8 +2,8 @@ import { addListener, apply, SafeObserver, stopWatching, textOf, watchChildren }
 import type { ScriptLink } from './link.ts'
 
 const readStack = (error: unknown): string => {
-  const stack = error instanceof Error ? (error.stack ?? error.message) : error
-  return textOf(stack)
+  const isObject = typeof error === 'object' && error !== null
+  return textOf(isObject ? ((error as Error).stack ?? error) : error)
 }
 
 /** Runs the script at its time, and tells of its errors, also of those that come later. */
