@@ -179,7 +179,9 @@ test('lines are copied as they stand, links lead on in the tab, and the menu has
   await window.waitForSelector('::-p-text(Download started)')
 
   await window.waitForSelector(key('browser-page-share-pdf-action'), { hidden: true })
-  await window.click('.pdf-pages a')
+  // On its words, which can be selected too.
+  const link = await middleOf(window, 'Linked')
+  await window.mouse.click(link.x + link.width / 2, link.y + link.height / 2)
   const next = await pageAt(browser, site.url('/next'))
   assert.equal(await next.evaluate(() => document.referrer), site.url('/'))
   await browser.close()
