@@ -12,6 +12,7 @@ import { HistoryRow } from './HistoryRow.tsx'
 import { clearHistoryFromScreen, deleteVisitsFromScreen } from './history_commands.tsx'
 import { groupHistoryByDay, startOfDay } from './history_days.ts'
 import type { HistoryList } from './history_list.ts'
+import { useHeldRows } from './use_held_rows.ts'
 
 interface HistoryPageProps {
   readonly list: HistoryList
@@ -32,6 +33,7 @@ export function HistoryPage({ list, query = '', ...rest }: HistoryPageProps) {
   const { onQueryChanged, isWide, isOnCard, onOpenUrl } = rest
   const texts = useTexts().browser.history
   const { phase, entries, hasMore, query: answered } = useAtomValue(list.provider)
+  const area = useHeldRows(list, !isOnCard)
   const rows = useMemo(() => {
     const shown = isOnCard ? entries.slice(0, entriesOnCard) : entries
     return groupHistoryByDay(shown).flatMap(({ day, groups }) => [
@@ -40,7 +42,7 @@ export function HistoryPage({ list, query = '', ...rest }: HistoryPageProps) {
     ])
   }, [entries, isOnCard])
   return (
-    <PageScrollArea data-testid="browser-history-scroll">
+    <PageScrollArea ref={area} data-testid="browser-history-scroll">
       <Header isWide={isWide}>
         {isWide && (
           <GlassSearchField

@@ -52,6 +52,28 @@ test('a list keeps its search and its length when the history changes, and a del
   stop()
 })
 
+test('no row moves while a pointer holds the list: a deleted one goes, and visits that came meanwhile wait', async () => {
+  testWindow.core.db().run('DELETE FROM visit')
+  for (let number = 1; number <= 60; number++) visit(`page${number}`, number)
+  const list = new HistoryList()
+  const stop = store.sub(list.provider, () => {})
+  const titles = () => list.state.entries.map(({ title }) => title)
+  const pages = (from: number, to: number) =>
+    Array.from({ length: to - from + 1 }, (_, at) => `page${from + at}`)
+  await until(list, () => list.state.phase === 'loaded')
+  list.hold()
+  visit('new', 0)
+  const second = groupHistoryByDay(list.state.entries).flatMap(({ groups }) => groups)[1]
+  await deleteVisits(second ?? assert.fail('no second row'))
+  await until(list, () => !titles().includes('page2'))
+  assert.deepEqual([titles(), list.state.hasMore], [['page1', ...pages(3, 51)], true])
+  await list.loadMore()
+  assert.deepEqual(titles(), ['page1', ...pages(3, 60)])
+  list.release()
+  await until(list, () => titles()[0] === 'new')
+  stop()
+})
+
 test('a search that fails says so in place of rows that answer another one, and is tried again', async () => {
   const list = new HistoryList()
   await list.search('')

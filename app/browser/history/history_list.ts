@@ -50,6 +50,8 @@ export class HistoryList {
   /** The count of changes at that time. */
   #askedAt: number | undefined
   #isRefreshing = false
+  #isHeld = false
+  #hasWaiting = false
 
   constructor() {
     this.provider.onMount = () => {
@@ -68,6 +70,17 @@ export class HistoryList {
     return this.#read(query.trim(), pageSize)
   }
 
+  /** Until `release`, no row moves away under a pointer: visits that come wait. */
+  hold(): void {
+    this.#isHeld = true
+  }
+
+  release(): void {
+    this.#isHeld = false
+    if (this.#hasWaiting) void this.#refresh()
+    this.#hasWaiting = false
+  }
+
   loadMore(): Promise<void> {
     const { query, entries } = this.state
     return this.#read(query, entries.length + pageSize, entries)
@@ -80,29 +93,59 @@ export class HistoryList {
     await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 200 }))
     this.#isRefreshing = false
     const { query, entries } = this.state
-    await this.#read(query, Math.max(entries.length, pageSize))
+    const count = Math.max(entries.length, pageSize)
+    if (this.#isHeld && entries.length > 0) await this.#readInPlace(query, count)
+    else await this.#read(query, count)
   }
 
-  /** One entry more than is shown tells whether there are others. */
   async #read(query: string, count: number, known: readonly BrowserHistoryEntry[] = []): Promise<void> {
-    const question = ++this.#asked
-    this.#askedAt = store.get(changesProvider)
-    const result = await readHistory(query, known.length, count - known.length + 1)
-    if (question !== this.#asked || result.outcome === 'authHandled') return
-    if (result.outcome === 'failure') {
-      const isShown = this.state.phase === 'loaded' && this.state.query === query
-      if (!isShown) store.set(this.#state, { phase: 'failed', entries: [], hasMore: false, query })
-      return
-    }
+    // One entry more than is shown tells whether there are others.
+    const limit = count - known.length + 1
+    const read = await this.#ask(query, known.length, limit)
+    if (!read) return
     // A visit that came meanwhile has moved the others back.
     const ids = new Set(known.map(({ id }) => id))
-    const entries = [...known, ...result.value.map(entryOf).filter(({ id }) => !ids.has(id))]
-    store.set(this.#state, {
-      phase: 'loaded',
-      entries: entries.slice(0, count),
-      hasMore: entries.length > count,
-      query,
+    const entries = [...known, ...read.filter(({ id }) => !ids.has(id))]
+    this.#show(query, entries.slice(0, count), read.length === limit)
+  }
+
+  /** What has gone goes, titles come, and whatever else is new has to wait. */
+  async #readInPlace(query: string, count: number): Promise<void> {
+    const limit = count + pageSize
+    const read = await this.#ask(query, 0, limit)
+    if (!read) return
+    const { entries: shown } = this.state
+    const readById = new Map(read.map((entry) => [entry.id, entry]))
+    const staying = shown.flatMap((entry) => {
+      const now = readById.get(entry.id)
+      return now ? [{ ...entry, title: now.url === entry.url ? now.title : entry.title }] : []
     })
+    const last = staying.at(-1)
+    const behind = read.slice(last ? read.findIndex(({ id }) => id === last.id) + 1 : 0)
+    const ids = new Set(staying.map(({ id }) => id))
+    const entries = [...staying, ...behind.filter(({ id }) => !ids.has(id))]
+    this.#hasWaiting = true
+    this.#show(query, entries.slice(0, count), entries.length > count || read.length === limit)
+  }
+
+  /** Nothing when the answer no longer counts, or when it is a failure, which is then shown. */
+  async #ask(
+    query: string,
+    offset: number,
+    limit: number,
+  ): Promise<readonly BrowserHistoryEntry[] | undefined> {
+    const question = ++this.#asked
+    this.#askedAt = store.get(changesProvider)
+    const result = await readHistory(query, offset, limit)
+    if (question !== this.#asked || result.outcome === 'authHandled') return undefined
+    if (result.outcome === 'success') return result.value.map(entryOf)
+    const isShown = this.state.phase === 'loaded' && this.state.query === query
+    if (!isShown) store.set(this.#state, { phase: 'failed', entries: [], hasMore: false, query })
+    return undefined
+  }
+
+  #show(query: string, entries: readonly BrowserHistoryEntry[], hasMore: boolean): void {
+    store.set(this.#state, { phase: 'loaded', entries, hasMore, query })
   }
 }
 
