@@ -107,7 +107,7 @@ export class PageEngine {
     engine.#serveWindow()
     await letPagesAsk(session, window.url())
     engine.onPageMessage('fetchAsset', (value, { viewId, frameId }) =>
-      loadPageAsset(engine.#view(viewId).session, frameId, String((value as { url?: unknown }).url)),
+      loadPageAsset(engine.#view(viewId), frameId, String((value as { url?: unknown }).url)),
     )
     await engine.#watchTargets()
     await engine.#downloads.start()

@@ -382,10 +382,15 @@ test('the colours at the edges follow the page', async (t) => {
 })
 
 test('an image of another site is read in the name of the page, which could only show it', async (t) => {
+  const dot = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path d="M0 0h1v1H0z"/></svg>'
   const images = await startTestSite(t, {
     '/icon': (_, response) => response.writeHead(200, { 'content-type': 'image/png' }).end('image'),
+    '/dot': (_, response) => response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(dot),
   })
-  const site = await startTestSite(t, { '/': 'page' })
+  const site = await startTestSite(t, {
+    '/': 'page',
+    '/strict': `<meta http-equiv="content-security-policy" content="img-src *; connect-src 'none'">`,
+  })
   const page = await ScriptedPage.open()
   await page.load(site.url('/'))
   const answers = [images.url('/icon'), images.url('/none'), 'file:///etc/hostname'].map(async (url) => {
@@ -397,6 +402,10 @@ test('an image of another site is read in the name of the page, which could only
     { ok: false, reason: 'http_error' },
     { ok: false, reason: 'invalid_url' },
   ])
+  // Pages may show pictures that their scripts must not load.
+  await page.load(site.url('/strict'))
+  const shown = await page.command('browser_page_identity', 'fetchAsset', { url: images.url('/dot') })
+  assert.deepEqual(shown.ok && shown.value, { ok: true, base64: btoa(dot), mimeType: '' })
 })
 
 test('an article is found in its page, with its formulas, lists and source', async (t) => {

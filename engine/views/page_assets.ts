@@ -1,5 +1,6 @@
 import type { CDPSession } from 'puppeteer-core'
 import { exchange } from '../../host/page_http.ts'
+import type { LiveView } from './live_view.ts'
 
 export type PageAsset =
   | { readonly ok: true; readonly base64: string; readonly mimeType: string }
@@ -17,12 +18,12 @@ const limitMs = 20_000
 const maxRedirects = 5
 
 /** Loads an image in the name of a page, readable although it may belong to another site. */
-export async function loadPageAsset(session: CDPSession, frameId: string, url: string): Promise<PageAsset> {
+export async function loadPageAsset(view: LiveView, frameId: string, url: string): Promise<PageAsset> {
   const kind = /^(https?|data):/i.exec(url)?.[1]?.toLowerCase()
   if (!kind) return { ok: false, reason: 'invalid_url' }
   try {
     const { status, bytes, mimeType } =
-      kind === 'data' ? await readDataUrl(url) : await loadFromWeb(session, frameId, url)
+      kind === 'data' ? await readDataUrl(url) : await loadFromWeb(view, frameId, url)
     if (status >= 400) return { ok: false, reason: 'http_error' }
     if (bytes.length > maxBytes) return { ok: false, reason: 'too_large' }
     return { ok: true, base64: bytes.toString('base64'), mimeType }
@@ -40,12 +41,13 @@ async function readDataUrl(url: string): Promise<Loaded> {
   }
 }
 
-async function loadFromWeb(session: CDPSession, frameId: string, url: string): Promise<Loaded> {
+async function loadFromWeb(view: LiveView, frameId: string, url: string): Promise<Loaded> {
+  const { session } = view
   const options = { disableCache: false, includeCredentials: false }
   const loaded = session.send('Network.loadNetworkResource', { frameId, url, options })
   // The engine holds the load against the page's rules for its own scripts. Many sites forbid them their own images.
   const answer = await loaded.catch(() => undefined)
-  if (!answer) return loadDirectly(new URL(url))
+  if (!answer) return (await loadAsImage(view, frameId, url)) ?? loadDirectly(new URL(url))
   const { success, stream, httpStatusCode = 0, headers = {} } = answer.resource
   if (!success || !stream) {
     if (httpStatusCode >= 400) return { status: httpStatusCode, bytes: Buffer.of(), mimeType: '' }
@@ -57,6 +59,25 @@ async function loadFromWeb(session: CDPSession, frameId: string, url: string): P
   } finally {
     await session.send('IO.close', { handle: stream })
   }
+}
+
+/** Our world holds it until it is read: the engine forgets what nobody shows. */
+const showImage = `const image = new Image()
+  const shown = (globalThis.vexlanShownImages ??= new Set()).add(image)
+  setTimeout(() => shown.delete(image), ${limitMs})
+  return new Promise((resolve) => {
+    image.onload = () => resolve(image.src)
+    image.onerror = () => resolve(null)
+    image.src = url
+  })`
+
+/** As the page would show it, with its cookies. None when that isn't allowed either, and for what is no image. */
+async function loadAsImage(view: LiveView, frameId: string, url: string): Promise<Loaded | undefined> {
+  const { value } = await view.worlds.callAsyncJavaScript(showImage, { url })
+  if (typeof value !== 'string') return undefined
+  const shown = { frameId, url: value }
+  const { content, base64Encoded } = await view.session.send('Page.getResourceContent', shown)
+  return { status: 200, bytes: Buffer.from(content, base64Encoded ? 'base64' : 'utf8'), mimeType: '' }
 }
 
 /** Stops behind the limit. */
