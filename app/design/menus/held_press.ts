@@ -32,6 +32,11 @@ export class HeldPress {
     addEventListener('pointercancel', ofThisPointer(this.#cancel), untilEnd)
   }
 
+  /** Whether the pointer is still down and belongs to the menu. */
+  get isHolding(): boolean {
+    return this.menu !== undefined && !this.#listening.signal.aborted
+  }
+
   /** It has been held long enough. */
   hold(): void {
     clearTimeout(this.#timer)

@@ -14,6 +14,8 @@ export function openOnHold(element: HTMLElement, options: OpeningOptions): () =>
   let press: HeldPress | undefined
 
   const pressDown = (down: PointerEvent) => {
+    // What one finger carries is not dropped by the next, which presses nothing.
+    if (press?.isHolding) return down.stopPropagation()
     press?.end()
     const mayHold = down.button === 0 && down.isPrimary && !isForText(down)
     press = mayHold ? new HeldPress(down, options) : undefined

@@ -113,14 +113,27 @@ export function FavoritesGrid(props: FavoritesGridProps) {
   const lift = (node: BookmarkNode, press: Point) => {
     if (!drag.start(node.id, press)) return undefined
     onLifted()
-    return scrollAtEdges(box.current as HTMLElement, (x, y) => drag.move(inGrid(x, y)))
+    const scrolling = scrollAtEdges(box.current as HTMLElement, (x, y) => drag.move(inGrid(x, y)))
+    const end = () => {
+      removeEventListener('keydown', giveUp, true)
+      scrolling.end()
+    }
+    const giveUp = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      event.preventDefault()
+      event.stopPropagation()
+      end()
+      void drag.cancel()
+    }
+    addEventListener('keydown', giveUp, true)
+    return { ...scrolling, end }
   }
   const hold = useEffectEvent((press: PointerEvent): HeldMenu | undefined => {
     const node = nodeOf(press.target)
     if (!node || drag.view.dragged) return undefined
     const taken = inGrid(press.clientX, press.clientY)
     const menu = openMenu(node, press.clientX, iconRect(press.target as Element))
-    let carrying: ReturnType<typeof scrollAtEdges> | undefined
+    let carrying: ReturnType<typeof lift>
     return {
       movePointer(x, y) {
         if (!carrying) {
@@ -153,7 +166,7 @@ export function FavoritesGrid(props: FavoritesGridProps) {
     const taken = inGrid(down.clientX, down.clientY)
     const listening = new AbortController()
     const untilEnd = { capture: true, signal: listening.signal }
-    let carrying: ReturnType<typeof scrollAtEdges> | undefined
+    let carrying: ReturnType<typeof lift>
     const move = ({ clientX, clientY }: PointerEvent) => {
       if (!carrying) {
         if (Math.hypot(clientX - down.clientX, clientY - down.clientY) <= liftAfter) return
