@@ -5,6 +5,7 @@ import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx
 import { easeOut, playAnimation } from '../../../design/motion/motion.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { openAddress } from '../../omnibox/open_address.ts'
+import { SectionTitle } from '../../start_page/section_parts.tsx'
 import { findTab } from '../../tabs/open_tabs.ts'
 import {
   type BookmarkNode,
@@ -58,7 +59,7 @@ export function FavoritesSection({ tabId }: { readonly tabId: string }) {
   return (
     <section aria-label={texts.favorites} data-testid="home-favorites">
       <header className={styles.header}>
-        {folder ? (
+        {folder && (
           <GlassActionButton
             icon={ChevronLeft}
             height={36}
@@ -69,8 +70,6 @@ export function FavoritesSection({ tabId }: { readonly tabId: string }) {
             data-testid="home-favorites-folder-back"
             onPressed={() => void enter(folder.parentId)}
           />
-        ) : (
-          <Bookmark aria-hidden size={20} />
         )}
         <div key={folder?.id} className={styles.titles}>
           {folder ? (
@@ -86,7 +85,7 @@ export function FavoritesSection({ tabId }: { readonly tabId: string }) {
               </button>
             </>
           ) : (
-            <h2>{texts.favorites}</h2>
+            <SectionTitle icon={Bookmark} title={texts.favorites} />
           )}
         </div>
         {nodes.length > columns * collapsedRows && (
@@ -96,7 +95,7 @@ export function FavoritesSection({ tabId }: { readonly tabId: string }) {
             data-testid="home-favorites-toggle"
             onClick={() => setExpanded(!isExpanded)}
           >
-            {isExpanded ? texts.collapse : texts.showMore}
+            <span>{isExpanded ? texts.collapse : texts.showMore}</span>
           </button>
         )}
       </header>
