@@ -1,13 +1,19 @@
 import { startPageImages } from '../../../../protocol/host_channels.ts'
+import { pair } from '../../../l10n/l10n.ts'
 import { callHost } from '../../../platform/host_channels.ts'
 import { onClearLocalData } from '../../../platform/local_data.ts'
+import { StateError } from '../../../platform/state_error.ts'
 
 /** Small enough to hold up nobody else's messages. */
 const pieceLength = 256 * 1024
 
 /** Stores the file as it is, and answers its new name. Fails when the engine can't show it. */
 export async function storeOwnPicture(file: File): Promise<string> {
-  const picture = await createImageBitmap(file, { resizeWidth: 32, resizeHeight: 32 })
+  const picture = await createImageBitmap(file, { resizeWidth: 32, resizeHeight: 32 }).catch(() => undefined)
+  if (!picture)
+    throw new StateError(
+      pair('无法读取这张图片，请选择其他图片。', "This picture can't be read. Please choose another one."),
+    )
   picture.close()
   const ending = /\.(png|jpe?g|webp)$/i.exec(file.name)?.[0].toLowerCase() ?? '.png'
   const name = `${Math.round((performance.timeOrigin + performance.now()) * 1000)}${ending}`
