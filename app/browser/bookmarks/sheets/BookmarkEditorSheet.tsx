@@ -1,9 +1,10 @@
-import { useRef, useState } from 'react'
+import { useId, useRef, useState } from 'react'
 import { useDialog } from 'react-aria/useDialog'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { OneLineInput } from '../../../design/form/OneLineInput.tsx'
 import { GlassSurface } from '../../../design/surface/GlassSurface.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
+import { typedBookmarkAddress } from '../typed_address.ts'
 import styles from './BookmarkEditorSheet.module.css'
 
 interface BookmarkEditorSheetProps {
@@ -15,12 +16,17 @@ interface BookmarkEditorSheetProps {
 
 /** Edits the address of a bookmark. */
 export function BookmarkEditorSheet({ title, initialText, onCancel, onSave }: BookmarkEditorSheetProps) {
-  const texts = useTexts().browser.bookmarks
+  const { bookmarks: texts, loadError } = useTexts().browser
   const [text, setText] = useState(initialText)
+  const [isRefused, setIsRefused] = useState(false)
+  const reasonId = useId()
   const dialog = useRef<HTMLDivElement>(null)
   const { dialogProps, titleProps } = useDialog({}, dialog)
   const save = () => {
-    if (text.trim() !== '') onSave(text.trim())
+    if (text.trim() === '') return
+    const address = text.trim() === initialText.trim() ? initialText : typedBookmarkAddress(text)
+    if (address === undefined) setIsRefused(true)
+    else onSave(address)
   }
   return (
     <div {...dialogProps} ref={dialog} className={styles.dialog}>
@@ -40,9 +46,19 @@ export function BookmarkEditorSheet({ title, initialText, onCancel, onSave }: Bo
           data-testid="bookmark-title-editor-field"
           autoCapitalize="none"
           value={text}
-          onChanged={setText}
+          onChanged={(typed) => {
+            setText(typed)
+            setIsRefused(false)
+          }}
           onSubmitted={save}
+          aria-invalid={isRefused}
+          aria-describedby={isRefused ? reasonId : undefined}
         />
+        {isRefused && (
+          <p id={reasonId} role="alert" className={styles.refusal} data-testid="bookmark-address-refusal">
+            {loadError.badUrlTitle}
+          </p>
+        )}
         <div className={styles.buttons}>
           <GlassActionButton
             label={texts.cancel}

@@ -1,0 +1,9 @@
+import { buildPageRequest, classifyAddressInput } from '../omnibox/address_input.ts'
+import { isBookmarkable } from './bookmark_tree.ts'
+
+/** What somebody typed as the address of a bookmark, completed as in the address field; none for what is no address. */
+export function typedBookmarkAddress(typed: string): string | undefined {
+  const text = typed.trim()
+  const url = classifyAddressInput(text) ? buildPageRequest(text).url : text
+  return isBookmarkable(url) ? url : undefined
+}
