@@ -139,5 +139,6 @@ export function showGlassSheet<Result = void>(
     ...options,
     presentation: 'fullScreen',
     barrierColour: 'transparent',
+    holdsKeys: true,
   })
 }

@@ -32,6 +32,8 @@ export interface OverlayRequest<Result> {
   readonly barrierColour?: string
   /** Whether a tap beside it and Back close it. */
   readonly dismissible?: boolean
+  /** Whether the keys of the browser do nothing while it is on top, as for all that asks something. */
+  readonly holdsKeys?: boolean
   /** Runs on Back in place of everything else. */
   readonly onBack?: (() => void) | undefined
   /** Runs on a press beside it in place of closing, for what may want to stay. */
@@ -91,10 +93,21 @@ export class GlassModalStack {
     return store.get(this.entriesProvider)
   }
 
+  get top(): GlassModalEntry | undefined {
+    return this.entries.findLast(({ closing }) => !closing)
+  }
+
   present<Result>(request: OverlayRequest<Result>): Promise<GlassModalResult<Result>> {
     const { id = {}, presentation = 'centered', dismissible = true } = request
     const { render, barrierColour = 'rgb(0 0 0 / 45%)' } = request
-    const look = { render: render as GlassModalEntry['render'], presentation, dismissible, barrierColour }
+    const { holdsKeys = presentation === 'centered' || presentation === 'framedPage' } = request
+    const look = {
+      render: render as GlassModalEntry['render'],
+      presentation,
+      dismissible,
+      barrierColour,
+      holdsKeys,
+    }
     const found = this.#find(id)
     if (found && !found.closing) {
       this.#replace(found, { ...found, ...look, onBack: request.onBack ?? found.onBack })
@@ -141,7 +154,7 @@ export class GlassModalStack {
 
   /** Whether the stack took it. */
   handleBack(): boolean {
-    const top = this.entries.findLast(({ closing }) => !closing)
+    const { top } = this
     // Whoever presses twice means the next one, never the page below that the first press has just uncovered.
     if (!top) return this.entries.some(({ presentation }) => !isPage(presentation))
     if (top.onBack) {

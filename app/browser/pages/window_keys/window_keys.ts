@@ -7,6 +7,7 @@ import {
   windowCommands,
 } from '../../../../protocol/window_keys.ts'
 import { dispatchBack } from '../../../design/overlays/back_dispatcher.ts'
+import { glassModalStack } from '../../../design/overlays/overlay_stack.ts'
 import { callHost, serveHost } from '../../../platform/host_channels.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
@@ -28,8 +29,9 @@ export function onWindowCommand(command: WindowCommand, run: Run): () => void {
   return () => void runs.splice(runs.lastIndexOf(run), 1)
 }
 
-/** As if its key had been pressed. */
+/** As if its key had been pressed. Under a question nothing changes until it is answered. */
 export function runWindowCommand(command: WindowCommand): void {
+  if (glassModalStack.top?.holdsKeys) return
   const run = takers.get(command)?.at(-1)
   if (run) Promise.try(run).catch((error) => logError('window_key_failed', error, 'WindowKeys'))
 }
@@ -54,7 +56,7 @@ function stepOf({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyPress): Step | u
 
 function go(step: Step): void {
   if (step === 'back') dispatchBack('step')
-  else tabInFront()?.navigation.go(1)
+  else if (!glassModalStack.top?.holdsKeys) void tabInFront()?.navigation.go(1)
 }
 
 // Components hear their keys first: what they take never arrives here.
