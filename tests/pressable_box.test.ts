@@ -41,6 +41,17 @@ test('a long press does not end in a tap, and right click and menu key mean the 
   assert.equal(await events(), 'both held, both, both held, both held, held')
 })
 
+test('a middle click, or one with Control, opens aside what a click opens here', async (context) => {
+  const { page, centre, events } = await openBoxes(context)
+  const { x, y } = await centre('link')
+  await page.mouse.click(x, y, { button: 'middle' })
+  await page.keyboard.down('Control')
+  await page.mouse.click(x, y)
+  await page.keyboard.up('Control')
+  await page.mouse.click(x, y)
+  assert.equal(await events(), 'aside, aside, here')
+})
+
 test('a finger that drifts further than the slop does not tap', async (context) => {
   const { page, centre, events } = await openBoxes(context)
   const drift = async (key: string) => {

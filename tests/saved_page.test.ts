@@ -77,6 +77,58 @@ test('a page that was saved, moved and renamed on a phone is there after a resta
   await next.waitForSelector('::-p-text(Raised beds for tomatoes)')
 })
 
+test('on a phone there is one saved page, whose questions come before the keys, and a folder goes only with a yes', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<!doctype html><p>No title yet<script src="/late"></script>',
+    '/late': async (_, response) => {
+      await isSaved.promise
+      response.writeHead(200, { 'content-type': 'text/javascript' }).end('document.title = "Late title"')
+    },
+  })
+  const isSaved = Promise.withResolvers<void>()
+  const profile = newProfile()
+  const { core, open } = testCore(openProfile(profile).support)
+  await open()
+  const visit = 'INSERT INTO visit (url, title, visited_at_ms) VALUES (?, ?, ?)'
+  for (let number = 0; number < 40; number++)
+    core.db().run(visit, `https://old.test/${number}`, `Old page ${number}`, Date.now() - number * 60_000)
+  core.close()
+  const { window } = await openTestBrowser(t, { profile, size: phone, urls: [site.url('/')] })
+  await window.waitForFunction((url) => document.body.textContent.includes(url), {}, `127.0.0.1:${site.port}`)
+  await pressKey(window, 'Control+d')
+  await window.waitForSelector('::-p-text(Bookmark added)')
+  isSaved.resolve()
+
+  for (const keys of ['Control+h', 'Control+Shift+o', 'Control+h']) await pressKey(window, keys)
+  await window.waitForSelector(`[data-testid="${historyList}"]:not([inert] *) ::-p-text(Old page 3)`)
+  assert.equal((await window.$$('[data-testid="browser-saved-page-close"]')).length, 1)
+  const scrolled = () => window.$eval(`[data-testid="${historyList}"]`, ({ scrollTop }) => scrollTop)
+  await window.$eval(`[data-testid="${historyList}"]`, (list) => list.scrollTo(0, 900))
+  assert.equal(await scrolled(), 900)
+  await press(window, 'browser-saved-search-toggle')
+  await window.keyboard.type('page')
+  await window.waitForFunction(
+    (id) => document.querySelector(`[data-testid="${id}"]`)?.scrollTop === 0,
+    {},
+    historyList,
+  )
+
+  await pressKey(window, 'Control+Shift+o')
+  await window.waitForSelector('[data-testid="bookmark-recent-card"] ::-p-text(Late title)')
+  await press(window, 'bookmark-create-folder')
+  await element(window, 'bookmark-title-editor-field')
+  for (const keys of ['Control+t', 'Control+h', 'Control+Shift+Delete']) await pressKey(window, keys)
+  await window.keyboard.type('Work')
+  await window.keyboard.press('Enter')
+  await press(window, 'bookmark-filter-folder-', 'bookmark-create-folder')
+  await element(window, 'bookmark-title-editor-field')
+  await window.keyboard.type('Inner')
+  await window.keyboard.press('Enter')
+  await window.waitForSelector(`[data-testid="${bookmarkList}"] ::-p-text(only folders here: Inner)`)
+  await press(window, 'bookmark-folder-actions-', 'bookmark-action-delete', 'bookmark-delete-confirm')
+  await window.waitForFunction(() => !document.querySelector('[data-testid^="bookmark-filter-folder-"]'))
+})
+
 test('three visits are one row; deleted, the page is named in no file, and older ones stay', async (t) => {
   const cacheable = { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'max-age=9999' }
   const head = '<title>关于光合作用</title><link rel="icon" href="/secret-icon">'

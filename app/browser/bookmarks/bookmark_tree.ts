@@ -94,16 +94,23 @@ export function folderPath(tree: BookmarkTreeSnapshot, folder: BookmarkNode): st
     .join(' / ')
 }
 
+/** Of all that a folder holds, and what its folders hold. */
+export function idsBelow(tree: BookmarkTreeSnapshot, folderId: string): ReadonlySet<string> {
+  const ids = new Set([folderId])
+  // What is added on the way is visited as well.
+  for (const id of ids) for (const child of childrenOf(tree, id)) ids.add(child.id)
+  ids.delete(folderId)
+  return ids
+}
+
 /** Where a node may go: a folder never into itself. */
 export function moveCandidateFolders(
   tree: BookmarkTreeSnapshot,
   node: BookmarkNode,
 ): readonly BookmarkNode[] {
-  const excluded = new Set([node.id])
-  // What is added on the way is visited as well.
-  for (const id of excluded) for (const child of childrenOf(tree, id)) excluded.add(child.id)
+  const below = idsBelow(tree, node.id)
   return tree.nodes
-    .filter(({ id, kind }) => kind === 'folder' && !excluded.has(id))
+    .filter(({ id, kind }) => kind === 'folder' && id !== node.id && !below.has(id))
     .sort((one, other) => (one.title < other.title ? -1 : Number(one.title > other.title)))
 }
 

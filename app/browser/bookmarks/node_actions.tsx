@@ -1,19 +1,19 @@
 import { CircleAlert, Folder, Layers, Link, Pencil, Trash2 } from 'lucide-react'
 import type { MenuEntry } from '../../design/menus/menu_entry.ts'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
+import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import { showGlassModal } from '../../design/overlays/overlay_stack.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
-import { currentTranslations } from '../../l10n/l10n.ts'
-import { store } from '../../platform/store.ts'
-import { presentActionError } from '../../shell/action_errors.ts'
+import { currentTranslations, pair } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
-import { activeWindowProvider, openTab } from '../workspace/workspace.ts'
+import { openInNewTab } from '../workspace/open_in_new_tab.ts'
 import {
   type BookmarkNode,
   type BookmarkResult,
   createFolder,
   folderById,
   folderPath,
+  idsBelow,
   loadBookmarks,
   moveCandidateFolders,
   moveNode,
@@ -38,12 +38,20 @@ export async function sayBookmarkFailure<T>(change: Promise<BookmarkResult<T>>):
   return result
 }
 
-/** Behind the one in front, so that others can be opened from the same list. */
-async function openInNewTab(url: string): Promise<void> {
-  const window = store.get(activeWindowProvider)
-  if (!window) return
-  const opened = await openTab({ windowId: window.id, url, focus: false, openerTabId: window.activeTabId })
-  if (opened.outcome === 'failure') void presentActionError(opened.error, texts().workspace.openInNewTab)
+/** What a folder holds goes with it. */
+async function deleteNode(node: BookmarkNode): Promise<void> {
+  const { size: held } = idsBelow(await loadBookmarks(), node.id)
+  const isWanted =
+    held === 0 ||
+    (await showGlassConfirmDialog(() => ({
+      title: pair(`删除「${node.title}」？`, `Delete "${node.title}"?`),
+      message: pair(
+        `文件夹里的 ${held} 项内容也会一并删除。`,
+        `The folder holds ${held} ${held === 1 ? 'item' : 'items'}, which will be deleted too.`,
+      ),
+      confirm: { label: texts().bookmarks.delete, isDestructive: true, testId: 'bookmark-delete-confirm' },
+    })))
+  if (isWanted) await sayBookmarkFailure(removeNode(node.id))
 }
 
 /** What can be done with a bookmark or a folder, as a menu. */
@@ -97,7 +105,7 @@ export function bookmarkMenuEntries(node: BookmarkNode): readonly MenuEntry[] {
       title: bookmarks.delete,
       icon: Trash2,
       destructive: true,
-      onSelected: () => sayBookmarkFailure(removeNode(node.id)),
+      onSelected: () => deleteNode(node),
     },
   ]
 }
@@ -105,7 +113,7 @@ export function bookmarkMenuEntries(node: BookmarkNode): readonly MenuEntry[] {
 const actions: Readonly<Record<BookmarkNodeAction, (node: BookmarkNode) => Promise<unknown>>> = {
   rename: promptName,
   move: promptFolder,
-  delete: ({ id }) => sayBookmarkFailure(removeNode(id)),
+  delete: deleteNode,
 }
 
 /** The same for a thumb. */

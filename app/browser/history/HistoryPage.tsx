@@ -42,7 +42,7 @@ export function HistoryPage({ list, query = '', ...rest }: HistoryPageProps) {
     ])
   }, [entries, isOnCard])
   return (
-    <PageScrollArea ref={area} data-testid="browser-history-scroll">
+    <PageScrollArea ref={area} listed={answered} data-testid="browser-history-scroll">
       <Header isWide={isWide}>
         {isWide && (
           <GlassSearchField

@@ -10,6 +10,7 @@ import { useAnimatedValue, useMotionStyle, useWhile } from '../../design/motion/
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { appLocaleProvider, useTexts } from '../../l10n/l10n.ts'
 import { SiteIcon } from '../site_icons/SiteIcon.tsx'
+import { openInNewTab } from '../workspace/open_in_new_tab.ts'
 import styles from './HistoryRow.module.css'
 import type { HistoryVisitGroup } from './history_days.ts'
 import { siteLocation, siteTitle } from './site_text.ts'
@@ -69,6 +70,7 @@ export const HistoryRow = memo(({ group, onOpenUrl, onDelete }: HistoryRowProps)
             className={styles.page}
             borderRadius={14}
             onTap={tap}
+            onTapAside={() => openInNewTab(url)}
             aria-label={siteTitle(newest.title, url)}
           >
             <SiteIcon url={url} title={newest.title} size={38} />
@@ -105,7 +107,12 @@ export const HistoryRow = memo(({ group, onOpenUrl, onDelete }: HistoryRowProps)
         {isExpanded && entries.length > 1 && (
           <div className={styles.entries}>
             {entries.map((entry) => (
-              <PressableBox key={entry.id} borderRadius={10} onTap={() => onOpenUrl(entry.url)}>
+              <PressableBox
+                key={entry.id}
+                borderRadius={10}
+                onTap={() => onOpenUrl(entry.url)}
+                onTapAside={() => openInNewTab(entry.url)}
+              >
                 <VisitTime atMs={entry.visitedAtMs} />
                 <ArrowUpRight aria-hidden size={14} className={styles.arrow} />
               </PressableBox>

@@ -8,6 +8,7 @@ import {
   type BookmarkTreeSnapshot,
   browserBookmarkProvider,
   childrenOf,
+  folderById,
 } from '../bookmarks/bookmarks.ts'
 import { bookmarkMenuEntries } from '../bookmarks/node_actions.tsx'
 import styles from './SavedPageSideBar.module.css'
@@ -51,7 +52,7 @@ export function SavedPageSideBar({
         icon={Folder}
         title={texts.bookmarks}
         inset={12}
-        isSelected={segment === 'bookmark' && folderId === undefined}
+        isSelected={segment === 'bookmark' && !folderById(tree, folderId)}
         onTap={() => onSelectFolder(undefined)}
         data-testid="browser-saved-sidebar-root"
       />

@@ -19,6 +19,7 @@ import { pinCoverOfPage } from '../pages/page_identity/page_cover.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { type BrowserTabState, displayText, effectiveUrl } from '../tabs/tab_state.ts'
 import { activeTabProvider, activeWindowProvider } from '../workspace/workspace.ts'
+import { nameOnceTitled } from './name_once_titled.ts'
 
 const requestOf = (state: BrowserTabState): AddBookmarkRequest => ({
   title: displayText(state),
@@ -34,8 +35,10 @@ export async function toggleActivePageBookmark(): Promise<void> {
   if (done.outcome !== 'success') return
   void keepCover(state, done.value === 'added')
   const { bookmarkAdded, bookmarkRemoved } = currentTranslations().browser.workspace
-  if (done.value === 'added') showBrowserToast(BookmarkCheck, bookmarkAdded)
-  else showBrowserToast(Bookmark, bookmarkRemoved)
+  if (done.value === 'added') {
+    nameOnceTitled(requestOf(state))
+    showBrowserToast(BookmarkCheck, bookmarkAdded)
+  } else showBrowserToast(Bookmark, bookmarkRemoved)
 }
 
 function keepCover(state: BrowserTabState, isPinned: boolean): Promise<void> {
@@ -61,6 +64,7 @@ async function bookmarkTabs(tabIds: readonly string[]): Promise<void> {
   for (const page of unsavedOf(pagesOf(tabIds), await loadBookmarks())) {
     const { outcome } = await sayBookmarkFailure(addBookmark(page))
     if (outcome !== 'success') return
+    nameOnceTitled(page)
     added++
   }
   const { browser, errors } = currentTranslations()

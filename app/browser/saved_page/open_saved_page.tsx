@@ -1,3 +1,4 @@
+import { type GlassModalContent, glassModalStack } from '../../design/overlays/overlay_stack.ts'
 import { pushPage } from '../../design/routes/pages.ts'
 import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
@@ -21,7 +22,7 @@ export function openHistoryPage(): Promise<void> {
 }
 
 async function open(segment: SavedSegment, folderId?: string): Promise<void> {
-  if (!store.get(desktopLayoutProvider)) return pushSavedPage(new SavedPageState(segment, folderId))
+  if (!store.get(desktopLayoutProvider)) return showSavedPage(segment, folderId)
   const window = store.get(activeWindowProvider)
   if (!window) return
   const host = segment === 'bookmark' ? 'bookmarks' : 'history'
@@ -39,6 +40,26 @@ async function open(segment: SavedSegment, folderId?: string): Promise<void> {
   const url = `vexlan://${host}${query}`
   prepareSavedPage(url, segment, folderId)
   await openNewTabInWindow(window.id, url)
+}
+
+interface PushedPage {
+  readonly state: SavedPageState
+  readonly modal: GlassModalContent<never> | undefined
+}
+let pushed: PushedPage | undefined
+
+/** There is one: it shows what is asked for, and comes to the front. */
+async function showSavedPage(segment: SavedSegment, folderId?: string): Promise<void> {
+  const state = pushed?.state ?? new SavedPageState(segment, folderId)
+  if (folderId === undefined) state.showSegment(segment)
+  else state.showFolder(folderId)
+  if (pushed && glassModalStack.top?.id === pushed.modal?.id) return
+  pushed?.modal?.close()
+  const left = pushSavedPage(state)
+  const page = { state, modal: glassModalStack.top?.content }
+  pushed = page
+  await left
+  if (pushed === page) pushed = undefined
 }
 
 function pushSavedPage(state: SavedPageState): Promise<void> {

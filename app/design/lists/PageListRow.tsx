@@ -4,7 +4,7 @@ import { PressableBox, type PressableBoxProps } from '../press/PressableBox.tsx'
 import { NameLines } from './NameLines.tsx'
 import styles from './PageListRow.module.css'
 
-export interface PageListRowProps extends Pick<PressableBoxProps, 'onTap' | 'onLongPress'> {
+export interface PageListRowProps extends Pick<PressableBoxProps, 'onTap' | 'onTapAside' | 'onLongPress'> {
   readonly title: string
   readonly subtitle: string
   readonly leading: ReactNode

@@ -19,6 +19,8 @@ import { isInField } from './pointer_target.ts'
 export interface PressableBoxProps extends Omit<ComponentProps<'div'>, 'onClick' | 'role'> {
   /** Tap, click, Enter or Space. */
   readonly onTap?: (() => void) | undefined
+  /** A middle click, or one with Control or Command, which open elsewhere what a tap opens here. */
+  readonly onTapAside?: (() => void) | undefined
   /** Long press, right click or the keyboard's menu key. */
   readonly onLongPress?: (() => void) | undefined
   readonly borderRadius?: number | string | undefined
@@ -51,6 +53,7 @@ const longPressMs = 500
  */
 export function PressableBox({
   onTap,
+  onTapAside,
   onLongPress,
   borderRadius,
   touchSlop = 18,
@@ -84,9 +87,11 @@ export function PressableBox({
         press.current.longPress = setTimeout(hold, longPressMs)
       },
       onPressEnd: () => clearTimeout(press.current.longPress),
-      onPress({ pointerType }) {
+      onPress({ pointerType, ctrlKey, metaKey }) {
         const isTap = pointerType !== 'touch' || !press.current.hasDrifted
-        if (isTap && !press.current.isHeld) onTap?.()
+        if (!isTap || press.current.isHeld) return
+        if (onTapAside && (ctrlKey || metaKey)) onTapAside()
+        else onTap?.()
       },
     },
     box,
@@ -121,6 +126,13 @@ export function PressableBox({
     // A key typed into something inside this box is not meant for it.
     onKeyDown(event: KeyboardEvent<HTMLDivElement>) {
       if (event.target === event.currentTarget) onKeyDown?.(event)
+    },
+    // Otherwise the engine begins to scroll with the mouse.
+    onMouseDown(event: MouseEvent) {
+      if (onTapAside && event.button === 1) event.preventDefault()
+    },
+    onAuxClick({ button }: MouseEvent) {
+      if (button === 1) onTapAside?.()
     },
     onContextMenu(event: MouseEvent) {
       if (!onLongPress || isDisabled) return

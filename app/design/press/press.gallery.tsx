@@ -11,6 +11,7 @@ function Press() {
   const boxes: readonly [name: string, label: string, props: PressableBoxProps][] = [
     ['tap', pair('点按', 'Tap'), { onTap: add('tap') }],
     ['forgiving', pair('宽容点按', 'Forgiving tap'), { onTap: add('forgiving'), touchSlop: 32 }],
+    ['link', pair('点按或中键', 'Tap or middle click'), { onTap: add('here'), onTapAside: add('aside') }],
     ['both', pair('点按或长按', 'Tap or long press'), { onTap: add('both'), onLongPress: add('both held') }],
     ['held', pair('仅长按', 'Long press only'), { onLongPress: add('held') }],
     ['disabled', pair('不可用', 'Disabled'), {}],

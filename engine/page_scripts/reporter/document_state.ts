@@ -35,6 +35,8 @@ export function followHead(): void {
     }
     reportHead()
   }
+  // A title counts also where it stands in the body.
+  document.addEventListener('DOMContentLoaded', reportHead)
   // In a window that a page has opened, the document may be there before us.
   follow()
 }

@@ -5,6 +5,7 @@ import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { siteTitle } from '../../history/site_text.ts'
 import { SiteIcon } from '../../site_icons/SiteIcon.tsx'
+import { openInNewTab } from '../../workspace/open_in_new_tab.ts'
 import { type BookmarkNode, browserBookmarkProvider } from '../bookmarks.ts'
 import type { TileLook } from './FavoritesGrid.tsx'
 import styles from './FavoriteTile.module.css'
@@ -19,6 +20,7 @@ interface FavoriteTileProps extends Point {
 
 /** A bookmark or a folder at its place. */
 export const FavoriteTile = memo(function FavoriteTile({ node, look, x, y, onOpened }: FavoriteTileProps) {
+  const { url } = node
   const key = node.kind === 'folder' ? 'home-bookmark-folder-card' : 'home-bookmark-card'
   return (
     <div
@@ -34,6 +36,7 @@ export const FavoriteTile = memo(function FavoriteTile({ node, look, x, y, onOpe
         aria-label={nameOf(node, useTexts().browser.bookmarks.localFile)}
         data-testid={`${key}-${node.id}`}
         onTap={() => onOpened(node, { x: x + iconSize / 2, y: y + iconSize / 2 })}
+        onTapAside={url === undefined ? undefined : () => openInNewTab(url)}
       >
         <TileContent node={node} />
       </PressableBox>

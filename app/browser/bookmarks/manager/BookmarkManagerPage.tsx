@@ -10,10 +10,11 @@ import { GlassContextMenuTrigger } from '../../../design/menus/GlassContextMenuT
 import { showGlassContextMenu } from '../../../design/menus/show_glass_context_menu.ts'
 import { KeyedAnimatedList } from '../../../design/motion/components/KeyedAnimatedList.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
-import { pair, useTexts } from '../../../l10n/l10n.ts'
+import { pair, type Texts, useTexts } from '../../../l10n/l10n.ts'
 import { siteTitle } from '../../history/site_text.ts'
 import { ListMessage, ListProgress } from '../../saved_page/list_states.tsx'
 import { SiteRow } from '../../site_icons/SiteRow.tsx'
+import { openInNewTab } from '../../workspace/open_in_new_tab.ts'
 import {
   type BookmarkNode,
   type BookmarkTreeSnapshot,
@@ -53,16 +54,19 @@ export function BookmarkManagerPage(props: BookmarkManagerPageProps) {
   const searched = useDeferredValue(query.trim())
   const isSearching = searched !== ''
   const folder = isSearching ? undefined : folderById(tree, folderId)
-  const links = useMemo(() => {
-    const nodes = isSearching ? searchNodes(tree, searched) : childrenOf(tree, folder?.id)
-    return nodes.filter(isLink)
-  }, [tree, searched, isSearching, folder])
+  const nodes = useMemo(
+    () => (isSearching ? searchNodes(tree, searched) : childrenOf(tree, folder?.id)),
+    [tree, searched, isSearching, folder],
+  )
+  const links = useMemo(() => nodes.filter(isLink), [nodes])
   const recent = isSearching || folder || isWide ? [] : recentBookmarks(tree)
-  const emptyText = isSearching ? texts.emptySearch : folder ? texts.emptyFolder : texts.empty
+  const emptyText = isSearching ? texts.emptySearch : folder ? emptyFolderText(nodes, texts) : texts.empty
+  // Another folder is another list; only what changes within one moves.
+  const listed = isSearching ? `search ${searched}` : `folder ${folder?.id}`
   const newFolder = () => promptNewFolder(folder?.id)
 
   return (
-    <PageScrollArea data-testid="browser-bookmarks-scroll">
+    <PageScrollArea listed={listed} data-testid="browser-bookmarks-scroll">
       {isWide ? (
         <GlassSearchField
           className={styles.search ?? ''}
@@ -114,8 +118,7 @@ export function BookmarkManagerPage(props: BookmarkManagerPageProps) {
               )}
             </SectionTitle>
             <KeyedAnimatedList
-              // Another folder is another list; only what changes within one moves.
-              key={isSearching ? `search ${searched}` : `folder ${folder?.id}`}
+              key={listed}
               items={isOnCard ? links.slice(0, rowsOnCard) : links}
               keyOf={({ id }) => id}
               emptyText={emptyText}
@@ -127,6 +130,20 @@ export function BookmarkManagerPage(props: BookmarkManagerPageProps) {
         </>
       )}
     </PageScrollArea>
+  )
+}
+
+const namedFolders = 6
+
+/** Folders have no rows, and yet a folder that holds some isn't empty. */
+function emptyFolderText(nodes: readonly BookmarkNode[], texts: Texts['browser']['bookmarks']): string {
+  const folders = nodes.filter(({ kind }) => kind === 'folder').map(({ title }) => title)
+  if (folders.length === 0) return texts.emptyFolder
+  const named = folders.slice(0, namedFolders)
+  const rest = folders.length > namedFolders ? '…' : ''
+  return pair(
+    `这里只有文件夹：${named.join('、')}${rest}`,
+    `There are only folders here: ${named.join(', ')}${rest}`,
   )
 }
 
@@ -180,7 +197,7 @@ function Header({ tree, folderId, onFolderSelected, onNewFolder }: HeaderProps) 
                 onLongPress: () => void showBookmarkActionSheet(folder),
               })),
             ]}
-            selected={folderId ?? ''}
+            selected={folderById(tree, folderId)?.id ?? ''}
             onSelected={(id) => onFolderSelected(id || undefined)}
             highlightKey="bookmark-filter-indicator"
           />
@@ -206,6 +223,7 @@ const LinkRow = memo(({ node, isWide, onOpenUrl }: LinkRowProps) => {
     url,
     subtitle: url,
     onTap: () => onOpenUrl(url),
+    onTapAside: () => openInNewTab(url),
     'data-testid': `bookmark-list-item-${id}`,
   }
   if (!isWide) {

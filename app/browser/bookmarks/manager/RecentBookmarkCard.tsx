@@ -2,6 +2,7 @@ import { NameLines } from '../../../design/lists/NameLines.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { siteLocation, siteTitle } from '../../history/site_text.ts'
 import { SiteIcon } from '../../site_icons/SiteIcon.tsx'
+import { openInNewTab } from '../../workspace/open_in_new_tab.ts'
 import type { BookmarkRecord } from '../bookmarks.ts'
 import styles from './RecentBookmarkCard.module.css'
 
@@ -27,6 +28,7 @@ export function RecentBookmarkCard({ bookmarks, onOpenUrl }: RecentBookmarkCardP
           className={styles.card}
           borderRadius={20}
           onTap={() => onOpenUrl(url)}
+          onTapAside={() => openInNewTab(url)}
           data-testid={`bookmark-recent-card-${id}`}
         >
           <span

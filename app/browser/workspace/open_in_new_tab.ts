@@ -1,0 +1,13 @@
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+import { presentActionError } from '../../shell/action_errors.ts'
+import { activeWindowProvider, openTab } from './workspace.ts'
+
+/** Behind the one in front, so that others can be opened from the same list. */
+export async function openInNewTab(url: string): Promise<void> {
+  const window = store.get(activeWindowProvider)
+  if (!window) return
+  const opened = await openTab({ windowId: window.id, url, focus: false, openerTabId: window.activeTabId })
+  if (opened.outcome === 'failure')
+    void presentActionError(opened.error, currentTranslations().browser.workspace.openInNewTab)
+}
