@@ -240,6 +240,7 @@ test('a page counts as filming for as long as it does, in its frames too', async
   const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   const frame = await page.waitForFrame(site.url('/frame'))
+  await browser.untilShown(site.url('/'))
   const isFilming = () =>
     browser.window.evaluate(async () => {
       const activity = await testTabs.tabInFront().page?.readExecutionActivity()
