@@ -74,9 +74,12 @@ coveringEdgeColours.add('reader', paperProvider)
 
 calmReasons.add('reader', (get) => get(readerInFrontProvider) !== undefined)
 
-onSystemBack('reader', () => {
+onSystemBack('reader', (cause) => {
   const session = store.get(readerInFrontProvider)
-  if (session) void session.exit()
+  const selection = getSelection()
+  // Whoever has selected text means that.
+  if (session && cause === 'escape' && selection?.isCollapsed === false) selection.removeAllRanges()
+  else if (session) void session.exit()
   return session !== undefined
 })
 
