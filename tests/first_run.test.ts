@@ -6,6 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { Database } from '../core/runtime/database.ts'
 import type { Browser } from '../host/browser.ts'
+import { pressKey } from './person_keys.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -100,6 +101,10 @@ for (const size of [phone, desktop]) {
       await window.waitForSelector('[data-testid="settings"]')
     }
     while (seenGuides(profile).length < guides.length) await pause(20)
+    await pressKey(window, 'Control+J')
+    await window.waitForSelector('[role="dialog"]::-p-text(Add an AI provider)')
+    await press(window, 'feature-guide-callout-close')
+    while (seenGuides(profile).length === guides.length) await pause(20)
     await browser.close()
 
     const second = await start(t, { profile, size })

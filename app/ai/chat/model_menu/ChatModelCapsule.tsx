@@ -88,7 +88,14 @@ export function ChatModelCapsule({ assistantId }: { readonly assistantId: string
               data-testid="chat-model-capsule"
               onTap={open}
             >
-              <span className={styles.model}>{currentModel(state)?.displayName ?? settingsFields.unset}</span>
+              <span className={styles.names}>
+                {assistantId !== 'assistant' && (
+                  <small data-testid={`chat-agent-mode-${assistantId}`}>
+                    {assistant?.name ?? assistantId}
+                  </small>
+                )}
+                <b>{currentModel(state)?.displayName ?? settingsFields.unset}</b>
+              </span>
               <ChevronDown aria-hidden size={12} />
             </PressableBox>
           )

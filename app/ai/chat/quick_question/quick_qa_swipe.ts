@@ -1,5 +1,6 @@
 import { atom } from 'jotai'
 import type { PullReport } from '../../../../protocol/two_finger_pull.ts'
+import { addressEditor } from '../../../browser/omnibox/address_bar.ts'
 import { tabGesturePolicyProvider } from '../../../browser/reader/presentation/presentation.ts'
 import { isSceneAtRestProvider, workspaceDestinationProvider } from '../../../browser/scene/scene_state.ts'
 import { AnimatedValue, createTwoStateSpringMotion } from '../../../design/motion/motion.ts'
@@ -23,6 +24,7 @@ const isBlockedProvider = atom(
     !get(tabGesturePolicyProvider).hasNeighbours ||
     !get(isSceneAtRestProvider) ||
     get(workspaceDestinationProvider) === 'overview' ||
+    get(addressEditor.isEditingProvider) ||
     get(glassModalStackProvider).length > 0,
 )
 
