@@ -6,7 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { openProfile } from '../host/profile.ts'
 import { startAiServer } from './ai_server.ts'
 import { ChatPerson } from './chat_person.ts'
-import { storeLongChat } from './long_chat.ts'
+import { storeChatWithTask, storeLongChat } from './long_chat.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -186,6 +186,19 @@ test('a long chat is read upwards without a jump, and opened again where it was 
   await window.waitForSelector(messages)
   await drawn(window)
   assert.equal(await placeOf('Question 481'), 88)
+})
+
+test('what an assistant has another one do is read in a chat of its own, and leads back', async (t) => {
+  const profile = newProfile()
+  await storeChatWithTask(openProfile(profile).support)
+  const person = new ChatPerson((await openTestBrowser(t, { profile, size: wide })).window)
+  await person.openChat()
+  const rows = ['question: Tidy up', `answer: I have asked the helper. ${notice}`, 'task: helper View task']
+  await person.reads(...rows)
+  await person.window.locator('[data-kind="task"] [role="button"]').click()
+  await person.reads('question: Tidy the desk', `answer: It is tidy. ${notice}`)
+  await person.press('agent-child-return-button')
+  await person.reads(...rows)
 })
 
 test('two fingers draw the chat over a page that stays where it is, and gets the keyboard back', async (t) => {

@@ -20,6 +20,17 @@ export function handleOfThread(target: Target, threadId: string): Promise<Thread
   })
 }
 
+/** One that a run of the other has started. It is in no list. */
+async function openChild(
+  target: Target,
+  parentId: string,
+  { threadId, agentId }: calls.AgentChildExecution,
+): Promise<void> {
+  const parent = await handleOfThread(target, parentId)
+  const child = await open(calls.openChildAgentThread, { parent, childThreadId: threadId, agentId })
+  handles.set(threadId, Promise.resolve(child))
+}
+
 function open<O extends AnyOperation>(operation: O, args: ArgumentsOf<O>): Promise<ResultOf<O>> {
   return nativeCoreService.runOperation(operation.name, () => callCore(operation, ...([args] as never)))
 }
@@ -32,6 +43,8 @@ export const agentThreadRepository = {
     runWorkspaceAction('agentThread.create', calls.createAgentThread, () => ({ target, title })),
   select: (target: Target, threadId: string) =>
     runWorkspaceAction('agentThread.select', calls.selectAgentThread, () => ({ target, threadId })),
+  openChild: (target: Target, parentId: string, child: calls.AgentChildExecution) =>
+    runRepositoryAction('agentThread.openChild', () => openChild(target, parentId, child)),
 
   rename: (target: Target, threadId: string, title: string) =>
     ofThread(calls.renameAgentThread, target, threadId, () => ({ title: requireNonBlank(title, 'title') })),

@@ -1,5 +1,6 @@
 import { atom } from 'jotai'
 import {
+  type AgentChildExecution,
   type AgentThreadCatalog,
   type AgentThreadCatalogEntry,
   ConversationTarget,
@@ -13,10 +14,17 @@ import { ConversationThread, type ThreadRequest } from './conversation_thread.ts
 import { noContent, type ThreadContent } from './thread_content.ts'
 import { onCatalogChange } from './threads_news.ts'
 
+interface ChildThreadLink {
+  readonly parentThreadId: string
+  readonly agentId: string
+}
+
 export interface ConversationViewState {
   /** Of the chosen chat. */
   readonly status: 'loading' | 'ready' | 'failed'
   readonly threadId: string | undefined
+  /** Of a chat in which an assistant does something for another. */
+  readonly childLink: ChildThreadLink | undefined
   readonly content: ThreadContent
   readonly request: ThreadRequest
   /** It answers, or is about to. */
@@ -29,6 +37,7 @@ export interface ConversationViewState {
 export class ConversationViewModel {
   readonly #target: ConversationTarget
   readonly #threads = new Map<string, ConversationThread>()
+  readonly #childLinks = new Map<string, ChildThreadLink>()
   readonly #catalog = atom<AgentThreadCatalog>()
   readonly #chosenId = atom<string>()
   readonly #loadError = atom<unknown>()
@@ -45,6 +54,7 @@ export class ConversationViewModel {
       return {
         status: content ? 'ready' : error === undefined ? 'loading' : 'failed',
         threadId,
+        childLink: threadId === undefined ? undefined : this.#childLinks.get(threadId),
         content: content ?? noContent,
         request,
         isBusy: request.isUnderWay || content?.activeExecutionId !== undefined,
@@ -71,6 +81,21 @@ export class ConversationViewModel {
   chooseThread(threadId: string): void {
     store.set(this.#chosenId, threadId)
     void repository.select(this.#target, threadId)
+  }
+
+  async openChildThread(child: AgentChildExecution): Promise<OperationResult<void>> {
+    const parentThreadId = this.thread?.id ?? ''
+    const opened = await repository.openChild(this.#target, parentThreadId, child)
+    if (opened.outcome === 'success' && this.thread?.id === parentThreadId) {
+      this.#childLinks.set(child.threadId, { parentThreadId, agentId: child.agentId })
+      store.set(this.#chosenId, child.threadId)
+    }
+    return opened
+  }
+
+  /** What an assistant was asked to do is neither changed nor asked again. */
+  get isChild(): boolean {
+    return this.#childLinks.has(store.get(this.#chosenId) ?? '')
   }
 
   /** Presses that come while one is being made mean the same one. */

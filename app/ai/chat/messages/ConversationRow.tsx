@@ -3,6 +3,7 @@ import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import type { ConversationViewModel } from '../conversation/conversation_view_model.ts'
 import { AgentProcessSummary } from '../process/AgentProcessSummary.tsx'
+import { ChildTaskRow } from './ChildTaskRow.tsx'
 import { ConversationErrorCard } from './ConversationErrorCard.tsx'
 import styles from './ConversationRow.module.css'
 import { AnswerRow, QuestionRow } from './MessageRows.tsx'
@@ -38,6 +39,8 @@ function contentOf(entry: TimelineEntry, conversation: ConversationViewModel) {
       return <AnswerRow {...entry} conversation={conversation} />
     case 'process':
       return <AgentProcessSummary {...entry} />
+    case 'task':
+      return <ChildTaskRow task={entry.task} conversation={conversation} />
     case 'failure':
       return <ConversationErrorCard error={entry.error} />
     case 'reply':

@@ -14,7 +14,7 @@ const texts = () => currentTranslations().conversation
 /** What can be done with a message. While the chat answers, it can only be copied. */
 export function messageActions(conversation: ConversationViewModel, message: MessageItem): MenuEntry[] {
   const isQuestion = message.role === 'user'
-  const isFree = conversation.thread?.isBusy === false
+  const isFree = conversation.thread?.isBusy === false && !conversation.isChild
   const canRetry = isFree && (isQuestion || message.stopReason === 'endTurn')
   // Whoever has marked some words means those.
   const copied = selectionWithin(message) || message.content.trim()

@@ -23,7 +23,7 @@ const tool = (id: string): ConversationItem =>
     operation: { toolCallId: id, toolName: 'search', kind: 'webSearch', state: { tag: 'started' } },
   }) as never
 const run = (id: string, questionId: string): AgentThreadExecution =>
-  ({ executionId: id, questionId, status: 'running' }) as never
+  ({ executionId: id, questionId, status: 'running', childExecutions: [] }) as never
 
 function changes(
   items: readonly ConversationItem[],

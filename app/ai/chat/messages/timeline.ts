@@ -1,4 +1,8 @@
-import type { AgentThreadExecution, AgentThreadItemView } from '../../../../protocol/agent_threads.ts'
+import type {
+  AgentChildExecution,
+  AgentThreadExecution,
+  AgentThreadItemView,
+} from '../../../../protocol/agent_threads.ts'
 import type { ThreadRequest } from '../conversation/conversation_thread.ts'
 import type { ThreadContent } from '../conversation/thread_content.ts'
 
@@ -22,6 +26,8 @@ export type TimelineEntry = { readonly key: string } & (
       readonly run: AgentThreadExecution | undefined
       readonly isWorking: boolean
     }
+  /** Something that the assistant has another one do. */
+  | { readonly kind: 'task'; readonly task: AgentChildExecution }
   | { readonly kind: 'failure'; readonly error: unknown }
   /** Something is on its way, and nothing else says so. */
   | { readonly kind: 'reply' }
@@ -65,6 +71,8 @@ export function conversationTimeline(
     }
   }
 
+  for (const { childExecutions } of executions.values())
+    for (const task of childExecutions) timeline.push({ kind: 'task', key: `task-${task.threadId}`, task })
   addFailure(timeline, request)
   if (
     activeExecutionId !== undefined &&

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { ChevronDown, Ellipsis, MessageCirclePlus, PanelLeft, X } from 'lucide-react'
+import { ArrowLeft, ChevronDown, Ellipsis, MessageCirclePlus, PanelLeft, X } from 'lucide-react'
 import {
   type CSSProperties,
   type ReactNode,
@@ -174,12 +174,26 @@ interface HeaderProps {
 }
 
 function Header({ conversation, state, isWide, onToggleThreads, onClose }: HeaderProps) {
-  const texts = useTexts().notebookDetail
-  const { agentId = 'assistant' } = state.threads.find(({ threadId }) => threadId === state.threadId) ?? {}
+  const {
+    notebookDetail: texts,
+    conversation: { returnToParent },
+  } = useTexts()
+  const { childLink } = state
+  const { agentId = 'assistant' } =
+    childLink ?? state.threads.find(({ threadId }) => threadId === state.threadId) ?? {}
   const startNewThread = () =>
     conversation.startNewThread().catch((error) => presentActionError(error, texts.conversationUnavailable))
   return (
     <header className={styles.header}>
+      {childLink && (
+        <CircleIconButton
+          icon={ArrowLeft}
+          background="transparent"
+          tooltip={returnToParent}
+          data-testid="agent-child-return-button"
+          onPressed={() => conversation.chooseThread(childLink.parentThreadId)}
+        />
+      )}
       <CircleIconButton
         icon={isWide ? PanelLeft : ChevronDown}
         background="transparent"

@@ -1,0 +1,45 @@
+import { useAtomValue } from 'jotai'
+import { ChevronRight, FileSearch } from 'lucide-react'
+import type { AgentChildExecution } from '../../../../protocol/agent_threads.ts'
+import { PressableBox } from '../../../design/press/PressableBox.tsx'
+import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
+import { presentActionError } from '../../../shell/action_errors.ts'
+import { agentSettingsProvider } from '../../providers/configuration/ai_settings.ts'
+import type { ConversationViewModel } from '../conversation/conversation_view_model.ts'
+import styles from './ChildTaskRow.module.css'
+
+interface ChildTaskRowProps {
+  readonly task: AgentChildExecution
+  readonly conversation: ConversationViewModel
+}
+
+/** Leads to the chat in which another assistant does what it was asked to. */
+export function ChildTaskRow({ task, conversation }: ChildTaskRowProps) {
+  const texts = useTexts().conversation
+  const assistants = useAtomValue(agentSettingsProvider)?.assistants
+  const { agentId, status } = task
+  const isLaunched = status === 'launched'
+  const open = async () => {
+    const opened = await conversation.openChildThread(task)
+    if (opened.outcome === 'failure')
+      await presentActionError(opened.error, currentTranslations().notebookDetail.conversationUnavailable)
+  }
+  return (
+    <PressableBox
+      className={styles.task}
+      borderRadius={14}
+      onTap={isLaunched ? () => void open() : undefined}
+    >
+      <FileSearch aria-hidden size={18} />
+      <span className={styles.name}>{assistants?.find(({ id }) => id === agentId)?.name ?? agentId}</span>
+      <span className={styles.status}>
+        {isLaunched
+          ? texts.openChildTask
+          : status === 'prepared'
+            ? texts.childTaskPreparing
+            : texts.childTaskUnavailable}
+      </span>
+      {isLaunched && <ChevronRight aria-hidden size={14} />}
+    </PressableBox>
+  )
+}
