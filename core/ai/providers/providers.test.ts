@@ -84,6 +84,7 @@ test('a key stays in the core, and serves only the host that it was typed for', 
   rmSync(join(first.folder, 'ai-keys.secret'))
   const third = await testProviders(first.folder)
   await assert.rejects(third.call(calls.listProviderModels, { store, providerId: 'mine' }), /401/)
+  assert.equal((await third.call(calls.listProviders, { store }))[0]?.apiKey, '')
   assert.equal((await third.call(calls.listModels, { store })).length, 1)
 })
 

@@ -43,6 +43,9 @@ export function answerProviders(core: Core): (agentId: string) => Promise<ModelC
   const { answer, db, options } = core
   const vault = new KeyVault(options.supportFolder, { usesSystemStore: options.usesSystemStore ?? false })
 
+  /** Providers whose stored key nobody can open any more: what had sealed it is gone. */
+  const keyless = new Set<string>()
+
   const ensureAiEnabled = () => {
     if (!isAiEnabled(options.supportFolder)) refuse('AI is disabled')
   }
@@ -62,12 +65,17 @@ export function answerProviders(core: Core): (agentId: string) => Promise<ModelC
         ? await vault.open(stored.sealed_key, ownerOf(provider))
         : ''
       : provider.apiKey.trim()
+    if (isStored && isSameHost && stored.sealed_key && apiKey === '') keyless.add(provider.id)
     if (apiKey === '' && needsKey(baseUrl)) throw new NetworkError('HTTP 401')
     return { protocol: provider.protocol, baseUrl, apiKey }
   }
 
   answer(calls.createAgentConfigStore, () => Handle.standing('AgentConfigStore'))
-  answer(calls.listProviders, () => readProviders(db()))
+  answer(calls.listProviders, () =>
+    readProviders(db()).map((provider) =>
+      keyless.has(provider.id) ? { ...provider, apiKey: '' } : provider,
+    ),
+  )
   answer(calls.listModels, () => readModels(db()))
   answer(calls.listAgents, () => readAgents(db()))
   answer(calls.modelSpecification, ({ modelId }) => specificationOf(modelId))
@@ -101,6 +109,7 @@ export function answerProviders(core: Core): (agentId: string) => Promise<ModelC
       for (const model of models) storeModel(db(), { ...model, providerId: provider.id })
       mendAgents(db())
     })
+    keyless.delete(provider.id)
   })
   answer(calls.removeProvider, ({ id }) => remove('ai_provider', id))
   answer(calls.removeModel, ({ id }) => remove('ai_model', id))
