@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
@@ -226,4 +228,29 @@ test('a page can show what is called like a script, and opens one editor by itse
   const before = asked.length
   while (asked.length < before + 3) await new Promise((resolve) => setTimeout(resolve, 20))
   assert.equal(await window.$(key('userscript-editor')), null)
+})
+
+test('scripts also come from a file and from the site that the services name', async (t) => {
+  const site = await startTestSite(t, { '/shared/scripts': '<!doctype html><title>Shared scripts</title>' })
+  const profile = newProfile()
+  mkdirSync(join(profile, 'support'), { recursive: true })
+  writeFileSync(
+    join(profile, 'support', 'services.json'),
+    JSON.stringify({ userscripts: site.url('/shared/') }),
+  )
+  const file = join(profile, 'mine.user.js')
+  writeFileSync(file, green(site.origin))
+  const browser = await openTestBrowser(t, { profile })
+  const { window } = browser
+  await press(window, 'settings', 'browser-settings-category-6', 'browser-settings-plugin-manager-row')
+  const [chooser] = await Promise.all([
+    window.waitForFileChooser(),
+    press(window, 'userscript-add', 'userscript-add-file'),
+  ])
+  await chooser.accept([file])
+  await press(window, 'userscript-save')
+  await window.waitForSelector(`${key('browser-plugin-manager-content')} ::-p-text(Green)`)
+  await press(window, 'userscript-add', 'userscript-add-greasyFork')
+  await pageOf(browser, site.url('/shared/scripts'))
+  await gone(window, 'browser-settings')
 })
