@@ -182,7 +182,10 @@ export const pageViewCommands = {
   }),
   /** From its next document on, a page without a place runs as if somebody looked. */
   runUnseen: method('runUnseen', { takes: ofView }),
-  setExecutionActive: method('setExecutionActive', { takes: record('Execution', { viewId, active: bool }) }),
+  /** `isHeard` of a page that is frozen while it plays something. */
+  setExecutionActive: method('setExecutionActive', {
+    takes: record('Execution', { viewId, active: bool, isHeard: bool }),
+  }),
   /** The element has another size, in the window's pixels. */
   resize: method('resize', { takes: record('Resize', { viewId, width: float64, height: float64 }) }),
   readHistory: method('readHistory', { takes: ofView, gives: VisitedHistory }),

@@ -231,6 +231,29 @@ test('a video that stood still with its page plays on when the page is in front 
   await playsOn(page)
 })
 
+test('music that stood still with its page plays on, also from a player that is in no document', async (t) => {
+  const site = await startTestSite(t, {
+    '/music': `<button onclick="
+      const samples = 'RIFF\\x24\\x7d\\0\\0WAVEfmt \\x10\\0\\0\\0\\x01\\0\\x01\\0\\x40\\x1f\\0\\0\\x40\\x1f\\0\\0\\x01\\0\\x08\\0data\\0\\x7d\\0\\0'
+      this.music = new Audio('data:audio/wav;base64,' + btoa(samples + 'aaaa\\xa0\\xa0\\xa0\\xa0'.repeat(4000)))
+      this.music.loop = true
+      this.music.play()">play</button>`,
+    '/front': 'front',
+  })
+  const music = await shared.openTab(site.url('/music'))
+  const page = await shared.page(site.url('/music'))
+  await page.click('button')
+  await eventually(
+    () => shared.run(async () => (await testTabs.tabInFront().page?.readExecutionActivity())?.playing),
+    true,
+  )
+  await shared.openTab(site.url('/front'))
+  await shared.untilPhases({ [music]: 'frozen' })
+  assert.equal(await page.evaluate('document.querySelector("button").music.paused'), true)
+  await shared.showTab(music)
+  await eventually(() => page.evaluate('document.querySelector("button").music.paused'), false)
+})
+
 test('a page that was busy when it was left sleeps too and comes back where it was', async (t) => {
   const held = Promise.withResolvers<ServerResponse>()
   const site = await startTestSite(t, {

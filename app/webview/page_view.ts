@@ -132,9 +132,12 @@ export class VexlanWebViewController {
     this.#call(pageViewCommands.resize, this.#size, undefined).catch(this.ignoreIfClosed)
   }
 
-  /** Freezes a hidden page, or lets it go on. A page that is shown goes on by itself. */
-  async setExecutionActive(active: boolean): Promise<void> {
-    await this.#call(pageViewCommands.setExecutionActive, { active }, undefined)
+  /**
+   * Freezes a hidden page, which may play something, or lets it go on, also with that. A page that is shown goes on by
+   * itself.
+   */
+  async setExecutionActive(active: boolean, isHeard = false): Promise<void> {
+    await this.#call(pageViewCommands.setExecutionActive, { active, isHeard }, undefined)
   }
 
   /** What would be noticed if the page stood still: sound, and a camera or microphone that it has been given. */

@@ -1,6 +1,7 @@
 import type { CDPSession } from 'puppeteer-core'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
+import { findPageObjects } from './page_objects.ts'
 
 const objectGroup = 'captures'
 
@@ -33,21 +34,12 @@ export async function isCapturing({ frames, worlds }: LiveView): Promise<boolean
 }
 
 async function isHeld(session: CDPSession, rootId: string): Promise<boolean> {
-  const call = (objectId: string, functionDeclaration: string, returnByValue = false) =>
-    session.send('Runtime.callFunctionOn', { objectId, functionDeclaration, returnByValue, objectGroup })
   try {
-    // Our scripts have types of their own: those of the page are reached through its root element.
-    const { node } = await session.send('DOM.describeNode', { objectId: rootId })
-    const { backendNodeId } = node
-    const { object } = await session.send('DOM.resolveNode', { backendNodeId, objectGroup })
-    for (const [type, isRunning] of Object.entries(holds)) {
-      const prototype = `function () { return this.ownerDocument.defaultView.${type}?.prototype }`
-      const { result } = await call(object.objectId as string, prototype)
-      if (result.objectId === undefined) continue
-      const prototypeObjectId = result.objectId
-      const { objects } = await session.send('Runtime.queryObjects', { prototypeObjectId, objectGroup })
-      const answer = await call(objects.objectId as string, isRunning, true)
-      if (answer.result.value === true) return true
+    for (const [type, functionDeclaration] of Object.entries(holds)) {
+      const objectId = await findPageObjects({ session, rootId, type, objectGroup })
+      if (objectId === undefined) continue
+      const isRunning = { objectId, functionDeclaration, returnByValue: true }
+      if ((await session.send('Runtime.callFunctionOn', isRunning)).result.value === true) return true
     }
     return false
   } finally {

@@ -4,6 +4,7 @@ import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { isCapturing } from './captures.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
+import { noteLooseMedia, playLooseMedia } from './loose_media.ts'
 import { runUnseen } from './unseen_page.ts'
 
 /** What the window asks of one view that is there. */
@@ -45,9 +46,13 @@ export function serveViewCommands(channels: Channels, viewOf: (viewId: number) =
     await session.send('Network.clearBrowserCache')
   })
   serve(commands.runUnseen, runUnseen)
-  serve(commands.setExecutionActive, async (view, { active }) => {
+  serve(commands.setExecutionActive, async (view, { active, isHeard }) => {
     view.isFrozen = !active
-    await view.session.send('Page.setWebLifecycleState', { state: active ? 'active' : 'frozen' })
+    if (isHeard) await noteLooseMedia(view)
+    // By now the page may be wanted again.
+    const isWanted = !view.isFrozen
+    await view.session.send('Page.setWebLifecycleState', { state: isWanted ? 'active' : 'frozen' })
+    if (isWanted) await playLooseMedia(view)
   })
   serve(commands.terminate, ({ session }) => {
     // Whoever answered would not be gone.

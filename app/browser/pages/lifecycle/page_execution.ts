@@ -150,7 +150,7 @@ export class PageExecution {
     await this.#picture
     if (this.#isNeededSince(since)) return false
     this.#isStopped = true
-    await this.#view.setExecutionActive(false)
+    await this.#view.setExecutionActive(false, playing)
     if (this.#isNeededSince(since)) return false
     this.#tab.update({ executionPhase: 'frozen' })
     this.#record('execution', `${reason}：active → frozen`)
