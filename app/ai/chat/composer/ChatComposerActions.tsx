@@ -10,7 +10,7 @@ import { showSaveFailure } from '../../../settings/settings_message.ts'
 import styles from './ChatComposerActions.module.css'
 import { type WebSearchMode, webSearchModeProvider, webSearchModes } from './web_search_mode.ts'
 
-export type ComposerAction = 'uploadImages' | 'newChat'
+type ComposerAction = 'uploadImages' | 'newChat'
 
 /** Resolves with what the person wants, once the sheet has gone. */
 export function showComposerActions(): Promise<ComposerAction | undefined> {

@@ -7,7 +7,7 @@ import { agentThreadRepository as repository } from '../conversation/agent_threa
 import { brokenImageLimit } from './image_limits.ts'
 
 /** An image that waits in the composer. It goes to the core while the person still types. */
-export interface ComposerImageAttachment {
+interface ComposerImageAttachment {
   /** Also the name of its upload. */
   readonly id: string
   readonly size: number

@@ -5,7 +5,7 @@ import type {
   AgentThreadNews,
 } from '../../../../protocol/agent_threads.ts'
 
-export interface ThreadEntry {
+interface ThreadEntry {
   readonly position: number
   readonly item: AgentThreadItemView
 }

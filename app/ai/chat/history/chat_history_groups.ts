@@ -1,7 +1,7 @@
 import type { AgentThreadCatalogEntry } from '../../../../protocol/agent_threads.ts'
 import { startOfDay } from '../../../browser/history/history_days.ts'
 
-export type ConversationHistoryPeriod = 'today' | 'yesterday' | 'week' | 'month' | 'earlier'
+type ConversationHistoryPeriod = 'today' | 'yesterday' | 'week' | 'month' | 'earlier'
 
 export interface ChatHistoryGroup {
   readonly period: ConversationHistoryPeriod

@@ -93,7 +93,7 @@ function addFailure(timeline: TimelineEntry[], { failure, executionId, questionI
   timeline.splice(place, 0, { kind: 'failure', key, error: failure })
 }
 
-export function isQuestion(item: ConversationItem): item is MessageItem & { readonly role: 'user' } {
+function isQuestion(item: ConversationItem): item is MessageItem & { readonly role: 'user' } {
   return item.tag === 'message' && item.role === 'user'
 }
 

@@ -18,7 +18,7 @@ import type {
 import type { Texts } from '../../../l10n/l10n.ts'
 import { shortenUrlsForDisplay } from './display_urls.ts'
 
-export interface AgentToolCallDisplay {
+interface AgentToolCallDisplay {
   readonly icon: LucideIcon
   readonly title: string
   readonly detail: string

@@ -8,7 +8,7 @@ import { glassModalStackProvider } from '../../../design/overlays/overlay_stack.
 import { store } from '../../../platform/store.ts'
 import { aiAgentAvailable } from '../../switch/ai_switch.ts'
 
-export type QuickQaGestureState = 'idle' | 'dragging' | 'animatingExpand' | 'expanded' | 'animatingCollapse'
+type QuickQaGestureState = 'idle' | 'dragging' | 'animatingExpand' | 'expanded' | 'animatingCollapse'
 
 /** So far two fingers draw before letting go opens the chat. */
 const openDistance = 70
