@@ -5,7 +5,8 @@ import { RowsToCome } from '../../../design/motion/components/RowsToCome.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import type { BeforeTypingProps } from '../../omnibox/omnibox_door.ts'
 import { openBookmarksPage } from '../../saved_page/open_saved_page.tsx'
-import { browserBookmarkProvider, childrenOf } from '../bookmarks.ts'
+import { openInNewTab } from '../../workspace/open_in_new_tab.ts'
+import { type BookmarkNode, browserBookmarkProvider, childrenOf } from '../bookmarks.ts'
 import { TileContent } from './FavoriteTile.tsx'
 import styles from './OmniboxFavoritesPanel.module.css'
 
@@ -21,6 +22,11 @@ export function OmniboxFavoritesPanel({ editor, isCompact }: BeforeTypingProps) 
   const showPage = (folderId?: string) => {
     editor.leave()
     void openBookmarksPage(folderId)
+  }
+  const open = ({ id, url }: BookmarkNode, isAside: boolean) => {
+    if (url === undefined) showPage(id)
+    else if (isAside) void openInNewTab(url)
+    else editor.choose(url)
   }
   const notices = {
     loading: { icon: Search, text: omnibox.loading },
@@ -56,7 +62,8 @@ export function OmniboxFavoritesPanel({ editor, isCompact }: BeforeTypingProps) 
               tabIndex={-1}
               className={styles.tile}
               data-testid={`omnibox-favorite-${node.url === undefined ? 'folder-' : ''}${node.id}`}
-              onClick={() => (node.url === undefined ? showPage(node.id) : editor.choose(node.url))}
+              onClick={({ ctrlKey, metaKey }) => open(node, ctrlKey || metaKey)}
+              onAuxClick={({ button }) => button === 1 && open(node, true)}
             >
               <TileContent node={node} />
             </button>
