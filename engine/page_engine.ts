@@ -136,7 +136,9 @@ export class PageEngine {
       return address
     })
     channels.serve(pageViewCommands.openNewWindow, async ({ windowId, ...view }) => {
-      await this.#open(view, this.#newWindows.take(windowId))
+      const isReachable = this.#newWindows.isReachable(windowId)
+      const { installedScripts } = await this.#open(view, this.#newWindows.take(windowId))
+      if (installedScripts) installedScripts.isLinkedWindow = !isReachable
     })
     channels.serve(pageViewCommands.release, ({ viewId }) => {
       const { targetId } = this.#view(viewId)

@@ -276,6 +276,26 @@ test('pages that a service worker brings have their scripts in time too', async 
   assert.deepEqual([await served.title(), before], ['Worker', '1,2'])
 })
 
+test('a link of the same site that opens a window has the scripts there in time, with one request', async (t) => {
+  const asked: string[] = []
+  const site = await startTestSite(t, {
+    '/link': '<!doctype html><title>L</title><a href="/linked#end" target="_blank">l</a>',
+    '/linked': ({ url = '' }, response) => {
+      asked.push(url)
+      response.setHeader('content-type', 'text/html').end(`<!doctype html><title>L</title><script>
+        document.documentElement.dataset.before = [document.documentElement.dataset.both, document.referrer]</script>`)
+    },
+  })
+  const match = site.url('/linked').replace(/:\d+/, '')
+  await install({ name: 'Both', match, grant: ['GM_log', 'unsafeWindow'], code: note('both', '1') })
+  await (await open(site.url('/link'))).click('a')
+  const { before } = await notes(await tabs.page(site.url('/linked#end')), 'before')
+  assert.deepEqual([before, asked], [`1,${site.url('/link')}`, ['/linked']])
+  await tabs.until(site.url('/linked#end'))
+  const entries = await tabs.run(() => testTabs.tabInFront().state.history.entries.map(({ url }) => url))
+  assert.deepEqual(entries, [site.url('/linked#end')])
+})
+
 test('what a script stores in a private page is forgotten with it', async (t) => {
   const site = await startTestSite(t, { '/private': '<!doctype html><title>P</title>' })
   const id = await install({

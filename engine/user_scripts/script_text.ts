@@ -15,6 +15,11 @@ function wantsPageWorld({ grant }: UserScriptRun): boolean {
   return grant.length === 0 || grant.includes('none') || grant.includes('unsafeWindow')
 }
 
+/** It has functions that the page must not get at, in the page's own world. */
+export function sharesPageWorld({ grant }: UserScriptRun): boolean {
+  return !grant.includes('none') && grant.includes('unsafeWindow') && grant.length > 1
+}
+
 interface Place {
   /** Without a fragment. What was registered for a document may meet another one. */
   readonly url: string

@@ -5,7 +5,7 @@ import type { UserScriptEvent } from '../../protocol/user_script_world.ts'
 import { ignoreIfGone } from '../views/ignore_if_gone.ts'
 import type { LiveView } from '../views/live_view.ts'
 import { type LiveScript, ScriptDocument } from './script_document.ts'
-import { scriptTexts } from './script_text.ts'
+import { scriptTexts, sharesPageWorld } from './script_text.ts'
 import type { UserScripts } from './user_scripts.ts'
 
 /** What will run in the next document, if it is that one. */
@@ -30,6 +30,8 @@ export class ViewUserScripts {
   #prepared: Prepared | undefined
   #document: ScriptDocument | undefined
   #hasPage = false
+  /** A page has led to it, and can't reach into it. */
+  isLinkedWindow = false
 
   constructor(view: LiveView, scripts: UserScripts) {
     this.#view = view
@@ -68,6 +70,20 @@ export class ViewUserScripts {
     const textsOf = (some: readonly UserScriptRun[]) =>
       some.map(({ id, code, headerText }) => [id, code, headerText])
     return !isDeepStrictEqual(textsOf(runs), textsOf(this.#document?.scripts.map(({ run }) => run) ?? []))
+  }
+
+  /**
+   * Whether the request, the first one of a new window, had better be made once more. The window has no process for
+   * its page yet, so scripts would come after the page's own, and those that share its world not at all. The browser
+   * may only ask in the place of a page of the same origin: in its own name it would send more cookies.
+   */
+  async isWorthAnotherStart({ url, method, headers }: Protocol.Network.Request): Promise<boolean> {
+    if (!this.isLinkedWindow) return false
+    this.isLinkedWindow = false
+    const isWithinSite = URL.parse(headers.Referer ?? '')?.origin === URL.parse(url)?.origin
+    if (!isWithinSite || method !== 'GET') return false
+    const runs = await this.#scripts.runsFor(withoutFragment(url), this.isPrivate)
+    return runs.some(sharesPageWorld)
   }
 
   /** To be called while the document's answer is held. */

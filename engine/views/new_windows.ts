@@ -27,6 +27,8 @@ const windowOpensMs = 1000
 export class NewWindows {
   readonly #opened: OpenedTarget[] = []
   readonly #targetIds = new Map<number, string>()
+  /** Those into which a page can write. */
+  readonly #reachable = new Set<number>()
   /** A new window may send its first request before anybody knows of it. */
   readonly #held = new Map<string, Paused[]>()
   readonly #calls = new Map<LiveView, Protocol.Page.WindowOpenEvent[]>()
@@ -85,6 +87,7 @@ export class NewWindows {
     if (opened) {
       this.#opened.splice(this.#opened.indexOf(opened), 1)
       this.#targetIds.set(windowId, opened.targetId)
+      if (opened.hasOpener) this.#reachable.add(windowId)
     }
     const calls = this.#calls.get(opener) ?? []
     const index = calls.findIndex((each) => each.url === url || (each.url === '' && url === 'about:blank'))
@@ -114,6 +117,11 @@ export class NewWindows {
 
   #actsSince(view: LiveView, sinceMs: number): readonly number[] {
     return this.#actTimesMs.get(view)?.filter((timeMs) => timeMs > sinceMs) ?? []
+  }
+
+  /** To be asked before it is taken. */
+  isReachable(windowId: number): boolean {
+    return this.#reachable.delete(windowId)
   }
 
   take(windowId: number): string {
