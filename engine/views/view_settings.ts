@@ -56,11 +56,22 @@ function keepsCookiesAway({ thirdPartyCookiesEnabled }: VexlanWebViewSettings): 
   return thirdPartyCookiesEnabled === false
 }
 
+/** The engine takes the smallest that shows the whole width. */
+const smallestScale = 0.1
+
 /**
  * Whoever hands on the right to fill the screen, be it to nobody, has used their click. Else a page could fill the
  * screen, the clipboard or a file chooser with the one that only its media are meant to have.
  */
 const useUpClick = `postMessage(null, { targetOrigin: 'https://nobody.invalid', delegate: 'fullscreen' })`
+
+/** What the page wants. None of that for a page that the person comes back to: it has the size that they gave it. */
+const firstScale = `(() => {
+  if (performance.getEntriesByType('navigation')[0]?.type === 'back_forward') return
+  const wish = document.querySelector('meta[name="viewport" i]')?.content ?? ''
+  const [, scale] = /initial-scale\\s*=\\s*([\\d.]+)/i.exec(wish) ?? []
+  return Number(scale) || (/device-width/i.test(wish) ? 1 : ${smallestScale})
+})()`
 
 const defaults = webViewSettings()
 
@@ -81,10 +92,13 @@ export class ViewSettings {
     view.onEachSession((session) => {
       // Also with the engine's own user agent: else a page view adds a brand by which sites could tell it apart.
       this.#apply(session, changedEffects(defaults, this.#shown).union(new Set(['userAgent'])))
-      session.on('Page.frameNavigated', ({ frame, type }) => {
+      session.on('Page.domContentEventFired', () => {
+        // Its frames may be in other processes, and have no size of their own.
+        if (session === view.session) this.#fitIntoPhone(session).catch(ignoreIfGone)
+      })
+      session.on('Page.frameNavigated', ({ frame }) => {
         if (frame.id !== view.targetId) return
         this.#letMediaStart().catch(ignoreIfGone)
-        if (type !== 'BackForwardCacheRestore') this.#fitIntoPhone(session)
         // A page from a service worker comes without an answer that anybody sees.
         this.enterPage()
       })
@@ -139,10 +153,12 @@ export class ViewSettings {
     if (!keepsCookiesAway(this.#current)) session.send('Network.disable').catch(ignoreIfGone)
   }
 
-  /** A page may be laid out before its new process has heard that this is a phone, and keeps its size then. */
-  #fitIntoPhone(session: CDPSession): void {
-    if (pageMetrics(this.#shown, this.#size)?.mobile)
-      session.send('Emulation.resetPageScaleFactor').catch(ignoreIfGone)
+  /** At times the engine leaves a phone's page at the size of the one before it. */
+  async #fitIntoPhone(session: CDPSession): Promise<void> {
+    if (!pageMetrics(this.#shown, this.#size)?.mobile) return
+    const { result } = await session.send('Runtime.evaluate', { expression: firstScale })
+    if (typeof result.value === 'number')
+      await session.send('Emulation.setPageScaleFactor', { pageScaleFactor: result.value })
   }
 
   #show(settings: VexlanWebViewSettings): void {
