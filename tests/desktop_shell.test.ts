@@ -1,3 +1,4 @@
+import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { newProfile, openTestBrowser } from './test_browser.ts'
@@ -15,8 +16,23 @@ test('tabs stand in a strip from the second one on; a mouse that rests on one se
   const strip = '[data-testid="browser-desktop-tab-strip"]'
   const tab = (title: string) => `[data-testid^="tab-"] ::-p-text(${title})`
   await window.waitForSelector(`${strip} [data-active="true"] ::-p-text(Second page)`)
-  await (await window.waitForSelector(tab('First page')))?.hover()
   const preview = '[data-testid^="browser-desktop-tab-preview-"]'
+  const first = await window.waitForSelector(tab('First page'))
+  // A tab that comes below a mouse at rest shows nothing.
+  await window.evaluate((strip) => {
+    const cover = document.createElement('div')
+    cover.id = 'cover'
+    cover.style.cssText = 'position: fixed; inset: 0; z-index: 9999'
+    document.querySelector(strip)?.append(cover)
+  }, strip)
+  const { x, y, width, height } = (await first?.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  await window.mouse.move(x + width / 2, y + height / 2)
+  await window.evaluate(async () => {
+    document.querySelector('#cover')?.remove()
+    await new Promise((resolve) => setTimeout(resolve, 700))
+  })
+  assert.equal(await window.$(preview), null)
+  await window.mouse.move(x + width / 2 + 1, y + height / 2)
   await window.waitForSelector(`${preview} ::-p-text(First page)`)
   await press(window, tab('First page'))
   await window.waitForSelector(preview, { hidden: true })

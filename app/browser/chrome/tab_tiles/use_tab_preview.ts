@@ -8,10 +8,13 @@ const restMs = 450
 export function useTabPreview(element: RefObject<HTMLElement | null>, isActive: boolean) {
   const [preview, setPreview] = useState<DOMRect>()
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const hide = () => {
+  const stop = () => {
     clearTimeout(timer.current)
-    timer.current = undefined
     setPreview(undefined)
+  }
+  const hide = () => {
+    stop()
+    timer.current = undefined
   }
   useEffect(() => () => clearTimeout(timer.current), [])
   useEffect(() => {
@@ -27,17 +30,13 @@ export function useTabPreview(element: RefObject<HTMLElement | null>, isActive: 
   }, [preview])
   return {
     preview,
-    onPointerEnter: ({
-      buttons,
-      pointerType,
-    }: {
-      readonly buttons: number
-      readonly pointerType: string
-    }) => {
+    // The tab comes below a mouse at rest too, when what covered it closes.
+    onPointerMove: ({ buttons, pointerType }: { readonly buttons: number; readonly pointerType: string }) => {
       if (isActive || buttons !== 0 || pointerType === 'touch' || timer.current !== undefined) return
       timer.current = setTimeout(() => setPreview(element.current?.getBoundingClientRect()), restMs)
     },
     onPointerLeave: hide,
-    onPointerDown: hide,
+    // Until the mouse has left it.
+    onPointerDown: stop,
   }
 }
