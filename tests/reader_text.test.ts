@@ -27,12 +27,12 @@ const articles: [name: string, html: string, blocks: readonly string[]][] = [
   [
     'lists have marks, and numbers count what stands before',
     '<ol><p>x</p><li>a</li><li></li></ol><ul><li>Parent<ul><li>child</li></ul></li></ul>',
-    ['paragraph x', 'listItem 2. ~a', 'listItem 3. ', 'paragraph Parent', 'listItem • ~child'],
+    ['>paragraph x', '>listItem 2. ~a', '>listItem 3. ', '>• paragraph Parent', '>>listItem • ~child'],
   ],
   [
     'paragraphs inside one block begin new lines',
     '<blockquote><p>a</p> <p>b</p></blockquote><pre>  x\n y</pre><ul><li><p>c</p><p>d</p></li></ul>',
-    ['quote a~\n~b', 'code   x\n y', 'listItem • ~c~\n~d'],
+    ['quote a~\n~b', 'code   x\n y', '>listItem • ~c~\n~d'],
   ],
   [
     'each table has its own rows',
@@ -75,7 +75,7 @@ test('an article is read as its page means it', async (t) => {
 test('pages hold every line once, whatever is written in it', async (t) => {
   const { window } = await openTestBrowser(t, { folder })
   const english = `<h2>${long('A heading that nobody reads to its end', 12)}</h2><p>${long('The <b>old</b> mill <a href="/x">stood</a> over it<sup>1</sup>, like https://a.example/a/very/long/address/that/breaks')}</p>
-    <p>${long('A short line.<br>')}</p><ul><li>${long('one item')}</li></ul><pre>${long('  indented(code)\n\n')}</pre>`
+    <p>${long('A short line.<br>')}</p><ul><li>${long('one item')}<ol><li>${long('an inner item')}</li></ol></li></ul><pre>${long('  indented(code)\n\n')}</pre>`
   const chinese = `<p>${long('河水整个夏天都很浅，老磨坊 (mill) 立在岸边，<b>像一个人</b>。')}</p>`
   const formulas = `<p>${long('Some text before <math alttext="\\frac{\\frac{a}{b}}{\\sqrt{c}}"></math> and <math alttext="x_i^2"></math> behind it', 40)}</p>
     <p><math display="block" alttext="${'a+'.repeat(60)}b"></math></p>`

@@ -29,12 +29,20 @@ const article = (contentHtml: string, details: Partial<PageArticle> = {}): PageA
   ...details,
 })
 
-function describe({ kind, level, spans, imageUrl, aspectRatio }: ReaderBlock): string {
+function describe({
+  kind,
+  level,
+  indent = 0,
+  marker = '',
+  spans,
+  imageUrl,
+  aspectRatio,
+}: ReaderBlock): string {
   const texts = spans.map(({ text, isBold, isItalic, link, math }) => {
     const marked = `${isBold ? '*' : ''}${isItalic ? '_' : ''}${math ? `$${math.tex}$` : text}`
     return link ? `[${marked}](${link})` : marked
   })
-  return `${kind}${level || ''} ${texts.join('~')}${imageUrl ? ` <${imageUrl} ${aspectRatio}>` : ''}`
+  return `${'>'.repeat(indent)}${marker}${kind}${level || ''} ${texts.join('~')}${imageUrl ? ` <${imageUrl} ${aspectRatio}>` : ''}`
 }
 
 const testReader = {

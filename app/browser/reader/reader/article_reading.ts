@@ -1,5 +1,10 @@
 import { InlineReading, ignoredNames, type ReadingContext, resolveReaderLink } from './inline_reading.ts'
-import { type DocumentWriter, type ReaderBlockKind, unknownAspectRatio } from './reader_document.ts'
+import {
+  type DocumentWriter,
+  type ReaderBlockKind,
+  type ReaderSpan,
+  unknownAspectRatio,
+} from './reader_document.ts'
 
 const kinds: Readonly<Record<string, ReaderBlockKind>> = {
   h1: 'heading',
@@ -27,6 +32,10 @@ const blockSelector = `address, article, aside, blockquote, dd, details, div, dl
 export class ArticleReading {
   readonly #writer: DocumentWriter
   readonly #context: ReadingContext & { readonly title: string }
+  /** In how many lists the reading is. */
+  #indent = 0
+  /** Of an item that holds a list: the first words in it take it. */
+  #marker: string | undefined
 
   constructor(writer: DocumentWriter, context: ReadingContext & { readonly title: string }) {
     this.#writer = writer
@@ -52,7 +61,7 @@ export class ArticleReading {
 
   #addLine(nodes: readonly Node[]): void {
     const spans = new InlineReading(this.#context).readAll(nodes).trimmed
-    this.#writer.add('paragraph', spans)
+    this.#write('paragraph', spans)
     for (const node of nodes) if (node instanceof Element) this.#addImagesOf(node)
   }
 
@@ -66,7 +75,25 @@ export class ArticleReading {
     if (name === 'img') this.#addImage(element)
     else if (name === 'table') this.#addTable(element)
     else if (kind && !holdsList) this.#addText(element, kind)
-    else this.addAll(element.childNodes)
+    else if (name === 'ul' || name === 'ol') this.#addList(element)
+    else {
+      if (holdsList) this.#marker = markerOf(element)
+      this.addAll(element.childNodes)
+    }
+  }
+
+  #addList(list: Element): void {
+    this.#marker = undefined
+    this.#indent++
+    this.addAll(list.childNodes)
+    this.#indent--
+  }
+
+  #write(kind: ReaderBlockKind, spans: readonly ReaderSpan[], level = 0): void {
+    // An item has room for its mark, also without a list around it.
+    const indent = kind === 'listItem' ? Math.max(this.#indent, 1) : this.#indent
+    const place = kind === 'paragraph' || kind === 'listItem' ? { indent, marker: this.#marker } : {}
+    if (this.#writer.add(kind, spans, { level, ...place })) this.#marker = undefined
   }
 
   #addText(element: Element, kind: ReaderBlockKind): void {
@@ -74,7 +101,7 @@ export class ArticleReading {
     const { spans } = reading.readAll(element.childNodes)
     const marker = kind === 'listItem' ? [{ text: markerOf(element) }] : []
     const level = kind === 'heading' ? Number(element.localName[1]) : 0
-    this.#writer.add(kind, [...marker, ...spans], { level })
+    this.#write(kind, [...marker, ...spans], level)
     this.#addImagesOf(element)
   }
 

@@ -25,6 +25,9 @@ interface Drawing {
   readonly scales?: FormulaScales
 }
 
+/** Further in, a narrow page would have no room for words. */
+const mostIndent = 4
+
 /** Draws the block's text, or a part of it, as texts and nothing else of what the page has sent. */
 export function drawText(block: ReaderBlock, drawing: Drawing = {}): DrawnText {
   const { start = 0, end = block.text.length, query = '' } = drawing
@@ -33,7 +36,12 @@ export function drawText(block: ReaderBlock, drawing: Drawing = {}): DrawnText {
   element.dataset.kind = block.kind
   if (block.isOrigin) element.dataset.origin = ''
   if (block.level > 0) element.dataset.level = String(block.level)
+  if (block.indent) {
+    element.dataset.indent = ''
+    element.style.setProperty('--indent', String(Math.min(block.indent, mostIndent)))
+  }
   if (start > 0) element.dataset.goesBack = ''
+  else if (block.marker) element.dataset.marker = block.marker
   const goesOn = end < block.text.length && block.text[end - 1] !== '\n' && block.text[end] !== '\n'
   if (goesOn) element.dataset.goesOn = ''
   const matches = findMatches(block.text, query)

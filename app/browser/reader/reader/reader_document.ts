@@ -28,6 +28,10 @@ export interface ReaderBlock {
   readonly isOrigin?: boolean
   /** Of a heading, from 1 to 6; the title has 1. */
   readonly level: number
+  /** In how many lists it stands. */
+  readonly indent?: number
+  /** Drawn before its text, which doesn't have it. */
+  readonly marker?: string | undefined
   readonly imageUrl?: string | undefined
   /** Width by height. */
   readonly aspectRatio: number
@@ -47,18 +51,22 @@ export const formulaCharacter = '\uFFFC'
 
 export const unknownAspectRatio = 1.5
 
-export type BlockDetails = Partial<Pick<ReaderBlock, 'level' | 'imageUrl' | 'aspectRatio' | 'isOrigin'>>
+export type BlockDetails = Partial<
+  Pick<ReaderBlock, 'level' | 'indent' | 'marker' | 'imageUrl' | 'aspectRatio' | 'isOrigin'>
+>
 
 export class DocumentWriter {
   readonly #blocks: ReaderBlock[] = []
   #text = ''
 
-  add(kind: ReaderBlockKind, spans: readonly ReaderSpan[], details: BlockDetails = {}): void {
+  /** Answers whether there is anything in it. */
+  add(kind: ReaderBlockKind, spans: readonly ReaderSpan[], details: BlockDetails = {}): boolean {
     const text = spans.map((span) => span.text).join('')
-    if (!details.imageUrl && !text.trim()) return
+    if (!details.imageUrl && !text.trim()) return false
     const offset = this.#text.length
     this.#blocks.push({ kind, spans, offset, level: 0, aspectRatio: unknownAspectRatio, text, ...details })
     this.#text += `${text}\n`
+    return true
   }
 
   finish(article: PageArticle): ReaderDocument {
