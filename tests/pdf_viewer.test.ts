@@ -148,6 +148,60 @@ test('a document is searched like a page, in any letters, and goes around', asyn
   await readingAt(window, 3)
 })
 
+test('whatever was pressed beside a document, the keys scroll it; what lies over it goes for a search', async (t) => {
+  const pages = Array.from({ length: 9 }, (_, page) => ({ lines: [`Page ${page + 1}`] }))
+  const file = pdfFile(pages, [{ title: 'Fifth', page: 4, children: [] }])
+  const site = await startTestSite(t, { '/': (_, response) => sendPdf(response, file) })
+  const { window } = await openTestBrowser(t, {
+    urls: [site.url('/')],
+    size: { width: 430, height: 930 },
+  })
+  await readingAt(window, 1)
+  const press = (name: string) => window.locator(key(name)).click()
+  const typePage = async (end: string) => {
+    await press('vexlan-pdf-page-input')
+    await window.keyboard.type('3')
+    await window.keyboard.press(end as 'Enter')
+  }
+  const isOpen = (state: boolean) =>
+    window.waitForSelector(`[data-shown="${state}"] > ${key('vexlan-pdf-sidebar')}`)
+  const ways: Readonly<Record<string, () => Promise<unknown>>> = {
+    'a page number': () => typePage('Enter'),
+    'a page number given up': () => typePage('Escape'),
+    'the next page': () => press('vexlan-pdf-next-page'),
+    'the menu': async () => {
+      await press('browser-page-menu-button')
+      await press('browser-page-zoom-in-action')
+      await window.keyboard.press('Escape')
+    },
+    'the address': async () => {
+      await pressKey(window, 'Control+l')
+      await window.waitForFunction(() => document.activeElement?.localName === 'input')
+      await window.keyboard.press('Escape')
+    },
+    'the outline': async () => {
+      await press('vexlan-pdf-sidebar-toggle')
+      await press('vexlan-pdf-outline-node-0')
+      await isOpen(true)
+    },
+    'the sidebar': async () => {
+      await window.keyboard.press('Escape')
+      await isOpen(false)
+    },
+  }
+  for (const [name, leave] of Object.entries(ways)) {
+    await leave()
+    await window
+      .waitForSelector(`${key('vexlan-pdf-render-surface')}:focus`)
+      .catch(() => assert.fail(`the keyboard stays in ${name}`))
+  }
+  await press('vexlan-pdf-sidebar-toggle')
+  await isOpen(true)
+  await pressKey(window, 'Control+f')
+  await isOpen(false)
+  await window.waitForSelector(`${key('browser-page-find-input')}:focus`)
+})
+
 /** In the middle of a piece of the document's text. */
 async function middleOf(window: Page, text: string) {
   const piece = await window.waitForSelector(`.pdf-pages .textLayer ::-p-text(${text})`)

@@ -68,7 +68,8 @@ test('whoever reads on comes back to the same passage, whatever the letters, and
   await first.window.waitForSelector('[data-testid="reading-settings-sheet"]', { hidden: true })
   await untilRead(first.window, new RegExp(passage))
 
-  await press(first.window, 'reader-close')
+  // The page has no other one before it: Back leads out of the reader.
+  await press(first.window, 'browser-navigation-back')
   await isGone(first.window)
   assert.equal(await page.$eval('#field', (field) => (field as HTMLInputElement).value), 'half typed')
   await first.window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')

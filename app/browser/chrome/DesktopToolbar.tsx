@@ -22,16 +22,12 @@ import { openNewTab } from '../scene/scene.ts'
 import { stage } from '../scene/stage.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { isHomeContent } from '../tabs/tab_state.ts'
-import {
-  canGoBackInTab,
-  goBackInTab,
-  startPageArrivalProvider,
-  type WorkspaceWindow,
-} from '../workspace/workspace.ts'
+import { startPageArrivalProvider, type WorkspaceWindow } from '../workspace/workspace.ts'
 import styles from './DesktopToolbar.module.css'
 import { mainMenuProvider } from './menus/main_menu.ts'
 import { PageMenuButton } from './menus/PageMenuButton.tsx'
 import { HistoryMenu } from './navigation/HistoryMenu.tsx'
+import { useBackButton } from './navigation/use_back_button.ts'
 import { setSideBarWidth, setToolbarHeight, windowSizeProvider } from './page_area.ts'
 import { shareActivePage } from './sharing/share_page.tsx'
 import { SideBar } from './side_bar/SideBar.tsx'
@@ -89,6 +85,7 @@ function Controls({
   const state = useAtomValue(browserTabProvider(tabId))
   const { share } = useAtomValue(presentationProvider)
   const navigation = findTab(tabId)?.navigation
+  const goBack = useBackButton(tabId)
   // Whoever comes to the start page begins to type.
   const arrive = useEffectEvent(() => {
     if (isHomeContent(state)) addressEditor.placeCaretAtEnd()
@@ -119,7 +116,7 @@ function Controls({
               icon={ChevronLeft}
               label={texts.navigationControls.back}
               data-testid="back"
-              onTap={canGoBackInTab(tabId) ? () => void goBackInTab(tabId) : undefined}
+              onTap={goBack}
             />
           </HistoryMenu>
           <span className={styles.separator} />

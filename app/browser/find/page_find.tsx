@@ -5,12 +5,12 @@ import { logError } from '../../telemetry/app_logger.ts'
 import { bottomBar } from '../chrome/bottom_bar_controller.ts'
 import { pageMenu } from '../chrome/menus/page_menu.ts'
 import { addressEditor } from '../omnibox/omnibox.ts'
-import { onSystemBack } from '../pages/fullscreen/system_back.ts'
+import { onSystemBack, openPageCovers } from '../pages/fullscreen/system_back.ts'
 import { onWindowCommand } from '../pages/window_keys/window_keys.ts'
 import { presentationProvider } from '../reader/presentation/presentation.ts'
 import { sceneOverlays } from '../scene/scene_overlays.ts'
 import { PageFindBar } from './PageFindBar.tsx'
-import { browserPageFindService } from './page_find_service.ts'
+import { browserPageFindProvider, browserPageFindService } from './page_find_service.ts'
 
 /** For the tab in front. Once it is open, the field has the keyboard again. */
 function openPageFind(): void {
@@ -33,6 +33,7 @@ onWindowCommand('findInPage', openPageFind)
 onWindowCommand('findNext', step(true))
 onWindowCommand('findPrevious', step(false))
 
+openPageCovers.add('pageFind', (get) => get(browserPageFindProvider).isOpen)
 onSystemBack('pageFind', (cause) => {
   if (!browserPageFindService.isActive || cause === 'step') return false
   closePageFind()

@@ -96,9 +96,9 @@ export const browserPageFindService = {
     const tabId = store.get(activeTabIdProvider)
     if (tabId === undefined) return
     update(tabId, undefined)
-    const content = searched()
-    await content?.clear()
-    content?.focus()
+    const { find, focus } = store.get(presentationProvider)
+    await find?.clear()
+    focus?.()
   },
 }
 

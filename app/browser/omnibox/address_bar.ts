@@ -6,6 +6,7 @@ import { store } from '../../platform/store.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
 import { forgetPressedField, isLatestPress } from '../../webview/pressed_fields.ts'
 import { onSystemBack } from '../pages/fullscreen/system_back.ts'
+import { presentationProvider } from '../reader/presentation/presentation.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { addTabPageService } from '../tabs/page_services.ts'
@@ -33,7 +34,7 @@ export const addressEditor = new OmniboxEditController({
     const { topHit, query, others } = panelRows(state)
     return [...(topHit ? [topHit] : []), query, ...others]
   },
-  onLeft: () => findTab(store.get(activeTabIdProvider) ?? '')?.page?.focus(),
+  onLeft: () => store.get(presentationProvider).focus?.(),
 })
 
 store.sub(shownAddressProvider, () => addressEditor.setCommittedText(store.get(shownAddressProvider)))

@@ -4,7 +4,7 @@ import { workspaceDestinationProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
 
 /**
- * A press on a bar takes the keyboard from the page, whatever is done against it, and so does a menu that closes above
+ * A press on a bar, be it the browser's or one that a document has, takes the keyboard from the page, whatever is done against it, and so does a menu that closes above
  * one. Only a field keeps it, and whoever goes through the bars with the Tab key.
  */
 export function returnKeyboardFromBars(scene: HTMLElement): () => void {
@@ -17,7 +17,9 @@ export function returnKeyboardFromBars(scene: HTMLElement): () => void {
   }
   const giveBack = ({ target }: FocusEvent) => {
     const isInBars =
-      target instanceof Element && target.closest('[data-bars]') && !target.matches('input, textarea')
+      target instanceof Element &&
+      target.closest('[data-bars], [data-page-bars]') &&
+      !target.matches('input, textarea')
     if (!isPressed || !isInBars || store.get(workspaceDestinationProvider) !== 'fullscreen') return
     // The press still has to become a click.
     setTimeout(() => document.activeElement === target && stage.giveKeyboard(), 0)

@@ -6,7 +6,7 @@ import { bottomBar } from '../chrome/bottom_bar_controller.ts'
 import { pageAreaProvider, windowSizeProvider } from '../chrome/page_area.ts'
 import type { CardLook } from '../overview/cards/card_motion.ts'
 import { cardFrame, onCardsMoved, placeOfCard, revealCard } from '../overview/overview_cards.ts'
-import { tabGesturePolicyProvider } from '../reader/presentation/presentation.ts'
+import { presentationProvider, tabGesturePolicyProvider } from '../reader/presentation/presentation.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import {
   activateTab,
@@ -84,8 +84,10 @@ class Stage {
   giveKeyboard(): void {
     this.#isNewInFront = false
     const isTyping = document.activeElement?.matches('input, textarea')
-    if (store.get(workspaceDestinationProvider) === 'overview') return
-    if (hasWebPage(this.#front) && !isTyping) findTab(this.#front ?? '')?.page?.focus()
+    if (store.get(workspaceDestinationProvider) === 'overview' || isTyping) return
+    // The workspace may not know yet which tab is in front.
+    if (hasWebPage(this.#front)) findTab(this.#front ?? '')?.page?.focus()
+    else store.get(presentationProvider).focus?.()
   }
 
   // What a finger does.

@@ -1,8 +1,10 @@
+import { atom, type Getter } from 'jotai'
 import { ArrowLeft } from 'lucide-react'
 import { type BackCause, onBackBelowOverlays } from '../../../design/overlays/back_dispatcher.ts'
 import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { appLifecycleProvider } from '../../../platform/app_lifecycle.ts'
+import { FeatureDoor } from '../../../platform/feature_door.ts'
 import { store } from '../../../platform/store.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { activeTabIdProvider, goBackInTab } from '../../workspace/workspace.ts'
@@ -20,6 +22,7 @@ const order = [
   'pageQuestion',
   'pageLoad',
   'reader',
+  'pdfSidebar',
   'tabHistory',
 ] as const
 type BackStep = (typeof order)[number]
@@ -34,6 +37,18 @@ export function onSystemBack(step: BackStep, handler: BackHandler): () => void {
   return () => {
     if (handlers.get(step) === handler) handlers.delete(step)
   }
+}
+
+const pageCovers = ['pageFind', 'reader'] as const
+/** What lies over the page in front. The buttons for Back end it too before they leave the page. */
+export const openPageCovers = new FeatureDoor<(typeof pageCovers)[number], (get: Getter) => boolean>(
+  pageCovers,
+)
+export const isPageCoveredProvider = atom((get) => openPageCovers.entries().some(([, isOpen]) => isOpen(get)))
+
+/** Answers whether there was one. */
+export function endPageCover(): boolean {
+  return pageCovers.some((step) => handlers.get(step)?.('back'))
 }
 
 /** For the workspace screen, for as long as it is there. */

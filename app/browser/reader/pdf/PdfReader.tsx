@@ -1,6 +1,8 @@
 import { useAtomValue } from 'jotai'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { easeOutCubic, ThresholdMotionController, useMotionStyle } from '../../../design/motion/motion.ts'
+import { browserPageFindProvider } from '../../find/page_find_service.ts'
+import { onSystemBack } from '../../pages/fullscreen/system_back.ts'
 import { PdfPassword } from './PdfPassword.tsx'
 import { PdfPicture } from './PdfPicture.tsx'
 import styles from './PdfReader.module.css'
@@ -37,12 +39,30 @@ export function PdfReader({ document, file, tabId, isInFront }: PdfReaderProps) 
   const [toolbar] = useState(() => new ThresholdMotionController(toolbarMotion))
   useEffect(() => (view && pages.current ? followZoomGestures(pages.current, view) : undefined), [view])
   const gestures = useMemo(() => readingGestures(document, toolbar), [document, toolbar])
+  const scrim = useRef<HTMLDivElement>(null)
+  const closeOverlay = useEffectEvent(() => {
+    const isOverPages = isSidebarOpen && scrim.current?.checkVisibility() === true
+    if (isOverPages) setSidebarOpen(false)
+    return isOverPages
+  })
+  const isSearched = useAtomValue(browserPageFindProvider).isOpen && isInFront
+  useEffect(() => {
+    if (isSearched) closeOverlay()
+  }, [isSearched])
+  useEffect(() => {
+    if (!isInFront) return
+    return onSystemBack('pdfSidebar', (cause) => {
+      if (cause !== 'escape' || !closeOverlay()) return false
+      view?.focus()
+      return true
+    })
+  }, [isInFront, view])
   const strip = useMotionStyle([toolbar], (collapse) => ({
     height: `${Math.min(Math.max(52 - 44 * Math.min(Math.max(collapse, -0.08), 1.2), 4), 56)}px`,
   }))
   return (
     <div className={styles.reader}>
-      <div ref={strip} className={styles.strip}>
+      <div ref={strip} className={styles.strip} data-page-bars>
         <PdfToolbar
           document={document}
           motion={toolbar}
@@ -68,12 +88,16 @@ export function PdfReader({ document, file, tabId, isInFront }: PdfReaderProps) 
         {/* biome-ignore lint/a11y/useKeyWithClickEvents: the button that has opened the sidebar closes it */}
         {/* biome-ignore lint/a11y/noStaticElementInteractions: the same */}
         <div
+          ref={scrim}
           className={styles.scrim}
           data-shown={isSidebarOpen}
           data-testid="vexlan-pdf-sidebar-scrim"
-          onClick={() => setSidebarOpen(false)}
+          onClick={() => {
+            setSidebarOpen(false)
+            view?.focus()
+          }}
         />
-        <div className={styles.sidebar} data-shown={isSidebarOpen} inert={!isSidebarOpen}>
+        <div className={styles.sidebar} data-shown={isSidebarOpen} data-page-bars inert={!isSidebarOpen}>
           <PdfSidebar document={document} />
         </div>
       </div>

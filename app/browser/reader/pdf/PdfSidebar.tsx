@@ -40,7 +40,10 @@ export function PdfSidebar({ document }: { readonly document: PdfDocument }) {
   const nodes =
     Array.isArray(outline) && outline.length > 0 ? (outline as readonly PdfOutlineNode[]) : undefined
   const isOutlineShown = nodes !== undefined && isOutlineChosen
-  const goTo = (chosen: number) => view?.goToPage(chosen)
+  const goTo = (chosen: number) => {
+    view?.goToPage(chosen)
+    view?.focus()
+  }
   return (
     <div className={styles.sidebar} data-testid="vexlan-pdf-sidebar">
       {nodes && (

@@ -48,7 +48,12 @@ export function PdfToolbar({ document, motion, isSidebarOpen, onSidebarToggled }
           data-testid="vexlan-pdf-previous-page"
           onPressed={view && page > 0 ? () => view.goToPage(page - 1) : undefined}
         />
-        <PageField page={page} count={count} onChosen={(chosen) => view?.goToPage(chosen)} />
+        <PageField
+          page={page}
+          count={count}
+          onChosen={(chosen) => view?.goToPage(chosen)}
+          onLeft={() => view?.focus()}
+        />
         <span className={styles.count} data-testid="vexlan-pdf-page-count">
           / {count ?? '-'}
         </span>
@@ -93,21 +98,23 @@ interface PageFieldProps {
   readonly page: number
   readonly count: number | undefined
   readonly onChosen: (page: number) => void
+  readonly onLeft: () => void
 }
 
 /** The page that is read. What is typed here counts once it is entered, if there is such a page. */
-function PageField({ page, count, onChosen }: PageFieldProps) {
+function PageField({ page, count, onChosen, onLeft }: PageFieldProps) {
   const [typed, setTyped] = useState<string>()
   useEffect(() => {
     if (count === undefined) setTyped(undefined)
   }, [count])
   const submit = ({ key, currentTarget, nativeEvent }: KeyboardEvent<HTMLInputElement>) => {
     if (nativeEvent.isComposing) return
-    if (key === 'Escape') currentTarget.blur()
-    if (key !== 'Enter') return
+    if (key !== 'Enter' && key !== 'Escape') return
     const wanted = Number(typed)
     currentTarget.blur()
-    if (typed && count !== undefined && wanted >= 1 && wanted <= count) onChosen(wanted - 1)
+    onLeft()
+    if (key === 'Enter' && typed && count !== undefined && wanted >= 1 && wanted <= count)
+      onChosen(wanted - 1)
   }
   return (
     <span className={styles.indicator} data-testid="vexlan-pdf-page-indicator">

@@ -36,6 +36,7 @@ interface ShownPdf {
 function operations(view: PdfView, { id, address, known }: ShownPdf): TabPresentation {
   const { search } = view
   return {
+    focus: () => view.focus(),
     zoom: {
       percent: () => Math.round(view.zoom * 100),
       change: async (to) => view.changeZoom(to),
@@ -46,7 +47,6 @@ function operations(view: PdfView, { id, address, known }: ShownPdf): TabPresent
       search: (query) => search.search(query),
       step: (forward) => search.step(forward),
       clear: () => search.clear(),
-      focus: () => view.focus(),
     },
     extractText: () => readAsArticle(view.texts, known),
   }

@@ -16,6 +16,8 @@ export interface TabPresentation {
   readonly print?: () => void
   /** Gives the document itself. */
   readonly sharePdf?: () => Promise<void>
+  /** Gives it the keyboard. */
+  readonly focus?: () => void
   /** It comes from a site, which has settings. */
   readonly hasSite?: boolean
 }
@@ -45,7 +47,6 @@ export interface SearchedContent {
   step(forward: boolean): Promise<void>
   /** Takes the marks away. */
   clear(): Promise<void>
-  focus(): void
 }
 
 const ordinary: TabGesturePolicy = { hasBars: true, hasNeighbours: true }

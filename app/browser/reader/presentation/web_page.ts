@@ -10,10 +10,11 @@ tabPresentations.add('webView', (_, state) => {
   const known = { url: effectiveUrl(state), title: displayText(state) }
   const scheme = URL.parse(known.url)?.protocol.slice(0, -1)
   const share = scheme !== undefined && isWebScheme(scheme) ? { share: known } : {}
-  // It may be shared although it has not come.
-  if (state.error !== undefined) return share
   const page = findTab(state.tab.id)?.page
-  return { ...share, hasSite: true, ...(page && operations(page, state, known)) }
+  const common = { ...share, ...(page && { focus: () => page.focus() }) }
+  // It may be shared although it has not come.
+  if (state.error !== undefined) return common
+  return { ...common, hasSite: true, ...(page && operations(page, state, known)) }
 })
 
 function operations(
@@ -31,7 +32,6 @@ function operations(
       search: (query) => page.findAll(query),
       step: (forward) => page.findNext(forward),
       clear: () => page.clearMatches(),
-      focus: () => page.focus(),
     },
     print: () => page.print(),
     extractText: () => extractReadableArticle(page, known),

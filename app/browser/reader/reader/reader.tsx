@@ -9,7 +9,7 @@ import { logWarning } from '../../../telemetry/app_logger.ts'
 import { coveringEdgeColours } from '../../chrome/edge_colours.ts'
 import { pageMenu } from '../../chrome/menus/page_menu.ts'
 import { announceInPageMenu } from '../../chrome/menus/page_menu_news.ts'
-import { onSystemBack } from '../../pages/fullscreen/system_back.ts'
+import { onSystemBack, openPageCovers } from '../../pages/fullscreen/system_back.ts'
 import { overPage } from '../../scene/over_page.ts'
 import { calmReasons } from '../../scene/scene_overlays.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
@@ -52,6 +52,7 @@ coveringPresentations.add('reader', (get, { tab }, { share, hasSite = false }) =
     session && {
       ...(share && { share }),
       hasSite,
+      focus: () => session.focus(),
       zoom: textSize,
       extractText: async () => session.article.article,
     }
@@ -74,6 +75,7 @@ coveringEdgeColours.add('reader', paperProvider)
 
 calmReasons.add('reader', (get) => get(readerInFrontProvider) !== undefined)
 
+openPageCovers.add('reader', (get) => get(readerInFrontProvider) !== undefined)
 onSystemBack('reader', (cause) => {
   const session = store.get(readerInFrontProvider)
   const selection = getSelection()

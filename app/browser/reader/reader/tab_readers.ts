@@ -116,7 +116,7 @@ function close(tab: BrowserTabRuntime, session = store.get(sessions).get(tab.id)
   const isInFront = store.get(activeTabIdProvider) === tab.id
   // Whoever types elsewhere goes on there.
   if (isInFront && !document.activeElement?.matches('input, textarea')) {
-    store.get(presentationProvider).find?.focus()
+    store.get(presentationProvider).focus?.()
   }
 }
 
