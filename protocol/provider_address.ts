@@ -51,7 +51,7 @@ export function needsKey(baseUrl: string | undefined): boolean {
 }
 
 /** By its name alone: as the engine writes it, an address of numbers has one form. */
-function isOwnNetwork(host: string): boolean {
+export function isOwnNetwork(host: string): boolean {
   const name = host.toLowerCase().replace(/\.$/, '')
   if (name.startsWith('[')) return /^\[(::1|f[cd][\da-f]{2}:.*|fe[89ab][\da-f]:.*)\]$/.test(name)
   const [first = 0, second = 0, ...rest] = name.split('.').map(Number)

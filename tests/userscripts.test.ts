@@ -11,7 +11,7 @@ import { startTestSite } from './test_site.ts'
 const key = (name: string) => `[data-testid="${name}"]:not([inert] *)`
 
 async function press(window: Page, ...keys: readonly string[]): Promise<void> {
-  for (const name of keys) await window.locator(key(name)).click()
+  for (const name of keys) await window.locator(`${key(name)}:not([aria-disabled])`).click()
 }
 
 async function pageOf({ chromium }: Browser, url: string): Promise<Page> {

@@ -25,7 +25,9 @@ export async function fetchFile(address: string, { isUnseen }: Manner): Promise<
       const location = response.headers.get('location')
       if (location === null || response.status < 300 || response.status >= 400) return await read(response)
       await response.body?.cancel()
-      url = new URL(location, url).href
+      const next = new URL(location, url).href
+      if (isHere(next) && !isHere(url)) throw new Error(`${url} leads to this computer`)
+      url = next
     }
     throw new Error('Too many redirects')
   } catch (error) {
@@ -36,10 +38,13 @@ export async function fetchFile(address: string, { isUnseen }: Manner): Promise<
 
 /** From this machine, or with a server that has proved who it is. */
 export function isTamperProof(address: string): boolean {
-  const { protocol, hostname } = URL.parse(address) ?? {}
-  const isHere =
-    hostname === 'localhost' || hostname === '[::1]' || /^127\.\d+\.\d+\.\d+$/.test(hostname ?? '')
-  return protocol === 'https:' || protocol === 'data:' || (protocol === 'http:' && isHere)
+  const protocol = URL.parse(address)?.protocol
+  return protocol === 'https:' || protocol === 'data:' || (protocol === 'http:' && isHere(address))
+}
+
+function isHere(address: string): boolean {
+  const { hostname = '' } = URL.parse(address) ?? {}
+  return hostname === 'localhost' || hostname === '[::1]' || /^127\.\d+\.\d+\.\d+$/.test(hostname)
 }
 
 async function read(response: Response): Promise<RemoteFile> {

@@ -1,8 +1,11 @@
+import { isOwnNetwork } from '../../protocol/provider_address.ts'
 import type { UserScriptQuestions, UserScriptRights, UserScriptRun } from '../../protocol/user_script_runs.ts'
 import { isNamedBy } from '../../protocol/user_script_runs.ts'
 import { covers, testExpressions } from './patterns.ts'
 import { refuse } from './read_script.ts'
 import type { KnownScript, ScriptStore } from './script_store.ts'
+
+const usualLength = 2000
 
 /** What runs where, and what it may do there. */
 export class RunningScripts implements UserScriptQuestions {
@@ -33,7 +36,10 @@ export class RunningScripts implements UserScriptQuestions {
     const isOwn =
       target === undefined ||
       (target !== null &&
-        (connect.some((rule) => rule === '*' || isNamedBy(rule, target.hostname)) ||
+        // What is on the person's own network has to be named.
+        (connect.some((rule) =>
+          rule === '*' ? !isOwnNetwork(target.hostname) : isNamedBy(rule, target.hostname),
+        ) ||
           this.#covering([script], target).length > 0))
     if (!isOwn) refuse(`${target?.hostname ?? url}: @match, @connect`)
     return { grant, connect } satisfies UserScriptRights
@@ -51,7 +57,8 @@ export class RunningScripts implements UserScriptQuestions {
       if (!read) return false
       const { includedExpressions, excludedExpressions } = read.sites
       const culprit = [...includedExpressions, ...excludedExpressions].find((each) => endless.has(each))
-      if (culprit !== undefined) this.#endless.set(source, culprit)
+      // A page could make its address so long that a sound expression takes its time.
+      if (culprit !== undefined && url.href.length <= usualLength) this.#endless.set(source, culprit)
       return culprit === undefined && covers(read.sites, url, (each) => met.has(each))
     })
   }

@@ -111,7 +111,10 @@ export class ScriptStore {
   ): string {
     const identity = identityOf(header)
     const saved = this.#change((db) => {
-      const before = db.get<{ id: string }>('SELECT id FROM user_script WHERE identity = ?', identity)
+      const before = db.get<{ id: string; link: string | null }>(
+        'SELECT id, link FROM user_script WHERE identity = ?',
+        identity,
+      )
       if (id !== undefined && before && before.id !== id)
         fail(PluginError, PluginError.of.config({ field0: `@name ${header.name}` }))
       // One that was renamed has kept the id of its first name.
@@ -128,6 +131,9 @@ export class ScriptStore {
         fetched ?? null,
         id === undefined ? 1 : 0,
       )
+      // Anybody can call a script like another one: what that has stored is not for them.
+      if (id === undefined && before && link !== undefined && hostOf(link) !== hostOf(before.link))
+        db.run('DELETE FROM user_script_value WHERE script_id = ?', savedId)
       this.#saveFiles(db, savedId, files)
       const wanted = JSON.stringify(requiredFiles(header))
       db.run(
@@ -196,6 +202,10 @@ export class ScriptStore {
     const db = this.#db()
     return db.transaction(() => change(db))
   }
+}
+
+function hostOf(link: string | null): string | undefined {
+  return URL.parse(link ?? '')?.host
 }
 
 /** Whether the person has changed what came from the link. */

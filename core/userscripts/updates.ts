@@ -72,12 +72,17 @@ export async function fetchFiles(
   return { files: new Map(fetched.flat()), problem }
 }
 
+/** With "none" among them the others don't count. */
+function grantsOf({ grants }: ScriptHeader): readonly string[] {
+  return grants.includes('none') ? [] : grants
+}
+
 /** Whether the new version would reach what the person has not agreed to. */
 export function wantsMore(next: ScriptHeader, known: ScriptHeader): boolean {
   const isAdded = (list: readonly string[], before: readonly string[]) =>
-    list.some((each) => each !== 'none' && !before.includes(each))
+    list.some((each) => !before.includes(each))
   return (
-    isAdded(next.grants, known.grants) ||
+    isAdded(grantsOf(next), grantsOf(known)) ||
     isAdded(next.connects, known.connects) ||
     isAdded([...next.matches, ...next.includes], [...known.matches, ...known.includes]) ||
     isAdded([...known.excludeMatches, ...known.excludes], [...next.excludeMatches, ...next.excludes])

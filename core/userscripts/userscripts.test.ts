@@ -138,15 +138,33 @@ test('an update installs by itself only what the person has agreed to', async (t
 
   publish('// @version 4\n// @match *://b.test/*')
   assert.equal((await state()).updated, 1)
+  publish('// @version 4.1\n// @grant none\n// @grant GM_cookie')
+  assert.equal((await state()).updated, 1)
+  publish('// @version 4.2\n// @grant GM_cookie')
+  assert.equal((await state()).waiting, 1)
   await install(script('// @version 4', 'mine()'), { scriptId, pathLabel })
   publish('// @version 5')
   assert.deepEqual(await state(), { updated: 0, waiting: 1, version: '4', has_draft: true })
+})
+
+test('a script from elsewhere with the name of another one finds nothing of what that has stored', async () => {
+  const { install, running, call } = await testScripts()
+  const scriptId = await install(script(''), { pathLabel: 'https://a.test/mine.user.js' })
+  running.changeValues({ id: scriptId, changes: { token: '"secret"' } })
+  const values = async () => (await call(calls.getUserScriptValues, { scriptId })).length
+  await install(script('// @version 2'), { pathLabel: 'https://a.test/new.user.js' })
+  assert.equal(await values(), 1)
+  await install(script('// @version 3'), { pathLabel: 'https://evil.test/mine.user.js' })
+  assert.equal(await values(), 0)
 })
 
 test('a pattern that never ends stops its own script and no other', async () => {
   const { install, manifests, names } = await testScripts()
   await install(script('// @namespace bad\n// @include /(a+)+$/'))
   await install(script(''))
+  // Of an address that is endless itself, the expression may be innocent.
+  assert.deepEqual(names(`https://a.test/${'a'.repeat(5000)}!`), ['Test'])
+  assert.equal(names('https://a.test/a').length, 2)
   assert.deepEqual(names(`https://a.test/${'a'.repeat(60)}!`), ['Test'])
   const list = (await manifests()) as { health_status: string; diagnostic_message?: string }[]
   assert.deepEqual(

@@ -26,6 +26,19 @@ export function openUserScriptEditor(props: UserScriptEditorProps): Promise<void
   return pushPage(() => <UserScriptEditorPage {...props} />, { isDialog: true })
 }
 
+const calmAfterMs = 1000
+
+/** A page may open the editor under somebody's next press, which must not install anything. */
+function useCalm(isShown: boolean): boolean {
+  const [isCalm, setIsCalm] = useState(false)
+  useEffect(() => {
+    if (!isShown) return undefined
+    const timer = setTimeout(() => setIsCalm(true), calmAfterMs)
+    return () => clearTimeout(timer)
+  }, [isShown])
+  return isCalm
+}
+
 export function openUserScriptEditorFor(link: string): Promise<void> {
   return openUserScriptEditor({ link, loadSource: () => userScriptRepository.fetchSource(link) })
 }
@@ -65,7 +78,8 @@ function UserScriptEditorPage({ loadSource, link, scriptId }: UserScriptEditorPr
     }
     setIsSaving(false)
   }
-  const canSave = source !== undefined && !isSaving && !isListBusy
+  const isCalm = useCalm(source !== undefined) || link === undefined
+  const canSave = source !== undefined && isCalm && !isSaving && !isListBusy
   return (
     <GlassNavPage
       title={scriptId === undefined ? texts.newScript : texts.edit}

@@ -184,6 +184,8 @@ export function createApi(link: ScriptLink): Api {
   for (let index = 0; index < grant.length; index++) {
     const name = grant[index] as string
     const part = all[name]
+    // What every script has needs no grant.
+    if (part === undefined) continue
     if (name[2] === '.') gm[apply(cut, name, [3]) as string] = part
     else granted[name] = part
   }
