@@ -61,7 +61,7 @@ export async function startAiServer(t: Pick<TestContext, 'after'>) {
     const { authorization = '', 'x-api-key': anthropicKey, 'x-goog-api-key': googleKey } = incoming.headers
     const key = anthropicKey ?? googleKey ?? authorization.replace(/^Bearer /, '')
     const isOpen = !state.needsKey || (incoming.method === 'GET' && state.isListPublic)
-    if (!isOpen && key !== testKey) return fail(response, 401)
+    if (!isOpen && key !== testKey) return fail(response, 401, { message: `incorrect key: ${key}` })
     if (incoming.method === 'GET')
       return state.hasModelList ? listModels(path, state.models, response) : fail(response, 404)
     await answer(

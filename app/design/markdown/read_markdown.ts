@@ -35,10 +35,13 @@ function formulas(level: 'block' | 'inline'): TokenizerExtension {
 const reader = new Marked({ gfm: true, extensions: [] })
 reader.use({ extensions: [formulas('block'), formulas('inline')] })
 
+/** Letters that make others read backwards, such as the address of a link. */
+const overrides = /[\u202d\u202e]/g
+
 /** A text that can't be read as Markdown, such as one that nests without end, is a single piece of text. */
 export function readMarkdown(text: string): readonly MarkdownToken[] {
   try {
-    return reader.lexer(text)
+    return reader.lexer(text.replace(overrides, ''))
   } catch {
     return [{ type: 'text', raw: text, text }]
   }

@@ -91,6 +91,9 @@ test('what fails before the first word is asked again as the provider wishes; wh
     assert.match(await kindOf(question(url, protocol)), /^model(Transport|InvalidResponse)$/, protocol)
     assert.equal(requests.length, before + 1)
   }
+  const connection = { ...question(url, 'openAiCompatible').connection, apiKey: 'a-mistyped-key' }
+  const refused = heard({ ...question(url, 'openAiCompatible'), connection })
+  await assert.rejects(refused, ({ message }: Error) => /incorrect key: …/.test(message))
   const refusals = { 401: 'modelAuthentication', 400: 'modelRejected', 413: 'modelLimitExceeded' }
   for (const [status, kind] of Object.entries(refusals)) {
     failures.push(Number(status))

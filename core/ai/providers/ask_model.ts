@@ -56,6 +56,7 @@ export async function* askModel(question: ModelQuestion): AsyncGenerator<ModelAn
       return
     } catch (error) {
       const failure = failureOfModel(error, signal)
+      failure.message = tellable(failure.message, connection.apiKey)
       if (!failure.isRepeatable || hasBegun || attempt === tries) throw failure
       const wishedMs = failure.retryAfterMs ?? firstPauseMs * 2 ** (attempt - 1)
       if (wishedMs > longestPauseMs) throw failure
@@ -64,6 +65,14 @@ export async function* askModel(question: ModelQuestion): AsyncGenerator<ModelAn
       })
     }
   }
+}
+
+const longestMessage = 2000
+
+/** Some providers repeat the key that they refuse, and some send whole pages. */
+function tellable(message: string, apiKey: string): string {
+  const safe = apiKey === '' ? message : message.replaceAll(apiKey, '…')
+  return safe.length > longestMessage ? `${safe.slice(0, longestMessage)}…` : safe
 }
 
 const searchTools = {

@@ -78,19 +78,26 @@ export function conversationTimeline(
     activeExecutionId !== undefined &&
     !timeline.some((entry) => entry.kind === 'process' && entry.isWorking)
   )
-    timeline.push({ kind: 'reply', key: 'reply' })
+    timeline.splice(endOfTurn(timeline, executions.get(activeExecutionId)?.questionId), 0, {
+      kind: 'reply',
+      key: 'reply',
+    })
   return timeline
+}
+
+/** Below the question and whatever answers it. */
+function endOfTurn(timeline: readonly TimelineEntry[], questionId: string | undefined): number {
+  const question = timeline.findIndex((entry) => entry.key === questionId)
+  const next = timeline.findIndex(({ kind }, index) => kind === 'question' && index > question)
+  return question < 0 || next < 0 ? timeline.length : next
 }
 
 /** Of a run that has ended in the thread, the thread tells itself. */
 function addFailure(timeline: TimelineEntry[], { failure, executionId, questionId }: ThreadRequest): void {
   const key = `failure-${executionId}`
   if (failure === undefined || timeline.some((entry) => entry.key === key)) return
-  const question = timeline.findIndex((entry) => entry.key === questionId)
-  const next = timeline.findIndex(({ kind }, index) => kind === 'question' && index > question)
   // Below the old answer, which has come back.
-  const place = question < 0 || next < 0 ? timeline.length : next
-  timeline.splice(place, 0, { kind: 'failure', key, error: failure })
+  timeline.splice(endOfTurn(timeline, questionId), 0, { kind: 'failure', key, error: failure })
 }
 
 function isQuestion(item: ConversationItem): item is MessageItem & { readonly role: 'user' } {
