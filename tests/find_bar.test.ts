@@ -57,10 +57,15 @@ test('a search belongs to its tab, goes around, and gives the page its keyboard 
   // Back ends the search, and only then leaves the page.
   const next = await (await chromium.waitForTarget((target) => target.url() === site.url('/next'))).asPage()
   await drawn(next)
-  await pressKey(next, 'Control+f')
-  await element(window, 'browser-page-find-input')
-  await window.click('[data-testid="back"]')
-  await isClosed()
+  for (const goBack of [
+    () => window.click('[data-testid="back"]'),
+    () => pressKey(window, 'Alt+ArrowLeft'),
+  ]) {
+    await pressKey(next, 'Control+f')
+    await window.waitForSelector('[data-testid="browser-page-find-input"]:focus')
+    await goBack()
+    await isClosed()
+  }
   assert.equal(next.url(), site.url('/next'))
   await window.click('[data-testid="back"]')
   await chromium.waitForTarget((target) => target.url() === site.url('/'))

@@ -195,6 +195,9 @@ test('whatever was pressed beside a document, the keys scroll it; what lies over
       .waitForSelector(`${key('vexlan-pdf-render-surface')}:focus`)
       .catch(() => assert.fail(`the keyboard stays in ${name}`))
   }
+  // It would show between the pages.
+  const frame = await window.$eval(':focus', (pages) => getComputedStyle(pages).outlineStyle)
+  assert.equal(frame, 'none')
   await press('vexlan-pdf-sidebar-toggle')
   await isOpen(true)
   await pressKey(window, 'Control+f')

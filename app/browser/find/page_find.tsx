@@ -34,8 +34,8 @@ onWindowCommand('findNext', step(true))
 onWindowCommand('findPrevious', step(false))
 
 openPageCovers.add('pageFind', (get) => get(browserPageFindProvider).isOpen)
-onSystemBack('pageFind', (cause) => {
-  if (!browserPageFindService.isActive || cause === 'step') return false
+onSystemBack('pageFind', () => {
+  if (!browserPageFindService.isActive) return false
   closePageFind()
   return true
 })
