@@ -11,10 +11,10 @@ export function isForText({ target, pointerType }: PointerEvent): boolean {
   return isSelectable || isInField(target)
 }
 
-/** Whether a movement that begins there has a meaning already. */
+/** Whether a movement that begins there has a meaning already, within the element that hears of it. */
 export function hasOwnDrag(down: PointerEvent): boolean {
-  return (
-    isForText(down) ||
-    (down.target as Element).closest('[role="slider"], [draggable="true"], [data-own-drag]') !== null
-  )
+  const own = (down.target as Element).closest('[role="slider"], [draggable="true"], [data-own-drag]')
+  const hearing = down.currentTarget as Element
+  const isAround = own !== null && own !== hearing && own.contains(hearing)
+  return isForText(down) || (own !== null && !isAround)
 }
