@@ -65,7 +65,8 @@ export function parseHeader(source: string): ScriptHeader | undefined {
     grants: [...new Set(all('grant'))],
     connects: all('connect').map((host) => host.toLowerCase()),
     runAt: one('run-at') === 'document-start' ? 'documentStart' : 'documentEnd',
-    downloadUrl: one('downloadURL', 'updateURL'),
+    // What "updateURL" names is often no more than a header.
+    downloadUrl: one('downloadURL'),
   }
 }
 

@@ -80,9 +80,11 @@ test('a header ends where it says, and its exclusions hold', () => {
 // @resource  look https://a.test/look.css#sha256=00
 // @run-at    document-start
 // @noframes
+// @updateURL https://a.test/only-the-header.meta.js
 // ==/UserScript==
 // @match     https://code.test/*`)
   assert.ok(header)
+  assert.equal(header.downloadUrl, undefined)
   const { name, names, matches, grants, connects, resources, runAt } = header
   assert.deepEqual(
     { name, names, matches, grants, connects, resources, runAt },

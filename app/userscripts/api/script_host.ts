@@ -66,7 +66,11 @@ async function serve(tab: BrowserTabRuntime, { scriptId, command, data }: Messag
     case 'Ran': {
       const { error, runAt } = data as { error: string | null; runAt: string }
       if (error !== null)
-        page.noteFailure({ scriptId, error, runAt: runAt === 'documentStart' ? runAt : 'documentEnd' })
+        page.noteFailure({
+          scriptId,
+          error: String(error),
+          runAt: runAt === 'documentStart' ? runAt : 'documentEnd',
+        })
       return undefined
     }
     case 'TabOpen':
@@ -78,16 +82,19 @@ async function serve(tab: BrowserTabRuntime, { scriptId, command, data }: Messag
     case 'SetClipboard':
       return setClipboard(data as { data: unknown; type: string })
     case 'RegisterMenu': {
-      const { key, val } = data as {
-        key: string
-        val: { text: string; title: string | null; autoClose: boolean }
-      }
-      const { text: caption, title, autoClose } = val
-      page.registerMenu({ scriptId, key, caption, title: title ?? undefined, autoClose })
+      const { key, val } = data as { key: unknown; val: Readonly<Record<string, unknown>> }
+      // A script can say anything here, and its words are shown.
+      page.registerMenu({
+        scriptId,
+        key: String(key),
+        caption: String(val.text),
+        title: typeof val.title === 'string' ? val.title : undefined,
+        autoClose: val.autoClose === true,
+      })
       return undefined
     }
     case 'UnregisterMenu':
-      page.unregisterMenu({ scriptId, key: (data as { key: string }).key })
+      page.unregisterMenu({ scriptId, key: String((data as { key: unknown }).key) })
       return undefined
     case 'Download':
       return downloads.run(scriptId, data as DownloadWish)

@@ -21,7 +21,7 @@ tabPageAnswers.add('userscripts', (tab: BrowserTabRuntime) => {
     onDownloadStartRequest(page, { url, suggestedFilename, mimeType }, file) {
       if (!isUserScriptLink(url, suggestedFilename) || isPage(mimeType)) return undefined
       // A page that nobody has clicked must not keep them busy.
-      if (file.isUnasked && hasAskedUnasked) return { action: 'CANCEL', handled: true }
+      if (file.isUnasked && (hasAskedUnasked || !tab.isPageShown)) return { action: 'CANCEL', handled: true }
       if (file.isUnasked) hasAskedUnasked = true
       leaveEmptyTab(tab, page)
       requestImport(url)
