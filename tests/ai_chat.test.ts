@@ -115,7 +115,10 @@ test('a question is answered again, changed and deleted in its place', async (t)
   await person.chooseFor('One!', 'conversation-retry')
   await person.reads('question: One?', `answer: Uno! ${notice}`, ...talk.slice(2))
 
-  await person.chooseFor('One?', 'conversation-edit')
+  // By keyboard.
+  await person.window.$eval('[data-row] [data-bubble]', (question) => (question as HTMLElement).focus())
+  await person.window.keyboard.press('Enter')
+  await person.press('conversation-edit')
   await person.fill({ 'conversation-message-editor': 'Three?' })
   await person.press('conversation-message-save')
   await person.reads('question: Three?', `answer: Uno! ${notice}`, ...talk.slice(2))

@@ -133,12 +133,12 @@ export function GlassPopupSheet({
  */
 export function showGlassSheet<Result = void>(
   describe: () => GlassPopupSheetProps,
-  options: Pick<OverlayRequest<Result>, 'id'> = {},
+  options: Pick<OverlayRequest<Result>, 'id' | 'holdsKeys'> = {},
 ): Promise<Result | undefined> {
   return showGlassModal<Result>(() => <GlassPopupSheet {...describe()} />, {
+    holdsKeys: true,
     ...options,
     presentation: 'fullScreen',
     barrierColour: 'transparent',
-    holdsKeys: true,
   })
 }

@@ -74,7 +74,7 @@ export class AgentRun {
       signal.throwIfAborted()
       prompt.push(turn.message, { role: 'tool', content: results })
     }
-    throw new RunFailureError('deadline', `no answer after ${mostTurns} steps`)
+    throw new RunFailureError('completion', `no answer after ${mostTurns} steps`)
   }
 
   /** None when nobody knows. */

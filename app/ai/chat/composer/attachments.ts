@@ -1,6 +1,6 @@
 import { atom, type PrimitiveAtom } from 'jotai'
 import { type OperationResult, throwFailure } from '../../../core_bridge/runtime/repository_support.ts'
-import { currentTranslations } from '../../../l10n/l10n.ts'
+import { currentTranslations, pair } from '../../../l10n/l10n.ts'
 import { StateError } from '../../../platform/state_error.ts'
 import { store } from '../../../platform/store.ts'
 import { agentThreadRepository as repository } from '../conversation/agent_thread_repository.ts'
@@ -33,11 +33,27 @@ export async function attachImages(threadId: string, files: readonly File[]): Pr
   const sizes = [...present, ...files].map(({ size }) => size)
   const refusal = brokenImageLimit(limits.value, sizes, currentTranslations().conversation)
   if (refusal !== undefined) throw new StateError(refusal)
+  // By its name alone anything can be one.
+  if (!(await Promise.all(files.map(isPicture))).every(Boolean)) throw new StateError(noPictureText())
   const added = files.map((file) => {
     const id = crypto.randomUUID()
     return { id, size: file.size, address: URL.createObjectURL(file), upload: upload(id, file) }
   })
   store.set(provider, [...present, ...added])
+}
+
+async function isPicture(file: File): Promise<boolean> {
+  try {
+    const picture = await createImageBitmap(file)
+    picture.close()
+    return true
+  } catch {
+    return false
+  }
+}
+
+function noPictureText(): string {
+  return pair('无法读取此图片', 'This image can’t be read')
 }
 
 async function upload(name: string, file: File): Promise<OperationResult<unknown>> {

@@ -58,6 +58,17 @@ interface MessageMenuProps extends MessageRowProps {
   readonly children: ReactNode
 }
 
+/** By keyboard the menu opens with its own key or with Enter. */
 function MessageMenu({ message, conversation, ...rest }: MessageMenuProps) {
-  return <GlassContextMenuTrigger {...rest} entries={() => messageActions(conversation, message)} />
+  return (
+    <GlassContextMenuTrigger
+      {...rest}
+      entries={() => messageActions(conversation, message)}
+      tabIndex={0}
+      onKeyDown={({ key, target, currentTarget }) => {
+        if (key === 'Enter' && target === currentTarget)
+          currentTarget.dispatchEvent(new PointerEvent('contextmenu', { bubbles: true, cancelable: true }))
+      }}
+    />
+  )
 }

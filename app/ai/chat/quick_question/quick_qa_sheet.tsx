@@ -12,7 +12,8 @@ export function toggleQuickQaSheet(): void {
   else
     void showGlassSheet(
       () => ({ label: 'Vexlan AI', showCloseButton: true, scrollable: false, children: <SheetContent /> }),
-      { id: sheetId },
+      // The key that has opened it closes it.
+      { id: sheetId, holdsKeys: false },
     )
 }
 
