@@ -50,10 +50,15 @@ test('a file arrives under the name shown, with one request, wherever its page h
       response.writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'login=1' })
       response.end(`<title>Files</title><a id="once" href="/once">x</a><a id="new" href="/new" target="_blank">x</a>
         <form method="post" action="/form"><button id="form">x</button></form>
+        <button id="both" onclick="for (const name of ['first', 'second']) {
+          const link = document.createElement('a'); link.download = name + '.bin'
+          link.href = '/' + name; link.click() }">x</button>
         <button id="blob" onclick="const link = document.createElement('a'); link.download = 'made.txt'
           link.href = window.URL.createObjectURL(new Blob(['made here'])); link.click()">x</button>`)
     },
     '/next': '<title>Next</title>',
+    '/first': (_, response) => response.end('first'),
+    '/second': (_, response) => response.end('second'),
     '/once': answer('once.txt'),
     '/new': answer('new.txt'),
     '/form': answer('form.txt'),
@@ -81,6 +86,13 @@ test('a file arrives under the name shown, with one request, wherever its page h
     assert.equal(await untilFile(browser, name), content)
   }
   assert.deepEqual(requests, ['GET once.txt', 'POST form.txt', 'GET new.txt'])
+  await drawn(page)
+  await page.click('#both')
+  for (const name of ['first', 'second']) {
+    await window.waitForSelector(`::-p-text(${name}.bin)`)
+    await accept(window)
+    assert.equal(await untilFile(browser, `${name}.bin`), name)
+  }
   // The tab that was opened for the file has gone, and the page is in front again.
   await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
   assert.equal(browser.chromium.targets().filter((target) => target.url() === 'about:blank').length, 0)

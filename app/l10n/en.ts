@@ -327,7 +327,7 @@ export const en: Texts = {
       extensionCount: ({ count }: { count: Argument }) => `${count} extensions`,
       title: 'Settings',
       aboutTitle: 'About Vexlan',
-      aboutSubtitle: 'Official website, multi-device & updates',
+      aboutSubtitle: 'Official website & updates',
       core: 'Engine & experience',
       system: 'System & preferences',
       appearance: 'Appearance',
@@ -552,7 +552,7 @@ export const en: Texts = {
         `I'm using Vexlan Browser. Get it on the official website: ${url}`,
     },
     about: {
-      tagline: 'Fast, private AI browser across devices',
+      tagline: 'Fast, private AI browser',
       officialWebsiteTitle: 'Visit Official Website',
       officialWebsiteHost: 'vexlan.example',
       officialWebsiteBody: 'Explore full features and release notes.',

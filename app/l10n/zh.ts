@@ -307,7 +307,7 @@ export const zh = {
       extensionCount: ({ count }: { count: Argument }) => `${count} 个扩展`,
       title: '设置',
       aboutTitle: '关于 Vexlan',
-      aboutSubtitle: '访问官网、多端同步与版本更新',
+      aboutSubtitle: '访问官网与版本更新',
       core: '核心引擎与体验',
       system: '系统与偏好',
       appearance: '外观显示',
@@ -527,7 +527,7 @@ export const zh = {
       message: ({ url }: { url: Argument }) => `我在用 Vexlan 浏览器，前往官网获取：${url}`,
     },
     about: {
-      tagline: '轻快、私密的 AI 跨端浏览器',
+      tagline: '轻快、私密的 AI 浏览器',
       officialWebsiteTitle: '访问官网',
       officialWebsiteHost: 'vexlan.example',
       officialWebsiteBody: '了解完整功能特性与更新日志。',

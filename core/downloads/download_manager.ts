@@ -429,7 +429,9 @@ export class DownloadManager {
     const progress = this.#transfers.get(download.id)?.progress
     if (!progress) return download
     const { receivedBytes, totalBytes = download.totalBytes } = progress
-    return { ...download, receivedBytes, totalBytes }
+    // What is unpacked on its way is more than the server has told.
+    const isTrue = totalBytes !== null && totalBytes >= receivedBytes
+    return { ...download, receivedBytes, totalBytes: isTrue ? totalBytes : null }
   }
 
   async #settleEarlier(): Promise<void> {

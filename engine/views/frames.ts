@@ -22,8 +22,8 @@ export interface LiveFrame {
   hasGesture?: boolean
   /** What a server has answered last to a request for the frame, shown or not. */
   answer?: DocumentAnswer
-  /** The page has asked to save this rather than show it. */
-  saving?: { readonly url: string; readonly name: string }
+  /** What the page has asked to save rather than show, with its names: one click may bring several files. */
+  saving?: Map<string, string>
 }
 
 export interface DocumentAnswer {
@@ -31,6 +31,8 @@ export interface DocumentAnswer {
   readonly method: string
   readonly headers: ResponseHeaders
 }
+
+const rememberedNames = 100
 
 export class ViewFrames {
   /** Whether a person has touched the page that is there. */
@@ -90,7 +92,13 @@ export class ViewFrames {
     const frame = this.#frames.get(frameId)
     if (!frame) return
     if (downloadName === null) frame.hasGesture = hasGesture && this.isTouched
-    else frame.saving = { url, name: downloadName }
+    else {
+      frame.saving ??= new Map()
+      frame.saving.delete(url)
+      frame.saving.set(url, downloadName)
+      const [oldest = ''] = frame.saving.keys()
+      if (frame.saving.size > rememberedNames) frame.saving.delete(oldest)
+    }
   }
 
   answerFrom(url: string): DocumentAnswer | undefined {
@@ -100,7 +108,12 @@ export class ViewFrames {
   /** The name that the page itself has for what it wants saved. */
   suggestedName(url: string): string | undefined {
     const reported = cutText(url, longest.address)
-    return this.#frames.values().find(({ saving }) => saving?.url === reported)?.saving?.name || undefined
+    return (
+      this.#frames
+        .values()
+        .find(({ saving }) => saving?.has(reported))
+        ?.saving?.get(reported) || undefined
+    )
   }
 
   /** The main frame comes first. */

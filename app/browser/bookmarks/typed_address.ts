@@ -5,5 +5,7 @@ import { isBookmarkable } from './bookmark_tree.ts'
 export function typedBookmarkAddress(typed: string): string | undefined {
   const text = typed.trim()
   const url = classifyAddressInput(text) ? buildPageRequest(text).url : text
-  return isBookmarkable(url) ? url : undefined
+  // The parser takes a host with a blank for one that is called "%20".
+  const isHost = URL.parse(url)?.hostname.includes('%') === false
+  return isHost && isBookmarkable(url) ? url : undefined
 }
