@@ -1,5 +1,4 @@
 import { useAtomValue } from 'jotai'
-import { useRef } from 'react'
 import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
 import { SwitchRow } from '../../settings/panes/SwitchRow.tsx'
@@ -19,17 +18,9 @@ settingsRows.add('disableAi', {
 function DisableAiRow() {
   const { title, subtitle } = useTexts().settings.fields.disableAi
   const isEnabled = useAtomValue(aiAgentAvailable)
-  // A switch that can't be turned meanwhile would lose the keyboard.
-  const isBusy = useRef(false)
   const change = async (isDisabled: boolean) => {
-    if (isBusy.current) return
-    isBusy.current = true
-    try {
-      if (isDisabled && !(await confirmDisabling())) return
-      if ((await setAiEnabled(!isDisabled)).outcome === 'failure') showSaveFailure()
-    } finally {
-      isBusy.current = false
-    }
+    if (isDisabled && !(await confirmDisabling())) return
+    if ((await setAiEnabled(!isDisabled)).outcome === 'failure') showSaveFailure()
   }
   return (
     <SwitchRow
