@@ -211,6 +211,9 @@ test('two fingers draw the chat over a page that stays where it is, and gets the
   const { window, chromium } = await openTestBrowser(t, { size, urls: [site.url('/')] })
   const target = await chromium.waitForTarget((each) => each.url() === site.url('/'))
   const page = await target.asPage()
+  // Nobody pulls at a page that is only just coming.
+  await page.waitForFunction(() => document.readyState === 'complete' && document.hasFocus(), { polling: 20 })
+  await drawn(page)
   await page.evaluate(() => scrollTo(0, 300))
   const input = await window.createCDPSession()
   await input.send('Emulation.setTouchEmulationEnabled', { enabled: true, maxTouchPoints: 2 })

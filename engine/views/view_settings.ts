@@ -65,12 +65,18 @@ const smallestScale = 0.1
  */
 const useUpClick = `postMessage(null, { targetOrigin: 'https://nobody.invalid', delegate: 'fullscreen' })`
 
-/** What the page wants. None of that for a page that the person comes back to: it has the size that they gave it. */
+/**
+ * What the page wants and hasn't got: setting it scrolls. None of that for a page that the person comes back to, which
+ * has the size that they gave it.
+ */
 const firstScale = `(() => {
   if (performance.getEntriesByType('navigation')[0]?.type === 'back_forward') return
   const wish = document.querySelector('meta[name="viewport" i]')?.content ?? ''
   const [, scale] = /initial-scale\\s*=\\s*([\\d.]+)/i.exec(wish) ?? []
-  return Number(scale) || (/device-width/i.test(wish) ? 1 : ${smallestScale})
+  const wanted = Number(scale) || (/device-width/i.test(wish) ? 1 : ${smallestScale})
+  const { scale: now, width } = visualViewport
+  const isRight = wanted === ${smallestScale} ? innerWidth - width < 2 : Math.abs(now - wanted) < 0.01
+  return isRight ? undefined : wanted
 })()`
 
 const defaults = webViewSettings()

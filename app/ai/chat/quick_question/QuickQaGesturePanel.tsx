@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useMotionStyle, useWhile } from '../../../design/motion/motion.ts'
 import { useBackHandler } from '../../../design/overlays/glass_modal_scope.ts'
+import { expectKeyboardIn } from '../../../webview/pressed_fields.ts'
 import { ChatPage } from './ChatPage.tsx'
 import styles from './QuickQaGesturePanel.module.css'
 import { quickQaSwipe } from './quick_qa_swipe.ts'
@@ -19,7 +20,10 @@ export function QuickQaGesturePanel() {
   }))
   useBackHandler(collapse)
   useEffect(() => {
-    if (isComposerOpen) field.current?.focus({ preventScroll: true })
+    if (!isComposerOpen) return
+    // The page that the fingers were on may still be given the keyboard.
+    expectKeyboardIn(field.current)
+    field.current?.focus({ preventScroll: true })
   }, [isComposerOpen])
   return (
     <div className={styles.layer} data-testid="quick-qa-gesture-panel">
