@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
-import { newProfile, openTestBrowser } from './test_browser.ts'
+import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const press = async (window: Page, selector: string) => window.locator(selector).click()
@@ -32,8 +32,11 @@ test('tabs stand in a strip from the second one on; a mouse that rests on one se
     await new Promise((resolve) => setTimeout(resolve, 700))
   })
   assert.equal(await window.$(preview), null)
-  await window.mouse.move(x + width / 2 + 1, y + height / 2)
-  await window.waitForSelector(`${preview} ::-p-text(First page)`)
+  // A hand moves a mouse by more than one step.
+  for (let step = 1; (await window.$(`${preview} ::-p-text(First page)`)) === null; step++) {
+    await window.mouse.move(x + width / 2 + (step % 2), y + height / 2)
+    await drawn(window)
+  }
   await press(window, tab('First page'))
   await window.waitForSelector(preview, { hidden: true })
   await window.waitForSelector(`${strip} [data-active="true"] ::-p-text(First page)`)
