@@ -101,6 +101,7 @@ test('what nobody wants leaves nothing behind, and a page that was closed gives 
   await web.click('#endless')
   await isGivenUp.promise
 
+  await page.forgetEvents()
   await takeLater(page)
   await web.click('#late')
   await page.event('onDownloadStartRequest')
