@@ -115,6 +115,8 @@ function chromiumArguments(options: ChromiumOptions): string[] {
     ...(languages.length > 0 ? [`--accept-lang=${languages}`] : []),
     `--host-resolver-rules=${hosts}`,
     '--no-startup-window',
+    // How many frames the window waits for a page's answer to a new size or scale. Four, as by default, are seen.
+    '--deadline-to-synchronize-surfaces=1',
     '--no-first-run',
     '--no-default-browser-check',
     // Nothing is reported or fetched that the person has not asked for.

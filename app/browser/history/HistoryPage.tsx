@@ -5,6 +5,7 @@ import { PageScrollArea } from '../../design/bars/PageScrollArea.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { GlassSearchField } from '../../design/controls/GlassSearchField.tsx'
 import { KeyedAnimatedList } from '../../design/motion/components/KeyedAnimatedList.tsx'
+import { dateFormat } from '../../l10n/date_format.ts'
 import { appLocaleProvider, useTexts } from '../../l10n/l10n.ts'
 import { ListMessage, ListProgress } from '../saved_page/list_states.tsx'
 import styles from './HistoryPage.module.css'
@@ -125,11 +126,11 @@ function HistoryDayHeader({ day }: { readonly day: Date }) {
   const locale = useAtomValue(appLocaleProvider)
   const now = new Date()
   const isThisYear = day.getFullYear() === now.getFullYear()
-  const date = day.toLocaleDateString(locale, {
+  const date = dateFormat(locale, {
     month: 'long',
     day: 'numeric',
     ...(isThisYear ? { weekday: 'long' } : { year: 'numeric' }),
-  })
+  }).format(day)
   const daysAgo = [0, -1].find((days) => startOfDay(now, days).getTime() === day.getTime())
   const label = daysAgo === undefined ? undefined : daysAgo === 0 ? texts.today : texts.yesterday
   return (

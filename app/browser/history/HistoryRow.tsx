@@ -8,6 +8,7 @@ import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { NameLines } from '../../design/lists/NameLines.tsx'
 import { useAnimatedValue, useMotionStyle, useWhile } from '../../design/motion/motion.ts'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
+import { dateFormat } from '../../l10n/date_format.ts'
 import { appLocaleProvider, useTexts } from '../../l10n/l10n.ts'
 import { SiteIcon } from '../site_icons/SiteIcon.tsx'
 import { openInNewTab } from '../workspace/open_in_new_tab.ts'
@@ -125,15 +126,5 @@ export const HistoryRow = memo(({ group, onOpenUrl, onDelete }: HistoryRowProps)
 })
 
 function VisitTime({ atMs }: { readonly atMs: number }) {
-  return formatTime(useAtomValue(appLocaleProvider)).format(atMs)
-}
-
-const formats = new Map<string, Intl.DateTimeFormat>()
-
-/** Making one takes longer than using it. */
-function formatTime(locale: string): Intl.DateTimeFormat {
-  return formats.getOrInsertComputed(
-    locale,
-    () => new Intl.DateTimeFormat(locale, { hour: 'numeric', minute: '2-digit' }),
-  )
+  return dateFormat(useAtomValue(appLocaleProvider), { hour: 'numeric', minute: '2-digit' }).format(atMs)
 }

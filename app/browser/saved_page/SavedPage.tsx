@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { X } from 'lucide-react'
-import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useDeferredValue, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { SearchablePageShell } from '../../design/bars/SearchablePageShell.tsx'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { usePagePosition } from '../../design/controls/page_position.ts'
@@ -59,6 +59,8 @@ export function SavedPage({ state, isOnCard = false, onOpenUrl, onClose }: Saved
     [historyQuery, state, isWide, isOnCard, onOpenUrl],
   )
   const pages = { bookmark: bookmarkPage, history: historyPage }
+  // The list in front has its frame first.
+  const hasOthers = useDeferredValue(true, false)
   const pager = isOnCard ? (
     pages[segment]
   ) : (
@@ -69,7 +71,7 @@ export function SavedPage({ state, isOnCard = false, onOpenUrl, onClose }: Saved
       transition={pageChange}
       pages={savedSegments.map((name) => ({
         key: `browser-bookmark-segment-${name}`,
-        content: pages[name],
+        content: (hasOthers || name === segment) && pages[name],
       }))}
     />
   )

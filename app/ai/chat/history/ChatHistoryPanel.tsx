@@ -5,6 +5,7 @@ import { startOfDay } from '../../../browser/history/history_days.ts'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { SearchOverlay } from '../../../design/overlays/SearchOverlay.tsx'
+import { dateFormat } from '../../../l10n/date_format.ts'
 import { appLocaleProvider, pair, useTexts } from '../../../l10n/l10n.ts'
 import { presentActionError } from '../../../shell/action_errors.ts'
 import type { ConversationViewModel, ConversationViewState } from '../conversation/conversation_view_model.ts'
@@ -113,7 +114,7 @@ function GroupTitle({ group: { period, monthStart } }: { readonly group: ChatHis
   const locale = useAtomValue(appLocaleProvider)
   const title =
     period === 'earlier'
-      ? monthStart.toLocaleDateString(locale, { year: 'numeric', month: 'long' })
+      ? dateFormat(locale, { year: 'numeric', month: 'long' }).format(monthStart)
       : history[period]
   return <h3 className={styles.period}>{title}</h3>
 }

@@ -5,6 +5,7 @@ import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { NameLines } from '../../../design/lists/NameLines.tsx'
 import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
+import { dateFormat } from '../../../l10n/date_format.ts'
 import { appLocaleProvider, useTexts } from '../../../l10n/l10n.ts'
 import type { ConversationViewModel } from '../conversation/conversation_view_model.ts'
 import styles from './ChatHistoryRow.module.css'
@@ -23,7 +24,7 @@ export function ChatHistoryRow({ thread, isShown, conversation, onChosen }: Chat
   const locale = useAtomValue(appLocaleProvider)
   const { threadId, title, activeExecutionId, updatedAtMs } = thread
   const isAnswering = activeExecutionId !== undefined
-  const time = new Date(updatedAtMs).toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' })
+  const time = dateFormat(locale, { hour: 'numeric', minute: '2-digit' }).format(updatedAtMs)
   const choose = () => {
     if (!isShown) conversation.chooseThread(threadId)
     onChosen()
