@@ -25,6 +25,13 @@ interface LivePage {
   shownAt?: PagePlace | undefined
 }
 
+let keepsItsPage = (_tabId: string): boolean => false
+
+/** For tabs whose pages somebody else takes where the core says. */
+export function letTabsKeepTheirPages(areKept: typeof keepsItsPage): void {
+  keepsItsPage = areKept
+}
+
 /**
  * One open tab, from the moment the workspace lists it until it closes. It owns the tab's state, its live page, its
  * history and everything that must end with it:
@@ -134,7 +141,7 @@ export class BrowserTabRuntime {
     const isOutdated = history !== known || this.navigation.stored.hasPendingWrites
     if (!isOutdated && !isSameHistory(known, told.history)) {
       // Another device has taken the tab elsewhere.
-      this.putToSleep()
+      if (!keepsItsPage(this.id)) this.putToSleep()
       this.update(told)
     }
     this.update({ windowId })

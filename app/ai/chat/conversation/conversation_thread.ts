@@ -10,12 +10,12 @@ import {
 } from '../../../../protocol/agent_threads.ts'
 import type { Handle } from '../../../../protocol/wire/wire.ts'
 import { listenCore, type StreamListener } from '../../../core_bridge/runtime/core_link.ts'
+import { keepListening } from '../../../core_bridge/runtime/keep_listening.ts'
 import { appLocaleProvider } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
 import { ensureAiEnabled } from '../../switch/ai_switch.ts'
 import { handleOfThread, agentThreadRepository as repository } from './agent_thread_repository.ts'
-import { keepListening } from './keep_listening.ts'
 import { noContent, type ThreadContent, withEarlier, withNews } from './thread_content.ts'
 
 /** What the person has asked of a thread, from the press until the end of the answer. */

@@ -6,8 +6,8 @@ import {
 import { refreshBookmarks } from '../../../browser/bookmarks/bookmark_store.ts'
 import { restoreWorkspace } from '../../../browser/workspace/workspace.ts'
 import { listenCore } from '../../../core_bridge/runtime/core_link.ts'
+import { keepListening } from '../../../core_bridge/runtime/keep_listening.ts'
 import { nativeCoreService } from '../../../core_bridge/runtime/native_core_service.ts'
-import { keepListening } from './keep_listening.ts'
 
 type Listener = { readonly target: ConversationTarget; readonly hear: () => void }
 

@@ -2,7 +2,11 @@
  * What tabs looked like when they were last seen. The core has the pictures; the window only knows which is the latest, and
  * reads one when somebody is about to see it.
  */
-import { offerThumbnail, persistHandedThumbnail } from '../../../../protocol/workspace/record_operations.ts'
+import {
+  getThumbnailMetadata,
+  offerThumbnail,
+  persistHandedThumbnail,
+} from '../../../../protocol/workspace/record_operations.ts'
 import { runWorkspaceAction } from '../../../core_bridge/workspace/workspace_action.ts'
 import { requireNonBlank } from '../../../platform/misuse.ts'
 import { onImageCacheCleared } from '../../../settings/storage/storage_repository.ts'
@@ -58,4 +62,17 @@ function isWorthAPicture(state: BrowserTabState, view: VexlanWebViewController):
 
 function showsSame(one: BrowserTabState, other: BrowserTabState): boolean {
   return effectiveUrl(one) === effectiveUrl(other) && one.picture === other.picture
+}
+
+/** For a picture that somebody else has given to the core. */
+export async function refreshTabPicture(tab: BrowserTabRuntime): Promise<void> {
+  const before = tab.state.picture
+  const stored = await runWorkspaceAction('thumbnail.getMetadata', getThumbnailMetadata, () => ({
+    tabId: requireNonBlank(tab.id, 'tabId'),
+  }))
+  if (stored.outcome !== 'success' || !stored.value || tab.state.picture !== before) return
+  const known = tab.state.tab.persistentThumbnailMeta
+  if (stored.value.updatedAtMs === known?.updatedAtMs) return
+  const picture = stored.value.persistAllowed ? { id: `stored ${stored.value.updatedAtMs}` } : undefined
+  tab.update({ picture, tab: { ...tab.state.tab, persistentThumbnailMeta: stored.value } })
 }
