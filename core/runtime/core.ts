@@ -5,6 +5,9 @@ import type { UserScriptQuestions } from '../../protocol/user_script_runs.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
 import { answerAcquisition } from '../acquisition/acquisition.ts'
 import '../ai/assistants.ts'
+import { AgentQuestions } from '../ai/agent/agent_questions.ts'
+import { AgentTabs } from '../ai/agent/agent_tabs.ts'
+import { FrontTab } from '../ai/agent/front_tab.ts'
 import { answerProviders } from '../ai/providers/providers.ts'
 import { AgentRunner } from '../ai/runner/runner.ts'
 import { AgentThreads } from '../ai/threads/threads.ts'
@@ -63,6 +66,9 @@ export class Core {
   readonly downloads: DownloadManager
   readonly threads: AgentThreads
   readonly runner: AgentRunner
+  readonly frontTab: FrontTab
+  readonly agentTabs: AgentTabs
+  readonly agentQuestions: AgentQuestions
   /** What the host has handed over, until it is stored. */
   readonly handed = new HandedFiles()
   /** Set while the runtime is initialised. */
@@ -82,6 +88,9 @@ export class Core {
     answerHistory(this)
     answerFeedback(this)
     this.downloads = answerDownloads(this)
+    this.frontTab = new FrontTab(this)
+    this.agentTabs = new AgentTabs(this)
+    this.agentQuestions = new AgentQuestions(this)
     this.threads = new AgentThreads(this)
     this.runner = new AgentRunner(this, answerProviders(this))
     answerAcquisition(this)

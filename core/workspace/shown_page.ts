@@ -1,0 +1,21 @@
+import { rowId, tabRow } from './rows.ts'
+import type { WorkspaceStores } from './stores.ts'
+
+export interface ShownPage {
+  readonly url: string
+  readonly title: string | undefined
+  readonly hasThumbnail: boolean
+}
+
+/** What a tab shows, as far as it is stored. Without an address it is a new one. */
+export function readShownPage(stores: WorkspaceStores, tabId: string): ShownPage {
+  const id = rowId(tabId)
+  const { history_index, thumbnail_at_ms } = tabRow(stores, id)
+  const sql = 'SELECT url, title FROM navigation_entry WHERE tab_id = ? AND history_index = ?'
+  const entry = stores.of(id).get<{ url: string; title: string | null }>(sql, id, history_index)
+  return {
+    url: entry?.url ?? '',
+    title: entry?.title ?? undefined,
+    hasThumbnail: thumbnail_at_ms !== null,
+  }
+}
