@@ -45,6 +45,8 @@ export const ConversationTarget = union('ConversationTarget', {
   notebook: { notebookId: text },
   notebookUnit: { notebookId: text, unitId: text },
   notebookUnitExplain: { notebookId: text, unitId: text },
+  /** What is asked in private windows. It goes with the last of them. */
+  privateWindows: {},
 })
 export type ConversationTarget = ValueOf<typeof ConversationTarget>
 
@@ -264,6 +266,8 @@ export const deleteAgentThread = operation(90, 'agentThread.delete', {
   gives: AgentThreadCatalog,
   fails,
 })
+/** With everything that was said in them. */
+export const forgetPrivateAgentThreads = operation(1097, 'agentThreads.forgetPrivate', { fails })
 export const renameAgentThread = operation(83, 'agentThread.rename', {
   takes: { thread, title: text },
   gives: AgentThreadCatalog,

@@ -7,7 +7,8 @@ import { openProfile } from '../host/profile.ts'
 import { startAiServer } from './ai_server.ts'
 import { ChatPerson } from './chat_person.ts'
 import { storeChatWithTask, storeLongChat } from './long_chat.ts'
-import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
+import { pressKey } from './person_keys.ts'
+import { drawn, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const wide = { width: 1280, height: 800 }
@@ -158,6 +159,42 @@ test('two chats answer at once until AI is turned off, and are found again with 
   await person.press('agent-thread-sidebar-toggle-button')
   await window.locator('[aria-label="First?"]').click()
   await person.reads('question: First?', `answer: First ${notice}`)
+})
+
+test('a private window has chats of its own, and they go with it', async (t) => {
+  const server = await startAiServer(t)
+  const profile = newProfile()
+  const browser = await openTestBrowser(t, { profile, size: wide })
+  const { window } = browser
+  const person = new ChatPerson(window)
+  await person.openChat()
+  await person.connectModel(server)
+  server.replies.push({ text: ['Here'] })
+  await person.ask('Who?')
+  const ordinary = ['question: Who?', `answer: Here ${notice}`]
+  await person.reads(...ordinary)
+  await window.keyboard.press('Escape')
+
+  await pressKey(window, 'Control+Shift+n')
+  await window.waitForSelector('[data-private="true"]')
+  await person.openChat()
+  await person.reads()
+  server.replies.push({ text: ['Nobody xyzzy'] })
+  await person.ask('Plugh?')
+  await person.reads('question: Plugh?', `answer: Nobody xyzzy ${notice}`)
+  await window.keyboard.press('Escape')
+  await pressKey(window, 'Control+w')
+  await window.waitForSelector('[data-private="true"]', { hidden: true })
+  await person.openChat()
+  await person.reads(...ordinary)
+  await window.keyboard.press('Escape')
+
+  await pressKey(window, 'Control+Shift+n')
+  await window.waitForSelector('[data-private="true"]')
+  await person.openChat()
+  await person.reads()
+  await browser.close()
+  assert.deepEqual(filesNaming(profile, ['xyzzy', 'Plugh']), [])
 })
 
 test('a long chat is read upwards without a jump, and opened again where it was left', async (t) => {

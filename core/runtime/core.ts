@@ -141,6 +141,7 @@ export class Core {
     this.sites.close()
     this.downloads.end()
     this.runner.close()
+    this.threads.close()
     this.answers.closeAllPorts()
     this.objects.releaseAll()
     this.open?.database.close()

@@ -1,4 +1,5 @@
 import { endLeftRuns, mendThreads } from '../ai/threads/mend_threads.ts'
+import { forgetPrivateThreads } from '../ai/threads/private_threads.ts'
 import { mendBookmarks } from '../bookmarks/bookmark_tree.ts'
 import { addDefaultBookmarks } from '../bookmarks/default_bookmarks.ts'
 import { bookmarkTablesKeptByTriggers } from '../bookmarks/tables.ts'
@@ -49,6 +50,7 @@ function open(path: string): Omit<OpenedStorage, 'isRescued'> {
         mendPreferences(database) + mendWorkspace(database) + mendBookmarks(database) + mendThreads(database)
       )
     })
+    forgetPrivateThreads(database)
     settle(database, path)
     database.afterChanges(settleAfterMs, () => settle(database, path))
     return { database, mendedRows }

@@ -1,4 +1,7 @@
 import assert from 'node:assert/strict'
+import { cpSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { test } from 'node:test'
 import * as calls from '../../../protocol/agent_threads.ts'
 import type { Handle } from '../../../protocol/wire/wire.ts'
@@ -144,6 +147,36 @@ test('each target has its own chats; a removed one leaves the list, and the one 
   assert.deepEqual(await titles(), [`>${shortened}`])
   assert.deepEqual(news.items, [calls.AgentThreadsNews.of.catalog({ target })])
   window.core.close()
+})
+
+test('what a private window has asked goes with it, and after a crash with the next start', async () => {
+  const window = testCore()
+  await window.open()
+  const ask = async (from: calls.ConversationTarget, name: string) =>
+    addTurn(window, await window.call(calls.createAgentThread, { target: from, title: name }), name)
+  const privateWindows = calls.ConversationTarget.of.privateWindows()
+  const holds = (folder: string, word: string) =>
+    readdirSync(folder).some((file) => readFileSync(join(folder, file)).includes(word))
+  await ask(target, 'ordinary')
+  await ask(privateWindows, 'forgotten')
+  await window.call(calls.forgetPrivateAgentThreads)
+  assert.deepEqual([holds(window.folder, 'ordinary'), holds(window.folder, 'forgotten')], [true, false])
+
+  await ask(privateWindows, 'crashed')
+  const left = mkdtempSync(join(tmpdir(), 'core-'))
+  cpSync(window.folder, left, { recursive: true })
+  window.core.close()
+  assert.equal(holds(window.folder, 'crashed'), false)
+  assert.equal(holds(left, 'crashed'), true)
+  const next = testCore(left)
+  await next.open()
+  assert.equal(holds(left, 'crashed'), false)
+  const { entries } = await next.call(calls.getAgentThreadCatalog, { target })
+  assert.deepEqual(
+    entries.map(({ title }) => title),
+    ['ordinary'],
+  )
+  next.core.close()
 })
 
 const files: [what: string, hex: string, found: object | undefined][] = [

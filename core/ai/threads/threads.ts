@@ -13,6 +13,7 @@ import {
   touchThread,
 } from './catalog.ts'
 import { ImageUploads, imageLimits, readImage } from './images.ts'
+import { forgetPrivateThreads, privateThreads } from './private_threads.ts'
 import { type ItemContent, type ItemRow, ThreadContents } from './thread_contents.ts'
 import {
   activeRunOf,
@@ -47,6 +48,14 @@ export class AgentThreads {
 
   tellCatalog(thread: ThreadRow): void {
     this.tell(calls.AgentThreadsNews.of.catalog({ target: targetOf(thread) }))
+  }
+
+  close(): void {
+    try {
+      if (this.#core.open) forgetPrivateThreads(this.#core.db())
+    } catch {
+      // On a full disk they wait for the next start.
+    }
   }
 
   #answerCatalog(): void {
@@ -93,6 +102,11 @@ export class AgentThreads {
         db().run('UPDATE agent_thread SET is_listed = 0 WHERE number = ?', number)
       }),
     )
+    answer(calls.forgetPrivateAgentThreads, () => {
+      for (const { number } of privateThreads(db())) this.#core.runner.cancelThread(number)
+      forgetPrivateThreads(db())
+      this.tell(calls.AgentThreadsNews.of.catalog({ target: calls.ConversationTarget.of.privateWindows() }))
+    })
     answerStream(calls.followAgentThreads, (_, { item }) => {
       this.#listeners.add(item)
       return () => this.#listeners.delete(item)

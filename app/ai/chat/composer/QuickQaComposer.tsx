@@ -13,8 +13,6 @@ import { attachImages, attachmentsProvider, removeAttachments } from './attachme
 import { showComposerActions } from './ChatComposerActions.tsx'
 import styles from './QuickQaComposer.module.css'
 
-/** What is typed stays, whichever way the chat is closed and opened again. */
-const draftProvider = atom('')
 const noAttachments = atom<readonly never[]>([])
 
 interface QuickQaComposerProps {
@@ -34,7 +32,7 @@ export function QuickQaComposer({
   onCollapsedTap,
 }: QuickQaComposerProps) {
   const texts = useTexts()
-  const [draft, setDraft] = useAtom(draftProvider)
+  const [draft, setDraft] = useAtom(conversation.draftProvider)
   const { threadId, isBusy } = state
   const images = useAtomValue(threadId === undefined ? noAttachments : attachmentsProvider(threadId))
   const body = useRef<HTMLDivElement>(null)
@@ -69,7 +67,7 @@ export function QuickQaComposer({
       return
     }
     removeAttachments(threadId, images, { areSent: true })
-    if (store.get(draftProvider).trim() === text) setDraft('')
+    if (store.get(conversation.draftProvider).trim() === text) setDraft('')
     // The answer needs the room that a keyboard on the screen takes.
     if (!store.get(desktopLayoutProvider)) field.current?.blur()
   }

@@ -52,6 +52,8 @@ export const agentThreadRepository = {
     ofThread(calls.suggestAgentThreadTitle, target, threadId, () => ({ title })),
   delete: (target: Target, threadId: string) =>
     ofThread(calls.deleteAgentThread, target, threadId, () => ({})),
+  forgetPrivate: () =>
+    runWorkspaceAction('agentThread.forgetPrivate', calls.forgetPrivateAgentThreads, () => ({})),
 
   cancel: (target: Target, threadId: string, executionId: string) =>
     ofThread(calls.cancelAgentExecution, target, threadId, () => ({ executionId })),

@@ -1,8 +1,8 @@
 import { atom } from 'jotai'
-import {
-  type AgentChildExecution,
-  type AgentThreadCatalog,
-  type AgentThreadCatalogEntry,
+import type {
+  AgentChildExecution,
+  AgentThreadCatalog,
+  AgentThreadCatalogEntry,
   ConversationTarget,
 } from '../../../../protocol/agent_threads.ts'
 import { type OperationResult, throwFailure } from '../../../core_bridge/runtime/repository_support.ts'
@@ -41,6 +41,8 @@ export class ConversationViewModel {
   readonly #catalog = atom<AgentThreadCatalog>()
   readonly #chosenId = atom<string>()
   readonly #loadError = atom<unknown>()
+  /** What is typed stays, whichever way the chat is closed and opened again. */
+  readonly draftProvider = atom('')
   #creating: Promise<void> | undefined
 
   /** While somebody looks, the core is listened to. */
@@ -188,6 +190,3 @@ export class ConversationViewModel {
 function refused(operation: string, message: string): OperationResult<never> {
   return { outcome: 'failure', operation, error: new StateError(message) }
 }
-
-/** The chat that can be asked from everywhere in the browser. */
-export const globalConversation = new ConversationViewModel(ConversationTarget.of.global())

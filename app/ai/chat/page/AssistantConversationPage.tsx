@@ -16,11 +16,8 @@ import { pair, useTexts } from '../../../l10n/l10n.ts'
 import { presentActionError } from '../../../shell/action_errors.ts'
 import { aiAgentAvailable } from '../../switch/ai_switch.ts'
 import { QuickQaComposer } from '../composer/QuickQaComposer.tsx'
-import {
-  type ConversationViewModel,
-  type ConversationViewState,
-  globalConversation,
-} from '../conversation/conversation_view_model.ts'
+import { conversationInFrontProvider } from '../conversation/conversation_in_front.ts'
+import type { ConversationViewModel, ConversationViewState } from '../conversation/conversation_view_model.ts'
 import { ChatHistoryPanel } from '../history/ChatHistoryPanel.tsx'
 import { ConversationView } from '../messages/ConversationView.tsx'
 import { LeaveChat } from '../messages/chat_host.ts'
@@ -61,7 +58,7 @@ function Conversation({
   field,
   onCollapsedComposerTap,
 }: AssistantConversationPageProps) {
-  const conversation = globalConversation
+  const conversation = useAtomValue(conversationInFrontProvider)
   const state = useAtomValue(conversation.stateProvider)
   const isWide = useIsWide()
   const [showsThreads, setShowsThreads] = useState(!isWide && !startsOnConversation)
