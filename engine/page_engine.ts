@@ -17,6 +17,7 @@ import type { UserScriptEvent } from '../protocol/user_script_world.ts'
 import type { UserScript, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
 import { UserScripts } from './user_scripts/user_scripts.ts'
 import { ViewUserScripts } from './user_scripts/view_user_scripts.ts'
+import { AgentPages } from './views/agent/agent_pages.ts'
 import { serveBusyScripts } from './views/busy_scripts.ts'
 import { serveViewCookies } from './views/cookies.ts'
 import { DocumentRequests } from './views/document_requests.ts'
@@ -79,6 +80,7 @@ export class PageEngine {
   readonly #newWindows = new NewWindows()
   readonly #downloads: PageDownloads
   readonly #userScripts: UserScripts
+  readonly #agentPages: AgentPages
 
   private constructor(engine: CDPSession, identity: EngineIdentity, options: PageEngineOptions) {
     this.#engine = engine
@@ -87,6 +89,7 @@ export class PageEngine {
     this.#questions = new Questions(options.channels)
     this.#documentRequests = new DocumentRequests(engine)
     this.#userScripts = new UserScripts(options.askUserScripts, options.appVersion)
+    this.#agentPages = new AgentPages((viewId) => this.#view(viewId))
     this.#downloads = new PageDownloads({
       engine,
       folder: options.partFolder,
@@ -174,6 +177,7 @@ export class PageEngine {
     channels.serve(pageViewCommands.forgetPrivateScriptValues, () => this.#userScripts.endPrivateSession())
     serveViewCommands(channels, (viewId) => this.#view(viewId))
     serveBusyScripts(channels, this.#views)
+    this.#agentPages.serve(channels)
     serveViewPictures(channels, (viewId) => this.#view(viewId), this.#options)
     serveEngineCache(channels, this.#options.window, () =>
       [...this.#views.values()].flatMap(({ settings, session }) =>
@@ -267,6 +271,7 @@ export class PageEngine {
     if (name === 'act') {
       view.frames.isTouched = true
       view.frames.wish++
+      this.#agentPages.noteAct(view)
       return this.#newWindows.noteAct(view, value as PageReports['act'])
     }
     if (name === 'leaving') return view.departures.begin(frame.frameId)
@@ -301,6 +306,7 @@ export class PageEngine {
     this.#views.delete(id)
     this.#viewsByTarget.delete(view.targetId)
     view.installedScripts?.close()
+    this.#agentPages.forgetView(view)
     this.#questions.dropView(id)
     this.#newWindows.forgetView(view)
     this.#downloads.forgetView(this.#views.values())

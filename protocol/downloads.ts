@@ -178,9 +178,9 @@ export const forgetPrivateDownloads = operation(1081, 'forgetPrivateDownloads', 
   takes: { downloads },
   fails,
 })
-/** As `listDownloads`. With words, only those that have them in their name or address. */
+/** As `listDownloads`. */
 export const listDownloadItems = operation(1082, 'listDownloadItems', {
-  takes: { downloads, limit: uint32, words: text },
+  takes: { downloads, limit: uint32 },
   gives: list(DownloadItem),
   fails,
 })

@@ -15,6 +15,8 @@ export interface PagePlace {
   readonly opacity?: number | undefined
   /** Like `z-index`: pages below zero lie under the window's own screens. */
   readonly order?: number | undefined
+  /** It is drawn below all others, for somebody who works with it. The person sees nothing of it. */
+  readonly isUnseen?: boolean | undefined
 }
 
 /** The page fills it from the top; what is too much below or to the right is cut off. */
@@ -81,6 +83,9 @@ class PageLayer {
     const frame = frameOf(element)
     if (place) drawInFrame(frame, place)
     else void this.#hide(element, frame)
+    // Whoever steps through the window with the keyboard must not get there.
+    if (place?.isUnseen) element.tabIndex = -1
+    else element.removeAttribute('tabindex')
   }
 
   /** Also while the page is hidden, since something else may stand in its place. */

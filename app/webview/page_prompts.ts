@@ -36,7 +36,7 @@ export async function answerDialog(
     const text: LeavingAnswer = answer?.action === 'CONFIRM' ? 'leave' : 'stay'
     return text
   }
-  return view.isShown ? askPerson(view, events, event) : undefined
+  return view.isShown || view.isAttended ? askPerson(view, events, event) : undefined
 }
 
 /** The text that the person entered, empty where there was none to enter; nothing when they cancelled. */

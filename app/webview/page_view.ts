@@ -49,8 +49,10 @@ export class VexlanWebViewController {
   readonly #leavePartition: () => void
   readonly #offeredFiles = new Set<Promise<unknown>>()
   #settings: VexlanWebViewSettings
-  /** Whether it has a place in the window. */
+  /** Whether the person can see it in the window. */
   isShown = false
+  /** Somebody works in it in the person's place, and answers its dialogs, seen or not. */
+  isAttended = false
   #size = { width: 0, height: 0 }
   #isClosed = false
   #standIn: { focus(): void } | undefined
@@ -123,7 +125,7 @@ export class VexlanWebViewController {
   /** Without a place the page is hidden; it lives on. */
   place(place: PagePlace | undefined): void {
     pageLayer.place(this.#element, place)
-    const isShown = place !== undefined
+    const isShown = place !== undefined && !place.isUnseen
     if (isShown !== this.isShown) this.#events.hangWatch.follow(isShown)
     this.isShown = isShown
     if (!place || (place.width === this.#size.width && place.height === this.#size.height)) return
@@ -465,6 +467,15 @@ export class VexlanWebViewController {
       { patienceMs: confirmingMs, sparesOthers: true },
       undefined,
     )
+  }
+
+  /** For the commands that a feature has of its own. On a closed view it does nothing and gives the value given. */
+  callEngine<T extends { readonly viewId: number }, G>(
+    command: ChannelMethod<T, G>,
+    details: Omit<T, 'viewId'>,
+    whenClosed: G,
+  ): Promise<G> {
+    return this.#call(command, details, whenClosed)
   }
 
   /** A command that waits until the engine has the view. On a closed view it does nothing and gives the value given. */

@@ -16,10 +16,6 @@ export interface FetchProgress {
   validator: string | undefined
 }
 
-export interface FetchFileRequest extends Omit<FileRequest, 'from'> {
-  readonly mimeType: string | undefined
-}
-
 /** Small pieces cost half of the speed. */
 const pieceBytes = 4 * 1024 * 1024
 
@@ -28,7 +24,7 @@ const pieceBytes = 4 * 1024 * 1024
  * version; `progress` tells how far it is.
  */
 export async function fetchFile(
-  request: FetchFileRequest,
+  request: Omit<FileRequest, 'from'> & { readonly mimeType: string | undefined },
   file: string,
   progress: FetchProgress,
   onAnswer: () => void,

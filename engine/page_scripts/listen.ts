@@ -1,3 +1,5 @@
+import { isAgentActing } from './agent_acts.ts'
+
 type Handlers = { readonly [T in keyof WindowEventMap]?: (event: WindowEventMap[T]) => void }
 
 /** Listens to what a person does, before the page does unless told otherwise. What the page makes up doesn't count. */
@@ -6,7 +8,8 @@ export function listenToPerson(
   options: AddEventListenerOptions = { capture: true, passive: true },
 ): void {
   const handle = (event: Event) => {
-    if (event.isTrusted) (handlers[event.type as keyof Handlers] as (event: Event) => void)(event)
+    if (event.isTrusted && !isAgentActing())
+      (handlers[event.type as keyof Handlers] as (event: Event) => void)(event)
   }
   const listen = () => {
     for (const type in handlers) addEventListener(type, handle, options)

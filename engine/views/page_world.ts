@@ -67,9 +67,36 @@ export class ViewWorlds {
     }
   }
 
-  /** Asks a script of ours in the frame, and fails with its error. */
-  async ask(name: string, value: unknown, frameId = this.#view.targetId): Promise<unknown> {
-    return this.#call(`return ${linkName}.answer(name, value)`, { name, value }, frameId)
+  /**
+   * Asks a script of ours in the frame, and fails with its error. With `userGesture`, the page may do what it may when a
+   * person presses something.
+   */
+  async ask(
+    name: string,
+    value: unknown,
+    frameId = this.#view.targetId,
+    options: Pick<Protocol.Runtime.EvaluateRequest, 'userGesture'> = {},
+  ): Promise<unknown> {
+    return this.#call(`return ${linkName}.answer(name, value)`, { name, value }, frameId, options)
+  }
+
+  /** The elements that a script of ours answers with, as the engine's handles. Whoever takes them lets the group go. */
+  async askForElements(
+    name: string,
+    frameId: string,
+    objectGroup: string,
+  ): Promise<World & { readonly objectIds: readonly string[] }> {
+    const world = await this.#worldOf(frameId)
+    const { session, contextId } = world
+    const expression = `${linkName}.answer(${JSON.stringify(name)})`
+    const options = { expression, contextId, awaitPromise: true, objectGroup }
+    const { objectId } = (await session.send('Runtime.evaluate', options)).result
+    if (objectId === undefined) return { ...world, objectIds: [] }
+    const { result } = await session.send('Runtime.getProperties', { objectId, ownProperties: true })
+    const objectIds = result.flatMap(({ name: index, value }) =>
+      /^\d+$/.test(index) && value?.objectId ? [value.objectId] : [],
+    )
+    return { ...world, objectIds }
   }
 
   /** Tells a script of ours in the frame around this one; `element` is added, which shows this one there. */
@@ -123,10 +150,15 @@ export class ViewWorlds {
     body: string,
     parameters: Readonly<Record<string, unknown>>,
     frameId = this.#view.targetId,
+    options: Pick<Protocol.Runtime.EvaluateRequest, 'userGesture'> = {},
   ): Promise<unknown> {
     const values = Object.values(parameters).map((value) => JSON.stringify(value) ?? 'undefined')
     const expression = `(async (${Object.keys(parameters)}) => {${body}\n})(${values})`
-    const { result, exceptionDetails } = await this.#run(frameId, { expression, awaitPromise: true })
+    const { result, exceptionDetails } = await this.#run(frameId, {
+      ...options,
+      expression,
+      awaitPromise: true,
+    })
     if (exceptionDetails) throw new PageScriptError(errorText(exceptionDetails))
     return result.value
   }

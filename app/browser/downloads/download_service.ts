@@ -58,8 +58,7 @@ export const browserDownloadService = {
     }),
 
   /** The active ones first, then the newest. */
-  listDownloads: (limit: number, words = '') =>
-    run('listDownloads', calls.listDownloadItems, { limit, words }),
+  listDownloads: (limit: number) => run('listDownloads', calls.listDownloadItems, { limit }),
   getDownload: (taskId: string) => ofTask('getDownload', calls.getDownload, taskId),
   cancelDownload: (taskId: string) => ofTask('cancelDownload', calls.cancelDownload, taskId),
   pauseDownload: (taskId: string) => ofTask('pauseDownload', calls.pauseDownload, taskId),

@@ -53,6 +53,7 @@ export class BrowserTabRuntime {
   readonly #closing = new AbortController()
   #page: LivePage | undefined
   #place: PagePlace | undefined
+  #unseenPlace: PagePlace | undefined
 
   constructor(record: BrowserTab, { windowId, isPrivate }: { windowId: string; isPrivate: boolean }) {
     this.id = record.id
@@ -131,6 +132,12 @@ export class BrowserTabRuntime {
     this.#showPage()
   }
 
+  /** Where the page is drawn while nobody sees it, for somebody who works with it. */
+  drawUnseen(place: Omit<PagePlace, 'isUnseen' | 'order'> | undefined): void {
+    this.#unseenPlace = place && { ...place, isUnseen: true, order: -1 }
+    if (!this.isPageShown) this.page?.place(this.#unseenPlace)
+  }
+
   /**
    * The core tells the tab's record anew. `history` is the one from before it was asked: a tab that has gone on
    * since knows better.
@@ -171,6 +178,7 @@ export class BrowserTabRuntime {
     this.#page = { view, closing: new AbortController() }
     this.update({ executionPhase: 'hidden' })
     this.#showPage()
+    if (this.#unseenPlace && !this.isPageShown) view.place(this.#unseenPlace)
     return this.#page
   }
 
@@ -204,6 +212,6 @@ export class BrowserTabRuntime {
     this.#page.shownAt = place
     // Said first: a page that is hidden gives no picture.
     this.update({ executionPhase: place ? 'active' : 'hidden' })
-    this.#page?.view.place(place)
+    this.#page?.view.place(place ?? this.#unseenPlace)
   }
 }

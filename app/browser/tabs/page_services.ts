@@ -19,6 +19,7 @@ export function addTabPageService(service: TabPageService): void {
  * whoever answers nothing leaves the question to the next. They hear the news of the page as well.
  */
 export const tabPageAnswers = new FeatureDoor<
+  | 'agent'
   | 'userscripts'
   | 'extensionStore'
   | 'pdfDocuments'
@@ -29,6 +30,8 @@ export const tabPageAnswers = new FeatureDoor<
   | 'siteSettings',
   (tab: BrowserTabRuntime) => Partial<WebViewEvents>
 >([
+  // Whoever works in the page in the person's place.
+  'agent',
   // An address or a file that is something else than a page.
   'userscripts',
   'extensionStore',

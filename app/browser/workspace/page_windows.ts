@@ -21,14 +21,26 @@ tabPageAnswers.add('pageWindows', (tab) => ({
 /** Answers whether there is a tab for the window. */
 async function openWindowOfPage(
   opener: BrowserTabRuntime,
-  { hasGesture, request, windowId }: CreateWindowAction,
-  { disposition, hasOpener }: WindowManner,
+  action: CreateWindowAction,
+  manner: WindowManner,
 ): Promise<boolean> {
-  const address = request.url ?? 'about:blank'
-  if (!hasGesture || isExtensionLink(address)) {
+  const address = action.request.url ?? 'about:blank'
+  if (!action.hasGesture || isExtensionLink(address)) {
     sayWindowRefused(opener, address)
     return false
   }
+  const tab = await openBehindPage(opener, action, manner)
+  if (tab && manner.disposition !== 'new_background_tab') void activateTab(tab.id)
+  return tab !== undefined
+}
+
+/** The tab for the window that a page has opened, behind it. None when there can't be one. */
+export async function openBehindPage(
+  opener: BrowserTabRuntime,
+  { request, windowId }: CreateWindowAction,
+  { hasOpener }: WindowManner,
+): Promise<BrowserTabRuntime | undefined> {
+  const address = request.url ?? 'about:blank'
   // The engine loads it, whatever it is. Only the address of a web page is one to come back to, and none that the
   // opener could put over something of its own.
   const isWebPage = isSupportedLinkUrl(address) && resolveInternalPage(address) === 'webView'
@@ -36,8 +48,6 @@ async function openWindowOfPage(
   const created = await createTab({ windowId: opener.state.windowId, url, openerTabId: opener.id })
   const tab = created.outcome === 'success' ? findTab(created.value) : undefined
   if (created.outcome === 'failure') showBrowserToast(CircleAlert, newTabFailureText())
-  if (!tab) return false
-  tab.openWindowOfPage(windowId, url ?? 'about:blank')
-  if (disposition !== 'new_background_tab') void activateTab(tab.id)
-  return true
+  tab?.openWindowOfPage(windowId, url ?? 'about:blank')
+  return tab
 }

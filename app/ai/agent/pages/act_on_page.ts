@@ -1,0 +1,54 @@
+import type { AgentPageActResult, AgentPageActWish } from '../../../../protocol/agent_pages.ts'
+import { attend } from './attended_tab.ts'
+import { describeChanges } from './describe_changes.ts'
+import { agentTab, viewTab } from './look_at_page.ts'
+import { PageSteps, StepRefused } from './page_steps.ts'
+
+/** As long as the core may take to end what the person has broken off. */
+const coreDelayMs = 5000
+
+/** One step after the other. What comes after one that fails is not done. */
+export async function actOnAgentPage(
+  { tabId, steps, sites }: AgentPageActWish,
+  signal: AbortSignal,
+): Promise<AgentPageActResult> {
+  const tab = await agentTab(tabId)
+  const attended = attend(tab)
+  const before = await viewTab(tab)
+  attended.openedTabIds = []
+  attended.refusals = []
+  attended.work = { sites }
+  const work = new PageSteps(attended, before, AbortSignal.any([signal, attended.taken]))
+  let done = 0
+  let refused: StepRefused | undefined
+  try {
+    for (const step of steps) {
+      await work.take(step)
+      done++
+    }
+  } catch (error) {
+    // The core says what becomes of a run whose tab the person has taken.
+    if (attended.taken.aborted) await untilAborted(signal)
+    if (!(error instanceof StepRefused)) throw error
+    refused = error
+  } finally {
+    attended.work = undefined
+  }
+  const view = refused ? await viewTab(tab) : work.view
+  const { openedTabIds, refusals } = attended
+  return {
+    done,
+    ...refused?.told,
+    changes: describeChanges(before, view, refusals),
+    openedTabIds,
+    view,
+  }
+}
+
+async function untilAborted(signal: AbortSignal): Promise<void> {
+  await new Promise((resolve) => {
+    signal.addEventListener('abort', resolve)
+    setTimeout(resolve, signal.aborted ? 0 : coreDelayMs)
+  })
+  throw new Error('the person has taken the tab over')
+}

@@ -1,0 +1,12 @@
+/** How assistants see pages and work in them. */
+import { agentPageTools } from '../../../../protocol/agent_pages.ts'
+import { addWindowTool } from '../../tools/window_tools.ts'
+import './attended_pages.ts'
+import { followClaimedTabs } from './attended_tab.ts'
+
+followClaimedTabs()
+// Loaded when an assistant wants them first.
+addWindowTool(agentPageTools.view, async (wish) => (await import('./look_at_page.ts')).viewAgentPage(wish))
+addWindowTool(agentPageTools.act, async (wish, signal) =>
+  (await import('./act_on_page.ts')).actOnAgentPage(wish, signal),
+)

@@ -1,0 +1,67 @@
+import { isOnSites } from '../../../../protocol/agent_sites.ts'
+import { isPageAddress } from '../../../../protocol/page_address.ts'
+import { pageHttp } from '../../../../protocol/page_http.ts'
+import { tabPageAnswers } from '../../../browser/tabs/page_services.ts'
+import { openBehindPage } from '../../../browser/workspace/page_windows.ts'
+import { callHost } from '../../../platform/host_channels.ts'
+import { isExtensionLink } from '../../../platform/link_checks.ts'
+import { type AttendedTab, attendedTab } from './attended_tab.ts'
+
+/**
+ * What a page wants while an assistant works in it. Its dialogs are the assistant's. Whatever only a person can give,
+ * nobody gives: files, a camera, other programs.
+ */
+tabPageAnswers.add('agent', (tab) => {
+  const refuse = <T>(what: string, answer: T): T | undefined => {
+    const attended = attendedTab(tab.id)
+    attended?.refusals.push(what)
+    return attended && answer
+  }
+  return {
+    onWebViewCreated: (page) => attendedTab(tab.id)?.followPage(page),
+    onJsAlert: async (_, { message = '' }) => {
+      const attended = attendedTab(tab.id)
+      if (!attended) return undefined
+      await attended.ask({ kind: 'alert', message })
+      return { action: 'CONFIRM' }
+    },
+    onJsConfirm: async (_, { message = '' }) => {
+      const attended = attendedTab(tab.id)
+      if (!attended) return undefined
+      const answer = await attended.ask({ kind: 'confirm', message })
+      return { action: answer === undefined ? 'CANCEL' : 'CONFIRM' }
+    },
+    onJsPrompt: async (_, { message = '' }) => {
+      const attended = attendedTab(tab.id)
+      if (!attended) return undefined
+      const value = await attended.ask({ kind: 'prompt', message })
+      return value === undefined ? { action: 'CANCEL' } : { action: 'CONFIRM', value }
+    },
+    onPermissionRequest: (_, { resources = [] }) => refuse('a permission', { action: 'DENY', resources }),
+    onGeolocationPermissionsShowPrompt: (_, origin) =>
+      refuse('to know where the person is', { origin, allow: false, retain: false }),
+    onDownloadStartRequest: () => refuse('to save a file', { handled: true }),
+    async onCreateWindow(_, action, manner) {
+      const attended = attendedTab(tab.id)
+      if (!attended) return undefined
+      const { url = 'about:blank' } = action.request
+      if (!attended.work || isExtensionLink(url) || !(await mayGo(attended, url))) return false
+      const opened = await openBehindPage(tab, action, manner)
+      if (opened) attended.openedTabIds.push(opened.id)
+      return opened !== undefined
+    },
+    async shouldOverrideUrlLoading(_, { request: { url = '' }, isForMainFrame }) {
+      const attended = attendedTab(tab.id)
+      if (!attended) return undefined
+      if (!isPageAddress(url)) return refuse('to open another program', 'CANCEL')
+      if (!isForMainFrame || (await mayGo(attended, url))) return undefined
+      return refuse(`to go to ${url}, which lies on the person's own machine or network`, 'CANCEL')
+    },
+  }
+})
+
+/** Only the person opens what lies on their machine and its network. */
+async function mayGo({ work }: AttendedTab, url: string): Promise<boolean> {
+  if (!work || !/^https?:/i.test(url) || isOnSites(url, work.sites)) return true
+  return !(await callHost(pageHttp.isLocal, url))
+}

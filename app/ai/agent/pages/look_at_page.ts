@@ -1,0 +1,70 @@
+import { type AgentPageLook, agentPageCommands } from '../../../../protocol/agent_page_words.ts'
+import type { AgentPageView, AgentPageViewWish } from '../../../../protocol/agent_pages.ts'
+import { protectedPageKind } from '../../../../protocol/protected_pages.ts'
+import { extractActivePageText } from '../../../browser/reader/active_page_text.ts'
+import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
+import { findTab } from '../../../browser/tabs/open_tabs.ts'
+import { displayText, effectiveUrl, pageOf } from '../../../browser/tabs/tab_state.ts'
+import { activeTabIdProvider, restoreWorkspace } from '../../../browser/workspace/workspace.ts'
+import { store } from '../../../platform/store.ts'
+import { cutText, readPageText } from '../../tools/page_text.ts'
+import { attend, attendedTab } from './attended_tab.ts'
+
+export async function viewAgentPage(wish: AgentPageViewWish): Promise<AgentPageView> {
+  if (wish.tabId === undefined) return viewFront(wish)
+  const tab = await agentTab(wish.tabId)
+  return viewTab(tab, wish)
+}
+
+/** A tab that the core lets an assistant use. The core may know it before the window does. */
+export async function agentTab(tabId: string): Promise<BrowserTabRuntime> {
+  if (!findTab(tabId)) await restoreWorkspace()
+  const tab = findTab(tabId)
+  if (!tab) throw new Error('this tab has closed')
+  if (tab.isPrivate) throw new Error('this tab is private: nothing of it may be read')
+  attend(tab)
+  return tab
+}
+
+/** What the tab in front shows. Nothing of a private one ever leaves the window. */
+async function viewFront(wish: AgentPageViewWish): Promise<AgentPageView> {
+  const tab = findTab(store.get(activeTabIdProvider) ?? '')
+  if (!tab) throw new Error('there is no page in front')
+  if (tab.isPrivate) throw new Error('the page in front is private: nothing of it may be read')
+  if (hasLivePage(tab)) return viewTab(tab, wish, true)
+  const known = { url: effectiveUrl(tab.state), title: displayText(tab.state) }
+  const { text, ...page } = cutText({ ...known, ...(await extractActivePageText()) })
+  return { tabId: tab.id, ...page, isLoading: tab.state.isLoading, content: text, above: 0, below: 0 }
+}
+
+function hasLivePage({ state, page }: BrowserTabRuntime): boolean {
+  return pageOf(state) === 'webView' && page !== undefined && state.error === undefined
+}
+
+export async function viewTab(
+  tab: BrowserTabRuntime,
+  { search, wantsText }: Omit<AgentPageViewWish, 'tabId'> = {},
+  isInFront = false,
+): Promise<AgentPageView> {
+  const { state } = tab
+  const url = effectiveUrl(state)
+  const view = {
+    tabId: tab.id,
+    url,
+    title: displayText(state),
+    isLoading: state.isLoading,
+    above: 0,
+    below: 0,
+  }
+  const dialog = attendedTab(tab.id)?.dialog
+  // The page stands still until it is answered.
+  if (dialog) return { ...view, content: '', dialog: { kind: dialog.kind, message: dialog.message } }
+  if (pageOf(state) !== 'webView') return { ...view, content: 'This tab has no web page yet.' }
+  if (state.error !== undefined) return { ...view, content: 'The page could not be loaded.' }
+  if (!isInFront && protectedPageKind(url) !== undefined)
+    return { ...view, content: 'This page is for the person alone: hand the tab over to them.' }
+  const page = tab.openPage()
+  if (wantsText) return { ...view, content: (await readPageText(page)).text }
+  const nothing: AgentPageLook = { content: '', above: 0, below: 0 }
+  return { ...view, ...(await page.callEngine(agentPageCommands.look, { search }, nothing)) }
+}

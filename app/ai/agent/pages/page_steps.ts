@@ -1,0 +1,150 @@
+import {
+  agentPageCommands,
+  type StepInPage,
+  type StepOutcome,
+} from '../../../../protocol/agent_page_words.ts'
+import type { AgentPageActResult, AgentPageStep, AgentPageView } from '../../../../protocol/agent_pages.ts'
+import { protectedPageKind } from '../../../../protocol/protected_pages.ts'
+import type { AttendedTab } from './attended_tab.ts'
+import { describeChanges } from './describe_changes.ts'
+import { viewTab } from './look_at_page.ts'
+
+/** Why a step was not done, as the core is told. */
+export class StepRefused extends Error {
+  readonly told: Pick<AgentPageActResult, 'failure' | 'isUnknown' | 'needs'>
+
+  constructor(told: StepRefused['told']) {
+    super(told.failure)
+    this.told = told
+  }
+}
+
+const refuse = (failure: string) => new StepRefused({ failure })
+
+const lookEveryMs = 100
+const longestWaitMs = 60_000
+const loadLimitMs = 15_000
+const gone: StepOutcome = { kind: 'failed', failure: 'the tab has closed' }
+
+/** What an assistant does in a tab in one go. */
+export class PageSteps {
+  /** After the last step. */
+  view: AgentPageView
+  readonly #attended: AttendedTab
+  readonly #stopped: Promise<never>
+  readonly #signal: AbortSignal
+
+  constructor(attended: AttendedTab, view: AgentPageView, signal: AbortSignal) {
+    this.#attended = attended
+    this.view = view
+    this.#signal = signal
+    const stopped = Promise.withResolvers<never>()
+    stopped.promise.catch(() => {})
+    const stop = () => stopped.reject(new Error('cancelled'))
+    if (signal.aborted) stop()
+    signal.addEventListener('abort', stop)
+    this.#stopped = stopped.promise
+  }
+
+  async take(step: AgentPageStep): Promise<void> {
+    this.#signal.throwIfAborted()
+    if (this.#attended.dialog && step.kind !== 'answerDialog')
+      throw refuse('the page waits for the answer to its dialog: use answerDialog')
+    this.#refuseIdleStep(step)
+    await this.#run(step)
+    if (step.kind !== 'wait') await this.#settle()
+    const before = this.view
+    this.view = await this.#unlessStopped(viewTab(this.#attended.tab))
+    const { openedTabIds, refusals } = this.#attended
+    const hasEffect = describeChanges(before, this.view, refusals) !== '' || openedTabIds.length > 0
+    this.#attended.idleStep =
+      hasEffect || step.kind === 'wait' ? undefined : { step: JSON.stringify(step), count: 0 }
+  }
+
+  /** Models try the same again and again, however little comes of it. */
+  #refuseIdleStep(step: AgentPageStep): void {
+    const { idleStep } = this.#attended
+    if (!idleStep || idleStep.step !== JSON.stringify(step)) return
+    if (idleStep.count++ > 0 && step.kind !== 'scroll')
+      throw new StepRefused({ needs: { kind: 'takeOver', reason: 'realInput' } })
+    throw refuse('the same step had no effect just now: look at the page again, and try another way')
+  }
+
+  async #run(step: AgentPageStep): Promise<void> {
+    const { tab, dialog } = this.#attended
+    switch (step.kind) {
+      case 'open':
+        if (!tab.navigation.load({ url: step.url })) throw refuse(`${step.url} is no address of a web page`)
+        return
+      case 'back':
+        if (!tab.navigation.canGo(-1)) throw refuse('there is no page to go back to')
+        tab.navigation.go(-1)
+        return
+      case 'wait':
+        return this.#wait(step)
+      case 'answerDialog': {
+        if (!dialog) throw refuse('no dialog is open')
+        const { interrupted } = this.#attended
+        this.#attended.interrupted = undefined
+        dialog.answer(step.isAccepted, step.text)
+        if (interrupted) await this.#finish(interrupted)
+        return
+      }
+      default:
+        return this.#actInPage(step)
+    }
+  }
+
+  async #actInPage(step: StepInPage): Promise<void> {
+    const { tab } = this.#attended
+    if (protectedPageKind(this.view.url) !== undefined)
+      throw new StepRefused({ needs: { kind: 'takeOver', reason: 'protectedPage' } })
+    const { sites } = this.#attended.work ?? { sites: [] }
+    await this.#finish(tab.openPage().callEngine(agentPageCommands.act, { step, sites }, gone))
+  }
+
+  /** A dialog holds up the page, and with it the answer. */
+  async #finish(acting: Promise<StepOutcome>): Promise<void> {
+    const outcome = await this.#unlessStopped(Promise.race([acting, this.#attended.untilDialog]))
+    if (outcome === undefined) {
+      acting.catch(() => {})
+      this.#attended.interrupted = acting
+    } else if (outcome.kind === 'failed') throw refuse(outcome.failure)
+    else if (outcome.kind === 'needs') throw new StepRefused({ needs: outcome.needs })
+    else if (outcome.kind === 'unknown')
+      throw new StepRefused({ failure: 'the page went away in the middle of it', isUnknown: true })
+  }
+
+  async #wait({ text, ms }: Extract<AgentPageStep, { readonly kind: 'wait' }>): Promise<void> {
+    const endMs = Date.now() + Math.min(ms, longestWaitMs)
+    for (;;) {
+      if (text !== undefined) {
+        const found = await this.#unlessStopped(viewTab(this.#attended.tab, { search: text }))
+        if (found.content !== '' || found.dialog) return
+      }
+      const restMs = endMs - Date.now()
+      if (restMs <= 0) break
+      await this.#pause(text === undefined ? restMs : Math.min(restMs, lookEveryMs))
+    }
+    if (text !== undefined) throw refuse(`"${text}" has not come`)
+  }
+
+  async #settle(): Promise<void> {
+    const { tab } = this.#attended
+    const { page } = tab
+    if (!page) return
+    const settling = page.callEngine(agentPageCommands.settle, {}, undefined)
+    settling.catch(() => {})
+    await this.#unlessStopped(Promise.race([settling, this.#attended.untilDialog]))
+    const endMs = Date.now() + loadLimitMs
+    while (tab.state.isLoading && !this.#attended.dialog && Date.now() < endMs) await this.#pause(lookEveryMs)
+  }
+
+  #pause(ms: number): Promise<void> {
+    return this.#unlessStopped(new Promise((resolve) => setTimeout(resolve, ms)))
+  }
+
+  #unlessStopped<T>(work: Promise<T>): Promise<T> {
+    return Promise.race([work, this.#stopped])
+  }
+}

@@ -1,0 +1,20 @@
+import type { StepOutcome } from '../../../protocol/agent_page_words.ts'
+import type { AgentPageNeed } from '../../../protocol/agent_pages.ts'
+
+/** A step ends before it has had any effect. */
+export class Stopped extends Error {
+  readonly outcome: StepOutcome
+
+  constructor(outcome: StepOutcome) {
+    super()
+    this.outcome = outcome
+  }
+
+  static because(failure: string): Stopped {
+    return new Stopped({ kind: 'failed', failure })
+  }
+
+  static until(needs: AgentPageNeed): Stopped {
+    return new Stopped({ kind: 'needs', needs })
+  }
+}

@@ -1,0 +1,152 @@
+import type {
+  AgentPageLook,
+  FrameLook,
+  FrameLookWish,
+  FrameStepWish,
+  Sight,
+  StepInPage,
+  StepOutcome,
+} from '../../../protocol/agent_page_words.ts'
+import { isOnSites, siteOf } from '../../../protocol/agent_sites.ts'
+import { ignoreIfGone } from '../ignore_if_gone.ts'
+import type { LiveView } from '../live_view.ts'
+import { readPageScript } from '../page_scripts.ts'
+import { findClosedRoots } from './closed_roots.ts'
+import { PageRequests } from './page_requests.ts'
+
+/** Over all pages, so that a reference never means elements of two documents. */
+let lastDocument = 0
+
+const deepestFrame = 5
+
+/** What an assistant sees and does in one page with all its frames. */
+export class AgentPage {
+  readonly #view: LiveView
+  /** Frames whose elements the scripts around them know, with the documents that hold these. */
+  readonly #placedFrames = new Map<string, unknown>()
+  /** By the beginning of references. */
+  readonly #framesByDocument = new Map<string, string>()
+  #requests: PageRequests | undefined
+
+  constructor(view: LiveView) {
+    this.#view = view
+  }
+
+  get isAttended(): boolean {
+    return this.#requests !== undefined
+  }
+
+  async attend(isAttended: boolean): Promise<void> {
+    if (isAttended === this.isAttended) return
+    this.#requests?.end()
+    this.#requests = isAttended ? new PageRequests(this.#view) : undefined
+    const { session, sessions } = this.#view
+    for (const each of sessions)
+      each.send('Emulation.setFocusEmulationEnabled', { enabled: isAttended }).catch(ignoreIfGone)
+    // Files are the person's: without this a press could open the system's window for them.
+    await session.send('Page.setInterceptFileChooserDialog', { enabled: isAttended }).catch(ignoreIfGone)
+  }
+
+  async look(search: string | undefined): Promise<AgentPageLook> {
+    const { lines, above, below } = await this.#lookInto(this.#view.targetId, { search })
+    return { content: lines.join('\n'), above, below }
+  }
+
+  async act(step: StepInPage, sites: readonly string[]): Promise<StepOutcome> {
+    const target = 'target' in step ? step.target : undefined
+    const [documentMark = ''] = typeof target === 'string' ? (/^d\d+(?=e)/.exec(target) ?? []) : []
+    const frameId = documentMark === '' ? this.#view.targetId : this.#framesByDocument.get(documentMark)
+    if (frameId === undefined || !this.#view.frames.get(frameId))
+      return { kind: 'failed', failure: `${String(target)} is no longer in the page: look at it again` }
+    this.#requests?.begin()
+    return this.#actIn(frameId, step, sites)
+  }
+
+  async #actIn(frameId: string, step: StepInPage, sites: readonly string[]): Promise<StepOutcome> {
+    const wish: FrameStepWish = { step, foreignHost: this.#foreignHost(frameId, sites) }
+    const { frames, worlds } = this.#view
+    const document = frames.get(frameId)?.document
+    await this.#install(frameId)
+    try {
+      const outcome = (await worlds.ask('agentAct', wish, frameId, { userGesture: true })) as StepOutcome
+      if (outcome.kind !== 'inFrame') return outcome
+      const { x, y } = outcome
+      return this.#actIn(outcome.frameId, { ...step, target: { x, y } } as StepInPage, sites)
+    } catch (error) {
+      // A press that leads elsewhere may take the document before it has answered.
+      if (frames.get(frameId)?.document !== document) return { kind: 'done' }
+      ignoreIfGone(error)
+      return { kind: 'unknown' }
+    }
+  }
+
+  /** Ends when the page has answered to what was done: nothing is under way any more, and nothing moves. */
+  async settle(): Promise<void> {
+    const requests = this.#requests
+    do {
+      await requests?.untilQuiet()
+      // Another document may be on its way.
+      await this.#install(this.#view.targetId).catch(ignoreIfGone)
+      await this.#view.worlds.ask('agentStill', null).catch(() => {})
+    } while (requests && !requests.isQuiet)
+  }
+
+  /** What is typed into a frame goes to its own site, whatever page is around it. */
+  #foreignHost(frameId: string, sites: readonly string[]): string | undefined {
+    let frame = this.#view.frames.get(frameId)
+    // One without an address of its own belongs to the page that has made it.
+    while (frame?.parentId !== undefined && !/^https?:/.test(frame.document.url))
+      frame = this.#view.frames.get(frame.parentId)
+    const url = frame?.document.url ?? ''
+    return isOnSites(url, sites) ? undefined : (siteOf(url) ?? url)
+  }
+
+  async #install(frameId: string): Promise<void> {
+    await this.#view.worlds.installOnce('agent', () => readPageScript('agent'), frameId)
+  }
+
+  async #lookInto(
+    frameId: string,
+    wish: { readonly search: string | undefined; readonly sight?: Sight },
+    depth = 0,
+  ): Promise<{ readonly lines: readonly string[]; readonly above: number; readonly below: number }> {
+    const { worlds } = this.#view
+    await this.#install(frameId)
+    await this.#placeFramesOf(frameId)
+    const documentNumber = ++lastDocument
+    const ask = async () => {
+      const asked: FrameLookWish = { ...wish, documentNumber }
+      return (await worlds.ask('agentLook', asked, frameId)) as FrameLook
+    }
+    let seen = await ask()
+    if (seen.suspects > 0 && (await findClosedRoots(worlds, frameId))) seen = await ask()
+    this.#framesByDocument.set(seen.documentMark, frameId)
+    const lines = await Promise.all(
+      seen.lines.map(async (line) => {
+        if (typeof line === 'string') return line
+        if (depth >= deepestFrame) return []
+        const { search } = wish
+        const inner = this.#lookInto(line.frameId, { search, sight: line.sight }, depth + 1)
+        // A frame may go while it is looked at.
+        return (await inner.catch(() => ({ lines: [] }))).lines.map((text) => line.indent + text)
+      }),
+    )
+    return { lines: lines.flat(), above: seen.above, below: seen.below }
+  }
+
+  /** Tells the script in a frame which frames its elements show. */
+  async #placeFramesOf(frameId: string): Promise<void> {
+    const { frames, worlds } = this.#view
+    const holder = frames.get(frameId)?.document
+    const inside = frames.ids().filter((id) => frames.get(id)?.parentId === frameId)
+    const unknown = inside.filter((id) => this.#placedFrames.get(id) !== holder)
+    await Promise.all(
+      unknown.map(async (id) => {
+        await worlds.tellAround(id, 'agentFrame', { frameId: id }).then(
+          () => this.#placedFrames.set(id, holder),
+          () => {},
+        )
+      }),
+    )
+  }
+}

@@ -1,0 +1,33 @@
+import './page_tools_window.tsx'
+import { actOnAgentPage } from '../app/ai/agent/pages/act_on_page.ts'
+import { viewAgentPage } from '../app/ai/agent/pages/look_at_page.ts'
+import * as workspace from '../app/browser/workspace/workspace.ts'
+import { createTab } from '../app/browser/workspace/workspace.ts'
+import { store } from '../app/platform/store.ts'
+import type {
+  AgentPageActResult,
+  AgentPageStep,
+  AgentPageView,
+  AgentPageViewWish,
+} from '../protocol/agent_pages.ts'
+
+/** What an assistant does with pages, without the assistant. */
+const testAgent = {
+  /** Behind the tab in front. */
+  async open(url: string, sites: readonly string[]): Promise<{ tabId: string; view: AgentPageView }> {
+    const { windows } = store.get(workspace.workspaceGraphProvider)
+    const created = await createTab({ windowId: windows[0]?.id ?? '' })
+    if (created.outcome !== 'success') throw new Error('no tab')
+    const tabId = created.value
+    const { view } = await this.act(tabId, [{ kind: 'open', url }], sites)
+    return { tabId, view }
+  },
+  view: (wish: AgentPageViewWish) => viewAgentPage(wish),
+  act: (
+    tabId: string,
+    steps: readonly AgentPageStep[],
+    sites: readonly string[],
+  ): Promise<AgentPageActResult> => actOnAgentPage({ tabId, steps, sites }, new AbortController().signal),
+}
+export type TestAgent = typeof testAgent
+Object.assign(globalThis, { testAgent })
