@@ -178,9 +178,9 @@ export const forgetPrivateDownloads = operation(1081, 'forgetPrivateDownloads', 
   takes: { downloads },
   fails,
 })
-/** As `listDownloads`. */
+/** As `listDownloads`. With words, only those that have them in their name or address. */
 export const listDownloadItems = operation(1082, 'listDownloadItems', {
-  takes: { downloads, limit: uint32 },
+  takes: { downloads, limit: uint32, words: text },
   gives: list(DownloadItem),
   fails,
 })

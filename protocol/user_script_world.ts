@@ -63,3 +63,20 @@ export interface UserScriptHttpEvent {
   readonly responseBase64: string | null
   readonly error: string | null
 }
+
+/** Before anything has come of it. */
+export const unansweredRequest: Omit<UserScriptHttpEvent, 'id' | 'type'> = {
+  upload: false,
+  readyState: 1,
+  status: 0,
+  statusText: '',
+  responseHeaders: '',
+  finalUrl: '',
+  loaded: 0,
+  total: 0,
+  lengthComputable: false,
+  contentType: '',
+  response: null,
+  responseBase64: null,
+  error: null,
+}

@@ -32,7 +32,9 @@ async function pageOf({ chromium }: Browser, url: string): Promise<Page> {
   return page
 }
 
-const accept = (window: Page) => press(window, 'browser-download-confirm-accept')
+const acceptKey = 'browser-download-confirm-accept'
+const accept = (window: Page) =>
+  window.locator(`[data-testid="${acceptKey}"]:not([aria-disabled], [inert] *)`).click()
 
 test('a file arrives under the name shown, with one request, wherever its page has gone meanwhile', async (t) => {
   const requests: string[] = []
@@ -200,10 +202,21 @@ test('what the person asks for is asked about, one after the other; a page by it
   const browser = await openTestBrowser(t, { size: phone, urls: [site.url('/')] })
   const { window } = browser
   const page = await pageOf(browser, site.url('/'))
+  const isReadyAtOnce = window.evaluate(
+    (key) =>
+      new Promise((resolve) => {
+        new MutationObserver(() => {
+          const button = document.querySelector(`[data-testid="${key}"]`)
+          if (button) resolve(!button.ariaDisabled)
+        }).observe(document, { childList: true, subtree: true })
+      }),
+    acceptKey,
+  )
   for (const at of [1, 2, 3]) await page.click(`a:nth-of-type(${at})`)
+  assert.equal(await isReadyAtOnce, false, 'a press meant for the page saves no file')
   for (const at of [1, 2, 3]) {
     await window.waitForSelector(`::-p-text(file ${at}.txt)`)
-    await press(window, at === 2 ? 'browser-download-confirm-cancel' : 'browser-download-confirm-accept')
+    await (at === 2 ? press(window, 'browser-download-confirm-cancel') : accept(window))
     await window.waitForFunction((text) => !document.body.textContent.includes(text), {}, `file ${at}.txt`)
   }
   await untilFile(browser, 'file 3.txt')

@@ -49,7 +49,7 @@ test('another program shows a page over the workspace and hears what happens to 
   }
   const press = async (key: string) => {
     await drawn(window)
-    await window.locator(`[data-testid="${key}"]`).click()
+    await window.locator(`[data-testid="${key}"]:not([aria-disabled])`).click()
   }
 
   assert.deepEqual(await heard(2), [
@@ -105,7 +105,7 @@ test('a page over the workspace lets the person sign in, asks them, and gives th
   const { window, chromium } = await openTestBrowser(t, { profile, size: { width: 1280, height: 800 } })
   const press = async (key: string) => {
     await drawn(window)
-    await window.locator(`[data-testid="${key}"]`).click()
+    await window.locator(`[data-testid="${key}"]:not([aria-disabled])`).click()
   }
   showOver(t, profile, { url: site.url('/'), menuItems: [{ id: 1, label: 'Keep this page '.repeat(12) }] })
   await press('browser-web-sign-in-username')

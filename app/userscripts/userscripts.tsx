@@ -1,8 +1,6 @@
 /** Scripts that change web pages as their readers like it: read, installed, run and kept up to date. */
-import { ChevronRight } from 'lucide-react'
-import { SettingsRow } from '../design/lists/SettingsRow.tsx'
 import { currentTranslations, useTexts } from '../l10n/l10n.ts'
-import { useOpenPanePage } from '../settings/panes/pane_pages.tsx'
+import { PanePageRow } from '../settings/panes/PanePageRow.tsx'
 import { settingsRows } from '../settings/settings_door.ts'
 import './api/script_host.ts'
 import './manager/import_requests.ts'
@@ -14,19 +12,15 @@ settingsRows.add('pluginManager', { Row: UserScriptsRow, searchWords: () => Obje
 
 function UserScriptsRow() {
   const texts = useTexts().settings.advanced.pluginManager
-  const openPanePage = useOpenPanePage()
   return (
-    <SettingsRow
+    <PanePageRow
       {...texts}
-      trailing={<ChevronRight aria-hidden size={16} />}
-      onTap={() =>
-        openPanePage({
-          key: 'browser-ai-extensions-plugin-detail',
-          title: () => rowTexts().title,
-          Content: EmbeddedUserScriptManager,
-          openAlone: openUserScriptManager,
-        })
-      }
+      page={{
+        key: 'browser-ai-extensions-plugin-detail',
+        title: () => rowTexts().title,
+        Content: EmbeddedUserScriptManager,
+        openAlone: openUserScriptManager,
+      }}
       data-testid="browser-settings-plugin-manager-row"
     />
   )

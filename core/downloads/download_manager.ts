@@ -12,7 +12,8 @@ import { type DownloadWish, type EngineDownload, growingFile } from '../../proto
 import type { WritableDb } from '../runtime/database.ts'
 import { DownloadFailedError, failureOf } from './download_failure.ts'
 import { activeStates, type Download, DownloadRecords } from './download_records.ts'
-import { type FetchProgress, fetchFile } from './fetch_file.ts'
+import { fetchFileAside } from './fetch_aside.ts'
+import type { FetchProgress } from './fetch_file.ts'
 import { deletePlacedFile, placeFile } from './place_file.ts'
 
 interface DownloadManagerOptions {
@@ -111,10 +112,11 @@ export class DownloadManager {
     return this.#records.list(limit).map((download) => this.#withProgress(download))
   }
 
-  items(limit: number): DownloadItem[] {
+  items(limit: number, words: string): DownloadItem[] {
     const isPrivate = new Set(this.#records.privateIds())
-    return this.list(limit).map((download) => ({
-      ...itemOf(download),
+    const found = words === '' ? this.#records.list(limit) : this.#records.find(words, limit)
+    return found.map((download) => ({
+      ...itemOf(this.#withProgress(download)),
       isPrivate: isPrivate.has(download.id),
     }))
   }
@@ -325,7 +327,7 @@ export class DownloadManager {
             cookies,
             signal: abort.signal,
           }
-          await fetchFile(file, part, progress, onAnswer)
+          await fetchFileAside(file, part, progress, onAnswer)
           break
         } catch (error) {
           if (abort.signal.aborted) return

@@ -46,6 +46,12 @@ const write = `INSERT OR REPLACE INTO download (${Object.values(columns).join()}
 export const activeStates: readonly DownloadState[] = ['inProgress', 'queued', 'paused']
 const isActive = ({ state }: Download) => activeStates.includes(state)
 
+function inOrder(downloads: readonly Download[]): Download[] {
+  return downloads.toSorted(
+    (one, other) => Number(isActive(other)) - Number(isActive(one)) || other.startedAtMs - one.startedAtMs,
+  )
+}
+
 /** Those of private windows are only remembered. */
 export class DownloadRecords {
   readonly #db: () => WritableDb
@@ -82,12 +88,15 @@ export class DownloadRecords {
   list(limit: number): Download[] {
     const states = activeStates.map((state) => `'${state}'`).join()
     const order = `ORDER BY state IN (${states}) DESC, started_at_ms DESC, id DESC LIMIT ?`
-    return [...this.#private.values(), ...this.#read(order, limit)]
-      .sort(
-        (one, other) =>
-          Number(isActive(other)) - Number(isActive(one)) || other.startedAtMs - one.startedAtMs,
-      )
-      .slice(0, limit)
+    return inOrder([...this.#private.values(), ...this.#read(order, limit)]).slice(0, limit)
+  }
+
+  /** In the order of `list`, however old they are. */
+  find(words: string, limit: number): Download[] {
+    const wanted = words.toLowerCase()
+    const has = ({ fileName, url }: Pick<Download, 'fileName' | 'url'>) =>
+      fileName.toLowerCase().includes(wanted) || url.toLowerCase().includes(wanted)
+    return inOrder(this.all().filter(has)).slice(0, limit)
   }
 
   all(): Download[] {

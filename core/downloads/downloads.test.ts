@@ -27,7 +27,7 @@ async function testDownloads(folder?: string) {
   const parts = join(core.folder, 'parts')
   mkdirSync(files, { recursive: true })
   const item = async (id: string) => {
-    const items = await core.call(calls.listDownloadItems, { downloads, limit: 100 })
+    const items = await core.call(calls.listDownloadItems, { downloads, limit: 100, words: '' })
     return items.find((each) => each.id === id) as calls.DownloadItem
   }
   return {
@@ -272,6 +272,15 @@ test('another site hears neither cookies nor what was said to the first', async 
     ['login=mine', 'https://page.test/', 'us', undefined],
     [undefined, undefined, 'us', undefined],
   ])
+})
+
+test('a search finds what is too old for the list', async () => {
+  const { get, call } = await testDownloads()
+  const contentSource = calls.DownloadContentSource.of.bytes({ field0: new Uint8Array(1) })
+  for (const fileName of ['Paper.pdf', 'photo.png', 'tool.zip']) await get('x:', { fileName, contentSource })
+  const listed = async (words: string) =>
+    (await call(calls.listDownloadItems, { downloads, limit: 1, words })).map(({ fileName }) => fileName)
+  assert.deepEqual([await listed(''), await listed('pAPer')], [['tool.zip'], ['Paper.pdf']])
 })
 
 test('clearing deletes what was downloaded, and nothing that has come in its place', async () => {

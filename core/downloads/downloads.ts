@@ -47,7 +47,7 @@ export function answerDownloads(core: Core): DownloadManager {
   answer(calls.createDownload, ({ request }) => create(request, false))
   answer(calls.createPrivateDownload, ({ request }) => create(request, true))
   answer(calls.listDownloads, ({ limit }) => manager.list(limit).map(recordOf))
-  answer(calls.listDownloadItems, ({ limit }) => manager.items(limit))
+  answer(calls.listDownloadItems, ({ limit, words }) => manager.items(limit, words))
   answer(calls.getDownload, ({ taskId }) => {
     const download = manager.get(taskId)
     if (!download) throw new UnknownDownloadError(taskId)

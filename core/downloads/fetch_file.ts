@@ -16,6 +16,10 @@ export interface FetchProgress {
   validator: string | undefined
 }
 
+export interface FetchFileRequest extends Omit<FileRequest, 'from'> {
+  readonly mimeType: string | undefined
+}
+
 /** Small pieces cost half of the speed. */
 const pieceBytes = 4 * 1024 * 1024
 
@@ -24,7 +28,7 @@ const pieceBytes = 4 * 1024 * 1024
  * version; `progress` tells how far it is.
  */
 export async function fetchFile(
-  request: Omit<FileRequest, 'from'> & { readonly mimeType: string | undefined },
+  request: FetchFileRequest,
   file: string,
   progress: FetchProgress,
   onAnswer: () => void,

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import { isNamedBy, type UserScriptRights } from '../../protocol/user_script_runs.ts'
-import type { UserScriptHttpEvent } from '../../protocol/user_script_world.ts'
+import { type UserScriptHttpEvent, unansweredRequest } from '../../protocol/user_script_world.ts'
 import { readCookies, setCookie } from '../views/cookies.ts'
 import type { LiveView } from '../views/live_view.ts'
 import { stateFailure } from './failures.ts'
@@ -29,21 +29,6 @@ export type EmitHttpEvent = (event: UserScriptHttpEvent) => Promise<unknown>
 
 type State = Omit<UserScriptHttpEvent, 'id' | 'type' | 'upload'>
 
-const nothing: State = {
-  readyState: 4,
-  status: 0,
-  statusText: '',
-  responseHeaders: '',
-  finalUrl: '',
-  loaded: 0,
-  total: 0,
-  lengthComputable: false,
-  contentType: '',
-  response: null,
-  responseBase64: null,
-  error: null,
-}
-
 interface RequestPlace {
   readonly view: LiveView
   readonly pageUrl: string
@@ -59,10 +44,10 @@ export async function runScriptRequest(request: ScriptRequest, place: RequestPla
   const events = new RequestEvents(request.id, place.emit)
   const late =
     request.timeout && request.timeout >= 1 ? AbortSignal.timeout(Math.trunc(request.timeout)) : undefined
-  let state = nothing
+  let state: State = unansweredRequest
   try {
     const target = new URL(request.url, pageUrl)
-    events.tell('loadstart', { ...state, readyState: 1 })
+    events.tell('loadstart', state)
     const page = new URL(pageUrl).hostname
     const { session } = view
     const { url, status, response, body } = await sendRequest(
@@ -108,7 +93,14 @@ export async function runScriptRequest(request: ScriptRequest, place: RequestPla
     )
     const contentType = request.overrideMimeType ?? response.headers['content-type'] ?? ''
     const { length } = body
-    state = { ...nothing, ...headOf(response), status, contentType, finalUrl: url.href }
+    state = {
+      ...unansweredRequest,
+      readyState: 4,
+      ...headOf(response),
+      status,
+      contentType,
+      finalUrl: url.href,
+    }
     state = { ...state, loaded: length, total: length, lengthComputable: true }
     const isBinary = request.responseType === 'blob' || request.responseType === 'arraybuffer'
     const content = isBinary

@@ -1,8 +1,6 @@
 import { useAtomValue } from 'jotai'
-import { ChevronRight } from 'lucide-react'
-import { SettingsRow } from '../../design/lists/SettingsRow.tsx'
 import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
-import { useOpenPanePage } from '../../settings/panes/pane_pages.tsx'
+import { PanePageRow } from '../../settings/panes/PanePageRow.tsx'
 import { settingsRows } from '../../settings/settings_door.ts'
 import { aiAgentAvailable } from '../switch/ai_switch.ts'
 import { EmbeddedAiSettings, openAiSettings } from './settings/AiSettingsPage.tsx'
@@ -18,20 +16,16 @@ function searchWords(): readonly string[] {
 
 function AgentSettingsRow() {
   const texts = useTexts().settings.advanced.agentSettings
-  const openPanePage = useOpenPanePage()
   if (!useAtomValue(aiAgentAvailable)) return undefined
   return (
-    <SettingsRow
+    <PanePageRow
       {...texts}
-      trailing={<ChevronRight aria-hidden size={16} />}
-      onTap={() =>
-        openPanePage({
-          key: 'browser-ai-extensions-agent-detail',
-          title: () => rowTexts().title,
-          Content: EmbeddedAiSettings,
-          openAlone: openAiSettings,
-        })
-      }
+      page={{
+        key: 'browser-ai-extensions-agent-detail',
+        title: () => rowTexts().title,
+        Content: EmbeddedAiSettings,
+        openAlone: openAiSettings,
+      }}
       data-testid="browser-settings-agent-settings-row"
     />
   )

@@ -13,6 +13,7 @@ export interface BrowserDownloadManagerState {
 }
 
 const listedCount = 100
+const foundCount = 1000
 const readAgainMs = 2000
 
 const stateProvider = atom<BrowserDownloadManagerState>({
@@ -49,7 +50,7 @@ export async function refreshDownloads(): Promise<void> {
   if (!isWatched) return
   clearTimeout(timer)
   const reading = ++latestReading
-  const read = await browserDownloadService.listDownloads(listedCount)
+  const read = await readDownloads(store.get(stateProvider).searchQuery.trim())
   if (reading !== latestReading) return
   const state = store.get(stateProvider)
   if (read.outcome === 'success') store.set(stateProvider, { ...state, phase: 'loaded', items: read.value })
@@ -60,12 +61,23 @@ export async function refreshDownloads(): Promise<void> {
   if (isRunning && isWatched && !document.hidden) timer = setTimeout(refreshDownloads, readAgainMs)
 }
 
+/** The newest, and whatever older ones the person looks for. */
+async function readDownloads(words: string): Promise<OperationResult<readonly DownloadItem[]>> {
+  const newest = await browserDownloadService.listDownloads(listedCount)
+  if (words === '' || newest.outcome !== 'success' || newest.value.length < listedCount) return newest
+  const found = await browserDownloadService.listDownloads(foundCount, words)
+  if (found.outcome !== 'success') return found
+  const known = new Set(newest.value.map(({ id }) => id))
+  return { ...newest, value: [...newest.value, ...found.value.filter(({ id }) => !known.has(id))] }
+}
+
 export function showDownloadTab(tab: BrowserDownloadManagerState['tab']): void {
   store.set(stateProvider, { ...store.get(stateProvider), tab })
 }
 
 export function searchDownloads(query: string): void {
   store.set(stateProvider, { ...store.get(stateProvider), searchQuery: query })
+  void refreshDownloads()
 }
 
 /** The list shows what came of it, whether it has worked or not. */

@@ -4,6 +4,7 @@ import type { DownloadStartRequest } from '../../../protocol/web_view/web_view.t
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
+import { useNoticed } from '../../design/press/noticed.ts'
 import { pair } from '../../l10n/l10n.ts'
 import styles from './download_question.module.css'
 import { formatConfirmationSize } from './download_sizes.ts'
@@ -25,6 +26,7 @@ export function askToDownload(request: DownloadStartRequest, isOpen: () => boole
 
 function DownloadQuestion({ request }: { readonly request: DownloadStartRequest }) {
   const dismiss = useDismissEnclosingSheet()
+  const isNoticed = useNoticed()
   const name = chooseDownloadFileName(request)
   const badge = name.includes('.') ? name.slice(name.lastIndexOf('.') + 1).toUpperCase() : ''
   const { contentLength, url } = request
@@ -62,7 +64,7 @@ function DownloadQuestion({ request }: { readonly request: DownloadStartRequest 
           height={52}
           background="var(--action)"
           data-testid="browser-download-confirm-accept"
-          onPressed={() => void dismiss(true)}
+          onPressed={isNoticed ? () => void dismiss(true) : undefined}
         />
       </div>
     </div>

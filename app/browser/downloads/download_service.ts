@@ -58,7 +58,8 @@ export const browserDownloadService = {
     }),
 
   /** The active ones first, then the newest. */
-  listDownloads: (limit: number) => run('listDownloads', calls.listDownloadItems, { limit }),
+  listDownloads: (limit: number, words = '') =>
+    run('listDownloads', calls.listDownloadItems, { limit, words }),
   getDownload: (taskId: string) => ofTask('getDownload', calls.getDownload, taskId),
   cancelDownload: (taskId: string) => ofTask('cancelDownload', calls.cancelDownload, taskId),
   pauseDownload: (taskId: string) => ofTask('pauseDownload', calls.pauseDownload, taskId),

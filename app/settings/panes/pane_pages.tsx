@@ -10,7 +10,7 @@ import { pair } from '../../l10n/l10n.ts'
 import styles from './pane_pages.module.css'
 
 /** A page that a row leads to. */
-interface PanePage {
+export interface PanePage {
   /** Its element's key. */
   readonly key: string
   readonly title: () => string

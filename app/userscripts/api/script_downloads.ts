@@ -1,5 +1,5 @@
 import type { DownloadRecord } from '../../../protocol/downloads.ts'
-import type { UserScriptHttpEvent } from '../../../protocol/user_script_world.ts'
+import { type UserScriptHttpEvent, unansweredRequest } from '../../../protocol/user_script_world.ts'
 import { browserDownloadService } from '../../browser/downloads/downloads.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import type { ScriptPage } from './script_pages.ts'
@@ -18,22 +18,6 @@ export interface DownloadWish {
 
 const lookAgainAfterMs = 500
 
-const nothing = {
-  upload: false,
-  readyState: 1,
-  status: 0,
-  statusText: '',
-  responseHeaders: '',
-  finalUrl: '',
-  loaded: 0,
-  total: 0,
-  lengthComputable: false,
-  contentType: '',
-  response: null,
-  responseBase64: null,
-  error: null,
-}
-
 type Ending = 'abort' | 'timeout'
 
 /** The downloads that the scripts of one document have begun. Their scripts hear how they go. */
@@ -50,7 +34,7 @@ export class ScriptDownloads {
   }
 
   async run(scriptId: string, wish: DownloadWish): Promise<void> {
-    let state: Omit<UserScriptHttpEvent, 'id' | 'type'> = nothing
+    let state: Omit<UserScriptHttpEvent, 'id' | 'type'> = unansweredRequest
     const tell = (type: string, changes: Partial<UserScriptHttpEvent> = {}) => {
       state = { ...state, ...changes }
       this.#page.tell(scriptId, 'HttpRequested', { ...state, id: wish.id, type })

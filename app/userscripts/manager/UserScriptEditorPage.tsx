@@ -5,6 +5,7 @@ import { GlassNavPage } from '../../design/bars/GlassNavPage.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
+import { useNoticed } from '../../design/press/noticed.ts'
 import { pushPage } from '../../design/routes/pages.ts'
 import { useTexts } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
@@ -24,19 +25,6 @@ interface UserScriptEditorProps {
 /** Nothing is installed before its source was on the screen. Resolves when the editor is closed. */
 export function openUserScriptEditor(props: UserScriptEditorProps): Promise<void> {
   return pushPage(() => <UserScriptEditorPage {...props} />, { isDialog: true })
-}
-
-const calmAfterMs = 1000
-
-/** A page may open the editor under somebody's next press, which must not install anything. */
-function useCalm(isShown: boolean): boolean {
-  const [isCalm, setIsCalm] = useState(false)
-  useEffect(() => {
-    if (!isShown) return undefined
-    const timer = setTimeout(() => setIsCalm(true), calmAfterMs)
-    return () => clearTimeout(timer)
-  }, [isShown])
-  return isCalm
 }
 
 export function openUserScriptEditorFor(link: string): Promise<void> {
@@ -78,8 +66,8 @@ function UserScriptEditorPage({ loadSource, link, scriptId }: UserScriptEditorPr
     }
     setIsSaving(false)
   }
-  const isCalm = useCalm(source !== undefined) || link === undefined
-  const canSave = source !== undefined && isCalm && !isSaving && !isListBusy
+  const isNoticed = useNoticed(source !== undefined) || link === undefined
+  const canSave = source !== undefined && isNoticed && !isSaving && !isListBusy
   return (
     <GlassNavPage
       title={scriptId === undefined ? texts.newScript : texts.edit}

@@ -26,7 +26,7 @@ async function testTabs(t: TestContext) {
   const task = (id: string): TabTask => {
     const run = runs.get(id) ?? new AbortController()
     runs.set(id, run)
-    return { id, threadId: 'chat', agentId: 'pages', signal: run.signal }
+    return { id, threadId: 'chat', toolCallId: 'step', agentId: 'pages', signal: run.signal }
   }
   return {
     ...test,
@@ -38,9 +38,7 @@ async function testTabs(t: TestContext) {
       (await test.call(createTab, { window: new Handle('BrowserWindow', BigInt(windowId)), url })).id,
     /** What was heard since the last time. */
     news: () =>
-      heard.items
-        .splice(0)
-        .map((each) => (each.tag === 'claimChanged' ? `claim ${each.claim.phase}` : each.tag)),
+      heard.items.splice(0).map((each) => (each.tag === 'claimChanged' ? each.claim.phase : each.tag)),
     claims: async () =>
       (await test.call(calls.getAgentWorkspaceState)).claims.map(({ tabId, phase }) => [tabId, phase]),
   }
@@ -53,10 +51,10 @@ const endless = (signal: AbortSignal) =>
 test('a run opens its tabs behind all others, and what it holds ends with it; the tabs stay', async (t) => {
   const { tabs, task, end, news, claims, call, window } = await testTabs(t)
   const tabId = tabs.open(task('one'))
-  assert.deepEqual(news(), ['tabOpened', 'claim preparing'])
+  assert.deepEqual(news(), ['tabOpened', 'preparing'])
   const done = await tabs.use(task('one'), tabId, { phase: 'acting' }, async () => 'done')
   assert.deepEqual(done, { is: 'done', value: 'done' })
-  assert.deepEqual(news().slice(-2), ['claim acting', 'claim idle_held'])
+  assert.deepEqual(news(), ['acting', 'tabUpdated', 'idle_held'])
   await assert.rejects(tabs.use(task('two'), tabId, { phase: 'acting' }, endless), /another task/)
   end('one')
   const all = await call(getAllWindows, { workspace })

@@ -1,3 +1,4 @@
+import type { AgentQuestion } from '../../../protocol/agent_questions.ts'
 import type { AgentTabClaim, agentTabClaimPhases } from '../../../protocol/agent_workspace.ts'
 import * as calls from '../../../protocol/agent_workspace.ts'
 import { BrowserError } from '../../../protocol/errors.ts'
@@ -13,10 +14,12 @@ type Phase = (typeof agentTabClaimPhases)[number]
 type Event = calls.AgentTabLifecycleEventDto
 const Event = calls.AgentTabLifecycleEventDto
 
-/** A run that works in tabs. What it holds ends with its signal. */
+/** A run that works in tabs, at one of its steps. What it holds ends with its signal. */
 export interface TabTask {
   readonly id: string
+  /** Where the person sees it: the conversation and the step there. */
   readonly threadId: string
+  readonly toolCallId: string
   readonly agentId: string
   readonly signal: AbortSignal
 }
@@ -31,7 +34,7 @@ class Stint {
 }
 
 interface Held {
-  readonly task: TabTask
+  task: TabTask
   claim: AgentTabClaim
   stint: Stint
   /** As it was last told. */
@@ -58,8 +61,14 @@ export class AgentTabs {
     core.workspace.changes.follow((ids) => this.#notice(ids))
   }
 
-  holds(task: TabTask, tabId: string): boolean {
-    return this.#held.get(tabId)?.task.id === task.id
+  /** The one that the run has used last. */
+  current({ id }: Pick<TabTask, 'id'>): string | undefined {
+    return this.#heldBy(id).at(-1)?.claim.tabId
+  }
+
+  /** Whether a run may lead the tab elsewhere: the person's own ones stay where they are. */
+  isOwn(tabId: string): boolean {
+    return tabRow(this.#core.workspace, rowId(tabId)).window_id === findAgentWindow(this.#core.workspace)
   }
 
   /** A tab without an address, behind all others. */
@@ -72,6 +81,11 @@ export class AgentTabs {
     this.#tell(Event.of.tabOpened({ tabId, windowId, url: '' }))
     this.#claim(task, tabId, 'preparing', actionText)
     return tabId
+  }
+
+  /** A tab that a page of the run has opened. */
+  adopt(task: TabTask, tabId: string): void {
+    this.#claim(task, tabId, 'idle_held')
   }
 
   /** Does something in a tab, as soon as the person lets it. Only one run can hold a tab. */
@@ -96,11 +110,30 @@ export class AgentTabs {
     }
   }
 
+  /** Like `use`, for a run that only wants to know what stands there: it keeps nothing. */
+  async look<T>(
+    task: TabTask,
+    tabId: string,
+    work: (signal: AbortSignal) => Promise<T>,
+  ): Promise<TabAnswer<T>> {
+    const isKept = this.#held.has(tabId)
+    try {
+      return await this.use(task, tabId, { phase: 'reading' }, work)
+    } finally {
+      const held = this.#held.get(tabId)
+      if (held && !isKept) this.#end(held)
+    }
+  }
+
   /** Asks the person to go on in the tab, and waits until they are done there. */
-  async handOver(task: TabTask, tabId: string): Promise<'person' | 'gone'> {
-    const held = this.#claim(task, tabId, 'waiting_user_takeover')
+  async handOver(
+    task: TabTask,
+    tabId: string,
+    question: Pick<AgentQuestion, 'kind' | 'subjects'>,
+  ): Promise<'person' | 'gone'> {
+    const held = this.#claim(task, tabId, 'idle_held')
     const { back } = held.stint
-    this.#takeOver(held)
+    this.#takeOver(held, question)
     this.present(tabId)
     return back.promise
   }
@@ -116,7 +149,11 @@ export class AgentTabs {
   }
 
   #awayFrom({ id }: Pick<TabTask, 'id'>): Held | undefined {
-    return [...this.#held.values()].find((held) => held.task.id === id && isAway(held))
+    return this.#heldBy(id).find(isAway)
+  }
+
+  #heldBy(taskId: string): Held[] {
+    return [...this.#held.values()].filter(({ task }) => task.id === taskId)
   }
 
   #claimed(tabId: string): Held {
@@ -131,6 +168,10 @@ export class AgentTabs {
     const known = this.#held.get(tabId)
     if (known && known.task.id !== task.id) throw new Error('another task works in this tab')
     if (known) {
+      known.task = task
+      // The last one is the current one.
+      this.#held.delete(tabId)
+      this.#held.set(tabId, known)
       this.#change(known, { phase, actionText })
       return known
     }
@@ -152,7 +193,7 @@ export class AgentTabs {
         changedAtMs: now,
       },
     }
-    if (![...this.#held.values()].some((each) => each.task.id === task.id))
+    if (this.#heldBy(task.id).length === 0)
       task.signal.addEventListener('abort', () => this.#endTask(task.id), { once: true })
     this.#held.set(tabId, held)
     this.#tell(Event.of.claimChanged({ claim: held.claim }))
@@ -167,10 +208,20 @@ export class AgentTabs {
     this.#tell(Event.of.claimChanged({ claim: held.claim }))
   }
 
-  #takeOver(held: Held): void {
+  /** The conversation says what the run waits for, and how it goes on. */
+  #takeOver(
+    held: Held,
+    question: Pick<AgentQuestion, 'kind' | 'subjects'> = { kind: 'takeOver', subjects: [] },
+  ): void {
     if (isAway(held)) return
-    held.stint.taken.abort()
+    const { task, stint, claim } = held
+    stint.taken.abort()
     this.#change(held, { phase: 'waiting_user_takeover' })
+    const { threadId, toolCallId } = task
+    void this.#core.agentQuestions.askUntil(
+      { ...question, threadId, toolCallId, tabId: claim.tabId },
+      stint.back.promise,
+    )
   }
 
   #takeBack(held: Held): void {
@@ -190,7 +241,7 @@ export class AgentTabs {
   }
 
   #endTask(taskId: string): void {
-    for (const held of [...this.#held.values()]) if (held.task.id === taskId) this.#end(held)
+    for (const held of this.#heldBy(taskId)) this.#end(held)
   }
 
   /** What has become of the tabs that runs hold. */

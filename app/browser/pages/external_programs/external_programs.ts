@@ -3,6 +3,7 @@ import { externalPrograms } from '../../../../protocol/external_programs.ts'
 import type { NavigationAction } from '../../../../protocol/web_view/web_view.ts'
 import { showGlassAlert, showGlassConfirmDialog } from '../../../design/overlays/glass_alert.tsx'
 import { browserToastProvider, showBrowserToast } from '../../../design/overlays/toasts.ts'
+import { noticedAfterMs } from '../../../design/press/noticed.ts'
 import { currentTranslations, pair } from '../../../l10n/l10n.ts'
 import { appLifecycleProvider } from '../../../platform/app_lifecycle.ts'
 import { callHost } from '../../../platform/host_channels.ts'
@@ -13,7 +14,6 @@ import { addTabPluginHandler, tabPageAnswers } from '../../tabs/page_services.ts
 import { shownUrl } from '../../tabs/tab_state.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import { leavePageFullscreen } from '../fullscreen/page_fullscreen.ts'
-import { noticedAfterMs } from '../prompts/PagePrompt.tsx'
 import { ExternalProgramGate, type ProgramRequest } from './external_program_gate.ts'
 
 /** One document of a tab. The next one has no part in what this one wanted. */

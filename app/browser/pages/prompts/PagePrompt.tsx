@@ -1,6 +1,7 @@
 import { Globe } from 'lucide-react'
-import { type ComponentProps, createContext, type ReactNode, useContext, useEffect, useState } from 'react'
+import { type ComponentProps, createContext, type ReactNode, useContext } from 'react'
 import { type GlassAlertAction, GlassAlertDialog } from '../../../design/overlays/GlassAlertDialog.tsx'
+import { useNoticed } from '../../../design/press/noticed.ts'
 import { pair } from '../../../l10n/l10n.ts'
 import styles from './PagePrompt.module.css'
 
@@ -17,16 +18,9 @@ interface PagePromptProps {
   readonly givesAccess?: boolean
 }
 
-/** A page opens it when it likes, so also just as the person is about to press something else in that place. */
-export const noticedAfterMs = 500
-
 /** The frame of everything that a page asks. The words in it are ours; a page's own stand in `PageText`. */
 export function PagePrompt({ testId, title, children, refuse, accept, givesAccess }: PagePromptProps) {
-  const [isNoticed, setIsNoticed] = useState(!givesAccess)
-  useEffect(() => {
-    const timer = setTimeout(() => setIsNoticed(true), noticedAfterMs)
-    return () => clearTimeout(timer)
-  }, [])
+  const isNoticed = useNoticed()
   const endQuestions = useContext(EndQuestions)
   const end = {
     label: pair('不再显示此网页的提示', 'No More Dialogs from This Page'),
@@ -36,7 +30,7 @@ export function PagePrompt({ testId, title, children, refuse, accept, givesAcces
   const actions = [
     ...(endQuestions ? [end] : []),
     ...(refuse ? [refuse] : []),
-    isNoticed ? accept : { ...accept, onPressed: undefined },
+    isNoticed || !givesAccess ? accept : { ...accept, onPressed: undefined },
   ]
   return (
     <div className={styles.prompt} data-testid={testId}>
