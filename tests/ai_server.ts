@@ -33,6 +33,16 @@ interface Refusal {
   readonly message?: string
 }
 type Failure = number | 'silence' | Refusal
+
+interface AiServerState {
+  needsKey: boolean
+  hasModelList: boolean
+  isListPublic: boolean
+  models: readonly string[]
+  /** Answers what nobody has scripted beforehand. */
+  model?: (body: Readonly<Record<string, unknown>>) => Promise<ScriptedReply>
+}
+
 type Piece = readonly [event: string | undefined, data: unknown]
 
 export const testKey = 'test-key-0123456789'
@@ -44,7 +54,12 @@ export async function startAiServer(t: Pick<TestContext, 'after'>) {
   const replies: ScriptedReply[] = []
   const failures: Failure[] = []
   const closed: AiRequest[] = []
-  const state = { needsKey: true, hasModelList: true, isListPublic: false, models: testModels }
+  const state: AiServerState = {
+    needsKey: true,
+    hasModelList: true,
+    isListPublic: false,
+    models: testModels,
+  }
   const server = createServer(async (incoming, response) => {
     const chunks: Buffer[] = []
     for await (const chunk of incoming) chunks.push(chunk as Buffer)
@@ -66,7 +81,7 @@ export async function startAiServer(t: Pick<TestContext, 'after'>) {
       return state.hasModelList ? listModels(path, state.models, response) : fail(response, 404)
     await answer(
       path,
-      replies.shift() ?? { text: ['OK'] },
+      replies.shift() ?? (await state.model?.(request.body ?? {})) ?? { text: ['OK'] },
       request.body?.stream !== true && !path.includes('stream'),
       response,
     )

@@ -1,0 +1,100 @@
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { setTimeout as pause } from 'node:timers/promises'
+import { testCore } from '../core/runtime/test_core.ts'
+import type { Browser } from '../host/browser.ts'
+import { openProfile } from '../host/profile.ts'
+import * as config from '../protocol/agent_config.ts'
+import { Handle } from '../protocol/wire/wire.ts'
+import { ChatPerson } from './chat_person.ts'
+import { pressKey } from './person_keys.ts'
+
+interface ProviderToUse {
+  readonly provider: Omit<config.ProviderConfigInput, 'id' | 'name'>
+  readonly model: string
+}
+
+/** As if the person had set it up before. Only while no browser has the profile. */
+export async function storeModel(profile: string, { provider, model }: ProviderToUse): Promise<void> {
+  const window = testCore(openProfile(profile).support)
+  await window.open()
+  await window.call(config.configureProvider, {
+    store: Handle.standing('AgentConfigStore'),
+    provider: { id: 'mine', name: 'Mine', ...provider },
+    models: [
+      {
+        id: model,
+        displayName: model,
+        providerId: 'mine',
+        providerModel: model,
+        capabilities: { entries: [] },
+      },
+    ],
+  })
+  window.core.close()
+}
+
+/** Somebody who has an assistant do things in the real browser. */
+export class AgentPerson extends ChatPerson {
+  readonly browser: Browser
+  readonly #db: DatabaseSync
+
+  constructor(browser: Browser) {
+    super(browser.window)
+    this.browser = browser
+    this.#db = new DatabaseSync(join(browser.profile.support, 'vexlan.sqlite'), { readOnly: true })
+  }
+
+  /** In a tab of its own, in front. */
+  async openPage(url: string): Promise<void> {
+    await pressKey(this.window, 'Control+t')
+    await pressKey(this.window, 'Control+l')
+    await this.window.waitForFunction("document.activeElement?.localName === 'input'")
+    await this.window.keyboard.type(`${url}\n`)
+    await this.browser.chromium.waitForTarget((target) => target.url() === url)
+  }
+
+  async askInNewChat(question: string): Promise<void> {
+    await this.press('conversation-menu', 'conversation-new-chat')
+    await this.ask(question)
+  }
+
+  /** Waits until no assistant works any more, and does meanwhile what is up to the person. */
+  async waitForEnd(meanwhile: () => Promise<void> = async () => {}): Promise<void> {
+    while (this.#count("agent_run WHERE status = 'running'") > 0) {
+      await meanwhile()
+      await pause(50)
+    }
+  }
+
+  /** The runs of the last question, with those below it. */
+  lastRuns(): { readonly steps: number; readonly tokens: number; readonly statuses: readonly string[] } {
+    const runs = this.#db
+      .prepare(
+        `WITH RECURSIVE mine (id) AS (
+          SELECT id FROM (SELECT agent_run.id FROM agent_run JOIN agent_thread ON number = thread_number
+            WHERE parent_run_id IS NULL ORDER BY started_at_ms DESC LIMIT 1)
+          UNION SELECT agent_run.id FROM mine JOIN agent_thread ON parent_run_id = mine.id
+            JOIN agent_run ON thread_number = number)
+        SELECT status, input_tokens + output_tokens AS tokens,
+          (SELECT count(*) FROM agent_item WHERE run_id = agent_run.id AND view ->> 'tag' = 'tool') AS steps
+        FROM agent_run WHERE id IN mine ORDER BY started_at_ms`,
+      )
+      .all() as unknown as { status: string; tokens: number; steps: number }[]
+    const sum = (numbers: readonly number[]) => numbers.reduce((total, each) => total + each, 0)
+    return {
+      steps: sum(runs.map(({ steps }) => steps)),
+      tokens: sum(runs.map(({ tokens }) => tokens)),
+      statuses: runs.map(({ status }) => status),
+    }
+  }
+
+  bookmarks(): readonly string[] {
+    const rows = this.#db.prepare('SELECT url FROM bookmark_node WHERE url IS NOT NULL').all()
+    return rows.map(({ url }) => String(url))
+  }
+
+  #count(rows: string): number {
+    return Number(this.#db.prepare(`SELECT count(*) AS count FROM ${rows}`).get()?.count)
+  }
+}
