@@ -93,6 +93,47 @@ test('an answer is read while it grows, and is whole after a reload; stopped, it
   await second.reads(...stopped)
 })
 
+test('the view goes along with an answer from when somebody is at its end until they scroll up', async (t) => {
+  const server = await startAiServer(t)
+  const { window } = await openTestBrowser(t, { size: wide })
+  const person = new ChatPerson(window)
+  await person.openChat()
+  await person.connectModel(server)
+  // More than anybody waits for.
+  server.replies.push({ text: Array.from({ length: 5000 }, (_, at) => `Line ${at}\n\n`), everyMs: 20 })
+  await person.ask('All of it?')
+  /** Waits until much more stands there. Answers whether the view has stayed, once it is where it should be. */
+  const grows = async (to: 'end' | 'same place') => {
+    const messages = '[data-testid="conversation-messages"]'
+    const before = await window.$eval(messages, ({ scrollHeight, scrollTop }) => ({
+      scrollHeight,
+      scrollTop,
+    }))
+    await window.waitForFunction(
+      (selector, { scrollHeight, scrollTop }, isAtEnd) => {
+        const box = document.querySelector(selector)
+        if (!box || box.scrollHeight < scrollHeight + 600) return false
+        return isAtEnd ? box.scrollHeight - box.scrollTop - box.clientHeight < 1 : box.scrollTop === scrollTop
+      },
+      { polling: 20 },
+      messages,
+      before,
+      to === 'end',
+    )
+  }
+  await window.waitForSelector('[data-testid="conversation-to-end"]')
+  await grows('same place')
+  await person.press('conversation-to-end')
+  await grows('end')
+  await window.mouse.move(640, 400)
+  await window.mouse.wheel({ deltaY: -300 })
+  await window.waitForSelector('[data-testid="conversation-to-end"]')
+  await drawn(window)
+  await grows('same place')
+  await window.mouse.wheel({ deltaY: 100_000 })
+  await grows('end')
+})
+
 test('a question is answered again, changed and deleted in its place', async (t) => {
   const server = await startAiServer(t)
   const person = new ChatPerson((await openTestBrowser(t, { size: wide })).window)

@@ -7,6 +7,7 @@ import { ChildTaskRow } from './ChildTaskRow.tsx'
 import { ConversationErrorCard } from './ConversationErrorCard.tsx'
 import styles from './ConversationRow.module.css'
 import { AnswerRow, QuestionRow } from './MessageRows.tsx'
+import { StoppedRow } from './StoppedRow.tsx'
 import type { TimelineEntry } from './timeline.ts'
 
 interface ConversationRowProps {
@@ -43,6 +44,8 @@ function contentOf(entry: TimelineEntry, conversation: ConversationViewModel) {
       return <ChildTaskRow task={entry.task} conversation={conversation} />
     case 'failure':
       return <ConversationErrorCard error={entry.error} />
+    case 'stopped':
+      return <StoppedRow {...entry} conversation={conversation} />
     case 'reply':
       return <Replying />
   }

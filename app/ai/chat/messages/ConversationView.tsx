@@ -1,11 +1,15 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { ArrowDown } from 'lucide-react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { loadFormulaDrawing } from '../../../design/formulas/formula_drawing.ts'
 import { useAnimatedValue, useMotionStyle } from '../../../design/motion/motion.ts'
+import { pair } from '../../../l10n/l10n.ts'
 import type { ConversationViewModel, ConversationViewState } from '../conversation/conversation_view_model.ts'
 import { ConversationModelEmptyState } from '../model_menu/ConversationModelEmptyState.tsx'
 import { ConversationRow } from './ConversationRow.tsx'
 import styles from './ConversationView.module.css'
 import { conversationPlaces } from './conversation_places.ts'
+import { GrowingEnd } from './growing_end.ts'
 import { conversationTimeline } from './timeline.ts'
 import { type SentFrom, useConversationScroll, useEarlierRows } from './use_conversation_scroll.ts'
 
@@ -24,6 +28,13 @@ export function ConversationView({ conversation, state, threadId, sentFrom }: Co
   const { content, request } = state
   const timeline = useMemo(() => conversationTimeline(content, request), [content, request])
   const scroller = useRef<HTMLDivElement>(null)
+  const end = useRef<GrowingEnd>(undefined)
+  const [isEndHidden, setIsEndHidden] = useState(false)
+  const takeScroller = useCallback((box: HTMLDivElement) => {
+    scroller.current = box
+    end.current = new GrowingEnd(box, setIsEndHidden)
+    return end.current.watch()
+  }, [])
   const shift = useAnimatedValue(0)
   const column = useMotionStyle([shift], (y) => ({ translate: y === 0 ? '' : `0 ${y}px` }))
 
@@ -39,7 +50,7 @@ export function ConversationView({ conversation, state, threadId, sentFrom }: Co
       heldRunId === undefined || questionId === undefined ? undefined : { runId: heldRunId, questionId },
     [heldRunId, questionId],
   )
-  useConversationScroll({ threadId, scroller, shift, held, sentFrom })
+  useConversationScroll({ threadId, scroller, end, shift, held, sentFrom })
   useEarlierRows(scroller, timeline[0]?.key)
   useEffect(() => {
     // While the model still thinks: the first formula of an answer then needs no second look.
@@ -53,24 +64,39 @@ export function ConversationView({ conversation, state, threadId, sentFrom }: Co
   }
   if (timeline.length === 0) return <ConversationModelEmptyState />
   return (
-    <div
-      ref={scroller}
-      className={styles.scroller}
-      role="log"
-      aria-busy={activeExecutionId !== undefined}
-      onScroll={readAhead}
-      data-testid="conversation-messages"
-    >
-      <div ref={column} className={styles.column}>
-        {timeline.map((entry) => (
-          <ConversationRow
-            key={entry.key}
-            entry={entry}
-            conversation={conversation}
-            isHeld={entry.key === questionId}
-          />
-        ))}
+    <>
+      <div
+        ref={takeScroller}
+        className={styles.scroller}
+        role="log"
+        aria-busy={activeExecutionId !== undefined}
+        onScroll={readAhead}
+        data-testid="conversation-messages"
+      >
+        <div ref={column} className={styles.column}>
+          {timeline.map((entry) => (
+            <ConversationRow
+              key={entry.key}
+              entry={entry}
+              conversation={conversation}
+              isHeld={entry.key === questionId}
+            />
+          ))}
+        </div>
       </div>
-    </div>
+      {isEndHidden && (
+        <div className={styles.toEnd}>
+          <GlassActionButton
+            icon={ArrowDown}
+            width={36}
+            height={36}
+            cornerRadius={18}
+            aria-label={pair('滚动到底部', 'Scroll to Bottom')}
+            data-testid="conversation-to-end"
+            onPressed={() => end.current?.follow()}
+          />
+        </div>
+      )}
+    </>
   )
 }

@@ -110,6 +110,15 @@ test('a failure is told once, by the thread or, where that has none, by the requ
   ])
 })
 
+test('a question whose answer was stopped before its first word says so, and can be asked again', () => {
+  const cancelled = { ...run('run', 'q0'), status: 'cancelled' } as const
+  const ended = { activeExecutionId: undefined, executions: [cancelled] }
+  const question = said('q0', 'user', 'Why?')
+  const rows = conversationTimeline(withNews(noContent, [changes([question], ended)]), idle)
+  assert.deepEqual(rows[1], { kind: 'stopped', key: 'stopped-run', runId: 'run', canRetry: true })
+  assert.deepEqual(shown([changes([question, said('a1', 'assistant', 'Bec')], ended)]), ['? Why?', '! Bec'])
+})
+
 test('a question that was asked again in vain says so below its old answer', () => {
   const talk = [said('q0', 'user', 'One?'), said('a1', 'assistant', 'One!'), said('q5', 'user', 'Two?')]
   const news = [changes(talk, { activeExecutionId: undefined })]

@@ -29,6 +29,8 @@ export type TimelineEntry = { readonly key: string } & (
   /** Something that the assistant has another one do. */
   | { readonly kind: 'task'; readonly task: AgentChildExecution }
   | { readonly kind: 'failure'; readonly error: unknown }
+  /** Before the first word of an answer. */
+  | { readonly kind: 'stopped'; readonly runId: string; readonly canRetry: boolean }
   /** Something is on its way, and nothing else says so. */
   | { readonly kind: 'reply' }
 )
@@ -48,6 +50,7 @@ export function conversationTimeline(
     if (isAnswer(item)) finalAnswers.set(item.executionId, item)
   }
 
+  const canRetry = activeExecutionId === undefined && !request.isUnderWay
   const begun = new Set<string>()
   for (const item of items) {
     const { id, executionId } = item
@@ -64,6 +67,9 @@ export function conversationTimeline(
       timeline.push({ kind: 'failure', key: `failure-${executionId}`, error })
     } else if (isQuestion(item)) {
       timeline.push({ kind: 'question', key: id, message: item })
+      const isBare = !steps && !finalAnswers.has(executionId)
+      if (isBare && executions.get(executionId)?.status === 'cancelled')
+        timeline.push({ kind: 'stopped', key: `stopped-${executionId}`, runId: executionId, canRetry })
     } else if (isAnswer(item)) {
       const isGrowing = isActive && item.stopReason === undefined
       const isFinal = !isActive && finalAnswers.get(executionId) === item

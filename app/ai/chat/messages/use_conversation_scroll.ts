@@ -1,6 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { AnimatedValue, PhysicalSpring, writeStyle } from '../../../design/motion/motion.ts'
 import { conversationPlaces } from './conversation_places.ts'
+import type { GrowingEnd } from './growing_end.ts'
 
 /** Where a question leaves from: the composer, as it stood when it was sent. */
 export type SentFrom = RefObject<DOMRect | undefined>
@@ -8,6 +9,7 @@ export type SentFrom = RefObject<DOMRect | undefined>
 interface ConversationScroll {
   readonly threadId: string
   readonly scroller: RefObject<HTMLDivElement | null>
+  readonly end: RefObject<GrowingEnd | undefined>
   /** Moves the rows while they find their new place. */
   readonly shift: AnimatedValue
   /** A run, and the question that it answers. */
@@ -19,6 +21,7 @@ interface ConversationScroll {
 export function useConversationScroll({
   threadId,
   scroller,
+  end,
   shift,
   held,
   sentFrom,
@@ -35,14 +38,19 @@ export function useConversationScroll({
     sentFrom.current = undefined
     const isNew = isOpened.current || from !== undefined
     isOpened.current = true
-    if (!isNew) return open(box, threadId, heldRunId, question)
+    if (!isNew) {
+      // Formulas and pictures may still grow.
+      if (!findPlace(box, threadId, heldRunId, question)) return end.current?.follow()
+      return end.current?.leave()
+    }
     if (!question) return
     const before = box.scrollTop
     box.scrollTop = topOf(box, question)
+    end.current?.leave()
     shift.set(box.scrollTop - before)
     void shift.springTo(0, { bounce: 0, durationMs: 450, restDistance: 0.5 })
     if (from) flyIn(question, from, shift)
-  }, [threadId, heldRunId, questionId, scroller, shift, sentFrom])
+  }, [threadId, heldRunId, questionId, scroller, end, shift, sentFrom])
 
   useLayoutEffect(() => {
     const box = scroller.current
@@ -77,40 +85,21 @@ function topOf(box: HTMLElement, row: HTMLElement): number {
   return row.offsetTop - Number.parseFloat(getComputedStyle(row.parentElement ?? box).paddingTop)
 }
 
-/** Where the reader was; in an answer that grows, at its question; else at the end. */
-function open(
+/** Where the reader was; in an answer that grows, at its question; else nowhere. */
+function findPlace(
   box: HTMLElement,
   threadId: string,
   heldRunId: string | undefined,
   question: HTMLElement | undefined,
-): (() => void) | undefined {
+): boolean {
   const place = conversationPlaces.of(threadId)
   const row = place?.rowKey === undefined ? undefined : rowOf(box, place.rowKey)
   if (place && row && place.heldRunId === heldRunId) {
     box.scrollTop = row.offsetTop - place.offset
-    return undefined
+    return true
   }
-  if (question) {
-    box.scrollTop = topOf(box, question)
-    return undefined
-  }
-  return stayAtEnd(box)
-}
-
-/** Formulas and pictures may still grow. Ends as soon as somebody scrolls. */
-function stayAtEnd(box: HTMLElement): () => void {
-  const stop = new AbortController()
-  const goToEnd = () => {
-    box.scrollTop = box.scrollHeight
-  }
-  const growing = new ResizeObserver(goToEnd)
-  const { signal } = stop
-  signal.addEventListener('abort', () => growing.disconnect())
-  for (const event of ['wheel', 'pointerdown', 'touchstart', 'keydown'])
-    box.addEventListener(event, () => stop.abort(), { signal, passive: true })
-  goToEnd()
-  if (box.firstElementChild) growing.observe(box.firstElementChild)
-  return () => stop.abort()
+  if (question) box.scrollTop = topOf(box, question)
+  return question !== undefined
 }
 
 /** The question leaves the composer and settles in its place. */

@@ -33,6 +33,8 @@ export interface AssistantConversationPageProps {
   readonly startsOnConversation?: boolean
   /** Whoever came by a key has a keyboard. On a phone one would come up and cover half of the chat. */
   readonly takesKeyboard?: boolean
+  /** In place of the menu, where nothing around the chat closes it. */
+  readonly hasCloseButton?: boolean
   readonly field?: RefObject<HTMLTextAreaElement | null>
   /** While the composer is a pill: what a press on it does. */
   readonly onCollapsedComposerTap?: (() => void) | undefined
@@ -55,6 +57,7 @@ function Conversation({
   onClose,
   startsOnConversation = false,
   takesKeyboard = false,
+  hasCloseButton = false,
   field,
   onCollapsedComposerTap,
 }: AssistantConversationPageProps) {
@@ -81,7 +84,12 @@ function Conversation({
   )
   const content = (
     <ConversationFrame
-      header={<Header {...{ conversation, state, isWide, onClose }} onToggleThreads={toggleThreads} />}
+      header={
+        <Header
+          {...{ conversation, state, isWide, hasCloseButton, onClose }}
+          onToggleThreads={toggleThreads}
+        />
+      }
       composer={
         <QuickQaComposer
           conversation={conversation}
@@ -166,11 +174,12 @@ interface HeaderProps {
   readonly conversation: ConversationViewModel
   readonly state: ConversationViewState
   readonly isWide: boolean
+  readonly hasCloseButton: boolean
   readonly onToggleThreads: () => void
   readonly onClose: () => void
 }
 
-function Header({ conversation, state, isWide, onToggleThreads, onClose }: HeaderProps) {
+function Header({ conversation, state, isWide, hasCloseButton, onToggleThreads, onClose }: HeaderProps) {
   const {
     notebookDetail: texts,
     conversation: { returnToParent },
@@ -201,22 +210,32 @@ function Header({ conversation, state, isWide, onToggleThreads, onClose }: Heade
       <div className={styles.title}>
         <ChatModelCapsule assistantId={agentId} />
       </div>
-      <GlassMenuButton
-        icon={Ellipsis}
-        label={pair('更多', 'More')}
-        data-testid="conversation-menu"
-        buttonAnchor="bottomRight"
-        menuAnchor="topRight"
-        entries={[
-          {
-            id: 'conversation-new-chat',
-            title: texts.threadNewTitle,
-            icon: MessageCirclePlus,
-            onSelected: startNewThread,
-          },
-          { id: 'conversation-close', title: pair('关闭', 'Close'), icon: X, onSelected: onClose },
-        ]}
-      />
+      {hasCloseButton ? (
+        <CircleIconButton
+          icon={X}
+          background="transparent"
+          tooltip={pair('关闭', 'Close')}
+          data-testid="conversation-close"
+          onPressed={onClose}
+        />
+      ) : (
+        <GlassMenuButton
+          icon={Ellipsis}
+          label={pair('更多', 'More')}
+          data-testid="conversation-menu"
+          buttonAnchor="bottomRight"
+          menuAnchor="topRight"
+          entries={[
+            {
+              id: 'conversation-new-chat',
+              title: texts.threadNewTitle,
+              icon: MessageCirclePlus,
+              onSelected: startNewThread,
+            },
+            { id: 'conversation-close', title: pair('关闭', 'Close'), icon: X, onSelected: onClose },
+          ]}
+        />
+      )}
     </header>
   )
 }

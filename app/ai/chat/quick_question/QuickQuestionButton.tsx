@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai'
 import { MessageCircle } from 'lucide-react'
 import { useState } from 'react'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { hasPrivateLookProvider } from '../../../design/overlays/private_look.ts'
 import { HeroAnchor } from '../../../design/routes/HeroAnchor.tsx'
 import { HeroLink } from '../../../design/routes/hero_link.ts'
 import { openHeroPage } from '../../../design/routes/open_hero_page.tsx'
@@ -32,7 +33,11 @@ export function QuickQuestionButton({ isInFront }: { readonly isInFront: boolean
     await openHeroPage(
       link,
       (page) => (
-        <div className={styles.page} data-testid="quick-qa-page">
+        <div
+          className={styles.page}
+          data-private={store.get(hasPrivateLookProvider) || undefined}
+          data-testid="quick-qa-page"
+        >
           <ChatPage takesKeyboard={store.get(desktopLayoutProvider)} onClose={() => page.close()} />
         </div>
       ),

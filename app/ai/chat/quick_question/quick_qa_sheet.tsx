@@ -11,7 +11,12 @@ export function toggleQuickQaSheet(): void {
   if (isGlassModalOpen(sheetId)) dismissGlassModal(sheetId)
   else
     void showGlassSheet(
-      () => ({ label: 'Vexlan AI', showCloseButton: true, scrollable: false, children: <SheetContent /> }),
+      () => ({
+        label: 'Vexlan AI',
+        scrollable: false,
+        backgroundGradient: 'linear-gradient(var(--chat-background), var(--chat-background))',
+        children: <SheetContent />,
+      }),
       // The key that has opened it closes it.
       { id: sheetId, holdsKeys: false },
     )
@@ -21,7 +26,7 @@ function SheetContent() {
   const dismiss = useDismissEnclosingSheet()
   return (
     <div className={styles.sheet} data-own-drag="" data-testid={sheetId}>
-      <ChatPage startsOnConversation takesKeyboard onClose={() => void dismiss()} />
+      <ChatPage startsOnConversation takesKeyboard hasCloseButton onClose={() => void dismiss()} />
     </div>
   )
 }

@@ -1,0 +1,65 @@
+/** So near to the end, whoever scrolls down means the end: it may have moved on meanwhile. */
+const reachPx = 80
+/** Less than a line hides nothing. */
+const hiddenFromPx = 40
+
+/** The end of a chat that may grow. From when a person has reached it until they turn away, the view goes along. */
+export class GrowingEnd {
+  readonly #box: HTMLElement
+  readonly #tellHidden: (isHidden: boolean) => void
+  #isFollowed = false
+  /** Where the box was put or found last: only a person moves it from there. */
+  #top = 0
+
+  constructor(box: HTMLElement, tellHidden: (isHidden: boolean) => void) {
+    this.#box = box
+    this.#tellHidden = tellHidden
+  }
+
+  /** Answers how to stop. */
+  watch(): () => void {
+    const ending = new AbortController()
+    const options = { signal: ending.signal, passive: true }
+    this.#box.addEventListener('scroll', () => this.#hearScroll(), options)
+    // Who opens a card or marks words at the end wants to see them, not what comes after.
+    for (const event of ['pointerdown', 'keydown'])
+      this.#box.addEventListener(event, () => this.leave(), options)
+    const growing = new ResizeObserver(() => this.#settle())
+    growing.observe(this.#box)
+    if (this.#box.firstElementChild) growing.observe(this.#box.firstElementChild)
+    return () => {
+      ending.abort()
+      growing.disconnect()
+    }
+  }
+
+  follow(): void {
+    this.#isFollowed = true
+    this.#settle()
+  }
+
+  /** The view stays where it has just been put. */
+  leave(): void {
+    this.#isFollowed = false
+    this.#settle()
+  }
+
+  #settle(): void {
+    if (this.#isFollowed) this.#box.scrollTop = this.#box.scrollHeight
+    this.#top = this.#box.scrollTop
+    this.#tellHidden(this.#distance > hiddenFromPx)
+  }
+
+  #hearScroll(): void {
+    const moved = this.#box.scrollTop - this.#top
+    this.#top = this.#box.scrollTop
+    if (moved < 0) this.#isFollowed = false
+    else if (moved > 0 && this.#distance < reachPx) this.#isFollowed = true
+    this.#tellHidden(this.#distance > hiddenFromPx)
+  }
+
+  get #distance(): number {
+    const { scrollHeight, scrollTop, clientHeight } = this.#box
+    return scrollHeight - scrollTop - clientHeight
+  }
+}
