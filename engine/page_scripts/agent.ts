@@ -1,7 +1,7 @@
 import type { FrameLookWish, FrameStepWish } from '../../protocol/agent_page_words.ts'
-import { act } from './agent/act.ts'
+import { act, reach } from './agent/act.ts'
 import { countSuspects, noteClosedRoot, takeSuspects } from './agent/drawn_tree.ts'
-import { noteFrame } from './agent/frames.ts'
+import { noteFrame, reachFrame } from './agent/frames.ts'
 import { look } from './agent/look.ts'
 import { beginReferences } from './agent/references.ts'
 import { untilStill } from './agent/stillness.ts'
@@ -14,6 +14,8 @@ world.answer('agentLook', (wish) => {
   return { ...look(wish as FrameLookWish), documentMark, suspects: countSuspects() }
 })
 world.answer('agentAct', (wish) => act(wish as FrameStepWish))
+world.answer('agentReach', (reference) => reach(reference as string))
+world.answer('agentReachFrame', (point) => reachFrame(point as Parameters<typeof reachFrame>[0]))
 world.answer('agentStill', untilStill)
 
 /** Elements that may hide something, for the engine to look into. */

@@ -1,8 +1,14 @@
 import type { FrameStepWish, StepInPage, StepOutcome } from '../../../protocol/agent_page_words.ts'
+import type { AgentPageTarget } from '../../../protocol/agent_pages.ts'
+import { choose } from './choose.ts'
 import { nameOf, roleOf } from './describe.ts'
+import { drag } from './drag.ts'
+import { pressKeys } from './keys.ts'
 import { Stopped } from './outcomes.ts'
+import { placeOf } from './place.ts'
 import { press, pressAt } from './press.ts'
 import { isAsSeen, referredElement } from './references.ts'
+import { scrollBy } from './scroll.ts'
 import { typeInto } from './type.ts'
 
 /** Does one step in this frame, or says why not. */
@@ -28,8 +34,38 @@ async function run(step: StepInPage): Promise<StepOutcome> {
     case 'type':
       typeInto(find(step.target), step.text)
       return done
-    default:
-      throw Stopped.because(`${step.kind} is not possible here yet`)
+    case 'choose':
+      await choose(find(step.target), step.values)
+      return done
+    case 'keys':
+      pressKeys(step.keys, step.target === undefined ? undefined : find(step.target))
+      return done
+    case 'scroll':
+      if (step.to === undefined) scrollBy(step.screens ?? 1)
+      else find(step.to).scrollIntoView({ block: 'center', behavior: 'instant' })
+      return done
+    case 'hover': {
+      const { x, y } = pointOf(step.target)
+      return { kind: 'moveTo', x, y }
+    }
+    case 'drag':
+      await drag(pointOf(step.target), pointOf(step.to))
+      return done
+  }
+}
+
+function pointOf(target: AgentPageTarget): { readonly x: number; readonly y: number } {
+  return typeof target === 'string' ? placeOf(find(target)) : target
+}
+
+/** Where something of this frame can be reached with the mouse. */
+export function reach(reference: string): StepOutcome {
+  try {
+    const { x, y } = placeOf(find(reference))
+    return { kind: 'moveTo', x, y }
+  } catch (error) {
+    if (error instanceof Stopped) return error.outcome
+    throw error
   }
 }
 

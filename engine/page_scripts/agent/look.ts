@@ -85,7 +85,9 @@ class Look {
       this.#readThingsIn(element, around, depth)
       return
     }
-    const within = overflow === 'visible' ? around : common(around, box)
+    // What only screen readers are to have is cut off so small: often it is the very field that a drawing stands for.
+    const isCutAway = box.width <= 2 && box.height <= 2
+    const within = overflow === 'visible' || isCutAway ? around : common(around, box)
     // Old pages stand as a whole in one row.
     const isLow = box.height < (around.bottom - around.top) / 2
     const isRow = isLow && (element.localName === 'tr' || element.getAttribute('role') === 'row')

@@ -57,7 +57,7 @@ function belongsTo(hit: Element, element: Element): boolean {
 const covers =
   'dialog, [role="dialog"], [role="alertdialog"], [aria-modal="true"], header, nav, footer, aside'
 
-function coverName(cover: Element): string {
+export function coverName(cover: Element): string {
   for (let each: Element | null = cover; each; each = drawnParentOf(each)) {
     if (each.matches(covers)) return `the ${roleOf(each)} "${nameOf(each)}"`
   }

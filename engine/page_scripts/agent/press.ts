@@ -32,11 +32,15 @@ export function pressAt(
   return undefined
 }
 
-/** The person's own steps, and what would open a window of the system. */
-export function checkPress(element: Element, isLast: boolean): void {
-  if (isDisabled(element)) throw Stopped.because('it is disabled')
+/** The last step is the person's. */
+export function checkFinal(element: Element, isLast: boolean): void {
   const name = nameOf(element)
   if (isLast || isFinal(element, name)) throw Stopped.until({ kind: 'lastStep', label: name })
+}
+
+function checkPress(element: Element, isLast: boolean): void {
+  if (isDisabled(element)) throw Stopped.because('it is disabled')
+  checkFinal(element, isLast)
   if (element instanceof HTMLSelectElement)
     throw Stopped.because('it is a list: use choose with one of its entries')
   if (element instanceof HTMLInputElement && element.type === 'file')
@@ -60,5 +64,12 @@ function pressPlace(element: Element, place: Place, isPoint = false): void {
   // A drawing has to know where.
   if (isPoint || clicked.localName === 'canvas' || !(clicked instanceof HTMLElement))
     sendMouse(clicked, 'click', place, { detail: 1 })
-  else asAgent(() => clicked.click())
+  else pressElement(clicked)
+}
+
+/** As a key or a label does it. */
+export function pressElement(element: Element): void {
+  asAgent(() => {
+    if (element instanceof HTMLElement) element.click()
+  })
 }

@@ -1,3 +1,4 @@
+import { inTime } from '../../../host/time_limit.ts'
 import type {
   AgentPageLook,
   FrameLook,
@@ -18,6 +19,7 @@ import { PageRequests } from './page_requests.ts'
 let lastDocument = 0
 
 const deepestFrame = 5
+const pointerLimitMs = 1000
 
 /** What an assistant sees and does in one page with all its frames. */
 export class AgentPage {
@@ -53,13 +55,32 @@ export class AgentPage {
   }
 
   async act(step: StepInPage, sites: readonly string[]): Promise<StepOutcome> {
-    const target = 'target' in step ? step.target : undefined
-    const [documentMark = ''] = typeof target === 'string' ? (/^d\d+(?=e)/.exec(target) ?? []) : []
-    const frameId = documentMark === '' ? this.#view.targetId : this.#framesByDocument.get(documentMark)
+    const target = step.kind === 'scroll' ? step.to : step.target
+    const reference = typeof target === 'string' ? target : undefined
+    const documentMark = /^d\d+(?=e)/.exec(reference ?? '')?.[0] ?? ''
+    const frameId = reference === undefined ? this.#view.targetId : this.#framesByDocument.get(documentMark)
     if (frameId === undefined || !this.#view.frames.get(frameId))
-      return { kind: 'failed', failure: `${String(target)} is no longer in the page: look at it again` }
+      return { kind: 'failed', failure: `${reference} is no longer in the page: look at it again` }
     this.#requests?.begin()
+    if (reference !== undefined && frameId !== this.#view.targetId) {
+      const reached = await this.#reach(frameId, reference)
+      if (reached.kind !== 'moveTo') return reached
+    }
     return this.#actIn(frameId, step, sites)
+  }
+
+  /** What lies over a frame, only the page around it knows. */
+  async #reach(frameId: string, reference: string): Promise<StepOutcome> {
+    const { frames, worlds } = this.#view
+    let reached = (await worlds.ask('agentReach', reference, frameId)) as StepOutcome
+    let inner = frameId
+    for (let outer = frames.get(inner)?.parentId; outer; outer = frames.get(inner)?.parentId) {
+      if (reached.kind !== 'moveTo') return reached
+      const { x, y } = reached
+      reached = (await worlds.ask('agentReachFrame', { frameId: inner, x, y }, outer)) as StepOutcome
+      inner = outer
+    }
+    return reached
   }
 
   async #actIn(frameId: string, step: StepInPage, sites: readonly string[]): Promise<StepOutcome> {
@@ -69,6 +90,7 @@ export class AgentPage {
     await this.#install(frameId)
     try {
       const outcome = (await worlds.ask('agentAct', wish, frameId, { userGesture: true })) as StepOutcome
+      if (outcome.kind === 'moveTo') return this.#movePointer(frameId, outcome)
       if (outcome.kind !== 'inFrame') return outcome
       const { x, y } = outcome
       return this.#actIn(outcome.frameId, { ...step, target: { x, y } } as StepInPage, sites)
@@ -78,6 +100,35 @@ export class AgentPage {
       ignoreIfGone(error)
       return { kind: 'unknown' }
     }
+  }
+
+  /**
+   * Menus that a style alone opens need the real pointer. It takes no keyboard, and a page that is not drawn never
+   * answers.
+   */
+  async #movePointer(
+    frameId: string,
+    { x, y }: { readonly x: number; readonly y: number },
+  ): Promise<StepOutcome> {
+    const { frames, session, worlds } = this.#view
+    let point = { x, y }
+    let inner = frameId
+    for (let outer = frames.get(inner)?.parentId; outer; outer = frames.get(inner)?.parentId) {
+      const outcome = (await worlds.ask(
+        'agentReachFrame',
+        { frameId: inner, ...point },
+        outer,
+      )) as StepOutcome
+      if (outcome.kind !== 'moveTo') return outcome
+      point = { x: outcome.x, y: outcome.y }
+      inner = outer
+    }
+    const moved = session.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...point })
+    const isMoved = await inTime(
+      pointerLimitMs,
+      moved.then(() => true, ignoreIfGone),
+    )
+    return isMoved ? { kind: 'done' } : { kind: 'failed', failure: 'the page takes no pointer now' }
   }
 
   /** Ends when the page has answered to what was done: nothing is under way any more, and nothing moves. */
