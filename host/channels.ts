@@ -1,5 +1,5 @@
 import type { PrivateContent } from '../protocol/private_content.ts'
-import { FromHost, FromHostMessage, ToHostMessage, tellWindow } from '../protocol/transport.ts'
+import { FromHost, FromHostMessage, noAnswer, ToHostMessage, tellWindow } from '../protocol/transport.ts'
 import { ByteReader, type ChannelMethod, encode, type ValueOf } from '../protocol/wire/wire.ts'
 
 type Message = ValueOf<typeof FromHost>
@@ -59,6 +59,7 @@ export class Channels {
   }
 
   #queue(message: Message): void {
+    if ('port' in message && message.port === noAnswer) return
     if (this.#messages.push(message) === 1) queueMicrotask(() => this.#flush())
   }
 

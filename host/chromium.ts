@@ -44,11 +44,17 @@ function isExecutable(path: string): boolean {
   }
 }
 
+/** Zero when it has ended by itself, or because it was asked to. */
+interface ChromiumEnd {
+  readonly code: number | null
+  readonly signal: NodeJS.Signals | null
+}
+
 export interface ChromiumProcess {
   readonly transport: PipeTransport
   readonly processId: number
   /** Resolves when nothing of it runs any more, and its profile is free. */
-  readonly ended: Promise<void>
+  readonly ended: Promise<ChromiumEnd>
   /** What it has said last, for a person who must find out why it doesn't start. */
   lastWords(): string
   kill(): void
@@ -70,11 +76,11 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
   running.stderr?.setEncoding('utf8').on('data', (text: string) => {
     lastWords = (lastWords + text).slice(-2000)
   })
-  const ended = new Promise<void>((resolve) => {
-    running.once('exit', () => resolve())
+  const ended = new Promise<ChromiumEnd>((resolve) => {
+    running.once('exit', (code, signal) => resolve({ code, signal }))
     running.once('error', (error) => {
       lastWords = error.message
-      resolve()
+      resolve({ code: null, signal: null })
     })
   })
   const processId = running.pid as number

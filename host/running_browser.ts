@@ -1,10 +1,9 @@
 import { readFileSync } from 'node:fs'
 import type { AddressInfo, Server } from 'node:net'
 import { join } from 'node:path'
-import { fileURLToPath, pathToFileURL } from 'node:url'
+import { fileURLToPath } from 'node:url'
 import type { Browser as Chromium } from 'puppeteer-core'
 import type { PageEngine as StartedEngine } from '../engine/page_engine.ts'
-import { errorKind, placesOf } from '../protocol/error_kind.ts'
 import { intent, windowKeys } from '../protocol/host_channels.ts'
 import { AssetServer } from './asset_server.ts'
 import type { Browser } from './browser.ts'
@@ -20,7 +19,6 @@ import { serveExternalPrograms } from './external_programs.ts'
 import { firstDocument } from './first_document.ts'
 import { bringToFront, type IncomingRequests } from './incoming_requests.ts'
 import { serveLocalDocuments } from './local_documents.ts'
-import { LogFiles, serveLogFiles } from './log_files.ts'
 import { reviveLostWindow } from './lost_window.ts'
 import { watchMemoryPressure } from './memory_pressure.ts'
 import type { Options } from './options.ts'
@@ -35,6 +33,7 @@ import { StartError } from './start_error.ts'
 import { serveStartPageImages } from './start_page_images.ts'
 import { SupportFiles, serveSupportFiles } from './support_files.ts'
 import { serveSystemUi } from './system_ui.ts'
+import { HostLog } from './telemetry/host_log.ts'
 import { WindowLink } from './window_link.ts'
 import { serveWindowScale } from './window_scale.ts'
 
@@ -59,16 +58,6 @@ interface StartedBrowser {
   /** For the feedback service on this computer. */
   readonly feedback: Server
   readonly engine: ChromiumProcess
-}
-
-/** The places without the folders around our own, which name the person. */
-function errorRecord(error: unknown) {
-  return {
-    level: 'error',
-    error: String(error),
-    context: { errorKind: errorKind(error) },
-    stackTrace: placesOf(error)?.replaceAll(pathToFileURL(projectFolder).href, ''),
-  }
 }
 
 /** Everything around a Chromium that has just been started. */
@@ -107,8 +96,11 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const downloaded = new DownloadedFiles(channels, downloads)
   let pages: StartedEngine | undefined
 
-  const logFiles = new LogFiles(join(profile.support, 'logs'))
-  const logInWindow = serveLogFiles(channels, logFiles)
+  const log = new HostLog(join(profile.support, 'logs'))
+  log.serve(channels)
+  void engine.ended.then(({ code, signal }) => {
+    if (code !== 0) log.log('fatal', `chromium_ended code=${code} signal=${signal}`, { scope: 'Host' })
+  })
 
   const identity = { appVersion: version, buildNumber: '' }
   const services = readServiceAddresses(profile.support)
@@ -124,13 +116,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       onMessage: (message) => void link.promise.then((open) => open.send('core', message)),
       onOffered: (path, content) => contents.offerAt(path, content),
       onWish: (wish) => ('openable' in wish ? downloaded.note(wish) : pages?.stopSaving(wish.stopSaving)),
-      onDied: (error) =>
-        logInWindow({
-          source: 'basalt',
-          scope: 'BasaltRuntime',
-          message: 'core_ended',
-          ...errorRecord(error),
-        }),
+      onDied: (error) => log.log('error', 'core_ended', { source: 'basalt', scope: 'BasaltRuntime', error }),
     },
   )
 
@@ -184,7 +170,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       await engine.ended
       clearTimeout(tooLate)
       await Promise.all([core.close(), files.settle()])
-      logFiles.close()
+      log.close()
       assets.close()
       ownSite.close()
       ownFeedback.close()
@@ -217,10 +203,14 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       await window.reload()
     }
     const comeBack = ({ isCalm }: { isCalm: boolean }) => {
+      log.log('error', `window_lost isCalm=${isCalm}`, { scope: 'Host' })
       isCalmWanted = isCalm
       reload().catch(() => {})
     }
-    reviveLostWindow(window, comeBack, close)
+    reviveLostWindow(window, comeBack, () => {
+      log.log('fatal', 'window_given_up', { scope: 'Host' })
+      void close()
+    })
     incoming.showWindow = () => bringToFront(window)
     serveDevice(channels, chromium)
     serveSystemUi(channels, window)
@@ -262,7 +252,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       contents,
       assetPort: (port.address() as AddressInfo).port,
       feedbackPort: (feedback.address() as AddressInfo).port,
-      report: (error) => logInWindow({ scope: 'Host', message: 'uncaught_error', ...errorRecord(error) }),
+      report: (error) => log.log('error', 'uncaught_error', { scope: 'Host', error }),
       closed: ended.promise,
       close,
     }

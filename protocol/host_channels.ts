@@ -1,17 +1,6 @@
+import { LogRecord } from './log/log_record.ts'
 import { OpenedFile } from './page_files.ts'
-import {
-  bool,
-  bytes,
-  channelMethods,
-  enumeration,
-  float64,
-  json,
-  list,
-  optional,
-  record,
-  text,
-  type ValueOf,
-} from './wire/wire.ts'
+import { bool, bytes, channelMethods, float64, list, optional, record, text } from './wire/wire.ts'
 
 /** The named channels between the window and the platform that hosts it. */
 const channel = (name: string) => channelMethods(`net.vexlan.browser/${name}`)
@@ -54,22 +43,6 @@ export const deviceIdentity = {
   }),
 }
 
-const nativeDiagnosticsMethod = channel('native_diagnostics')
-export const NativeLogRecord = record('NativeLogRecord', {
-  level: optional(text),
-  source: optional(text),
-  scope: optional(text),
-  message: optional(text),
-  error: optional(text),
-  stackTrace: optional(text),
-  context: optional(json<Record<string, unknown>>('context')),
-})
-export type NativeLogRecord = ValueOf<typeof NativeLogRecord>
-export const nativeDiagnostics = {
-  /** From the host to the window. */
-  log: nativeDiagnosticsMethod('log', { takes: NativeLogRecord }),
-}
-
 /** Small texts in the support folder, named with their ending. */
 const supportFilesMethod = channel('support_files')
 export const supportFiles = {
@@ -103,18 +76,9 @@ export const localDocuments = {
 
 /** The log files belong to the host: they take what the window says last, however it ends. */
 const appLogMethod = channel('app_log')
-export const LogFile = enumeration('LogFile', ['events', 'error', 'info'])
-export type LogFile = ValueOf<typeof LogFile>
-export const LogEntry = record('LogEntry', {
-  file: LogFile,
-  text,
-  /** Written to the disk now, with all that waits before it. */
-  atOnce: bool,
-})
-export type LogEntry = ValueOf<typeof LogEntry>
 export const appLog = {
   open: appLogMethod('open'),
-  append: appLogMethod('append', { takes: list(LogEntry) }),
+  append: appLogMethod('append', { takes: list(LogRecord) }),
   flush: appLogMethod('flush'),
   clear: appLogMethod('clear'),
 }

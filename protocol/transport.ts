@@ -32,6 +32,9 @@ export const FromCore = union('FromCore', {
 })
 export const FromCoreMessage = list(FromCore)
 
+/** The port of a call that nobody waits for. */
+export const noAnswer = 0
+
 export const ToHost = union('ToHost', {
   call: { port: int64, channel: text, method: text, argument: bytes },
 })

@@ -3,6 +3,7 @@ import { chatBenches } from '../benches/chat.ts'
 import { coreBenches } from '../benches/core.ts'
 import { downloadBenches } from '../benches/downloads.ts'
 import { killBenches } from '../benches/kills.ts'
+import { logBenches } from '../benches/log.ts'
 import { menuBenches } from '../benches/menus.ts'
 import { omniboxBenches } from '../benches/omnibox.ts'
 import { overlayBenches } from '../benches/overlays.ts'
@@ -45,6 +46,7 @@ for (const { name, unit, aim, run } of [
   ...aiBenches,
   ...chatBenches,
   ...killBenches,
+  ...logBenches,
 ]) {
   if (chosen.length > 0 && !chosen.some((part) => name.includes(part))) continue
   const runs = await run()

@@ -6,33 +6,48 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { bindings } from '../protocol/transport.ts'
 import { openTestBrowser } from './test_browser.ts'
 
-test('what nobody caught and what the host has to say lies in the log files, without its secrets', {
+test('what nobody caught and every violent end has its line, without its secrets', {
   timeout: 120_000,
 }, async (context) => {
   const browser = await openTestBrowser(context)
+  const { window } = browser
   const read = (name: string) => {
     const path = join(browser.profile.support, 'logs', name)
     return existsSync(path) ? readFileSync(path, 'utf8') : ''
   }
-  await browser.core.kill()
-  await browser.window.evaluate((receive) => {
+  const logged = async (...expected: readonly string[]) => {
+    const missing = () => {
+      const lines = read('error/error.log').match(/(?<=\[(?:ERROR|FATAL)\] ).*/g) as readonly string[] | null
+      return expected.filter((line) => !lines?.includes(line))
+    }
+    for (let patience = 1000; patience > 0 && missing().length > 0; patience--) await sleep(20)
+    assert.deepEqual(missing(), [])
+  }
+  await window.evaluate((receive) => {
     // Fails in the window's own program: of errors in our script here it would not be told the text.
     setTimeout((globalThis as unknown as Record<string, () => void>)[receive] as () => void, 0, 'host', '!')
     const reason = new RangeError('refused with password=hunter2')
     dispatchEvent(new PromiseRejectionEvent('unhandledrejection', { promise: Promise.resolve(), reason }))
   }, bindings.receive)
-  const missing = () => {
-    const lines = new Set(read('error/error.log').match(/(?<=\[ERROR\] ).*/g))
-    return [
-      '[BASALT] [BasaltRuntime] core_ended',
-      '[PLOVER] [PlatformDispatcher] RangeError',
-      '[PLOVER] [PlatformDispatcher] SyntaxError',
-    ].filter((line) => !lines.has(line))
-  }
-  for (let patience = 1000; patience > 0 && missing().length > 0; patience--) await sleep(20)
-  await browser.close()
+  await logged('[PLOVER] [PlatformDispatcher] RangeError', '[PLOVER] [PlatformDispatcher] SyntaxError')
 
-  assert.deepEqual(missing(), [])
+  const session = await window.createCDPSession()
+  session.send('Page.crash').catch(() => {})
+  await logged('[KOTLIN] [Host] window_lost isCalm=false')
+  await window.waitForSelector('[data-startup="ready"]')
+  await browser.core.kill()
+  await logged('[BASALT] [BasaltRuntime] core_ended')
+  browser.report(new TypeError('hunter2'))
+  process.kill(-browser.processId, 'SIGKILL')
+  await browser.closed
+  await logged('[KOTLIN] [Host] uncaught_error', '[KOTLIN] [Host] chromium_ended code=null signal=SIGKILL')
+
   assert.match(read('info/info.log'), /\] initialized/, 'what waited was written at the end')
-  assert.doesNotMatch(read('events/events.jsonl'), /hunter2/)
+  assert.doesNotMatch(read('events/events.jsonl') + read('error/error.log'), /hunter2/)
+})
+
+test('a browser that closes by itself leaves no error', async (context) => {
+  const browser = await openTestBrowser(context)
+  await browser.close()
+  assert.equal(readFileSync(join(browser.profile.support, 'logs/error/error.log'), 'utf8'), '')
 })

@@ -1,4 +1,4 @@
-import { FromHostMessage, ToHost, ToHostMessage } from '../../protocol/transport.ts'
+import { FromHostMessage, noAnswer, ToHost, ToHostMessage } from '../../protocol/transport.ts'
 import { ByteReader, type ChannelMethod, encode } from '../../protocol/wire/wire.ts'
 import { nextPort, openLink } from './window_link.ts'
 
@@ -50,6 +50,11 @@ const send = openLink('host', ToHostMessage, FromHostMessage, {
     for (const call of interrupted) call.reject(new PlatformError('lost', reason))
   },
 })
+
+/** Calls a method whose answer nobody waits for: there is none, and a failure is not told either. */
+export function tellHost<T>({ channel, name, takes }: ChannelMethod<T, void>, argument: T): void {
+  send(ToHost.of.call({ port: noAnswer, channel, method: name, argument: encode(takes, argument) }))
+}
 
 /** Calls a method of the host. The layer itself never retries and sets no time limit. */
 export function callHost<G>(method: ChannelMethod<void, G>): Promise<G>

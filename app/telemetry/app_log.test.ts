@@ -1,90 +1,58 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import type { LogEntry } from '../../protocol/host_channels.ts'
+import type { LogRecord } from '../../protocol/log/log_record.ts'
 import { AppLog, type LogOutputs } from './app_log.ts'
-import { fileNativeRecord } from './native_diagnostics.ts'
 
 function testLog(outputs: Partial<LogOutputs> = {}) {
   const printed: string[] = []
-  const entries: LogEntry[] = []
+  const filed: LogRecord[] = []
   const log = new AppLog({
     print: (_, line) => void printed.push(line.replace(/^\[[\d:.]+\] /, '')),
     openFiles: async () => {},
-    writeFiles: (added) => void entries.push(...added),
+    writeFiles: (added) => void filed.push(...added),
     flushFiles: async () => {},
     ...outputs,
   })
-  const filed = () =>
-    entries.filter(({ file }) => file === 'events').map(({ text }) => JSON.parse(text).message as string)
-  return { log, printed, entries, filed }
+  return { log, printed, filed, messages: () => filed.map(({ message }) => message) }
 }
 
-test('errors are kept apart from the rest and carry the environment', () => {
-  const { log } = testLog()
+test('records wait for the log files and go there in order, errors with how things stood', async () => {
+  const { log, filed } = testLog()
   log.setEnvironmentSnapshot(() => ({ foreground: true }))
-  log.log('error', 'failed')
-  for (let count = 1; count <= 601; count++) log.log('warning', `warning ${count}`)
-  const { records } = log.recentRecords
-  assert.deepEqual([records.length, records[0]?.message, records[0]?.environment], [600, 'warning 2', {}])
-  assert.deepEqual(
-    log.recentErrors.records.map(({ message, environment }) => ({ message, environment })),
-    [{ message: 'failed', environment: { foreground: true } }],
-  )
-})
-
-test('a burst of records is one notice to readers', async () => {
-  const { log } = testLog()
-  const seen: number[] = []
-  const stop = log.recentRecords.subscribe(() => seen.push(log.recentRecords.records.length))
-  log.log('info', 'one')
-  log.log('info', 'two')
-  assert.deepEqual(seen, [])
-  await nextTurn()
-  stop()
-  log.log('info', 'three')
-  await nextTurn()
-  assert.deepEqual(seen, [2])
-})
-
-test('records wait for the log files and go there in order', async () => {
-  const { log, entries } = testLog()
   log.log('info', 'first')
-  log.log('warning', 'second')
-  assert.deepEqual(entries, [])
+  log.log('error', 'second')
+  assert.deepEqual(filed, [])
   await log.openLogFiles()
-  log.log('error', 'third')
+  log.log('warning', 'third')
   assert.deepEqual(
-    entries.map(({ file, atOnce, text }) => [file, atOnce, /first|second|third/.exec(text)?.[0]]),
+    filed.map(({ message, environment }) => [message, environment]),
     [
-      ['events', false, 'first'],
-      ['info', false, 'first'],
-      ['events', false, 'second'],
-      ['info', true, 'second'],
-      ['events', true, 'third'],
-      ['error', true, 'third'],
+      ['first', undefined],
+      ['second', { foreground: true }],
+      ['third', undefined],
     ],
   )
 })
 
 test('when too many records wait, the oldest below an error goes, then the oldest error', async () => {
-  const { log, filed } = testLog()
+  const { log, messages } = testLog()
   for (let count = 1; count <= 899; count++) log.log('error', `error ${count}`)
   log.log('info', 'newest')
   log.log('error', 'error 900')
   log.log('error', 'error 901')
   await log.openLogFiles()
-  const messages = filed()
-  assert.deepEqual([messages.length, messages[0], messages.at(-1)], [900, 'error 2', 'error 901'])
+  const kept = messages()
+  assert.deepEqual([kept.length, kept[0], kept.at(-1)], [900, 'error 2', 'error 901'])
 })
 
 test('without log files the console goes on alone', async () => {
-  const { log, printed, entries } = testLog({ openFiles: () => Promise.reject(new Error('read only')) })
+  const { log, printed, filed } = testLog({ openFiles: () => Promise.reject(new Error('read only')) })
   log.log('info', 'early')
   await log.openLogFiles()
   log.log('info', 'late')
   await log.flush()
-  assert.deepEqual(entries, [])
+  assert.deepEqual(filed, [])
   assert.deepEqual(printed, [
     '[PLOVER] [INFO] early',
     'log_file_output_unavailable fallback=console_only | error: Error: read only',
@@ -92,26 +60,23 @@ test('without log files the console goes on alone', async () => {
   ])
 })
 
-test('nothing that listens or writes can make logging fail', async () => {
-  const heard: string[] = []
-  const { log, entries } = testLog({
+test('no console and no context can make logging fail', async () => {
+  const { log, filed } = testLog({
     print: () => {
       throw new Error('no console')
     },
   })
-  const listener = ({ message }: { message: string }) => void heard.push(message)
-  log.addListener(() => {
-    throw new Error('bad listener')
-  })
-  log.addListener(listener)
-  log.addListener(listener)
+  const context: Record<string, unknown> = { size: 1n }
   await log.openLogFiles()
-  log.log('info', 'big', { context: { size: 1n } })
-  assert.deepEqual(heard, ['big'])
+  log.log('info', 'big', { context })
+  context.itself = context
+  log.log('info', 'endless', { context })
   assert.deepEqual(
-    entries.map(({ file }) => file),
-    ['info'],
-    'only the journal can’t say it',
+    filed.map(({ message, context }) => [message, context]),
+    [
+      ['big', '{"size":"1"}'],
+      ['endless', undefined],
+    ],
   )
 })
 
@@ -130,33 +95,9 @@ test('flushes follow each other, also after one that failed', async () => {
   assert.deepEqual(steps, ['start', 'end', 'start', 'end'])
 })
 
-test('a record keeps the context it was given and names the place of its error', () => {
-  const { log } = testLog()
-  const context = { tabId: 1 }
-  log.log('error', 'failed', { error: new Error('secret words'), context })
-  context.tabId = 2
-  const [record] = log.recentErrors.records
-  assert.deepEqual(record?.context, { tabId: 1 })
-  assert.match(record?.stackTrace ?? '', /^ {4}at .*app_log\.test\.ts/)
-})
-
-test('records of the host are filed under the names it gives', () => {
-  const { log } = testLog()
-  const file = (record: Parameters<typeof fileNativeRecord>[1]) => fileNativeRecord(log, record)
-  file({ source: ' BASALT ', level: 'WTF', message: 'a', context: { list: [1], none: null, n: 1 } })
-  file({ source: 'engine', level: 'verbose', message: 'b', stackTrace: '' })
-  file({ level: 'error', message: '' })
-  const records = [...log.recentErrors.records, ...log.recentRecords.records]
-  assert.deepEqual(
-    records.map(({ level, source, message, context }) => ({ level, source, message, context })),
-    [
-      {
-        level: 'fatal',
-        source: 'basalt',
-        message: 'a',
-        context: { nativeSource: ' BASALT ', none: null, n: 1 },
-      },
-      { level: 'info', source: 'plover', message: 'b', context: undefined },
-    ],
-  )
+test('a record names the place of its error', async () => {
+  const { log, filed } = testLog()
+  await log.openLogFiles()
+  log.log('error', 'failed', { error: new Error('secret words') })
+  assert.match(filed[0]?.stackTrace ?? '', /^ {4}at .*\(?app\/telemetry\/app_log\.test\.ts:\d+:\d+/)
 })

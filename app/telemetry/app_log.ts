@@ -1,46 +1,33 @@
-import { placesOf } from '../../protocol/error_kind.ts'
-import type { LogEntry } from '../../protocol/host_channels.ts'
-import { type AppLogLevel, type AppLogRecord, type AppLogSource, isErrorLevel } from './app_log_record.ts'
-import { formatConsoleLogLine, formatFileEntry, formatJournalLine, printedLine } from './log_lines.ts'
-import { LogRingBuffer } from './log_ring_buffer.ts'
-import { withoutAddresses } from './log_sites.ts'
-import { redactLogText } from './redact.ts'
+import {
+  isErrorLevel,
+  type LogDetails,
+  type LogLevel,
+  type LogRecord,
+  logRecord,
+} from '../../protocol/log/log_record.ts'
+import { consoleLine, printedLine } from './console_line.ts'
 
-export interface LogDetails {
-  readonly scope?: string | undefined
-  readonly source?: AppLogSource | undefined
-  readonly error?: unknown
-  readonly stackTrace?: string | undefined
-  readonly context?: Readonly<Record<string, unknown>> | undefined
-}
-
-/** Where the lines go. */
+/** Where the records go. */
 export interface LogOutputs {
-  print(level: AppLogLevel, line: string): void
+  print(level: LogLevel, line: string): void
   openFiles(): Promise<void>
-  writeFiles(entries: readonly LogEntry[]): void
+  writeFiles(records: readonly LogRecord[]): void
   /** Resolves when everything written so far is on the disk. */
   flushFiles(): Promise<void>
 }
 
-const keptRecords = 600
-const keptErrors = 300
 const waitingRecords = 900
 
 /**
- * What every part of the browser reports: kept in memory, told to listeners, printed, written to the log files. These
- * must not become a second history: a message is an event word with numbers and names of ours after it, never an
- * address, a title, a file's name or anything else that a page or a person has written.
+ * What every part of the browser reports: printed, and written to the log files. These must not become a second
+ * history: a message is an event word with numbers and names of ours after it, never an address, a title, a file's name
+ * or anything else that a page or a person has written.
  */
 export class AppLog {
-  /** Everything below an error. */
-  readonly recentRecords = new LogRingBuffer<AppLogRecord>(keptRecords)
-  readonly recentErrors = new LogRingBuffer<AppLogRecord>(keptErrors)
   readonly #outputs: LogOutputs
-  readonly #listeners = new Set<(record: AppLogRecord) => void>()
-  #takeEnvironment: () => Readonly<Record<string, unknown>> = () => ({})
+  #takeEnvironment: () => LogRecord['environment'] = () => undefined
   /** Records that came before the files were open. */
-  #waiting: AppLogRecord[] = []
+  #waiting: LogRecord[] = []
   #files: 'closed' | 'open' | 'unavailable' = 'closed'
   #opening: Promise<void> | undefined
   #lastFlush: Promise<void> = Promise.resolve()
@@ -50,40 +37,16 @@ export class AppLog {
   }
 
   /** Says how things stand; asked for every error. */
-  setEnvironmentSnapshot(take: () => Readonly<Record<string, unknown>>): void {
+  setEnvironmentSnapshot(take: () => LogRecord['environment']): void {
     this.#takeEnvironment = take
   }
 
-  addListener(listener: (record: AppLogRecord) => void): void {
-    this.#listeners.add(listener)
-  }
-
-  log(
-    level: AppLogLevel,
-    message: string,
-    { scope, source = 'plover', error, stackTrace = placesOf(error), context }: LogDetails = {},
-  ): void {
-    const record: AppLogRecord = {
-      timestamp: new Date(),
-      level,
-      source,
-      message: redactLogText(message),
-      scope,
-      error,
-      stackTrace: stackTrace && withoutAddresses(stackTrace),
-      context: context && { ...context },
-      environment: isErrorLevel(level) ? this.#takeEnvironment() : {},
-    }
-    const ring = isErrorLevel(level) ? this.recentErrors : this.recentRecords
-    ring.add(record)
-    for (const listener of [...this.#listeners]) ignoringFailure(() => listener(record))
-    ignoringFailure(() => this.#outputs.print(level, printedLine(formatConsoleLogLine(record), error)))
-    if (this.#files === 'open') this.#write(record)
+  log(level: LogLevel, message: string, details: LogDetails = {}): void {
+    const masked = logRecord(level, message, details)
+    const record = isErrorLevel(level) ? { ...masked, environment: this.#takeEnvironment() } : masked
+    ignoringFailure(() => this.#outputs.print(level, printedLine(consoleLine(record), details.error)))
+    if (this.#files === 'open') ignoringFailure(() => this.#outputs.writeFiles([record]))
     else if (this.#files === 'closed') this.#wait(record)
-  }
-
-  debug(message: string, scope: string, details: Pick<LogDetails, 'error' | 'stackTrace'> = {}): void {
-    this.log('debug', message, { ...details, scope })
   }
 
   /** Opens the log files once; until then records wait. */
@@ -91,7 +54,7 @@ export class AppLog {
     this.#opening ??= this.#outputs.openFiles().then(
       () => {
         this.#files = 'open'
-        for (const record of this.#waiting) this.#write(record)
+        this.#outputs.writeFiles(this.#waiting)
         this.#waiting = []
       },
       (error) => {
@@ -112,26 +75,12 @@ export class AppLog {
   }
 
   /** When too many wait, errors stay longest. */
-  #wait(record: AppLogRecord): void {
+  #wait(record: LogRecord): void {
     if (this.#waiting.length === waitingRecords) {
       const oldestBelowError = this.#waiting.findIndex(({ level }) => !isErrorLevel(level))
       this.#waiting.splice(Math.max(oldestBelowError, 0), 1)
     }
     this.#waiting.push(record)
-  }
-
-  #write(record: AppLogRecord): void {
-    const isError = isErrorLevel(record.level)
-    const entries: LogEntry[] = []
-    ignoringFailure(() => entries.push({ file: 'events', text: formatJournalLine(record), atOnce: isError }))
-    ignoringFailure(() =>
-      entries.push({
-        file: isError ? 'error' : 'info',
-        text: formatFileEntry(record),
-        atOnce: isError || record.level === 'warning',
-      }),
-    )
-    ignoringFailure(() => this.#outputs.writeFiles(entries))
   }
 }
 

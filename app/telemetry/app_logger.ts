@@ -1,29 +1,22 @@
 import { errorKind } from '../../protocol/error_kind.ts'
-import { appLog, nativeDiagnostics } from '../../protocol/host_channels.ts'
-import { callHost, serveHost } from '../platform/host_channels.ts'
+import { appLog } from '../../protocol/host_channels.ts'
+import type { LogDetails } from '../../protocol/log/log_record.ts'
+import { callHost } from '../platform/host_channels.ts'
 import { onClearLocalData } from '../platform/local_data.ts'
-import { AppLog, type LogDetails } from './app_log.ts'
-import type { AppLogLevel } from './app_log_record.ts'
-import { fileNativeRecord } from './native_diagnostics.ts'
-
-const consoleMethods = {
-  trace: 'debug',
-  debug: 'debug',
-  info: 'info',
-  warning: 'warn',
-  error: 'error',
-  fatal: 'error',
-} as const satisfies Record<AppLogLevel, keyof Console>
+import { AppLog } from './app_log.ts'
+import { fileRecords, fileWaitingRecords, printLine } from './log_outputs.ts'
 
 /** The one log of the window. */
 export const AppLogger = new AppLog({
-  print: (level, line) => console[consoleMethods[level]](line),
+  print: printLine,
   openFiles: () => callHost(appLog.open),
-  writeFiles: (entries) => void callHost(appLog.append, entries).catch(() => {}),
-  flushFiles: () => callHost(appLog.flush),
+  writeFiles: fileRecords,
+  flushFiles() {
+    fileWaitingRecords()
+    return callHost(appLog.flush)
+  },
 })
 onClearLocalData(() => callHost(appLog.clear))
-serveHost(nativeDiagnostics.log, (record) => fileNativeRecord(AppLogger, record))
 
 type ErrorDetails = Pick<LogDetails, 'stackTrace' | 'context' | 'source'>
 

@@ -2,11 +2,10 @@ import { BrowserError, InitError } from '../../protocol/errors.ts'
 import { CommonErrorKind } from '../../protocol/faults.ts'
 import { OperationError } from '../../protocol/wire/wire.ts'
 import { coreErrorOf, declaredErrorOf } from '../core_bridge/runtime/core_errors.ts'
-import { redactErrorText } from './redact.ts'
 
-/** An error in one text, for the person and the console: the reason that the core gave, or the error's own words. */
+/** An error in one text, for the person: the reason that the core gave, or the error's own words. */
 export function logErrorText(error: unknown): string {
-  return redactErrorText(reasonOf(error) ?? plainTextOf(error))
+  return reasonOf(error) ?? plainTextOf(error)
 }
 
 function reasonOf(error: unknown): string | undefined {

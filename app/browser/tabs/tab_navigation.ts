@@ -1,3 +1,4 @@
+import { siteForLog } from '../../../protocol/log/log_sites.ts'
 import { longest } from '../../../protocol/page_lengths.ts'
 import type {
   WebHistory,
@@ -6,7 +7,6 @@ import type {
   WebResourceRequest,
 } from '../../../protocol/web_view/web_view.ts'
 import { isWebScheme } from '../../platform/link_checks.ts'
-import { siteForLog } from '../../telemetry/log_sites.ts'
 import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import type { WebViewEvents } from '../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from './browser_tab.ts'

@@ -1,9 +1,13 @@
 import { useAtomValue } from 'jotai'
 import { useSyncExternalStore } from 'react'
 import { useTexts } from '../../../l10n/l10n.ts'
-import type { AppLogRecord } from '../../../telemetry/app_log_record.ts'
 import styles from './LifecycleConsole.module.css'
-import { lifecycleConsoleProvider, lifecycleJournal, type PageEvent } from './lifecycle_journal.ts'
+import {
+  lifecycleConsoleProvider,
+  lifecycleJournal,
+  type PageEvent,
+  type PageEventRecord,
+} from './lifecycle_journal.ts'
 
 const shownCount = 8
 const timeOfDay = {
@@ -47,11 +51,11 @@ function OpenConsole() {
   )
 }
 
-function Entry({ record: { timestamp, message, context } }: { readonly record: AppLogRecord }) {
+function Entry({ record: { at, action, message } }: { readonly record: PageEventRecord }) {
   const [event, page, ...reason] = message.split('\n')
-  const time = timestamp.toLocaleTimeString('en-GB', timeOfDay)
+  const time = at.toLocaleTimeString('en-GB', timeOfDay)
   return (
-    <div className={`${styles.entry} ${kinds[context?.action as PageEvent] ?? styles.notice}`}>
+    <div className={`${styles.entry} ${kinds[action] ?? styles.notice}`}>
       <div>
         {time} {event}
       </div>

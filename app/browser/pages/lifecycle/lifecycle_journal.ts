@@ -1,6 +1,5 @@
 import { atom } from 'jotai'
 import { store } from '../../../platform/store.ts'
-import type { AppLogRecord } from '../../../telemetry/app_log_record.ts'
 import { LogRingBuffer } from '../../../telemetry/log_ring_buffer.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { currentEntry } from '../../tabs/navigation_history.ts'
@@ -9,8 +8,15 @@ import { shownUrl } from '../../tabs/tab_state.ts'
 /** Whether the console shows what happens to live pages; nothing is recorded otherwise. */
 export const lifecycleConsoleProvider = atom(false)
 
+export interface PageEventRecord {
+  readonly at: Date
+  readonly action: PageEvent
+  /** Its lines: what, which page, and why. */
+  readonly message: string
+}
+
 /** Apart from the app's log, and never in a file. */
-export const lifecycleJournal = new LogRingBuffer<AppLogRecord>(120)
+export const lifecycleJournal = new LogRingBuffer<PageEventRecord>(120)
 
 const events = {
   created: '+ 创建保活',
@@ -38,7 +44,7 @@ const words: Readonly<Record<string, string>> = {
 }
 
 export function recordPageEvent(
-  { id, state }: BrowserTabRuntime,
+  { state }: BrowserTabRuntime,
   action: PageEvent,
   reason: string,
   leases?: number,
@@ -46,15 +52,8 @@ export function recordPageEvent(
   if (!store.get(lifecycleConsoleProvider)) return
   const title = currentEntry(state.history)?.title
   const url = shownUrl(state)
-  lifecycleJournal.add({
-    timestamp: new Date(),
-    level: 'info',
-    source: 'plover',
-    message: [events[action], pageLine(title ?? '', url), reasonLine(reason, leases)].join('\n'),
-    scope: 'BrowserWebViewLifecycle',
-    context: { action, tabId: id, title, url, reason, ...(leases !== undefined && { leases }) },
-    environment: {},
-  })
+  const message = [events[action], pageLine(title ?? '', url), reasonLine(reason, leases)].join('\n')
+  lifecycleJournal.add({ at: new Date(), action, message })
 }
 
 function pageLine(title: string, url: string): string {

@@ -1,6 +1,6 @@
-import type { AppLogLevel } from '../../../telemetry/app_log_record.ts'
+import type { LogLevel } from '../../../../protocol/log/log_record.ts'
+import { siteForLog } from '../../../../protocol/log/log_sites.ts'
 import { AppLogger, flushLog } from '../../../telemetry/app_logger.ts'
-import { siteForLog } from '../../../telemetry/log_sites.ts'
 import type { WebViewNews } from '../../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { readDeviceEnvironment } from './device_environment.ts'
@@ -22,11 +22,7 @@ export function pageDiagnostics(tab: BrowserTabRuntime): Partial<WebViewNews> {
   let consoleCount = 0
   let isEnded = false
 
-  const log = (
-    event: string,
-    level: AppLogLevel = 'info',
-    details: Readonly<Record<string, unknown>> = {},
-  ) => {
+  const log = (event: string, level: LogLevel = 'info', details: Readonly<Record<string, unknown>> = {}) => {
     if (isEnded) return
     const context = {
       schemaVersion: 1,
@@ -96,4 +92,4 @@ export function pageDiagnostics(tab: BrowserTabRuntime): Partial<WebViewNews> {
   }
 }
 
-const consoleLevels: Readonly<Record<string, AppLogLevel>> = { ERROR: 'error', WARNING: 'warning' }
+const consoleLevels: Readonly<Record<string, LogLevel>> = { ERROR: 'error', WARNING: 'warning' }

@@ -3,8 +3,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
-import type { LogEntry } from '../protocol/host_channels.ts'
-import { LogFiles } from './log_files.ts'
+import { type LogEntry, LogFiles } from './log_files.ts'
 
 const fullFile = 'x'.repeat(1_048_577)
 

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { redactErrorText, redactSecrets, redactUrlForLog } from './redact.ts'
+import { maskLogText, maskPlaces, redactSecrets, redactUrlForLog } from './mask.ts'
 
 function check(redact: (text: string) => string, cases: readonly (readonly [string, string])[]): void {
   for (const [text, expected] of cases) {
@@ -36,9 +36,20 @@ check(redactSecrets, [
   ],
 ])
 
-check(redactErrorText, [
-  ['could not load https://a.example/private/page?q=x.', 'could not load https://a.example/***.'],
-  ['    at f (https://a.example/b.js?v=1:12:3)', '    at f (https://a.example/***:12:3)'],
+check(maskLogText, [
+  ['Error: getaddrinfo ENOTFOUND shop.example', 'Error: getaddrinfo ENOTFOUND <site>'],
+  ['Error: connect ECONNREFUSED 10.0.0.7:443', 'Error: connect ECONNREFUSED <site>'],
+  ["Error: ENOENT: no such file, open '/home/ann/Tax 2026.pdf'", 'Error: ENOENT: no such file, open "…"'],
+  ['Error: no room on /home/ann/Tax.pdf or C:\\Users\\ann.', 'Error: no room on <path> or <path>.'],
+  ['Error: the page “Ann” isn’t 「安」', 'Error: the page "…" isn’t "…"'],
+  ["Error: it can't be the person's", "Error: it can't be the person's"],
+  ['webview.console tabId=3 url=https://site-1', 'webview.console tabId=3 url=https://site-1'],
+  ['repository_action_failed operation=tab.focus', 'repository_action_failed operation=tab.focus'],
+])
+
+check(maskPlaces, [
   ['    at f (isolated-app://abc/main.js:1:2)', '    at f (isolated-app://abc/main.js:1:2)'],
-  ['https://a.example/ refused', 'https://a.example/ refused'],
+  ['    at a.b (file:///home/ann/v/core/a/b.ts:1:2)', '    at a.b (core/a/b.ts:1:2)'],
+  ['    at /home/ann/v/node_modules/x/y.js:1:2', '    at node_modules/x/y.js:1:2'],
+  ['    at /home/ann/other.js:1:2', '    at <path>:1:2'],
 ])

@@ -9,14 +9,15 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import {
-  appLog,
-  type LogEntry,
-  type LogFile,
-  type NativeLogRecord,
-  nativeDiagnostics,
-} from '../protocol/host_channels.ts'
-import type { Channels } from './channels.ts'
+
+type LogFile = 'events' | 'error' | 'info'
+
+export interface LogEntry {
+  readonly file: LogFile
+  readonly text: string
+  /** Written to the disk now, with all that waits before it. */
+  readonly atOnce: boolean
+}
 
 interface FileRules {
   readonly name: string
@@ -200,17 +201,4 @@ class RotatingFile {
 function nameAt(timeMs: number): string {
   const local = new Date(timeMs - new Date(timeMs).getTimezoneOffset() * 60_000)
   return `${local.toISOString().slice(0, -1).replace(/[T:.]/g, '-')}.log`
-}
-
-/** The answer puts a record of the host into the window's log, as soon as that takes any. */
-export function serveLogFiles(channels: Channels, files: LogFiles): (record: NativeLogRecord) => void {
-  const windowLog = Promise.withResolvers<void>()
-  channels.serve(appLog.open, () => {
-    windowLog.resolve()
-    files.open()
-  })
-  channels.serve(appLog.append, (entries) => files.append(entries))
-  channels.serve(appLog.flush, () => files.flush())
-  channels.serve(appLog.clear, () => files.clear())
-  return (record) => void windowLog.promise.then(() => channels.call(nativeDiagnostics.log, record))
 }

@@ -51,7 +51,7 @@ const headers = /\b(authorization|cookie)\s{0,9}:\s{0,9}[^\r\n]+/gi
 const bearerTokens = /\b(bearer)\s{1,9}[\w.~+/-]+=*/gi
 const namedSecrets = new RegExp(
   [
-    String.raw`([\w-]{0,32}${secretName}\\?["']?\s{0,9}[:=]\s{0,9})`,
+    String.raw`(${secretName}\\?["']?\s{0,9}[:=]\s{0,9})`,
     String.raw`(?:(\\?["'])((?:\\[^]|[^\\])*?)\2|([^\s&;,"'})\]\\]+))`,
   ].join(''),
   'gi',
@@ -59,9 +59,7 @@ const namedSecrets = new RegExp(
 const knownKeys =
   /\b(?:[spr]k[-_][\w-]{16,}|gh[a-z]_\w{20,}|github_pat_\w{20,}|xox[a-z]-[\w-]{10,}|AIza[\w-]{30,}|AKIA[A-Z\d]{16}|eyJ[\w-]{10,}\.[\w-]+\.[\w-]*)/g
 const logins = /:\/\/[^\s/?#"'<>]+@/g
-const mailAddresses = /[\w.%+-]{1,64}(?:@|%40)(?:[a-z\d-]{1,63}\.){1,8}[a-z]{2,24}\b/gi
-const webAddresses = /\b((?:https?|wss?):\/\/[^\s/?#"'<>]+)([/?#][^\s"'<>]+)/gi
-
+const mailAddresses = /(?<![\w.%+-])[\w.%+-]{1,64}(?:@|%40)(?:[a-z\d-]{1,63}\.){1,8}[a-z]{2,24}\b/gi
 /** Masks what opens an account or names a person, wherever in a text it stands. */
 export function redactSecrets(text: string): string {
   return redactUrlForLog(text)
@@ -79,23 +77,48 @@ function isMasked(value: string): boolean {
   return value.includes('***') || value === encodeURIComponent('<empty>')
 }
 
-/** The text of an error for those who see it now. It often quotes the address that was being loaded. */
-export function redactErrorText(text: string): string {
-  return redactSecrets(text).replace(webAddresses, (_, site, rest) => {
-    const end = /(?::\d+){0,2}[).,:;\]}]{0,9}$/.exec(rest)?.[0] ?? ''
-    return `${site}/***${end}`
-  })
+/** Names of files and folders, but for those of our own program. They begin at the root of a disk. */
+const paths = /(?<![\w:/.~%-])(?:file:\/\/)?(?:\/|[a-z]:[\\/])[^\s"'<>()]*[^\s"'<>().,:;\d]/gi
+const ownPath =
+  /(?:^|[\\/])((?:app|core|engine|host|protocol|server|scripts|tests|node_modules)[\\/][\w@.\\/-]+\.\w{2,3})$/
+
+/** What an error quotes: an answer, a page, what somebody has typed. Not the apostrophe of a word. */
+const quotations = /(?<!\w)(["'`])(?!\1).{1,4000}?\1(?!\w)|[“‘「『《][^”’」』》\n]{1,4000}[”’」』》]/g
+
+/** Sites are also named without their scheme. At the beginning and behind a sign of equality stands a word of ours. */
+const siteNames = /(?<!^|[\w=@./:-])(?:[a-z\d-]{1,63}\.){1,8}[a-z]{2,24}(?::\d{1,5})?(?![\w(=/-])(?!\.\w)/gi
+const networkAddresses = /(?<![\w.=])(?:\d{1,3}\.){3}\d{1,3}(?::\d{1,5})?(?![\w.])/g
+
+/** The places of a stack: where in our program something happened, and nothing about the folders around it. */
+export function maskPlaces(stackTrace: string): string {
+  return withoutAddresses(stackTrace).replace(paths, (path) => ownPath.exec(path)?.[1] ?? '<path>')
 }
 
-/** What stands in the log under a name of its own. */
-export function redactLogValue(key: string, value: unknown): unknown {
+/** Our own lines are far shorter. */
+const longestText = 1000
+
+/** Whatever may have been put into a text of ours, such as the words of an error. */
+export function maskLogText(text: string): string {
+  // Half a key at the cut would not be known as one.
+  if (text.length > longestText) return maskLogText(text.slice(0, longestText - 1).replace(/\S*$/, '…'))
+  // Most lines are an event word with numbers.
+  if (/^[\w ]*$/.test(text)) return text
+  return maskPlaces(redactSecrets(text))
+    .replace(quotations, '"…"')
+    .replace(siteNames, '<site>')
+    .replace(networkAddresses, '<site>')
+}
+
+/** What stands in a context under one of these names is somebody's own words. */
+const isPersonalName =
+  /(?:title|host|hostname|domain|query|text|body|prompt|reason|description|fileName|path)$/i
+
+export function maskLogValue(key: string, value: unknown): unknown {
+  if (typeof value === 'bigint') return String(value)
   if (typeof value !== 'string') return value
   // The core's reasons are texts of errors.
-  if (key === 'reason') return undefined
-  return isSecretName.test(key) ? '***' : redactLogText(value)
-}
-
-/** Our own words need this only where somebody forgot that the log names no page. */
-export function redactLogText(text: string): string {
-  return redactSecrets(withoutAddresses(text))
+  if (isPersonalName.test(key)) return undefined
+  if (isSecretName.test(key)) return '***'
+  // A name of ours, such as that of an operation.
+  return /^[\w.]+$/.test(value) ? value : maskLogText(value)
 }
