@@ -23,13 +23,17 @@ export interface KeptDocument extends DocumentState {
 const storingDelayMs = { typed: 300, other: 1000 }
 const answerLimitMs = 2000
 
-function encodePageState(sourceUrl: string, documents: readonly KeptDocument[]): PageState {
+/** What lies over the page may add what it wants to find again itself. */
+export function encodePageState(
+  sourceUrl: string,
+  content: { readonly documents: readonly KeptDocument[]; readonly [other: string]: unknown },
+): PageState {
   return {
     platform: 'android',
     schemaVersion: 1,
     stateKind: 'vexlan_webview_state',
     stateEncoding: 'raw_bytes',
-    stateBytes: new TextEncoder().encode(JSON.stringify({ documents })),
+    stateBytes: new TextEncoder().encode(JSON.stringify(content)),
     sourceUrl,
     persistAllowed: true,
   }
@@ -129,7 +133,7 @@ export class KeptPageState {
     if (!documents || pageLifetime.aborted || this.#view.getUrl() !== url) return false
     if (!this.#isAnythingStored && !documents.some(hasContent)) return !this.#isAnswerToForm
     const { osVersion } = await readDeviceEnvironment()
-    const pageState = { ...encodePageState(url, documents), captureOsVersion: osVersion }
+    const pageState = { ...encodePageState(url, { documents }), captureOsVersion: osVersion }
     if (pageState.stateBytes.length > longest.pageState) return false
     if (isSame(this.#stored, pageState)) return !this.#isAnswerToForm
     this.#isAnythingStored = true

@@ -25,7 +25,7 @@ export function PdfViewerPage({ tabId, isOnCard = false }: PdfViewerPageProps) {
   const isInFront = useAtomValue(activeTabIdProvider) === tabId && !isOnCard
   useEffect(() => {
     const tab = findTab(tabId)
-    if (isInFront && !document && tab) ensurePdf(tab)
+    if (isInFront && !document && tab) void ensurePdf(tab)
   }, [isInFront, document, tabId])
   return (
     <div className={styles.page} data-testid={`browser-pdf-viewer-tab-${tabId}`}>

@@ -3,13 +3,19 @@ import { parsePdfViewerUrl } from '../../../../protocol/pdf_address.ts'
 import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { surfaceUrl } from '../../tabs/tab_state.ts'
+import { readKeptPlace } from './kept_place.ts'
 import { PdfDocument } from './pdf_document.ts'
 import { pdfFailureText } from './pdf_failure.ts'
 import { putPdf, shownPdf } from './tab_documents.ts'
 
-/** A document that the tab doesn't have, after a restart for instance, is asked for. */
-export function ensurePdf(tab: BrowserTabRuntime): void {
-  if (!shownPdf(tab)) reloadPdf(tab)
+/** A document that the tab doesn't have, after a restart for instance, is asked for, and opens where it was read. */
+export async function ensurePdf(tab: BrowserTabRuntime): Promise<void> {
+  if (shownPdf(tab)) return
+  const url = surfaceUrl(tab.state)
+  const document = new PdfDocument({ isRepeatable: true })
+  putPdf(tab, url, document)
+  document.place = (await readKeptPlace(tab.id, url)) ?? document.place
+  if (shownPdf(tab) === document) reloadPdf(tab)
 }
 
 /** The engine asks for it with the tab's own page. What is there stays until the server answers. */
@@ -17,11 +23,13 @@ export function reloadPdf(tab: BrowserTabRuntime): void {
   const url = surfaceUrl(tab.state)
   const address = parsePdfViewerUrl(url)
   const before = shownPdf(tab)
-  const refuse = (failure: Parameters<PdfDocument['fail']>[0]) => {
+  const putNew = () => {
     const document = new PdfDocument({ isRepeatable: true })
+    if (before) document.place = before.place
     putPdf(tab, url, document)
-    document.fail(failure)
+    return document
   }
+  const refuse = (failure: Parameters<PdfDocument['fail']>[0]) => putNew().fail(failure)
   if (!address) {
     refuse('invalidAddress')
     return
@@ -32,12 +40,10 @@ export function reloadPdf(tab: BrowserTabRuntime): void {
     return
   }
   if (address.kind === 'local') {
-    const document = new PdfDocument({ isRepeatable: true })
-    putPdf(tab, url, document)
-    void document.find(address.source)
+    void putNew().find(address.source)
     return
   }
-  if (before?.content.state !== 'ready') putPdf(tab, url, new PdfDocument({ isRepeatable: true }))
+  if (before?.content.state !== 'ready') putNew()
   tab.navigation.loadBehindOwnPage(address.source)
 }
 

@@ -7,6 +7,7 @@ import { bottomBar } from '../../chrome/bottom_bar_controller.ts'
 import { browserPageFindService } from '../../find/page_find_service.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { shownUrl } from '../../tabs/tab_state.ts'
+import { keepPlace } from './kept_place.ts'
 import { reloadPdf } from './load_pdf.ts'
 import { openPdfFile } from './open_pdf_file.ts'
 import type { PdfDocument } from './pdf_document.ts'
@@ -48,6 +49,7 @@ export function useOpenPdf({
       document.password = password
       return password
     }
+    let stopKeeping = () => {}
     const open = async () => {
       const found =
         (await callHost(pageViewCommands.openKeptFile, file)) ?? (await callHost(localDocuments.open, file))
@@ -67,6 +69,7 @@ export function useOpenPdf({
         onFailed: () => document.fail('damaged'),
         onJump: () => bottomBar.settle('expanded', 'instant'),
       })
+      stopKeeping = keepPlace(tab, document, container.current)
       document.view.search.report = (result) => browserPageFindService.report(tabId, result)
       if (document.query) void document.view.search.resume(document.query)
     }
@@ -82,6 +85,7 @@ export function useOpenPdf({
         document.view?.focus()
     }
     return () => {
+      stopKeeping()
       const { view } = document
       if (view) {
         document.place = view.place
