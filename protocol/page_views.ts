@@ -49,6 +49,8 @@ export const VisitedHistory = record('VisitedHistory', {
   isReload: bool,
   /** Entries that lead forward again by themselves. */
   passedEntryIds: list(int64),
+  /** Entries of the document that is shown. */
+  entryIdsInPage: list(int64),
   update: VisitedHistoryUpdate,
 })
 export type VisitedHistory = ValueOf<typeof VisitedHistory>

@@ -378,6 +378,62 @@ test('a page that never stops computing gives way to the one that is asked for',
   await shared.load(site.url('/next'))
 })
 
+test('Back and Forward leave a page that never stops computing, ended by itself or by the person', async (t) => {
+  const site = await startTestSite(t, {
+    '/': 'first',
+    '/busy': 'busy',
+    '/last': 'last',
+    '/never': () => {},
+  })
+  const url = (path: string) => site.url(path).replace('127.0.0.1', 'localhost')
+  const addresses = ['/', '/busy', '/busy#here', '/last'].map(url)
+  const standsAt = (index: number) =>
+    eventually(
+      () =>
+        shared.run(() => {
+          const { state, page } = testTabs.tabInFront()
+          const { entries, currentIndex } = state.history
+          const places = [testTabs.effectiveUrl(state), page?.getUrl()]
+          return [entries.map((entry) => entry.url), currentIndex, state.isLoading, ...places]
+        }),
+      [addresses, index, false, addresses[index], addresses[index]],
+    )
+  const go = (steps: 1 | -1) => shared.run((by) => testTabs.tabInFront().navigation.go(by), steps)
+  const startComputing = async (index: number, script = 'for (;;);') => {
+    await shared.run((at) => testTabs.tabInFront().navigation.goToEntry(at), index)
+    await standsAt(index)
+    const page = await shared.page(addresses[index] ?? '')
+    return { ended: page.evaluate(script).catch(() => 'ended by others') }
+  }
+  await shared.openTab(url('/'))
+  for (const path of ['/busy', '/busy#here', '/last']) await shared.load(url(path))
+  await standsAt(3)
+
+  await startComputing(2)
+  await go(1)
+  await standsAt(3)
+  await startComputing(1)
+  await go(-1)
+  await standsAt(0)
+
+  const { ended } = await startComputing(
+    2,
+    'for (const end = Date.now() + 1500; Date.now() < end; ); "ended by itself"',
+  )
+  await go(-1)
+  assert.equal(await ended, 'ended by itself', 'a step within the page leaves nothing')
+  await standsAt(1)
+
+  // Nothing but the end of its process ends this.
+  await startComputing(
+    1,
+    'const request = new XMLHttpRequest(); request.open("GET", "/never", false); request.send()',
+  )
+  await go(-1)
+  await (await element(shared.browser.window, 'browser-hung-page-end'))?.click()
+  await standsAt(0)
+})
+
 test('nobody is kept by a page that does nothing but ask', async (t) => {
   const site = await startTestSite(t, { '/': 'asks', '/next': 'next' })
   await shared.openTab(site.url('/'))

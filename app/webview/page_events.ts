@@ -67,6 +67,7 @@ export class PageEvents {
   historyReading: Promise<void> | undefined
   #hasUntoldStep = false
   passedEntryIds: readonly number[] = []
+  entryIdsInPage: readonly number[] = []
   /** Each document gets it anew. */
   contentPadding = 0
   readonly #view: VexlanWebViewController
@@ -315,11 +316,11 @@ export class PageEvents {
   }
 
   async #tellHistory(): Promise<void> {
-    const { url, title, isReload, passedEntryIds, update } = await callHost(pageViewCommands.readHistory, {
-      viewId: this.#view.id,
-    })
-    this.lastHistoryUpdate = update
-    this.passedEntryIds = passedEntryIds
+    const read = await callHost(pageViewCommands.readHistory, { viewId: this.#view.id })
+    const { url, title, isReload } = read
+    this.lastHistoryUpdate = read.update
+    this.passedEntryIds = read.passedEntryIds
+    this.entryIdsInPage = read.entryIdsInPage
     this.#callbacks.onUpdateVisitedHistory?.(this.#view, url, isReload)
     // Read before the page had one, it must not take away what the page has told since.
     if (title) this.#tellTitle(url || (this.loads.url ?? ''), title)

@@ -8,6 +8,7 @@ import {
   type UserScript,
   type VexlanWebViewSettings,
   type VisitedHistoryUpdate,
+  type WebHistoryItem,
   webViewSettings,
 } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
@@ -287,12 +288,10 @@ export class VexlanWebViewController {
 
   /** Resolves when the load has been handed to the engine, not when the page is there. */
   async loadUrl(request: URLRequest): Promise<void> {
-    const { hangWatch, isAsking } = this.#events
+    const { isAsking } = this.#events
     this.#events.tellLeaving()
     await this.protection.ready
-    void hangWatch.hurry({ isGoing: !isWithin(this.getUrl(), request.url) })
-    // The next page would wait for ever behind one that does nothing but ask, and that one could not even be ended.
-    if (isAsking) await hangWatch.untilAnswered()
+    await this.#hurry({ isGoing: !isWithin(this.getUrl(), request.url), wasAsking: isAsking })
     if (await this.#mayLeave({ url: request.url, isStep: false }))
       await this.#call(pageViewCommands.load, { request }, undefined)
   }
@@ -322,20 +321,29 @@ export class VexlanWebViewController {
   }
 
   async goBack(): Promise<boolean> {
-    this.#events.tellLeaving()
     const { currentIndex = 0, list } = this.lastHistoryUpdate?.history ?? {}
-    const url = list?.[currentIndex - 1]?.url
-    return (await this.#mayLeave({ url, isStep: true })) && this.#element.back()
+    return (await this.#mayStepTo(list?.[currentIndex - 1])) && this.#element.back()
   }
 
   /** `entryId` is one of `lastHistoryUpdate`. Unlike steps, it means the same entry whatever has happened since. */
   async goToHistoryEntry(entryId: number): Promise<void> {
-    this.#events.tellLeaving()
-    // A step may stay within the page.
-    void this.#events.hangWatch.hurry({ isGoing: false })
-    const url = this.lastHistoryUpdate?.history.list?.find((entry) => entry.entryId === entryId)?.url
-    if (await this.#mayLeave({ url, isStep: true }))
+    const entry = this.lastHistoryUpdate?.history.list?.find((each) => each.entryId === entryId)
+    if (await this.#mayStepTo(entry))
       await this.#call(pageViewCommands.goToHistoryEntry, { entryId }, undefined)
+  }
+
+  async #mayStepTo(entry: WebHistoryItem | undefined): Promise<boolean> {
+    const { isAsking, entryIdsInPage } = this.#events
+    this.#events.tellLeaving()
+    await this.#hurry({ isGoing: !entryIdsInPage.some((id) => id === entry?.entryId), wasAsking: isAsking })
+    return this.#mayLeave({ url: entry?.url, isStep: true })
+  }
+
+  /** The next page would wait for ever behind one that does nothing but ask, and that one could not even be ended. */
+  async #hurry({ isGoing, wasAsking }: { isGoing: boolean; wasAsking: boolean }): Promise<void> {
+    const { hangWatch } = this.#events
+    void hangWatch.hurry({ isGoing })
+    if (wasAsking) await hangWatch.untilAnswered()
   }
 
   /** Whether the page would ask the person before it is left. One that is being left already has. */

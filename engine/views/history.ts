@@ -1,6 +1,7 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import { cutText, longest } from '../../protocol/page_lengths.ts'
 import type { VisitedHistory } from '../../protocol/page_views.ts'
+import { EntryDocuments } from './entry_documents.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 import { PassedEntries } from './passed_entries.ts'
@@ -9,6 +10,7 @@ import { PassedEntries } from './passed_entries.ts'
 export class ViewHistory {
   readonly #view: LiveView
   readonly #passed: PassedEntries
+  readonly #documents: EntryDocuments
   #known: Protocol.Page.GetNavigationHistoryResponse = { entries: [], currentIndex: -1 }
   #isReload = false
   /** Of all addresses that are too long to be listed. */
@@ -17,6 +19,7 @@ export class ViewHistory {
   constructor(view: LiveView) {
     this.#view = view
     this.#passed = new PassedEntries(view)
+    this.#documents = new EntryDocuments(view)
     view.session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
       if (frameId === view.targetId) this.#isReload = navigationType.startsWith('reload')
     })
@@ -29,15 +32,14 @@ export class ViewHistory {
     this.#known = await readEntries(this.#view.session)
     const { entries, currentIndex } = this.#known
     const current = entries[currentIndex]
-    this.#passed.follow(
-      entries.map(({ id }) => id),
-      currentIndex,
-    )
+    const entryIds = entries.map(({ id }) => id)
+    this.#passed.follow(entryIds, currentIndex)
     return {
       url: current ? addressOf(current) : '',
       title: titleOf(current),
       isReload: this.#isReload,
       passedEntryIds: [...this.#passed.ids],
+      entryIdsInPage: this.#documents.follow(entryIds, currentIndex, known.entries[known.currentIndex]?.id),
       update: {
         didReplaceEntry: hasReplacedEntry(known, this.#known),
         history: {

@@ -61,6 +61,14 @@ export class TabNavigation {
     return this.#errand.requested
   }
 
+  /** Goes where the person was going, should the page that is still there be lost. */
+  get unfinishedWish(): (() => void) | undefined {
+    const { requested, aim } = this.#errand
+    if (requested) return () => void this.load(requested)
+    const isElsewhere = aim !== undefined && aim !== this.#tab.state.history.currentIndex
+    return isElsewhere ? () => this.goToEntry(aim) : undefined
+  }
+
   /** For a wish that takes its time: the answer tells whether the person has wanted nothing else of the tab since. */
   newWish(): () => boolean {
     this.#wishes++

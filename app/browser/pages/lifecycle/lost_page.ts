@@ -19,15 +19,14 @@ export function followLostPages(tab: BrowserTabRuntime): Partial<WebViewNews> {
       recordPageEvent(tab, 'terminated', `原生进程退出 didCrash=${didCrash}`)
       void flushLog()
       if (tab.page !== view) return
-      const url = shownUrl(tab.state)
-      const { requested } = tab.navigation
+      const { unfinishedWish } = tab.navigation
       const wasShown = tab.isPageShown
       const isLostAgain = performance.now() - (cameBackAtMs.get(tab) ?? -soonMs) < soonMs
       tab.putToSleep()
-      if (requested && !isLostAgain) {
+      if (unfinishedWish && !isLostAgain) {
         // The person was leaving: a page that hangs lets go only when it is ended.
         cameBackAtMs.set(tab, performance.now())
-        tab.navigation.load(requested)
+        unfinishedWish()
         return
       }
       if (!didCrash && !isLostAgain) {
@@ -36,7 +35,7 @@ export function followLostPages(tab: BrowserTabRuntime): Partial<WebViewNews> {
         tab.openPage()
         return
       }
-      const request = { url, isForMainFrame: true }
+      const request = { url: shownUrl(tab.state), isForMainFrame: true }
       const error = {
         description: 'The page renderer stopped. Reload to try again.',
         type: 'UNKNOWN',
