@@ -1,2 +1,3 @@
 /** All assistants. One that isn't imported here isn't there. */
+import './agent/pages_assistant.ts'
 import './assistant/assistant.ts'

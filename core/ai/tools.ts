@@ -1,4 +1,11 @@
 /** All tools of the assistants, loaded with the first question. One that isn't imported here isn't there. */
+import '../bookmarks/bookmark_tools.ts'
+import '../history/history_tools.ts'
+import '../workspace/browser_tools.ts'
+import './agent/delegate.ts'
+import './page/page_act.ts'
+import './page/page_eval.ts'
 import './page/page_observe.ts'
-import './web/web_search.ts'
+import './page/page_visual_sample.ts'
 import './web/web_crawl.ts'
+import './web/web_search.ts'

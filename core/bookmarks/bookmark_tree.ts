@@ -201,6 +201,11 @@ function requireFolder(db: ReadableDb, id: string): NodeRow {
   return row.url === null ? row : refuse('a bookmark holds no others')
 }
 
+export function findNode(db: ReadableDb, id: string): BookmarkNode | undefined {
+  const row = db.get<NodeRow>('SELECT * FROM bookmark_node WHERE id = ?', id)
+  return row && nodeOf(row)
+}
+
 function readNode(db: ReadableDb, id: string): BookmarkNode {
   return nodeOf(nodeRow(db, id))
 }

@@ -3,7 +3,7 @@ import * as calls from '../../protocol/history.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
-import type { WritableDb } from '../runtime/database.ts'
+import type { ReadableDb, WritableDb } from '../runtime/database.ts'
 import { holdsWords } from './words_of_pages.ts'
 
 interface VisitRow {
@@ -15,16 +15,18 @@ interface VisitRow {
 
 const newestFirst = 'ORDER BY visited_at_ms DESC, id DESC'
 
+export function recentVisits(db: ReadableDb, limit: number, offset: number): calls.NativeHistoryEntry[] {
+  const sql = `SELECT * FROM visit ${newestFirst} LIMIT ? OFFSET ?`
+  return db.all<VisitRow>(sql, limit, offset).map(entryOf)
+}
+
 /** Where the person has been: read, searched and deleted. Visits themselves come with the tabs. */
 export function answerHistory(core: Core): void {
   const { answer } = core
   answer(calls.createBrowserHistory, () => Handle.standing('BrowserHistory'))
-  answer(calls.getBrowserHistory, ({ offset, limit }) => {
-    const sql = `SELECT * FROM visit ${newestFirst} LIMIT ? OFFSET ?`
-    return core.db().all<VisitRow>(sql, limit, offset).map(entryOf)
-  })
-  answer(calls.searchBrowserHistory, ({ query }) => search(core, query, -1, 0))
-  answer(calls.searchHistoryPage, ({ query, limit, offset }) => search(core, query, limit, offset))
+  answer(calls.getBrowserHistory, ({ offset, limit }) => recentVisits(core.db(), limit, offset))
+  answer(calls.searchBrowserHistory, ({ query }) => searchVisits(core.db(), query, -1, 0))
+  answer(calls.searchHistoryPage, ({ query, limit, offset }) => searchVisits(core.db(), query, limit, offset))
 
   answer(calls.deleteHistoryEntry, ({ entryId }) =>
     forget(core, (db) => {
@@ -60,19 +62,17 @@ function clear(db: WritableDb, lastMs: number): void {
   db.run('DELETE FROM visit WHERE visited_at_ms >= ?', Math.max(0, Date.now() - lastMs))
 }
 
-function search(core: Core, query: string, limit: number, offset: number): calls.NativeHistoryEntry[] {
+export function searchVisits(
+  db: ReadableDb,
+  query: string,
+  limit: number,
+  offset: number,
+): calls.NativeHistoryEntry[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean)
   if (words.length === 0) fail(HistoryError, HistoryError.of.invalidInput({ field0: 'an empty query' }))
   const { sql, patterns } = holdsWords(words)
-  return core
-    .db()
-    .all<VisitRow>(
-      `SELECT * FROM visit WHERE ${sql} ${newestFirst} LIMIT ? OFFSET ?`,
-      ...patterns,
-      limit,
-      offset,
-    )
-    .map(entryOf)
+  const found = `SELECT * FROM visit WHERE ${sql} ${newestFirst} LIMIT ? OFFSET ?`
+  return db.all<VisitRow>(found, ...patterns, limit, offset).map(entryOf)
 }
 
 function entryOf({ id, url, title, visited_at_ms }: VisitRow): calls.NativeHistoryEntry {

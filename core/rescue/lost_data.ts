@@ -18,6 +18,7 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   agent_run: undefined,
   agent_item: 'chats',
   agent_image: 'chats',
+  agent_site: undefined,
   preference: 'settings',
   site_setting: 'settings',
   ai_provider: 'settings',

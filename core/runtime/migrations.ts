@@ -1,4 +1,5 @@
 import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
+import { agentSiteTable } from '../ai/agent/tables.ts'
 import { aiProviderTables } from '../ai/providers/tables.ts'
 import { agentThreadTables } from '../ai/threads/tables.ts'
 import { bookmarkTables } from '../bookmarks/tables.ts'
@@ -38,6 +39,7 @@ const migrations: readonly string[] = [
   aiProviderTables,
   agentThreadTables,
   userScriptTables,
+  agentSiteTable,
 ]
 
 export const latestSchemaVersion = migrations.length

@@ -86,6 +86,9 @@ test('a takeover breaks off what was begun, and the run waits with all its tabs 
   await next
   assert.deepEqual(order, ['return', 'other tab'])
 
+  const blind = await tabs.use(run, tabId, { phase: 'acting' }, endless)
+  assert.deepEqual(blind, { is: 'person' }, 'it has to look first')
+  await tabs.use(run, tabId, { phase: 'reading' }, async () => {})
   const released = tabs.use(run, tabId, { phase: 'acting' }, endless)
   await call(calls.releaseAgentTab, { tabId })
   assert.deepEqual(await released, { is: 'gone' })

@@ -5,7 +5,7 @@ import { BrowserError } from '../../../protocol/errors.ts'
 import { fail } from '../../runtime/answers.ts'
 import type { Core } from '../../runtime/core.ts'
 import { rowId, tabRow } from '../../workspace/rows.ts'
-import { readShownPage } from '../../workspace/shown_page.ts'
+import { readShownPage, type ShownPage } from '../../workspace/shown_page.ts'
 import { isPrivate } from '../../workspace/stores.ts'
 import { createTab } from '../../workspace/tabs.ts'
 import { agentWindowId, findAgentWindow } from './agent_window.ts'
@@ -25,7 +25,8 @@ export interface TabTask {
 }
 
 /** `person`: what was begun there is broken off, and they have had the tab since. `gone`: it is theirs, or closed. */
-export type TabAnswer<T> = { readonly is: 'done'; readonly value: T } | { readonly is: 'person' | 'gone' }
+export type TabAnswer<T> =
+  { readonly is: 'done'; readonly value: T } | { readonly is: 'person' } | { readonly is: 'gone' }
 
 /** From the claim, or the return, until the person takes the tab and gives it back. */
 class Stint {
@@ -37,6 +38,8 @@ interface Held {
   task: TabTask
   claim: AgentTabClaim
   stint: Stint
+  /** The person has had it since the run last looked. */
+  isChanged?: boolean
   /** As it was last told. */
   told?: string
 }
@@ -64,6 +67,15 @@ export class AgentTabs {
   /** The one that the run has used last. */
   current({ id }: Pick<TabTask, 'id'>): string | undefined {
     return this.#heldBy(id).at(-1)?.claim.tabId
+  }
+
+  isHeld(tabId: string): boolean {
+    return this.#held.has(tabId)
+  }
+
+  /** What it shows, for whoever tells of it. */
+  pageOf(tabId: string): ShownPage {
+    return readShownPage(this.#core.workspace, tabId)
   }
 
   /** Whether a run may lead the tab elsewhere: the person's own ones stay where they are. */
@@ -100,11 +112,13 @@ export class AgentTabs {
     const held = this.#claim(task, tabId, phase, actionText)
     const { taken, back } = held.stint
     try {
+      if (phase !== 'acting') held.isChanged = false
+      if (held.isChanged) return { is: 'person' }
       return { is: 'done', value: await work(AbortSignal.any([task.signal, taken.signal])) }
     } catch (error) {
       task.signal.throwIfAborted()
       if (!taken.signal.aborted) throw error
-      return { is: await back.promise }
+      return (await back.promise) === 'gone' ? { is: 'gone' } : { is: 'person' }
     } finally {
       if (this.#held.get(tabId) === held && !isAway(held)) this.#change(held, { phase: 'idle_held' })
     }
@@ -228,6 +242,7 @@ export class AgentTabs {
     if (!isAway(held)) return
     const { back } = held.stint
     held.stint = new Stint()
+    held.isChanged = true
     this.#change(held, { phase: 'idle_held' })
     back.resolve('person')
   }

@@ -1,17 +1,41 @@
 import { z } from 'zod'
 import type { PageText } from '../../../protocol/window_tools.ts'
+import { noteSeenPage } from '../agent/sites_of_task.ts'
 import { declareTool } from '../runner/agent_tool.ts'
+import { canAct, tabOf } from './page_task.ts'
 import { partOfPage, startInput } from './part_of_page.ts'
+import { seePage } from './see_page.ts'
 
 declareTool({
   name: 'pageObserve',
   kind: 'pageObserve',
-  description: 'Reads the page that the person has in front: its title, address and text. Also documents.',
-  input: z.object({ start: startInput }),
+  description:
+    'Reads a page. Without a tab it is the one that you work in, or else the one that the person has in front, also a document.',
+  input: z.object({
+    tab: z.string().optional().describe('The number of a tab'),
+    search: z.string().optional().describe('Finds words anywhere on the page'),
+    text: z.boolean().optional().describe('The whole text to read, without buttons and fields'),
+    start: startInput,
+  }),
   isReading: true,
-  async run({ start }, { core, signal }) {
-    const page = await core.runner.window.ask<PageText>('observePage', {}, signal)
-    const target = page.title || page.url
-    return { output: partOfPage(page, start), activities: [{ kind: 'readPage', target }] }
+  async run({ tab, search, text, start }, call) {
+    const { core, signal } = call
+    const tabId = canAct(call) ? tabOf(call, tab) : tab
+    if (tabId === undefined || (!canAct(call) && tabId === core.frontTab.read()?.tabId)) {
+      const page = await core.runner.window.ask<PageText>('observePage', {}, signal)
+      noteSeenPage(call, page.url)
+      const target = page.title || page.url
+      return { output: partOfPage(page, start), activities: [{ kind: 'readPage', target }] }
+    }
+    const { title, url } = core.agentTabs.pageOf(tabId)
+    const activities = [{ kind: 'readPage', target: title || url }] as const
+    if (search === undefined && (text ?? !canAct(call))) {
+      const part = await seePage(tabId, { wantsText: true }, call, (view) =>
+        partOfPage({ ...view, text: view.content }, start),
+      )
+      return { output: part.text, activities }
+    }
+    const view = await seePage(tabId, search === undefined ? {} : { search }, call)
+    return { output: '', view, activities }
   },
 })

@@ -8,8 +8,10 @@ export interface AgentDeclaration {
   readonly instructions: string
   /** By name. Those that nobody has declared it does without. */
   readonly tools: readonly string[]
+  /** After so many answers it goes round in circles. */
+  readonly mostTurns?: number
   /** Which new conversations are its own. The rest is the general assistant's. */
-  readonly answers?: (target: ConversationTarget) => boolean
+  readonly answers?: (target: ConversationTarget, title: string) => boolean
 }
 
 export const generalAgentId = 'assistant'
@@ -17,13 +19,15 @@ export const generalAgentId = 'assistant'
 const agents: AgentDeclaration[] = []
 
 export function declareAgent(agent: AgentDeclaration): void {
-  agents.push(agent)
+  // It stands first wherever a person sees them.
+  if (agent.id === generalAgentId) agents.unshift(agent)
+  else agents.push(agent)
 }
 
 export function declaredAgents(): readonly AgentDeclaration[] {
   return agents
 }
 
-export function agentFor(target: ConversationTarget): string {
-  return agents.findLast(({ answers }) => answers?.(target))?.id ?? generalAgentId
+export function agentFor(target: ConversationTarget, title: string): string {
+  return agents.findLast(({ answers }) => answers?.(target, title))?.id ?? generalAgentId
 }

@@ -8,7 +8,7 @@ import { storedKeyMark } from '../../../protocol/agent_config.ts'
 import { AgentConfigError } from '../../../protocol/errors.ts'
 import { fail } from '../../runtime/answers.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
-import { declaredAgents } from './agents.ts'
+import { declaredAgents, generalAgentId } from './agents.ts'
 
 export interface ProviderRow {
   readonly id: string
@@ -42,6 +42,7 @@ export function readModels(db: ReadableDb): AgentModelConfig[] {
     .map(({ config }) => JSON.parse(config, reviveCounts) as AgentModelConfig)
 }
 
+/** Until the person chooses a model for one, it has that of the general assistant. */
 export function readAgents(db: ReadableDb): AgentAssistantConfig[] {
   const chosen = new Map(
     db
@@ -51,7 +52,7 @@ export function readAgents(db: ReadableDb): AgentAssistantConfig[] {
   return declaredAgents().map(({ id, name }) => ({
     id,
     name,
-    modelId: chosen.get(id) ?? '',
+    modelId: chosen.get(id) ?? chosen.get(generalAgentId) ?? '',
     flags: { flag0: false, flag1: false },
   }))
 }
@@ -97,7 +98,7 @@ export function mendAgents(db: WritableDb): void {
   const spare = models.find(canUseTools) ?? models[0]
   for (const { id, modelId } of readAgents(db)) {
     if (models.some((model) => model.id === modelId)) continue
-    if (spare) chooseModel(db, id, spare.id)
+    if (spare && id === generalAgentId) chooseModel(db, id, spare.id)
     else db.run('DELETE FROM ai_agent WHERE id = ?', id)
   }
 }

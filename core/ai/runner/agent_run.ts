@@ -1,23 +1,41 @@
 import type { LanguageModelV4Message } from '@ai-sdk/provider'
 import type { ModelCapability } from '../../../protocol/agent_config.ts'
+import { siteOf } from '../../../protocol/agent_sites.ts'
 import type { AgentThreadModelStopReason } from '../../../protocol/agent_threads.ts'
 import type { AgentToolOperation } from '../../../protocol/agent_tools.ts'
 import type { Core } from '../../runtime/core.ts'
+import type { FrontPage } from '../agent/front_tab.ts'
 import type { AgentDeclaration } from '../providers/agents.ts'
 import { askModel } from '../providers/ask_model.ts'
 import { ModelFailureError } from '../providers/model_failure.ts'
 import type { ModelChoice } from '../providers/providers.ts'
 import { nextPosition, type RunEnd } from '../threads/runs.ts'
 import type { ItemContent } from '../threads/thread_contents.ts'
+import { threadByNumber } from '../threads/thread_rows.ts'
 import '../tools.ts'
-import { type AgentTool, declaredTool, describeTool, type SearchMode } from './agent_tool.ts'
-import { callTool } from './call_tool.ts'
+import {
+  type AgentTool,
+  declaredTool,
+  describeTool,
+  type SearchMode,
+  type ShownStep,
+  type ToolCall,
+} from './agent_tool.ts'
+import { type CalledTool, callTool } from './call_tool.ts'
 import { HostedSearch } from './hosted_search.ts'
+import { LatestViews } from './latest_views.ts'
 import { ModelTurn } from './model_turn.ts'
 import { conversation } from './prompt.ts'
 import { RunFailureError } from './run_failure.ts'
 
-export interface RunOptions {
+/** What a run knows of the person who has asked. */
+export interface Occasion {
+  readonly askedAbout: FrontPage | undefined
+  /** For a run below another one: that one's step, which the person sees. */
+  readonly shownAt?: ShownStep | undefined
+}
+
+export interface RunOptions extends Occasion {
   readonly core: Core
   readonly threadNumber: number
   readonly executionId: string
@@ -31,12 +49,13 @@ export interface RunOptions {
 
 type Message = Extract<ItemContent, { tag: 'message' }>
 
-/** A model that has not answered by then goes round in circles. */
-const mostTurns = 40
+const usualMostTurns = 40
 
 /** Prompt, model, tools, model again, until the model has nothing more to do. Everything is stored on the way. */
 export class AgentRun {
   readonly #options: RunOptions
+  readonly #views = new LatestViews()
+  readonly #background = new Map<string, Promise<string>>()
   #writing: { readonly id: string; readonly message: Message; readonly position: number } | undefined
 
   constructor(options: RunOptions) {
@@ -46,7 +65,10 @@ export class AgentRun {
   async answer(): Promise<RunEnd> {
     const { agent, choice, searchMode } = this.#options
     const searchesItself = searchMode === 'hosted' && this.#can('webSearch') === true && canSearch(choice)
-    const offer = { searchMode: searchMode === 'hosted' && !searchesItself ? 'browser' : searchMode }
+    const offer = {
+      searchMode: searchMode === 'hosted' && !searchesItself ? 'browser' : searchMode,
+      seesImages: this.#can('imageInput') !== false,
+    }
     const tools = agent.tools.flatMap((name) => declaredTool(name) ?? [])
     const offered = tools.filter(({ isOffered }) => isOffered?.(offer) ?? true)
     if (this.#can('toolCalling') === false) return this.#converse([], searchesItself)
@@ -59,7 +81,8 @@ export class AgentRun {
   }
 
   async #converse(tools: readonly AgentTool[], searchesWeb: boolean): Promise<RunEnd> {
-    const { core, threadNumber, questionPosition, signal } = this.#options
+    const { core, agent, threadNumber, executionId, questionPosition, signal } = this.#options
+    const { mostTurns = usualMostTurns } = agent
     const seesImages = this.#can('imageInput') !== false
     const usesTools = tools.length > 0
     const said = conversation(core.db(), { thread: threadNumber, questionPosition, seesImages, usesTools })
@@ -68,13 +91,26 @@ export class AgentRun {
       ...said,
     ]
     for (let turns = 0; turns < mostTurns; turns++) {
-      const turn = await this.#ask(prompt, tools, searchesWeb)
-      if (turn.toolCalls.length === 0) return { status: 'completed', stopReason: turn.stopReason }
-      const results = await this.#callTools(turn, tools)
+      // Without a connection to the provider.
+      await core.agentTabs.whenAllBack({ id: executionId })
       signal.throwIfAborted()
-      prompt.push(turn.message, { role: 'tool', content: results })
+      const turn = await this.#ask(prompt, tools, searchesWeb)
+      if (turn.toolCalls.length === 0 && this.#background.size === 0)
+        return { status: 'completed', stopReason: turn.stopReason }
+      prompt.push(turn.message)
+      if (turn.toolCalls.length > 0) prompt.push(...this.#views.take(await this.#callTools(turn, tools)))
+      else prompt.push(await this.#endBackground())
+      signal.throwIfAborted()
     }
     throw new RunFailureError('completion', `no answer after ${mostTurns} steps`)
+  }
+
+  /** What the model has begun and then forgotten. */
+  async #endBackground(): Promise<LanguageModelV4Message> {
+    const results = await Promise.all(this.#background.values())
+    this.#background.clear()
+    const text = `What you have begun has ended. Tell the person what came of it.\n\n${results.join('\n\n')}`
+    return { role: 'user', content: [{ type: 'text', text }] }
   }
 
   /** None when nobody knows. */
@@ -89,13 +125,16 @@ export class AgentRun {
   }
 
   #instructions(usesTools: boolean): string {
-    const { agent, locale } = this.#options
+    const { agent, locale, askedAbout } = this.#options
     const today = new Date().toLocaleDateString('en', { dateStyle: 'full' })
     const language = locale.startsWith('zh') ? 'Simplified Chinese' : 'English'
     const limits = usesTools
       ? ''
       : ' You have no tools now, and see no page: say so when you are asked about one.'
-    return `${agent.instructions}\n\nToday is ${today}.${limits} Answer in ${language}, unless the person asks for another language.`
+    const front = askedAbout
+      ? ` The person has tab ${askedAbout.tabId} (${siteOf(askedAbout.url) ?? 'a page of the browser itself'}) in front.`
+      : ''
+    return `${agent.instructions}\n\nToday is ${today}.${usesTools ? front : limits} Answer in ${language}, unless the person asks for another language.`
   }
 
   async #ask(
@@ -175,15 +214,30 @@ export class AgentRun {
     this.#put(id, { ...this.#options.core.threads.contents.grown(id, message), stopReason })
   }
 
-  async #callTools({ id: turnId, toolCalls: calls }: ModelTurn, tools: readonly AgentTool[]) {
-    const { core, threadNumber, executionId, signal } = this.#options
+  async #callTools(
+    { id: turnId, toolCalls: calls }: ModelTurn,
+    tools: readonly AgentTool[],
+  ): Promise<CalledTool[]> {
+    const { core, agent, threadNumber, executionId, locale, askedAbout, signal } = this.#options
+    const { id: threadId } = threadByNumber(core.db(), threadNumber)
+    const contextOf = (toolCallId: string): ToolCall => ({
+      core,
+      agent,
+      threadNumber,
+      executionId,
+      locale,
+      askedAbout,
+      signal,
+      shownAt: this.#options.shownAt ?? { threadId, toolCallId },
+      background: this.#background,
+    })
     const results = []
     const known = new Map(tools.map((tool) => [tool.name, tool]))
     const areReading = calls.every(({ toolName }) => known.get(toolName)?.isReading)
     for (const call of calls) {
       const id = crypto.randomUUID()
       const result = callTool(call, known.get(call.toolName), {
-        context: { core, threadNumber, executionId, signal },
+        contextOf,
         show: (operation, output) => {
           if (!signal.aborted) this.#putTool(id, turnId, operation, output)
         },

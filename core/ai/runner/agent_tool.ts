@@ -7,14 +7,36 @@ import type {
   AgentToolResponse,
 } from '../../../protocol/agent_tools.ts'
 import type { Core } from '../../runtime/core.ts'
+import type { FrontPage } from '../agent/front_tab.ts'
+import type { AgentDeclaration } from '../providers/agents.ts'
 
 /** How the person wants the web to be searched. */
 export type SearchMode = 'hosted' | 'browser' | 'off'
 
+export interface ShownStep {
+  readonly threadId: string
+  readonly toolCallId: string
+}
+
+export interface PageNow {
+  readonly tabId: string
+  readonly text: string
+  readonly picture?: { readonly mediaType: string; readonly data: Uint8Array }
+}
+
 export interface ToolCall {
   readonly core: Core
+  readonly agent: AgentDeclaration
   readonly threadNumber: number
   readonly executionId: string
+  /** `en` or `zh-CN` */
+  readonly locale: string
+  /** Where the person sees it, also when it belongs to a run below that one. */
+  readonly shownAt: ShownStep
+  /** What the person had in front when they asked. */
+  readonly askedAbout: FrontPage | undefined
+  /** What the run has begun and not yet heard of, by the name that the model knows. */
+  readonly background: Map<string, Promise<string>>
   /** Ends with the run: whatever the tool has begun must end too. */
   readonly signal: AbortSignal
 }
@@ -22,6 +44,8 @@ export interface ToolCall {
 export interface ToolResult {
   /** What the model is told. */
   readonly output: string
+  /** What a page shows now, for the model. It keeps only the latest of each page, and the conversation none. */
+  readonly view?: PageNow
   /** What the conversation shows; without it only that the tool is done. */
   readonly response?: AgentToolResponse
   readonly activities?: readonly AgentToolActivity[]
@@ -38,7 +62,7 @@ export interface AgentTool<I extends z.ZodObject = z.ZodObject> {
   readonly input: I
   /** What the conversation shows of the wish. */
   readonly request?: (input: z.infer<I>) => AgentToolRequest
-  readonly isOffered?: (options: { readonly searchMode: SearchMode }) => boolean
+  readonly isOffered?: (options: { readonly searchMode: SearchMode; readonly seesImages: boolean }) => boolean
   /** It only looks, so several may look at once. */
   readonly isReading?: boolean
   /** What it throws is told to the model, which may try something else. */

@@ -7,26 +7,33 @@ import {
   AgentToolRequest,
   AgentToolResponse,
 } from '../../../protocol/agent_tools.ts'
-import type { AgentTool, ToolCall } from './agent_tool.ts'
+import type { AgentTool, PageNow, ToolCall } from './agent_tool.ts'
 import { parsed } from './model_turn.ts'
 
 interface Surroundings {
-  readonly context: ToolCall
+  readonly contextOf: (toolCallId: string) => ToolCall
   /** Puts the step into the conversation, at its end with what the model is told. */
   readonly show: (operation: AgentToolOperation, output?: string) => void
+}
+
+export interface CalledTool {
+  readonly part: LanguageModelV4ToolResultPart
+  readonly view?: PageNow | undefined
 }
 
 /** Never fails: what goes wrong is told to the model, which may know another way. */
 export async function callTool(
   { toolCallId, toolName, input: sent }: LanguageModelV4ToolCall,
   tool: AgentTool | undefined,
-  { context, show }: Surroundings,
-): Promise<LanguageModelV4ToolResultPart> {
+  { contextOf, show }: Surroundings,
+): Promise<CalledTool> {
   const operation = { toolCallId: crypto.randomUUID(), toolName, kind: tool?.kind ?? 'unknown' } as const
   const raw = AgentToolRequest.of.raw({ argumentsJson: sent })
-  const fail = (error: string, request: AgentToolRequest = raw): LanguageModelV4ToolResultPart => {
+  const fail = (error: string, request: AgentToolRequest = raw): CalledTool => {
     show({ ...operation, state: AgentToolOperationState.of.failed({ request, error }) }, error)
-    return { type: 'tool-result', toolCallId, toolName, output: { type: 'error-text', value: error } }
+    return {
+      part: { type: 'tool-result', toolCallId, toolName, output: { type: 'error-text', value: error } },
+    }
   }
   if (!tool) return fail(`there is no tool called ${toolName}`)
   const checked = tool.input.safeParse(parsed(sent))
@@ -34,14 +41,18 @@ export async function callTool(
   const request = tool.request?.(checked.data) ?? raw
   show({ ...operation, state: AgentToolOperationState.of.started({ request }) })
   try {
-    const { output, response, activities, changes = [] } = await tool.run(checked.data, context)
+    const context = contextOf(operation.toolCallId)
+    const { output, view, response, activities, changes = [] } = await tool.run(checked.data, context)
     for (const change of changes) context.core.threads.tell(AgentThreadsNews.of.dataChange({ change }))
     const state = AgentToolOperationState.of.succeeded({
       request,
       response: response ?? AgentToolResponse.of.raw({ content: '' }),
     })
     show({ ...operation, state, activities }, output)
-    return { type: 'tool-result', toolCallId, toolName, output: { type: 'text', value: output } }
+    return {
+      part: { type: 'tool-result', toolCallId, toolName, output: { type: 'text', value: output } },
+      view,
+    }
   } catch (error) {
     return fail(error instanceof Error ? error.message : String(error), request)
   }

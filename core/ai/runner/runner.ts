@@ -5,14 +5,21 @@ import { fail } from '../../runtime/answers.ts'
 import type { Core } from '../../runtime/core.ts'
 import { declaredAgents } from '../providers/agents.ts'
 import { isAiEnabled, type ModelChoice } from '../providers/providers.ts'
-import { touchThread } from '../threads/catalog.ts'
+import { createChildThread, touchThread } from '../threads/catalog.ts'
 import { checkImages, storeImages } from '../threads/images.ts'
 import { endLeftRuns } from '../threads/mend_threads.ts'
-import { beginAgain, beginRun, endRun, nextQuestionPosition, type RunEnd } from '../threads/runs.ts'
+import {
+  beginAgain,
+  beginRun,
+  endRun,
+  lastWords,
+  nextQuestionPosition,
+  type RunEnd,
+} from '../threads/runs.ts'
 import type { ItemContent, ItemRow } from '../threads/thread_contents.ts'
 import { activeRunOf, missingThread, refuseInput, threadByNumber, threadOf } from '../threads/thread_rows.ts'
-import type { AgentRun } from './agent_run.ts'
-import type { SearchMode } from './agent_tool.ts'
+import type { AgentRun, Occasion } from './agent_run.ts'
+import type { SearchMode, ToolCall } from './agent_tool.ts'
 import { failureOf, RunFailureError } from './run_failure.ts'
 import { WindowTools } from './window_tools.ts'
 
@@ -20,7 +27,7 @@ type Event = calls.AgentThreadRunEvent
 const Event = calls.AgentThreadRunEvent
 
 /** Everything between a question and the end of its answer. */
-interface Execution {
+interface Execution extends Occasion {
   readonly id: string
   readonly thread: number
   readonly questionPosition: number
@@ -33,6 +40,16 @@ interface Execution {
 }
 
 const switchCheckMs = 250
+
+/** Whoever stops listening stops nothing else. */
+const letGo = () => {}
+
+/** Something for another assistant to do. */
+export interface Delegation {
+  readonly agentId: string
+  readonly title: string
+  readonly task: string
+}
 
 /** Answers questions: one at a time in each thread, whether anybody looks or not. */
 export class AgentRunner {
@@ -52,7 +69,8 @@ export class AgentRunner {
     answerStream(calls.sendUserTurn, ({ thread, input, locale }, sink) => {
       const { number } = threadOf(db(), thread)
       this.#prepare()
-      return this.#start(number, locale, sink, (id) => this.#store(number, id, input))
+      this.#start(number, locale, sink, (id) => this.#store(number, id, input))
+      return letGo
     })
     answerStream(calls.retryUserMessage, ({ thread, messageId, locale }, sink) => {
       const { number } = threadOf(db(), thread)
@@ -60,12 +78,41 @@ export class AgentRunner {
       const executionId = activeRunOf(db(), number)
       if (executionId !== undefined)
         fail(AgentThreadError, AgentThreadError.of.activeExecution({ executionId }))
-      return this.#start(number, locale, sink, (id) => this.#askAgain(number, id, messageId))
+      this.#start(number, locale, sink, (id) => this.#askAgain(number, id, messageId))
+      return letGo
     })
     answer(calls.cancelAgentExecution, ({ thread, executionId }) => {
       const execution = this.#queues.get(threadOf(db(), thread).number)?.find(({ id }) => id === executionId)
       if (execution) this.#cancel(execution)
     })
+  }
+
+  /** In a thread of its own, below the step that wants it. Answers its last words, or why there are none. */
+  async delegate({ agentId, title, task }: Delegation, call: ToolCall): Promise<string> {
+    const { threadNumber, executionId, locale, shownAt, askedAbout, signal } = call
+    const db = this.#core.db()
+    const child = this.#core.threads.contents.change(threadNumber, (revision) => {
+      db.run('UPDATE agent_run SET revision = ? WHERE id = ?', revision, executionId)
+      const launch = { toolCallId: shownAt.toolCallId, status: 'launched' } as const
+      return createChildThread(db, threadNumber, { agentId, title, runId: executionId, launch })
+    })
+    const ended = Promise.withResolvers<void>()
+    const told: Event[] = []
+    const execution = this.#start(
+      child,
+      locale,
+      { item: (event) => told.push(event), end: ended.resolve },
+      (id) => this.#store(child, id, { content: task }),
+      { shownAt, askedAbout },
+    )
+    const cancel = () => this.#cancel(execution)
+    signal.addEventListener('abort', cancel)
+    await ended.promise
+    signal.removeEventListener('abort', cancel)
+    signal.throwIfAborted()
+    const end = told.at(-1)
+    if (end?.tag === 'completed') return lastWords(db, execution.id)
+    throw new Error(end?.tag === 'cancelled' ? 'the person has stopped it' : `it failed: ${failureIn(end)}`)
   }
 
   cancelThread(number: number): void {
@@ -87,9 +134,11 @@ export class AgentRunner {
     locale: string,
     sink: { item: (event: Event) => void; end: () => void },
     store: (executionId: string) => number,
-  ): () => void {
+    occasion: Occasion = { askedAbout: this.#core.frontTab.read() },
+  ): Execution {
     const id = crypto.randomUUID()
     const execution: Execution = {
+      ...occasion,
       id,
       thread,
       questionPosition: store(id),
@@ -104,8 +153,7 @@ export class AgentRunner {
     touchThread(this.#core.db(), thread)
     if (queue.push(execution) === 1) void this.#execute(execution)
     else execution.tell(Event.of.queued({ threadId: threadByNumber(this.#core.db(), thread).id }))
-    // Whoever stops listening stops nothing else.
-    return () => {}
+    return execution
   }
 
   #store(thread: number, executionId: string, input: calls.AgentMessageInput): number {
@@ -146,7 +194,7 @@ export class AgentRunner {
   }
 
   async #execute(execution: Execution): Promise<void> {
-    const { id: executionId, thread, questionPosition, locale, abort, tell } = execution
+    const { id: executionId, thread, questionPosition, locale, abort, tell, askedAbout, shownAt } = execution
     const core = this.#core
     const row = threadByNumber(core.db(), thread)
     tell(Event.of.running({ threadId: row.id, executionId }))
@@ -165,6 +213,8 @@ export class AgentRunner {
         agent,
         choice,
         locale,
+        askedAbout,
+        shownAt,
         threadNumber: thread,
         searchMode: searchModeOf(readPreference(core.db(), 'conversationWebSearchMode')),
         signal: abort.signal,
@@ -229,6 +279,11 @@ function eventOf({ status, failure }: RunEnd, snapshot: calls.AgentThreadSnapsho
   if (status === 'completed' || status === 'cancelled') return Event.of[status]({ snapshot })
   const told = failure ?? { code: 'internal', message: status }
   return Event.of.failed({ error: AgentThreadError.of.executionFailed({ failure: told }), snapshot })
+}
+
+function failureIn(event: Event | undefined): string {
+  const error = event?.tag === 'failed' ? event.error : undefined
+  return error?.tag === 'executionFailed' ? error.failure.message : 'nobody knows why'
 }
 
 /** Without a choice the browser searches. */

@@ -1,4 +1,8 @@
-import type { AgentThreadCatalog, ConversationTarget } from '../../../protocol/agent_threads.ts'
+import type {
+  AgentChildExecution,
+  AgentThreadCatalog,
+  ConversationTarget,
+} from '../../../protocol/agent_threads.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
 import { activeRunOf, refuseInput, type ThreadRow, targetKey, threadByNumber } from './thread_rows.ts'
 
@@ -45,6 +49,35 @@ export function createThread(
   )
   chooseThread(db, lastInsertRowid)
   return threadByNumber(db, lastInsertRowid)
+}
+
+interface ChildThread {
+  readonly agentId: string
+  readonly title: string
+  readonly runId: string
+  readonly launch: Pick<AgentChildExecution, 'toolCallId' | 'status'>
+}
+
+/** For a run that has something done. No list has it; it is found by way of the run. */
+export function createChildThread(
+  db: WritableDb,
+  parent: number,
+  { agentId, title, runId, launch }: ChildThread,
+): number {
+  const nowMs = Date.now()
+  return db.run(
+    `INSERT INTO agent_thread
+      (id, target, agent_id, title, is_titled, is_listed, created_at_ms, updated_at_ms, parent_run_id, launch)
+      SELECT ?, target, ?, ?, 1, 0, ?, ?, ?, ? FROM agent_thread WHERE number = ?`,
+    crypto.randomUUID(),
+    agentId,
+    cleanTitle(title),
+    nowMs,
+    nowMs,
+    runId,
+    JSON.stringify(launch),
+    parent,
+  ).lastInsertRowid
 }
 
 export function chooseThread(db: WritableDb, number: number): void {

@@ -1,5 +1,5 @@
 import type { AgentThreadExecution } from '../../../protocol/agent_threads.ts'
-import type { WritableDb } from '../../runtime/database.ts'
+import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
 import type { ItemContent } from './thread_contents.ts'
 import { questionDistance } from './thread_contents.ts'
 
@@ -121,4 +121,11 @@ function hasWords(db: WritableDb, runId: string): boolean {
   const sql = `SELECT 1 FROM agent_item
     WHERE run_id = ? AND view ->> 'role' = 'assistant' AND trim(view ->> 'content') <> ''`
   return db.get(sql, runId) !== undefined
+}
+
+/** What an answer says in the end. */
+export function lastWords(db: ReadableDb, runId: string): string {
+  const sql = `SELECT view ->> 'content' AS content FROM agent_item
+    WHERE run_id = ? AND view ->> 'role' = 'assistant' AND trim(content) <> '' ORDER BY position DESC LIMIT 1`
+  return db.get<{ content: string }>(sql, runId)?.content ?? ''
 }

@@ -31,6 +31,14 @@ export function threadById(db: ReadableDb, id: string): ThreadRow {
   return db.get<ThreadRow>('SELECT * FROM agent_thread WHERE id = ?', id) ?? missingThread(id)
 }
 
+/** The thread that the person sees: a run there has started the others. */
+export function conversationOf(db: ReadableDb, number: number): number {
+  const sql = `SELECT agent_run.thread_number AS above FROM agent_thread
+    JOIN agent_run ON agent_run.id = parent_run_id WHERE number = ?`
+  const above = db.get<{ above: number }>(sql, number)?.above
+  return above === undefined ? number : conversationOf(db, above)
+}
+
 export function handleOf({ number }: Pick<ThreadRow, 'number'>): Handle<'AgentThread'> {
   return new Handle('AgentThread', BigInt(number))
 }

@@ -62,7 +62,9 @@ export class AgentThreads {
     const { answer, answerStream, db } = this.#core
     answer(calls.getAgentThreadCatalog, ({ target }) => readCatalog(db(), targetKey(target)))
     answer(calls.createAgentThread, ({ target, title }) => {
-      const created = db().transaction(() => createThread(db(), { target, title, agentId: agentFor(target) }))
+      const created = db().transaction(() =>
+        createThread(db(), { target, title, agentId: agentFor(target, title) }),
+      )
       this.tellCatalog(created)
       return handleOf(created)
     })

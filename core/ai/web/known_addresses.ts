@@ -1,22 +1,46 @@
 import type { ReadableDb } from '../../runtime/database.ts'
+import { conversationOf } from '../threads/thread_rows.ts'
+
+/** Who has given an address: the person, in a question; or what a tool has found. */
+export type AddressSource = 'person' | 'search' | 'page'
 
 /**
- * The addresses that a conversation has come upon: in what the person wrote, and in what tools found. A model may open
- * no others, and none that a failure only repeats. Else a page could have it put what was said into an address, and so carry it away.
+ * The addresses that a conversation has come upon, letter by letter. A model may open no others, and none that a failure
+ * or another model only repeats. Else a page could have it put what was said into an address, and so carry it away.
  */
-export function knownAddresses(db: ReadableDb, thread: number): ReadonlySet<string> {
-  const texts = db.all<{ question: string | null; output: string | null }>(
-    `SELECT CASE view ->> 'role' WHEN 'user' THEN view ->> 'content' END AS question,
-        CASE view ->> '$.operation.state.tag' WHEN 'succeeded' THEN tool_output END AS output
-      FROM agent_item WHERE thread_number = ?`,
+export function knownAddresses(db: ReadableDb, thread: number): ReadonlyMap<string, AddressSource> {
+  const known = new Map<string, AddressSource>()
+  for (const { tool, output } of foundBy(db, thread)) {
+    for (const each of addressesIn(output)) add(each, tool === 'webSearch' ? 'search' : 'page')
+  }
+  for (const question of questionsOf(db, thread)) {
+    for (const each of [...addressesIn(question), ...namesIn(question)]) add(each, 'person')
+  }
+  function add(address: string, source: AddressSource): void {
+    const plain = plainAddress(address)
+    if (plain !== undefined) known.set(plain, source)
+  }
+  return known
+}
+
+/** What the person has written. The questions of a thread below another come from its model. */
+function questionsOf(db: ReadableDb, thread: number): string[] {
+  const sql = `SELECT view ->> 'content' AS question FROM agent_item
+    WHERE thread_number = (SELECT number FROM agent_thread WHERE number = ? AND parent_run_id IS NULL)
+      AND view ->> 'role' = 'user'`
+  return db.all<{ question: string }>(sql, conversationOf(db, thread)).map(({ question }) => question)
+}
+
+/** In this thread and in the one that the person sees. What other tools say may repeat what a model has written. */
+function foundBy(db: ReadableDb, thread: number): { tool: string; output: string }[] {
+  return db.all(
+    `SELECT view ->> '$.operation.kind' AS tool, tool_output AS output FROM agent_item
+      WHERE thread_number IN (?, ?) AND tool_output IS NOT NULL
+        AND view ->> '$.operation.state.tag' = 'succeeded'
+        AND tool IN ('webSearch', 'webCrawl', 'pageObserve')`,
     thread,
+    conversationOf(db, thread),
   )
-  const known = texts.flatMap(({ question, output }) => [
-    ...addressesIn(question ?? ''),
-    ...namesIn(question ?? ''),
-    ...addressesIn(output ?? ''),
-  ])
-  return new Set(known.flatMap((each) => plainAddress(each) ?? []))
 }
 
 /** As it is asked for: without a place in the page. None for what is no page of the web. */
@@ -27,6 +51,11 @@ export function plainAddress(address: string): string | undefined {
   return url.href
 }
 
+/** The sites that the person has named. */
+export function writtenAddresses(db: ReadableDb, thread: number): string[] {
+  return questionsOf(db, thread).flatMap((each) => [...addressesIn(each), ...namesIn(each)])
+}
+
 const closing = /[.,;:!?'"*_)\]}>。，；：！？）】》」』、]+$/
 
 /** With and without the marks behind them, which may be a part of either. */
@@ -35,10 +64,13 @@ function addressesIn(text: string): string[] {
   return found.flatMap((each) => [each, each.replace(closing, '')])
 }
 
+const host = String.raw`(?:(?:[a-z\d-]+\.)+[a-z]{2,}|\d{1,3}(?:\.\d{1,3}){3}|localhost)(?::\d{1,5})?`
+const name = new RegExp(String.raw`(?<![\w@/.:-])${host}(?![\w@])(?:\/[^\s<>"\x60]*)?`, 'gi')
+
 /** People leave the beginning out. */
 function namesIn(text: string): string[] {
-  const found = text.match(/(?<![\w@/.:-])(?:[a-z\d-]+\.)+[a-z]{2,}(?:\/[^\s<>"`]*)?/gi) ?? []
+  const found = text.match(name) ?? []
   return found
     .flatMap((each) => [each, each.replace(closing, '')])
-    .flatMap((name) => [`https://${name}`, `http://${name}`])
+    .flatMap((each) => [`https://${each}`, `http://${each}`])
 }

@@ -60,7 +60,7 @@ test('without a window a tool fails and the answer goes on; a search that is off
 
   const offered = () => {
     const tools = chat.server.requests.at(-1)?.body?.tools as { function: { name: string } }[]
-    return tools.map((tool) => tool.function.name)
+    return tools.map((tool) => tool.function.name).filter((name) => /^page|^web/.test(name))
   }
   assert.deepEqual(offered(), ['pageObserve', 'webSearch', 'webCrawl'])
   const preferences = Handle.standing('BrowserPreferences')

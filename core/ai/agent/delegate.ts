@@ -1,0 +1,51 @@
+import { z } from 'zod'
+import { declareTool, foreignText, type ToolCall } from '../runner/agent_tool.ts'
+import { pagesAgentId } from './pages_assistant.ts'
+
+const longestTitle = 80
+
+declareTool({
+  name: 'runAgent',
+  kind: 'runAgent',
+  description:
+    'Has an assistant do something on web pages: open sites, search there, press, type, fill in forms. It works in tabs of its own or in one that you name, and answers with what came of it. It knows nothing of this conversation, so tell it all it needs: what to achieve, on which sites or in which tab, with which words and values.',
+  input: z.object({
+    task: z.string().trim().min(1),
+    wait: z
+      .boolean()
+      .default(true)
+      .describe('false to begin several tasks at once; get what came of each with waitAgent'),
+  }),
+  async run({ task, wait }, call) {
+    const result = delegate(task, call)
+    if (wait) return { output: await result }
+    const name = String(call.background.size + 1)
+    call.background.set(name, result)
+    return { output: `Task ${name} has begun.` }
+  },
+})
+
+declareTool({
+  name: 'waitAgent',
+  kind: 'waitAgent',
+  description: 'Waits for a task that runAgent has begun with wait=false, and tells what came of it.',
+  input: z.object({ task: z.string().describe('Its number') }),
+  async run({ task }, { background }) {
+    const result = background.get(task)
+    if (!result) throw new Error(`there is no task ${task} that you have not heard of yet`)
+    const output = await result
+    background.delete(task)
+    return { output }
+  },
+})
+
+/** Never fails: that it has failed is what came of it. */
+async function delegate(task: string, call: ToolCall): Promise<string> {
+  const title = task.replace(/\s+/g, ' ').slice(0, longestTitle)
+  try {
+    const result = await call.core.runner.delegate({ agentId: pagesAgentId, title, task }, call)
+    return foreignText('an assistant that has read web pages', result || 'It is done.')
+  } catch (error) {
+    return `This has not been done: ${(error as Error).message}`
+  }
+}

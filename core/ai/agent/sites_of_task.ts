@@ -1,0 +1,57 @@
+import { isOnSites, siteOf } from '../../../protocol/agent_sites.ts'
+import type { Core } from '../../runtime/core.ts'
+import type { ToolCall } from '../runner/agent_tool.ts'
+import { conversationOf } from '../threads/thread_rows.ts'
+import { writtenAddresses } from '../web/known_addresses.ts'
+
+type Asking = Pick<ToolCall, 'core' | 'threadNumber' | 'askedAbout'>
+type Chat = Pick<ToolCall, 'core' | 'threadNumber'>
+
+/** History, bookmarks and tabs. */
+const ownData = ''
+
+/**
+ * Where a run may type and press without a question, whatever its model wants. What it types may be anything that it has
+ * read, and a page may have told it to. So the page in front counts only until the conversation has read something
+ * else, and sites that the person has named only until it has read what they keep in the browser.
+ */
+export function sitesOfTask({ core, threadNumber, askedAbout }: Asking): string[] {
+  const { allowed, seen } = readSites(core, threadNumber)
+  if (seen.includes(ownData)) return allowed
+  const named = writtenAddresses(core.db(), threadNumber).flatMap((each) => siteOf(each) ?? [])
+  const front = askedAbout && siteOf(askedAbout.url)
+  const knowsOnlyFront = front !== undefined && seen.every((site) => isOnSites(`https://${site}`, [front]))
+  return [...new Set([...allowed, ...named, ...(knowsOnlyFront ? [front] : [])])]
+}
+
+/** The person has agreed, for the whole conversation. */
+export function allowSite(chat: Chat, site: string): void {
+  note(chat, site, true)
+}
+
+/** As they are logged in there: a page that is read without that says nothing of them. */
+export function noteSeenPage(chat: Chat, url: string): void {
+  const site = siteOf(url)
+  if (site !== undefined) note(chat, site, false)
+}
+
+export function noteOwnData(chat: Chat): void {
+  note(chat, ownData, false)
+}
+
+function note({ core, threadNumber }: Chat, site: string, isAllowed: boolean): void {
+  const sql = `INSERT INTO agent_site VALUES (?, ?, ?)
+    ON CONFLICT DO UPDATE SET is_allowed = max(is_allowed, excluded.is_allowed)`
+  core.db().run(sql, conversationOf(core.db(), threadNumber), site, Number(isAllowed))
+}
+
+function readSites(core: Core, threadNumber: number) {
+  const sql = 'SELECT site, is_allowed FROM agent_site WHERE thread_number = ?'
+  const rows = core
+    .db()
+    .all<{ site: string; is_allowed: number }>(sql, conversationOf(core.db(), threadNumber))
+  return {
+    allowed: rows.flatMap(({ site, is_allowed }) => (is_allowed ? [site] : [])),
+    seen: rows.map(({ site }) => site),
+  }
+}

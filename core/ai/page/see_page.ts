@@ -1,0 +1,89 @@
+import { type AgentPageView, type AgentPageViewWish, agentPageTools } from '../../../protocol/agent_pages.ts'
+import { siteOf } from '../../../protocol/agent_sites.ts'
+import { protectedPageKind } from '../../../protocol/protected_pages.ts'
+import type { TabAnswer } from '../agent/agent_tabs.ts'
+import { noteSeenPage } from '../agent/sites_of_task.ts'
+import { foreignText, type PageNow, type ToolCall } from '../runner/agent_tool.ts'
+import { canAct, taskOf } from './page_task.ts'
+
+export const theirsNow = 'The person has kept this tab for themselves, or closed it. Leave it alone.'
+
+/**
+ * What a page shows, for the model. Where only the person may be, they get the tab, and the run waits until they are
+ * through.
+ */
+export async function seePage(
+  tabId: string,
+  wish: AgentPageViewWish,
+  call: ToolCall,
+  describe: (view: AgentPageView) => string = describeView,
+): Promise<PageNow> {
+  const answer = await lookAt(tabId, call, (signal) =>
+    call.core.runner.window.ask<AgentPageView>(agentPageTools.view, { ...wish, tabId }, signal),
+  )
+  if (answer.is === 'gone') return { tabId, text: theirsNow }
+  return answer.is === 'person'
+    ? seePage(tabId, wish, call, describe)
+    : showView(answer.value, call, describe)
+}
+
+export async function showView(
+  view: AgentPageView,
+  call: ToolCall,
+  describe: (view: AgentPageView) => string = describeView,
+): Promise<PageNow> {
+  const { tabId, url } = view
+  const kind = protectedPageKind(url)
+  if (kind === undefined) {
+    noteSeenPage(call, url)
+    return { tabId, text: describe(view) }
+  }
+  if (kind === 'internal')
+    return { tabId, text: `Tab ${tabId} is empty, or shows a page of the browser itself.` }
+  if (!canAct(call)) return { tabId, text: keptAway(tabId, url) }
+  const task = taskOf(call)
+  const question = { kind: 'takeOver', subjects: [siteOf(url) ?? url] } as const
+  if ((await call.core.agentTabs.handOver(task, tabId, question)) === 'gone')
+    return { tabId, text: theirsNow }
+  const next = await lookAt(tabId, call, (signal) =>
+    call.core.runner.window.ask<AgentPageView>(agentPageTools.view, { tabId }, signal),
+  )
+  if (next.is !== 'done') return { tabId, text: theirsNow }
+  if (protectedPageKind(next.value.url) !== undefined) return { tabId, text: keptAway(tabId, next.value.url) }
+  return showView(next.value, call, describe)
+}
+
+/** What the person has in front they go on using, and nobody has to hold it to read it. */
+export function lookAt<T>(
+  tabId: string,
+  call: ToolCall,
+  look: (signal: AbortSignal) => Promise<T>,
+): Promise<TabAnswer<T>> {
+  const { agentTabs, frontTab } = call.core
+  const task = taskOf(call)
+  if (frontTab.read()?.tabId === tabId && !agentTabs.isHeld(tabId))
+    return look(call.signal).then((value) => ({ is: 'done', value }))
+  return canAct(call)
+    ? agentTabs.use(task, tabId, { phase: 'reading' }, look)
+    : agentTabs.look(task, tabId, look)
+}
+
+export function keptAway(tabId: string, url: string): string {
+  return `Tab ${tabId} shows a page of ${siteOf(url)} on which the browser lets no assistant look or act: one for signing in, paying, a bank or an authority. Only the person can go on there. Tell them so.`
+}
+
+export function describeView(
+  { tabId, url, title, isLoading, content, above, below, dialog }: AgentPageView,
+  changes = '',
+): string {
+  const lines = [
+    changes && `What has changed:\n${changes}\n`,
+    `${title}\n${url}`,
+    dialog && `The page asks (${dialog.kind}), and waits for answerDialog: ${dialog.message}`,
+    isLoading && '(still loading)',
+    above > 0 && `(${above} more above: scroll up, or search)`,
+    content,
+    below > 0 && `(${below} more below: scroll down, or search)`,
+  ]
+  return `Tab ${tabId} now. ${foreignText('a page', lines.filter(Boolean).join('\n'))}`
+}
