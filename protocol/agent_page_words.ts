@@ -80,6 +80,8 @@ export const agentPageCommands = {
   }),
   /** Ends when the page has been still for a moment. */
   settle: method('settle', { takes: record('SettlingView', { viewId }) }),
+  /** Whether a picture would show a card or a code; passwords are dots. */
+  showsSecrets: method('showsSecrets', { takes: record('PicturedView', { viewId }), gives: bool }),
   /** An expression that can only read. */
   evaluate: method('evaluate', {
     takes: record('AgentScriptWish', { viewId, code: text }),

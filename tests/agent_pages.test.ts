@@ -6,10 +6,12 @@ import { build } from 'esbuild'
 import type { AgentPageStep } from '../protocol/agent_pages.ts'
 import type { TestAgent } from './agent_pages_window.ts'
 import { buildTestWindow } from './build_test_window.ts'
+import type { TestAssistant } from './page_tools_window.tsx'
 import { startTestSite } from './test_site.ts'
 import { TabsWindow } from './test_tabs.ts'
 
 declare const testAgent: TestAgent
+declare const testAssistant: TestAssistant
 
 const folder = await buildTestWindow('tests/agent_pages_window.ts')
 after(() => rmSync(folder, { recursive: true }))
@@ -145,4 +147,184 @@ test('a form is filled whatever it is made of, and its server gets the right val
     street: 'Main Street 1',
     note: 'Ring twice',
   })
+})
+
+test('a step that can not be done, or is for the person, says so and ends the rest', async (t) => {
+  const { origin } = await startTestSite(t, { '/': '<input aria-label="Elsewhere">' })
+  const pressed: string[] = []
+  const page = await openAgentPage(t, {
+    '/': `<!doctype html><title>Steps</title><style>button, label, a { display: block }</style>
+      <button id="below">Below</button>
+      <div role="dialog" aria-label="Cookies" id="cover" style="position:absolute;top:0;left:0;width:300px;height:30px;background:white">We bake</div>
+      <button onclick="cover.remove()">Accept</button>
+      <button id="going">Going</button>
+      <button onclick="going.outerHTML = '<button>Coming</button>'">Replace</button>
+      <button onclick="fetch('/pressed')">Delete all</button>
+      <button onclick="fetch('/pressed')">Weiter</button>
+      <form action="/pressed"><input aria-label="Mail"><button>Send</button></form>
+      <label>Card number <input></label><button>Idle</button><button disabled>Off</button>
+      <input type="file" aria-label="File"><iframe src="${origin}" style="height:50px"></iframe>`,
+    '/pressed': ({ url = '' }, response) => {
+      pressed.push(url)
+      response.end()
+    },
+  })
+  const press = (name: string, isLast?: boolean): AgentPageStep => ({
+    kind: 'press',
+    target: page.reference(`"${name}"`),
+    ...(isLast && { isLast }),
+  })
+  const going = press('Going')
+  const outcomes: Record<string, unknown> = {}
+  const note = async (name: string, ...steps: AgentPageStep[]) => {
+    const { done, failure, needs } = await page.act(...steps)
+    outcomes[name] = needs ?? [done, failure]
+  }
+  await note('covered', press('Below'), press('Accept'))
+  await note('uncovered', press('Accept'), press('Below'))
+  await note('gone', press('Replace'), going)
+  await note('last by its words', press('Delete all'))
+  await note('last by the model', press('Weiter', true))
+  await note(
+    'last by a key',
+    { kind: 'type', target: page.reference('"Mail"'), text: 'Hello' },
+    { kind: 'keys', keys: ['Enter'] },
+  )
+  await note('secret', { kind: 'type', target: page.reference('"Card number"'), text: '4111' })
+  await note('idle', press('Idle'))
+  await note('idle again', press('Idle'))
+  await note('idle for the third time', press('Idle'))
+  await note('disabled', press('Off'))
+  await note('file', press('File'))
+  await note('other site', { kind: 'type', target: page.reference('"Elsewhere"'), text: 'secret' })
+  assert.deepEqual(outcomes, {
+    covered: [0, 'it is covered by the dialog "Cookies": close or move that first'],
+    uncovered: [2, undefined],
+    gone: [
+      1,
+      `${going.kind === 'press' && going.target} is no longer in the page: look at what is there now`,
+    ],
+    'last by its words': { kind: 'lastStep', label: 'Delete all' },
+    'last by the model': { kind: 'lastStep', label: 'Weiter' },
+    'last by a key': { kind: 'lastStep', label: 'Send' },
+    secret: { kind: 'takeOver', reason: 'secretField' },
+    idle: [1, undefined],
+    'idle again': [0, 'the same step had no effect just now: look at the page again, and try another way'],
+    'idle for the third time': { kind: 'takeOver', reason: 'realInput' },
+    disabled: [0, 'it is disabled'],
+    file: { kind: 'takeOver', reason: 'realInput' },
+    'other site': { kind: 'useSite', host: new URL(origin).host },
+  })
+  assert.deepEqual(pressed, [])
+})
+
+test('a drawing is pressed where its picture shows it, and menus open under the pointer', async (t) => {
+  const page = await openAgentPage(t, {
+    '/': `<!doctype html><title>Drawing</title><style>body { margin: 0 } li ul { display: none } li:hover ul { display: block }</style>
+      <canvas width="400" height="200" style="display:block"></canvas><output></output>
+      <ul><li>Menu<ul><li><a href="/inner">Inner</a></ul></ul>
+      <div id="box" style="width:50px;height:50px;background:red;position:absolute;left:500px;top:300px">Box</div>
+      <script>
+        const context = document.querySelector('canvas').getContext('2d')
+        context.fillStyle = 'blue'
+        context.fillRect(300, 100, 50, 50)
+        const say = (text) => { document.querySelector('output').textContent = text }
+        document.querySelector('canvas').onclick = ({ offsetX, offsetY }) => say('pressed ' + offsetX + ' ' + offsetY)
+        box.onpointerdown = () => { onpointermove = ({ clientX, clientY }) => { box.style.left = clientX + 'px'; say('moved to ' + clientX + ' ' + clientY) } }
+        onpointerup = () => { onpointermove = null }
+      </script>`,
+  })
+  const picture = await tabs.run((id) => testAgent.picture(id), page.tabId)
+  assert.ok(picture.width > 500 && picture.base64.length > 2000)
+  const { changes } = await page.act({ kind: 'press', target: { x: 320, y: 120 } })
+  assert.match(changes, /pressed 320 120/)
+  const hovered = await page.act({ kind: 'hover', target: { x: 60, y: 245 } })
+  assert.match(hovered.changes, /link "Inner"/)
+  const dragged = await page.act({ kind: 'drag', target: { x: 520, y: 320 }, to: { x: 700, y: 320 } })
+  assert.match(dragged.changes, /moved to 700 320/)
+})
+
+test('scripts of an assistant read the page and nothing of the person, and change nothing', async (t) => {
+  const page = await openAgentPage(t, {
+    '/': `<!doctype html><title>Table</title><p class="price">12<p class="price">30</p><input aria-label="One-time code"><iframe srcdoc="inner"></iframe>
+      <button onclick="document.body.append('changed')">Change</button>
+      <script>document.cookie = 'session=secret'; localStorage.token = 'secret'</script>`,
+  })
+  const read = (code: string) =>
+    tabs
+      .run((id, text) => testAgent.evaluate(id, text), page.tabId, code)
+      .then(
+        ({ value }) => value,
+        ({ message }) => `failed: ${message}`,
+      )
+  const found = [
+    "[...document.querySelectorAll('.price')].map(({ firstChild }) => firstChild.data)",
+    'frames[0].document.body.textContent',
+    'document.cookie',
+    'localStorage',
+    'frames[0].document.cookie',
+    'frames[0].localStorage',
+    "document.querySelector('button').click()",
+    "fetch('/x')",
+    "location.href = '/x'",
+    'for (;;);',
+  ].map(read)
+  const changing = 'failed: it would change the page, and may only read it'
+  assert.deepEqual(
+    (await Promise.all(found)).map((value) => value.split(' (')[0]?.split('\n')[0]),
+    [
+      '["12","30"]',
+      'inner',
+      ...Array(4).fill('undefined'),
+      ...Array(3).fill(changing),
+      'failed: it took too long',
+    ],
+  )
+  const live = await tabs.page(page.site.url('/'))
+  await live.$eval('input', (field) => {
+    field.value = '123'
+  })
+  assert.match(await read('document.title'), /^failed: a field for a password/)
+})
+
+test('the person types on while an assistant works behind them, and a press of theirs takes the tab', async (t) => {
+  const front = await startTestSite(t, {
+    '/': '<!doctype html><title>Mine</title><textarea autofocus></textarea>',
+  })
+  const page = await openAgentPage(t, {
+    '/': `<!doctype html><title>Theirs</title><input aria-label="Name"><button onclick="window.open('/new')">Open</button>
+      <a href="/new" target="_blank">Link</a><select aria-label="List"><option>A<option>B</select>`,
+    '/new': '<!doctype html><title>New</title>new',
+  })
+  // Pages of one site share a process, which stands still while one of them opens a window.
+  const address = front.url('/').replace('127.0.0.1', 'localhost')
+  await tabs.run((url) => testAssistant.openTab(url, 'normal'), address)
+  const mine = await tabs.page(address)
+  await mine.click('textarea')
+  const text = 'The quick brown fox jumps over the lazy dog. '.repeat(6)
+  const typing = tabs.browser.window.keyboard.type(text, { delay: 5 })
+  const results = []
+  for (let round = 0; round < 4; round++) {
+    results.push(
+      await page.act(
+        { kind: 'type', target: page.reference('"Name"'), text: `Ada ${round}` },
+        { kind: 'choose', target: page.reference('"List"'), values: [round % 2 ? 'A' : 'B'] },
+        { kind: 'keys', keys: ['Tab', 'Tab'] },
+        { kind: 'press', target: page.reference(round % 2 ? '"Open"' : '"Link"') },
+      ),
+    )
+  }
+  await typing
+  assert.equal(await mine.$eval('textarea', ({ value }) => value), text)
+  assert.deepEqual(
+    results.map(({ done, openedTabIds }) => [done, openedTabIds.length]),
+    Array(4).fill([4, 1]),
+  )
+  assert.equal(await tabs.run(() => testAgent.addressInFront()), address)
+
+  const waiting = page.act({ kind: 'wait', text: 'what never comes', ms: 60_000 })
+  const isTaken = assert.rejects(waiting, /the person has taken the tab over/)
+  await tabs.run((id) => testAgent.bringForward(id), page.tabId)
+  await (await tabs.page(page.site.url('/'))).click('input')
+  await isTaken
 })

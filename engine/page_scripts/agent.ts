@@ -4,6 +4,7 @@ import { countSuspects, noteClosedRoot, takeSuspects } from './agent/drawn_tree.
 import { noteFrame, reachFrame } from './agent/frames.ts'
 import { look } from './agent/look.ts'
 import { beginReferences } from './agent/references.ts'
+import { holdsSecrets } from './agent/secret_fields.ts'
 import { untilStill } from './agent/stillness.ts'
 import { world } from './world.ts'
 
@@ -16,6 +17,7 @@ world.answer('agentLook', (wish) => {
 world.answer('agentAct', (wish) => act(wish as FrameStepWish))
 world.answer('agentReach', (reference) => reach(reference as string))
 world.answer('agentReachFrame', (point) => reachFrame(point as Parameters<typeof reachFrame>[0]))
+world.answer('agentSecrets', (wish) => holdsSecrets(wish as Parameters<typeof holdsSecrets>[0]))
 world.answer('agentStill', untilStill)
 
 /** Elements that may hide something, for the engine to look into. */

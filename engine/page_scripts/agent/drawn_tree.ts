@@ -6,8 +6,25 @@ export function noteClosedRoot(host: Element, root: ShadowRoot): void {
   closedRoots.set(host, root)
 }
 
+const roots = new Set<WeakRef<ShadowRoot>>()
+const isKnown = new WeakSet<ShadowRoot>()
+
 export function shadowOf(element: Element): ShadowRoot | undefined {
-  return element.shadowRoot ?? closedRoots.get(element)
+  const root = element.shadowRoot ?? closedRoots.get(element)
+  if (root && !isKnown.has(root)) {
+    isKnown.add(root)
+    roots.add(new WeakRef(root))
+  }
+  return root
+}
+
+/** All that have been seen in the page so far. */
+export function* knownRoots(): Iterable<ShadowRoot> {
+  for (const reference of roots) {
+    const root = reference.deref()
+    if (root) yield root
+    else roots.delete(reference)
+  }
 }
 
 /** As drawn: what a component shows in the place of its own children, and these where it has put them. */

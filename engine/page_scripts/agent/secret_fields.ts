@@ -1,3 +1,5 @@
+import { knownRoots } from './drawn_tree.ts'
+
 /** Once a password, always a password: many pages show it by changing the field's type. */
 const passwords = new WeakSet<Element>()
 
@@ -26,8 +28,20 @@ function isDotted(field: Element): boolean {
 }
 
 /** What stands in them now: a label around such a field would carry it into the label's text. */
-export function secretTexts(root: Document | ShadowRoot = document): string[] {
-  return [...root.querySelectorAll('input, textarea')]
-    .filter((field) => (field as HTMLInputElement).value !== '' && isSecretField(field))
-    .map((field) => (field as HTMLInputElement).value)
+export function secretTexts(): string[] {
+  return filledSecrets().map(({ value }) => value)
+}
+
+/** `isShown`: as plain text. */
+export function holdsSecrets({ isShown }: { readonly isShown: boolean }): boolean {
+  return filledSecrets().some((field) => !isShown || (field.type !== 'password' && !isDotted(field)))
+}
+
+function filledSecrets(): (HTMLInputElement | HTMLTextAreaElement)[] {
+  return [...fieldsIn(document)].filter((field) => field.value !== '' && isSecretField(field))
+}
+
+function* fieldsIn(root: Document | ShadowRoot): Iterable<HTMLInputElement | HTMLTextAreaElement> {
+  yield* root.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>('input, textarea')
+  for (const inner of knownRoots()) if (root === document && inner.isConnected) yield* fieldsIn(inner)
 }

@@ -14,6 +14,7 @@ import type { LiveView } from '../live_view.ts'
 import { readPageScript } from '../page_scripts.ts'
 import { findClosedRoots } from './closed_roots.ts'
 import { PageRequests } from './page_requests.ts'
+import { readByScript } from './read_by_script.ts'
 
 /** Over all pages, so that a reference never means elements of two documents. */
 let lastDocument = 0
@@ -140,6 +141,26 @@ export class AgentPage {
       await this.#install(this.#view.targetId).catch(ignoreIfGone)
       await this.#view.worlds.ask('agentStill', null).catch(() => {})
     } while (requests && !requests.isQuiet)
+  }
+
+  /** Whether any frame has something in a field for passwords, cards or codes. */
+  async holdsSecrets(wish: { readonly isShown: boolean }): Promise<boolean> {
+    const { frames, worlds } = this.#view
+    const answers = frames.ids().map(async (frameId) => {
+      await this.#install(frameId)
+      return worlds.ask('agentSecrets', wish, frameId)
+    })
+    // Of a frame that does not answer nobody knows.
+    const held = await Promise.all(answers.map((answer) => answer.catch(() => false)))
+    return held.includes(true)
+  }
+
+  async evaluate(code: string): Promise<string> {
+    if (await this.holdsSecrets({ isShown: false }))
+      throw new Error(
+        'a field for a password, a card or a code is filled in: no script may read the page now',
+      )
+    return readByScript(this.#view, code)
   }
 
   /** What is typed into a frame goes to its own site, whatever page is around it. */

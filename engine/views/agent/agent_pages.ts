@@ -16,6 +16,8 @@ export class AgentPages {
     channels.serve(commands.attend, ({ viewId, isAttended }) => this.#page(viewId).attend(isAttended))
     channels.serve(commands.look, ({ viewId, search }) => this.#page(viewId).look(search))
     channels.serve(commands.act, ({ viewId, step, sites }) => this.#page(viewId).act(step, sites))
+    channels.serve(commands.showsSecrets, ({ viewId }) => this.#page(viewId).holdsSecrets({ isShown: true }))
+    channels.serve(commands.evaluate, ({ viewId, code }) => this.#page(viewId).evaluate(code))
     channels.serve(commands.settle, ({ viewId }) => this.#page(viewId).settle())
   }
 

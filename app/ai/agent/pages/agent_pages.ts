@@ -10,3 +10,9 @@ addWindowTool(agentPageTools.view, async (wish) => (await import('./look_at_page
 addWindowTool(agentPageTools.act, async (wish, signal) =>
   (await import('./act_on_page.ts')).actOnAgentPage(wish, signal),
 )
+addWindowTool(agentPageTools.evaluate, async (wish) =>
+  (await import('./read_page_by_script.ts')).evaluateInAgentPage(wish),
+)
+addWindowTool(agentPageTools.picture, async (wish) =>
+  (await import('./picture_of_page.ts')).pictureOfAgentPage(wish),
+)

@@ -7,8 +7,11 @@ import { findTab } from '../../../browser/tabs/open_tabs.ts'
 import { displayText, effectiveUrl, pageOf } from '../../../browser/tabs/tab_state.ts'
 import { activeTabIdProvider, restoreWorkspace } from '../../../browser/workspace/workspace.ts'
 import { store } from '../../../platform/store.ts'
+import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { cutText, readPageText } from '../../tools/page_text.ts'
 import { attend, attendedTab } from './attended_tab.ts'
+
+const forPerson = 'This page is for the person alone'
 
 export async function viewAgentPage(wish: AgentPageViewWish): Promise<AgentPageView> {
   if (wish.tabId === undefined) return viewFront(wish)
@@ -28,13 +31,31 @@ export async function agentTab(tabId: string): Promise<BrowserTabRuntime> {
 
 /** What the tab in front shows. Nothing of a private one ever leaves the window. */
 async function viewFront(wish: AgentPageViewWish): Promise<AgentPageView> {
-  const tab = findTab(store.get(activeTabIdProvider) ?? '')
-  if (!tab) throw new Error('there is no page in front')
-  if (tab.isPrivate) throw new Error('the page in front is private: nothing of it may be read')
+  const tab = frontTab()
   if (hasLivePage(tab)) return viewTab(tab, wish, true)
   const known = { url: effectiveUrl(tab.state), title: displayText(tab.state) }
   const { text, ...page } = cutText({ ...known, ...(await extractActivePageText()) })
   return { tabId: tab.id, ...page, isLoading: tab.state.isLoading, content: text, above: 0, below: 0 }
+}
+
+/** For what reads a page in other ways than by its text. Without a tab it is the one in front. */
+export async function pageToRead(
+  tabId: string | undefined,
+): Promise<{ readonly url: string; readonly page: VexlanWebViewController }> {
+  const tab = tabId === undefined ? frontTab() : await agentTab(tabId)
+  const url = effectiveUrl(tab.state)
+  if (pageOf(tab.state) !== 'webView' || tab.state.error !== undefined)
+    throw new Error('there is no web page')
+  if (protectedPageKind(url) !== undefined) throw new Error(`${forPerson}.`)
+  if (attendedTab(tab.id)?.dialog) throw new Error('the page waits for the answer to its dialog')
+  return { url, page: tab.openPage() }
+}
+
+function frontTab(): BrowserTabRuntime {
+  const tab = findTab(store.get(activeTabIdProvider) ?? '')
+  if (!tab) throw new Error('there is no page in front')
+  if (tab.isPrivate) throw new Error('the page in front is private: nothing of it may be read')
+  return tab
 }
 
 function hasLivePage({ state, page }: BrowserTabRuntime): boolean {
@@ -62,7 +83,7 @@ export async function viewTab(
   if (pageOf(state) !== 'webView') return { ...view, content: 'This tab has no web page yet.' }
   if (state.error !== undefined) return { ...view, content: 'The page could not be loaded.' }
   if (!isInFront && protectedPageKind(url) !== undefined)
-    return { ...view, content: 'This page is for the person alone: hand the tab over to them.' }
+    return { ...view, content: `${forPerson}: hand the tab over to them.` }
   const page = tab.openPage()
   if (wantsText) return { ...view, content: (await readPageText(page)).text }
   const nothing: AgentPageLook = { content: '', above: 0, below: 0 }

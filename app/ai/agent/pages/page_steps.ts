@@ -3,11 +3,18 @@ import {
   type StepInPage,
   type StepOutcome,
 } from '../../../../protocol/agent_page_words.ts'
-import type { AgentPageActResult, AgentPageStep, AgentPageView } from '../../../../protocol/agent_pages.ts'
+import type {
+  AgentPageActResult,
+  AgentPageStep,
+  AgentPageTarget,
+  AgentPageView,
+} from '../../../../protocol/agent_pages.ts'
 import { protectedPageKind } from '../../../../protocol/protected_pages.ts'
+import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { AttendedTab } from './attended_tab.ts'
 import { describeChanges } from './describe_changes.ts'
 import { viewTab } from './look_at_page.ts'
+import { pointInPage } from './picture_of_page.ts'
 
 /** Why a step was not done, as the core is told. */
 export class StepRefused extends Error {
@@ -100,7 +107,9 @@ export class PageSteps {
     if (protectedPageKind(this.view.url) !== undefined)
       throw new StepRefused({ needs: { kind: 'takeOver', reason: 'protectedPage' } })
     const { sites } = this.#attended.work ?? { sites: [] }
-    await this.#finish(tab.openPage().callEngine(agentPageCommands.act, { step, sites }, gone))
+    const page = tab.openPage()
+    const placed = inPage(step, page)
+    await this.#finish(page.callEngine(agentPageCommands.act, { step: placed, sites }, gone))
   }
 
   /** A dialog holds up the page, and with it the answer. */
@@ -147,4 +156,11 @@ export class PageSteps {
   #unlessStopped<T>(work: Promise<T>): Promise<T> {
     return Promise.race([work, this.#stopped])
   }
+}
+
+/** Points are told in the pixels of the latest picture. */
+function inPage(step: StepInPage, page: VexlanWebViewController): StepInPage {
+  const place = (target: AgentPageTarget) => (typeof target === 'string' ? target : pointInPage(page, target))
+  if (step.kind === 'drag') return { ...step, target: place(step.target), to: place(step.to) }
+  return step.kind === 'press' || step.kind === 'hover' ? { ...step, target: place(step.target) } : step
 }

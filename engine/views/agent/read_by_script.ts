@@ -1,0 +1,48 @@
+import type { Protocol } from 'puppeteer-core'
+import { cutText } from '../../../protocol/page_lengths.ts'
+import type { LiveView } from '../live_view.ts'
+
+const worldName = 'vexlanReader'
+const limitMs = 1000
+const longestAnswer = 20_000
+
+/** What the person has stored with the site is none of the page's text. */
+const withoutStores = `(() => {
+  const hide = (holder, name) => {
+    if (holder && name in holder) Object.defineProperty(holder, name, { value: undefined })
+  }
+  hide(Document.prototype, 'cookie')
+  for (const name of ['localStorage', 'sessionStorage', 'indexedDB', 'caches', 'cookieStore']) hide(globalThis, name)
+  for (const name of ['storage', 'credentials', 'clipboard']) hide(Navigator.prototype, name)
+})()`
+
+/**
+ * Evaluates an expression that can only read, in a world of its own. Frames of the page's own site can be reached from
+ * there, so they have the same world.
+ */
+export async function readByScript({ frames, session, targetId }: LiveView, code: string): Promise<string> {
+  const worldOf = async (frameId: string): Promise<number> => {
+    const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', {
+      frameId,
+      worldName,
+    })
+    await session.send('Runtime.evaluate', { expression: withoutStores, contextId })
+    return contextId
+  }
+  const inner = frames.ids().filter((id) => id !== targetId && frames.get(id)?.session === session)
+  const [contextId] = await Promise.all([worldOf(targetId), ...inner.map(worldOf)])
+  const options = { expression: code, contextId, timeout: limitMs }
+  const { result, exceptionDetails } = await session
+    .send('Runtime.evaluate', { ...options, throwOnSideEffect: true, returnByValue: true })
+    .catch((error: Error) => {
+      throw /terminated/.test(error.message) ? new Error('it took too long') : error
+    })
+  if (exceptionDetails) throw new Error(whatFailed(exceptionDetails))
+  const { value, description = 'undefined' } = result
+  return cutText(typeof value === 'string' ? value : (JSON.stringify(value) ?? description), longestAnswer)
+}
+
+function whatFailed({ exception, text }: Protocol.Runtime.ExceptionDetails): string {
+  const reason = exception?.description?.split('\n')[0] ?? text
+  return /side-effect/.test(reason) ? `it would change the page, and may only read it (${reason})` : reason
+}
