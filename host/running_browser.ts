@@ -164,6 +164,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       incoming.close()
       endMemoryWatch()
       const tooLate = setTimeout(engine.kill, 10_000)
+      await openLink?.storeAll()
       core.hand({ saving: 'ends' })
       await chromium?.close().catch(() => {})
       engine.transport.close()

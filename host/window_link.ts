@@ -1,6 +1,10 @@
+import { setTimeout } from 'node:timers/promises'
 import type { CDPSession, Page, Protocol } from 'puppeteer-core'
 import { bindings } from '../protocol/transport.ts'
 import { windowOrigin } from './chromium.ts'
+
+/** Storing takes some milliseconds. */
+const storingMs = 2000
 
 type Sender = 'core' | 'host'
 
@@ -57,6 +61,15 @@ export class WindowLink {
   letGo(): void {
     this.#contextId = undefined
     this.#hasSpoken = false
+  }
+
+  /** The window stores what it was about to. One that is lost or does not respond holds nobody up. */
+  async storeAll(): Promise<void> {
+    const contextId = this.#contextId
+    if (contextId === undefined) return
+    const expression = `globalThis.${bindings.storeAll}?.()`
+    const storing = this.#session.send('Runtime.evaluate', { expression, contextId, awaitPromise: true })
+    await Promise.race([storing.catch(() => {}), setTimeout(storingMs, undefined, { ref: false })])
   }
 
   /** The text is base64, so it needs no quoting. */

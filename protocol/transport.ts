@@ -12,6 +12,7 @@ export const bindings = {
   toHost: 'vexlanToHost',
   receive: 'vexlanReceive',
   linked: 'vexlanLinked',
+  storeAll: 'vexlanStoreAll',
 } as const
 
 export const ToCore = union('ToCore', {

@@ -6,6 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { readPreference } from '../core/preferences/preferences.ts'
 import { Database } from '../core/runtime/database.ts'
+import type { Browser } from '../host/browser.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import { drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -85,6 +86,25 @@ test('on a phone, Back leads to the overview and out, and a choice is stored whi
   assert.equal(await general?.evaluate((row) => row.textContent), '通用Google')
   await window.keyboard.press('Escape')
   await gone(window, 'browser-settings')
+})
+
+test('what was chosen right before the window closes is stored, whoever closes it', async (t) => {
+  const ways = {
+    titleBar: ({ window }: Browser) => window.close({ runBeforeUnload: true }),
+    host: ({ close }: Browser) => close(),
+  }
+  for (const [name, end] of Object.entries(ways)) {
+    const profile = newProfile()
+    const browser = await openTestBrowser(t, { profile, size: { width: 430, height: 930 } })
+    const trigger = 'browser-settings-field-search_engine-trigger'
+    const option = 'browser-settings-field-search_engine-option-BrowserSearchEngine.google'
+    await press(browser.window, 'settings', 'settings-overview-general', trigger, option)
+    await end(browser)
+    await browser.closed
+    const db = new Database(join(profile, 'support', 'vexlan.sqlite'))
+    assert.equal(readPreference(db, 'searchEngine'), 'google', name)
+    db.close()
+  }
 })
 
 test('what a feature adds has its place in every layout, is found and is reset with the rest', async (t) => {

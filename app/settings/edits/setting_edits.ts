@@ -1,4 +1,5 @@
 import { type Atom, atom } from 'jotai'
+import { storeBeforeClosing } from '../../platform/late_storage.ts'
 import { store } from '../../platform/store.ts'
 import { logError } from '../../telemetry/app_logger.ts'
 
@@ -10,7 +11,7 @@ interface SettingOptions<Value> {
   readonly write: (value: Value) => Promise<boolean>
 }
 
-/** Nobody closes the window sooner, and a slider that moves writes once. */
+/** A slider that moves writes once. */
 const storeAfterMs = 200
 
 interface Edit {
@@ -51,6 +52,8 @@ export class EditedSetting<Value> {
 
   readonly reset = (): void => this.set(this.#options.default)
 }
+
+storeBeforeClosing({ isBehind: () => store.get(edits).size > 0, store: storeEdits })
 
 let timer: ReturnType<typeof setTimeout> | undefined
 let storing: Promise<boolean> | undefined

@@ -1,5 +1,6 @@
 import { closingWindow } from '../../../../protocol/host_channels.ts'
 import { callHost, serveHost } from '../../../platform/host_channels.ts'
+import { hasUnstoredChanges } from '../../../platform/late_storage.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { allOpenTabs } from '../../tabs/open_tabs.ts'
@@ -18,9 +19,10 @@ addTabPageService(() => ({
   onPageCommitVisible: (view) => void pagesThatMayKeepKeys.delete(view),
 }))
 
-// Pages take a moment to say whether they hold something unsaved, and this event waits for nobody.
+// Pages take a moment to say whether they hold something unsaved, and our own changes to be stored. This event waits for
+// nobody.
 addEventListener('beforeunload', (event) => {
-  if (allOpenTabs().some(({ page }) => page)) event.preventDefault()
+  if (hasUnstoredChanges() || allOpenTabs().some(({ page }) => page)) event.preventDefault()
 })
 
 serveHost(closingWindow.onKept, () => {
