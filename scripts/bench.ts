@@ -1,3 +1,4 @@
+import { agentPageBenches } from '../benches/agent_pages.ts'
 import { aiBenches } from '../benches/ai.ts'
 import { chatBenches } from '../benches/chat.ts'
 import { coreBenches } from '../benches/core.ts'
@@ -44,6 +45,7 @@ for (const { name, unit, aim, run } of [
   ...startPageBenches,
   ...downloadBenches,
   ...aiBenches,
+  ...agentPageBenches,
   ...chatBenches,
   ...killBenches,
   ...logBenches,

@@ -11,6 +11,7 @@ const longestBlock = 2000
 /** Deeper than any page that means well, and less than our own scripts can follow. */
 const deepest = 1000
 const shortestSecret = 3
+const entries = new Set('tr li p h1 h2 h3 h4 h5 h6 dt dd option'.split(' '))
 const silent = new Set('SCRIPT STYLE TEMPLATE NOSCRIPT HEAD LINK META'.split(' '))
 
 /** What is written in one row, paragraph or the like, with the things that can be used there. */
@@ -63,6 +64,11 @@ class Look {
       if (getComputedStyle(element).display !== 'contents') return
     }
     const isSeen = this.#search !== undefined || touches(box, around)
+    // What is in it stands there too: looking at each part of a long list would take too long.
+    if (!isSeen && entries.has(element.localName) && box.height > 0) {
+      this.#count(element, box, around)
+      return
+    }
     if (isUsable(element)) {
       if (!isSeen) this.#count(element, box, around)
       else if (isVisible(element)) this.#readThing(element, around, depth)

@@ -1,0 +1,45 @@
+import type { AgentPageStep, AgentPageView } from '../protocol/agent_pages.ts'
+import { type Bench, inBrowser, repeat, serveHtml } from './bench.ts'
+
+/** Of `tests/agent_pages_window.ts`. */
+declare const testAgent: {
+  open(url: string, sites: readonly string[]): Promise<{ tabId: string }>
+  view(wish: { readonly tabId: string }): Promise<AgentPageView>
+  act(tabId: string, steps: readonly AgentPageStep[], sites: readonly string[]): Promise<unknown>
+}
+
+export const agentPageBenches: Bench[] = [
+  { name: 'assistant sees a page of 1,000 rows', unit: 'ms', aim: 'under 50', run: seeingTimes },
+]
+
+/** With a link and a button in each, and the middle of them in sight. */
+function seeingTimes(): Promise<number[]> {
+  const rows = Array.from(
+    { length: 1000 },
+    (_, row) =>
+      `<tr><td><a href="/${row}">Lamp ${row}</a><td>${row} €<td>In stock<td><input type="checkbox"><td><button>Add</button>`,
+  )
+  return inBrowser(async ({ window }) => {
+    const site = await serveHtml(`<!doctype html><title>Rows</title><table>${rows.join('')}</table>`)
+    const tabId = await window.evaluate(
+      async (url) => (await testAgent.open(url, [new URL(url).host])).tabId,
+      site.url,
+    )
+    await window.evaluate(
+      (id, host) => testAgent.act(id, [{ kind: 'scroll', screens: 20 }], [host]),
+      tabId,
+      new URL(site.url).host,
+    )
+    const times = await repeat(9, () =>
+      window.evaluate(async (id) => {
+        const begun = performance.now()
+        const { content, above, below } = await testAgent.view({ tabId: id })
+        if (above + below < 900 || !content.includes('button "Add"'))
+          throw new Error('it has not seen the page')
+        return performance.now() - begun
+      }, tabId),
+    )
+    site.close()
+    return times
+  }, 'tests/agent_pages_window.ts')
+}
