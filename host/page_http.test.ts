@@ -1,30 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { startTestSite } from '../tests/test_site.ts'
-import { isLocalAddress } from './local_addresses.ts'
 import { exchange, isLocalUrl } from './page_http.ts'
-
-test('addresses of this machine and its network are told from public ones', () => {
-  const addresses = [
-    '127.0.0.1',
-    '10.9.8.7',
-    '172.31.0.1',
-    '192.168.1.1',
-    '169.254.1.1',
-    '::1',
-    '::ffff:127.0.0.1',
-    'fe80::1',
-    'fd00::1',
-    '8.8.8.8',
-    '172.32.0.1',
-    '198.18.0.1',
-    '2606:4700::1',
-  ]
-  assert.deepEqual(
-    addresses.filter((address) => !isLocalAddress(address)),
-    addresses.slice(-4),
-  )
-})
 
 test('an address leads here however it is written', async () => {
   const local = [

@@ -4,9 +4,9 @@ import { once } from 'node:events'
 import { type IncomingMessage, request as openHttp } from 'node:http'
 import { request as openHttps } from 'node:https'
 import { isIP, type LookupFunction } from 'node:net'
+import { isLocalAddress } from '../protocol/local_addresses.ts'
 import { type PageHttpRequest, type PageHttpResponse, pageHttp } from '../protocol/page_http.ts'
 import type { Channels } from './channels.ts'
-import { isLocalAddress } from './local_addresses.ts'
 
 export function servePageHttp(channels: Channels): void {
   const exchanges = new Map<string, AbortController>()

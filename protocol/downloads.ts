@@ -167,9 +167,17 @@ export const deleteDownloadRecord = operation(111, 'deleteDownloadRecord', {
   fails,
 })
 
-/** `createDownload` for a private window: nothing of it is stored but the file. */
-export const createPrivateDownload = operation(1080, 'createPrivateDownload', {
-  takes: { downloads, request: DownloadCreateRequest },
+/**
+ * `createDownload` within limits. Of a private one nothing is stored but the file. With `localHosts` it was not the
+ * person who has chosen the address: on this machine and its network only these hosts are asked.
+ */
+export const createLimitedDownload = operation(1080, 'createLimitedDownload', {
+  takes: {
+    downloads,
+    request: DownloadCreateRequest,
+    isPrivate: bool,
+    localHosts: optional(list(text)),
+  },
   gives: DownloadCreateOutcome,
   fails,
 })

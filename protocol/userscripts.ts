@@ -1,5 +1,17 @@
 import { PluginError } from './errors.ts'
-import { bool, handle, list, newHandle, operation, optional, record, text } from './wire/wire.ts'
+import {
+  bool,
+  handle,
+  list,
+  newHandle,
+  operation,
+  optional,
+  record,
+  text,
+  uint32,
+  union,
+  type ValueOf,
+} from './wire/wire.ts'
 
 const userScripts = handle('BrowserUserScripts')
 const scriptId = text
@@ -68,9 +80,36 @@ export const patchUserScriptValues = operation(263, 'patchUserScriptValues', {
   fails,
 })
 
-/** The text behind a link, for the person to read. */
+export const FetchedUserScript = union('FetchedUserScript', {
+  source: { field0: text },
+  /** The status of an answer that is no file. */
+  refused: { field0: uint32 },
+  tooLong: { mostMegabytes: uint32 },
+  notText: {},
+})
+export type FetchedUserScript = ValueOf<typeof FetchedUserScript>
+
+/** The text behind a link, for the person to read. `file` is what their page has received of it, perhaps signed in. */
 export const fetchUserScriptSource = operation(1110, 'fetchUserScriptSource', {
-  takes: { userScripts, url: text },
-  gives: text,
+  takes: { userScripts, url: text, file: optional(text) },
+  gives: FetchedUserScript,
+  fails,
+})
+
+/** What somebody who reads a script should know of it before they install it. */
+export const UserScriptOutline = record('UserScriptOutline', {
+  /** Lines of the header that can't be used. */
+  leftOut: list(text),
+  /** As `@connect` names them; "self" is the page's own. */
+  hosts: list(text),
+  /** Name and version of the installed script whose place it takes. */
+  replaces: optional(text),
+})
+export type UserScriptOutline = ValueOf<typeof UserScriptOutline>
+
+/** Nothing for a text that is no script yet. */
+export const outlineUserScript = operation(1111, 'outlineUserScript', {
+  takes: { userScripts, source: text },
+  gives: optional(UserScriptOutline),
   fails,
 })

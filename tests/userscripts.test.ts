@@ -53,10 +53,14 @@ const colour = (page: Page, wanted: string) =>
 
 test('a link to a script is read, installed and changes the open page; what is typed in another one stays', async (t) => {
   const site = await startTestSite(t, {
-    '/page': '<!doctype html><title>Page</title><a id="get" href="/green.user.js">Get it</a>',
+    '/page': (_, response) =>
+      response
+        .writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'signed=in' })
+        .end('<!doctype html><title>Page</title><a id="get" href="/green.user.js">Get it</a>'),
     '/page/form': '<!doctype html><title>Form</title><form><input id="name"></form>',
-    '/green.user.js': (_, response) => {
-      response.setHeader('content-type', 'text/javascript')
+    // Only for who is signed in.
+    '/green.user.js': ({ headers }, response) => {
+      response.writeHead(headers.cookie === 'signed=in' ? 200 : 403, { 'content-type': 'text/javascript' })
       response.end(green(site.origin.replace(/:\d+/, '')))
     },
     '/shown.user.js': '<!doctype html><title>Shown</title><pre>// ==UserScript==</pre>',
@@ -75,6 +79,8 @@ test('a link to a script is read, installed and changes the open page; what is t
   assert.match(source, /@name Green/)
   await press(window, 'userscript-save')
   await colour(page, 'rgb(0, 128, 0)')
+  await window.waitForSelector('::-p-text(Installed Green)')
+  await window.waitForSelector('::-p-text(Pages with unsent text change only when you reload them)')
 
   const typed = () =>
     form.$eval('#name', (field) => [(field as HTMLInputElement).value, getComputedStyle(document.body).color])

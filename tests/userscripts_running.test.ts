@@ -360,6 +360,8 @@ test('tabs, cookies, files and the clipboard are reached by those who declare th
       setTimeout(() => tab.close(), 500)
       GM_download({ url: '${other.url('/file')}', name: 'from a script.txt',
         onload: ({ loaded }) => { ${note('saved', 'loaded')} }, onerror: ({ error }) => { ${note('saved', 'error')} } })
+      GM_download({ url: '${other.url('/file').replace('127.0.0.1', 'localhost')}', name: 'not mine.txt',
+        onload: () => { ${note('undeclared', '1')} }, onerror: ({ error }) => { ${note('undeclared', 'error')} } })
       addEventListener('click', () => say('copied', GM.setClipboard('from a script')))
       say('refused', GM.setClipboard('<b>', 'text/html'))
       say('foreign', GM.cookie.list({ url: 'https://example.com/' }))
@@ -373,12 +375,22 @@ test('tabs, cookies, files and the clipboard are reached by those who declare th
   })
   const page = await open(site.url('/commands'))
   await page.click('html')
-  const names = ['closed', 'saved', 'copied', 'refused', 'foreign', 'cookies', 'without'] as const
+  const names = [
+    'closed',
+    'saved',
+    'undeclared',
+    'copied',
+    'refused',
+    'foreign',
+    'cookies',
+    'without',
+  ] as const
   const { foreign, ...rest } = await notes(page, ...names)
   assert.match(foreign ?? '', /example\.com: @match, @connect/)
   assert.deepEqual(rest, {
     closed: 'true',
     saved: '6',
+    undeclared: 'Bad state: @connect does not allow localhost; declare @connect localhost',
     copied: 'null',
     refused:
       'Unsupported operation: Clipboard format text/html is not supported; supported format: text/plain',

@@ -23,6 +23,11 @@ interface DownloadManagerOptions {
   readonly tellHost: (wish: DownloadWish) => void
 }
 
+export interface DownloadLimits {
+  readonly isPrivate?: boolean
+  readonly localHosts?: readonly string[] | undefined
+}
+
 /** A file on its way, by the engine or by us. */
 interface Transfer {
   readonly progress: FetchProgress
@@ -72,7 +77,10 @@ export class DownloadManager {
     return this.#ready
   }
 
-  async create(request: DownloadCreateRequest, isPrivate: boolean): Promise<Download> {
+  async create(
+    request: DownloadCreateRequest,
+    { isPrivate = false, localHosts }: DownloadLimits,
+  ): Promise<Download> {
     const { contentSource, options, url } = request
     const engineFile = contentSource?.tag === 'file' ? contentSource.field0 : undefined
     const saving = engineFile === undefined ? undefined : this.#engineNews.get(engineFile)
@@ -93,7 +101,7 @@ export class DownloadManager {
       fileStamp: null,
       validator: saving?.source?.validator ?? null,
       isRepeatable: (saving ? saving.source !== undefined : !contentSource && /^https?:/.test(url)) ? 1 : 0,
-      request: kept,
+      request: { ...kept, localHosts },
     }
     this.#records.add(download, isPrivate)
     this.#cookies.set(download.id, cookies)

@@ -1,6 +1,12 @@
 import type { DownloadRequestOptions, DownloadState } from '../../protocol/downloads.ts'
 import type { WritableDb } from '../runtime/database.ts'
 
+/** How its server is asked. */
+export interface DownloadManner extends Omit<DownloadRequestOptions, 'cookies'> {
+  /** On this machine and its network only these are asked; any host when there is no list. */
+  readonly localHosts?: readonly string[] | undefined
+}
+
 /** All that the core keeps of a download. What is there of its file lies under its id. */
 export interface Download {
   readonly id: string
@@ -18,7 +24,7 @@ export interface Download {
   readonly fileStamp: string | null
   readonly validator: string | null
   readonly isRepeatable: 0 | 1
-  readonly request: Omit<DownloadRequestOptions, 'cookies'>
+  readonly request: DownloadManner
 }
 
 const columns: Readonly<Record<keyof Download, string>> = {

@@ -9,6 +9,7 @@ import { type DownloadWish, growingFile } from '../../protocol/engine_downloads.
 import { Handle } from '../../protocol/wire/wire.ts'
 import { startTestSite } from '../../tests/test_site.ts'
 import { testCore } from '../runtime/test_core.ts'
+import type { DownloadLimits } from './download_manager.ts'
 
 const downloads = Handle.standing('BrowserDownloads')
 const plain = {
@@ -36,7 +37,7 @@ async function testDownloads(folder?: string) {
     parts,
     wishes,
     item,
-    async get(url: string, changes: Partial<calls.DownloadCreateRequest> = {}, isPrivate = false) {
+    async get(url: string, changes: Partial<calls.DownloadCreateRequest> = {}, limits: DownloadLimits = {}) {
       const request = {
         url,
         fileName: 'file.txt',
@@ -47,8 +48,13 @@ async function testDownloads(folder?: string) {
         contentSource: undefined,
         ...changes,
       }
-      const create = isPrivate ? calls.createPrivateDownload : calls.createDownload
-      const outcome = await core.call(create, { downloads, request })
+      const outcome = await core.call(calls.createLimitedDownload, {
+        downloads,
+        request,
+        isPrivate: false,
+        localHosts: undefined,
+        ...limits,
+      })
       return outcome.tag === 'claimed' ? outcome.field0.id : ''
     },
     async comes(id: string, ...states: calls.DownloadState[]) {
@@ -274,6 +280,30 @@ test('another site hears neither cookies nor what was said to the first', async 
   ])
 })
 
+test('an address that the person has not chosen leads to no local host but those named', async (t) => {
+  const asked: string[] = []
+  const site = await startTestSite(t, {
+    '/file': ({ headers }, response) => {
+      asked.push(headers.host ?? '')
+      response.end('x')
+    },
+    '/away': (_, response) =>
+      response.writeHead(302, { location: site.url('/file').replace('127.0.0.1', 'localhost') }).end(),
+  })
+  const { get, comes } = await testDownloads()
+  const local = site.url('/file').replace('127.0.0.1', 'localhost')
+  const states: string[] = []
+  for (const [url, ...localHosts] of [
+    [site.url('/file')],
+    [local, '127.0.0.1'],
+    [site.url('/away'), '127.0.0.1'],
+    [local, 'localhost'],
+  ] as const)
+    states.push((await comes(await get(url, {}, { localHosts }), 'failed', 'completed')).error ?? 'arrived')
+  assert.deepEqual(states, ['refused', 'refused', 'refused', 'arrived'])
+  assert.deepEqual(asked, [URL.parse(local)?.host])
+})
+
 test('a search finds what is too old for the list', async () => {
   const { get, call } = await testDownloads()
   const contentSource = calls.DownloadContentSource.of.bytes({ field0: new Uint8Array(1) })
@@ -301,10 +331,10 @@ test('clearing deletes what was downloaded, and nothing that has come in its pla
 test('of a private session only the files stay, also of what was still running at its end', async (t) => {
   const { served, url } = await versionedFile(t)
   const { get, comes, call, core, item, read } = await testDownloads()
-  const done = await get(url, { fileName: 'done' }, true)
+  const done = await get(url, { fileName: 'done' }, { isPrivate: true })
   await comes(done, 'completed')
   served.stopAfter = 5
-  const running = await get(url, { fileName: 'running' }, true)
+  const running = await get(url, { fileName: 'running' }, { isPrivate: true })
   while ((await item(running)).receivedBytes < 5) await new Promise((resolve) => setTimeout(resolve, 5))
   assert.deepEqual(core.db().all('SELECT * FROM download'), [])
   await call(calls.forgetPrivateDownloads, { downloads })

@@ -4,7 +4,7 @@ import { type AnyOperation, type ArgumentsOf, Handle, type ResultOf } from '../.
 import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
 import { DownloadFailedError } from './download_failure.ts'
-import { DownloadManager, itemOf, UnknownDownloadError } from './download_manager.ts'
+import { type DownloadLimits, DownloadManager, itemOf, UnknownDownloadError } from './download_manager.ts'
 import type { Download } from './download_records.ts'
 
 const tidiesAfterMs = 5000
@@ -32,20 +32,20 @@ export function answerDownloads(core: Core): DownloadManager {
       }
     })
 
-  const create = async (request: calls.DownloadCreateRequest, isPrivate: boolean) => {
+  const create = async (request: calls.DownloadCreateRequest, limits: DownloadLimits = {}) => {
     if (request.url.trim() === '' || request.baseDownloadDir.trim() === '')
       return fail(DownloadError, DownloadError.of.invalidRequest({ field0: '' }))
     if (!request.contentSource && !/^https?:/i.test(request.url))
       return calls.DownloadCreateOutcome.of.rejected()
     return calls.DownloadCreateOutcome.of.claimed({
-      field0: recordOf(await manager.create(request, isPrivate)),
+      field0: recordOf(await manager.create(request, limits)),
     })
   }
 
   core.answer(calls.createBrowserDownloads, () => Handle.standing('BrowserDownloads'))
   answer(calls.initDownloadManager, () => manager.list(1000).map(recordOf))
-  answer(calls.createDownload, ({ request }) => create(request, false))
-  answer(calls.createPrivateDownload, ({ request }) => create(request, true))
+  answer(calls.createDownload, ({ request }) => create(request))
+  answer(calls.createLimitedDownload, ({ request, ...limits }) => create(request, limits))
   answer(calls.listDownloads, ({ limit }) => manager.list(limit).map(recordOf))
   answer(calls.listDownloadItems, ({ limit, words }) => manager.items(limit, words))
   answer(calls.getDownload, ({ taskId }) => {

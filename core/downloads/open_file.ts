@@ -1,13 +1,17 @@
 import { once } from 'node:events'
-import { type IncomingMessage, request as openHttp } from 'node:http'
+import { type ClientRequest, type IncomingMessage, request as openHttp } from 'node:http'
 import { request as openHttps } from 'node:https'
+import { isIP } from 'node:net'
 import { connect, type TLSSocket } from 'node:tls'
-import type { DownloadCookie, DownloadRequestOptions } from '../../protocol/downloads.ts'
+import type { DownloadCookie } from '../../protocol/downloads.ts'
+import { isLocalAddress } from '../../protocol/local_addresses.ts'
+import { isNamedBy } from '../../protocol/user_script_runs.ts'
 import { DownloadFailedError } from './download_failure.ts'
+import type { DownloadManner } from './download_records.ts'
 
 export interface FileRequest {
   readonly url: string
-  readonly options: Pick<DownloadRequestOptions, 'headers' | 'trustedCertificates'>
+  readonly options: Pick<DownloadManner, 'headers' | 'trustedCertificates' | 'localHosts'>
   readonly cookies: readonly DownloadCookie[]
   /** What is there already. The server sends the rest only if it still has that version. */
   readonly from?: { readonly bytes: number; readonly validator: string } | undefined
@@ -63,12 +67,23 @@ async function ask(url: URL, isFirstSite: boolean, request: FileRequest): Promis
             createConnection: await connectionTo(url, accepted.certificateDer),
           })
         : openHttps(url, { headers, signal })
+  if (options.localHosts?.some((rule) => isNamedBy(rule, url.hostname)) === false) keepFromLocal(sent, url)
   sent.setTimeout(silenceMs, () => sent.destroy(new Error('the server is silent')))
   // Once there is an answer, its own error tells what went wrong.
   sent.on('error', () => {})
   sent.end()
   const [response] = (await once(sent, 'response')) as [IncomingMessage]
   return response
+}
+
+/** By the address that its name leads to, before anything is said there. */
+function keepFromLocal(sent: ClientRequest, { hostname }: URL): void {
+  const check = (address: string) => {
+    if (isLocalAddress(address)) sent.destroy(new DownloadFailedError('refused'))
+  }
+  const literal = hostname.replace(/^\[|\]$/g, '')
+  if (isIP(literal)) check(literal)
+  sent.once('socket', (socket) => socket.on('lookup', (_, address) => check(address)))
 }
 
 /** The certificate is compared before anything is said to the server. */

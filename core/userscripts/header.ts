@@ -70,6 +70,12 @@ export function parseHeader(source: string): ScriptHeader | undefined {
   }
 }
 
+/** The hosts that the script may ask. Without a line for them that is the page's own. */
+export function hostsOf({ grants, connects }: ScriptHeader): readonly string[] {
+  const mayAsk = !grants.includes('none') && grants.some((name) => /^GM[_.]xmlhttprequest$/i.test(name))
+  return mayAsk && connects.length === 0 ? ['self'] : connects
+}
+
 /** Whether the first version comes after the second: by numbers, and a version with a word (`2.0beta`) before the one without. */
 export function isNewer(version: string, than: string): boolean {
   const [ours, theirs] = [version, than].map((each) => each.split('.').map(partOf)) as [Part[], Part[]]

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { isNewer, parseHeader } from './header.ts'
-import { covers, readGlob, readMatchPattern, readSites, testExpressions } from './patterns.ts'
+import { covers, PatternError, readGlob, readMatchPattern, readSites, testExpressions } from './patterns.ts'
 
 const all = [
   'https://example.com/',
@@ -56,7 +56,7 @@ test('a pattern means the pages of its site and no others', () => {
     'https://a*.test/*',
     '*://u@a.test/*',
   ])
-    assert.throws(() => readMatchPattern(pattern), /@match/, pattern)
+    assert.throws(() => readMatchPattern(pattern), PatternError, pattern)
 })
 
 test('an expression that never ends stops no other', () => {

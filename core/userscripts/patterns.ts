@@ -10,21 +10,42 @@ export interface ScriptSites {
   /** Sources of regular expressions, which strangers write: `testExpressions` runs them. */
   readonly includedExpressions: readonly string[]
   readonly excludedExpressions: readonly string[]
+  /** Lines that no page can meet. The others count. */
+  readonly leftOut: readonly string[]
 }
 
 export class PatternError extends Error {}
 
 export function readSites(header: ScriptHeader): ScriptSites {
+  const leftOut: string[] = []
+  const usable = <T>(key: string, patterns: readonly string[], read: (pattern: string) => T) =>
+    patterns.flatMap((pattern) => {
+      try {
+        return [read(pattern)]
+      } catch (error) {
+        if (!(error instanceof PatternError)) throw error
+        leftOut.push(`@${key} ${pattern}`)
+        return []
+      }
+    })
   const expressionOf = (pattern: string) => /^\/(.+)\/$/.exec(pattern)?.[1]
   const globs = (patterns: readonly string[]) =>
     patterns.filter((each) => expressionOf(each) === undefined).map(readGlob)
-  const expressions = (patterns: readonly string[]) =>
-    patterns.flatMap((each) => expressionOf(each) ?? []).map(checkExpression)
+  const expressions = (key: string, patterns: readonly string[]) =>
+    usable(
+      key,
+      patterns.filter((each) => expressionOf(each) !== undefined),
+      (pattern) => checkExpression(expressionOf(pattern) as string),
+    )
   return {
-    included: [...header.matches.map(readMatchPattern), ...globs(header.includes)],
-    excluded: [...header.excludeMatches.map(readMatchPattern), ...globs(header.excludes)],
-    includedExpressions: expressions(header.includes),
-    excludedExpressions: expressions(header.excludes),
+    included: [...usable('match', header.matches, readMatchPattern), ...globs(header.includes)],
+    excluded: [
+      ...usable('exclude-match', header.excludeMatches, readMatchPattern),
+      ...globs(header.excludes),
+    ],
+    includedExpressions: expressions('include', header.includes),
+    excludedExpressions: expressions('exclude', header.excludes),
+    leftOut,
   }
 }
 
@@ -47,7 +68,7 @@ export function readMatchPattern(pattern: string): Test {
   const [, scheme = '', host = '', port = '*', path = ''] = matchPattern.exec(pattern) ?? []
   const domain = host.replace(/^\*\.?/, '')
   const name = domain && URL.parse(`http://${domain}`)?.hostname
-  if (!path || (host !== '*' && !name)) throw new PatternError(`@match ${pattern}`)
+  if (!path || (host !== '*' && !name)) throw new PatternError(pattern)
   const isPath = glob(path)
   return (url) =>
     (scheme.includes('*') || url.protocol === `${scheme.toLowerCase()}:`) &&
@@ -104,7 +125,7 @@ function checkExpression(source: string): string {
     new RegExp(source, 'i')
     return source
   } catch {
-    throw new PatternError(`@include /${source}/`)
+    throw new PatternError(source)
   }
 }
 

@@ -3,7 +3,7 @@ import { compileFunction } from 'node:vm'
 import { PluginError } from '../../protocol/errors.ts'
 import { fail } from '../runtime/answers.ts'
 import { parseHeader, type ScriptHeader } from './header.ts'
-import { PatternError, readSites, type ScriptSites } from './patterns.ts'
+import { readSites, type ScriptSites } from './patterns.ts'
 import { isTamperProof } from './remote_files.ts'
 
 export interface ReadScript {
@@ -26,14 +26,11 @@ export function readScript(source: string): ReadScript {
   const header = parseHeader(source)
   if (!header) refuse('// ==UserScript== … // ==/UserScript==')
   if (!header.name) refuse('@name')
-  if (header.matches.length + header.includes.length === 0) refuse('@match')
   for (const url of requiredFiles(header)) if (!isTamperProof(url)) refuse(`https: ${url}`)
-  try {
-    return { header, sites: readSites(header) }
-  } catch (error) {
-    if (error instanceof PatternError) refuse(error.message)
-    throw error
-  }
+  const sites = readSites(header)
+  const isStarted = sites.included.length + sites.includedExpressions.length > 0
+  if (!isStarted) refuse(sites.leftOut[0] ?? '@match')
+  return { header, sites }
 }
 
 export function requiredFiles(header?: ScriptHeader): readonly string[] {

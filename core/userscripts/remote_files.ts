@@ -2,12 +2,28 @@ import { createHash } from 'node:crypto'
 import { NetworkError } from '../runtime/faults.ts'
 
 const patienceMs = 30_000
-const longestFile = 32 * 1024 * 1024
+export const longestFile = 32 * 1024 * 1024
 const mostRedirects = 10
 
 export interface RemoteFile {
   readonly type: string
   readonly content: Uint8Array
+}
+
+/** The server has answered, but not with the file. */
+export class StatusError extends NetworkError {
+  readonly status: number
+
+  constructor(status: number) {
+    super(`HTTP ${status}`)
+    this.status = status
+  }
+}
+
+export class FileTooLongError extends NetworkError {
+  constructor() {
+    super(`the file is longer than ${longestFile} bytes`)
+  }
 }
 
 interface Manner {
@@ -31,6 +47,7 @@ export async function fetchFile(address: string, { isUnseen }: Manner): Promise<
     }
     throw new Error('Too many redirects')
   } catch (error) {
+    if (error instanceof NetworkError) throw error
     const { message, cause } = error as Error & { cause?: { message?: string } }
     throw new NetworkError(cause?.message || message)
   }
@@ -50,20 +67,20 @@ function isHere(address: string): boolean {
 async function read(response: Response): Promise<RemoteFile> {
   if (response.status !== 200) {
     await response.body?.cancel()
-    throw new Error(`HTTP ${response.status}`)
+    throw new StatusError(response.status)
   }
   const chunks: Uint8Array[] = []
   let length = 0
   for await (const chunk of response.body ?? []) {
     length += chunk.length
-    if (length > longestFile) throw new Error(`the file is longer than ${longestFile} bytes`)
+    if (length > longestFile) throw new FileTooLongError()
     chunks.push(chunk)
   }
   return { type: response.headers.get('content-type') ?? '', content: Buffer.concat(chunks) }
 }
 
 /** Text that isn't UTF-8 is none. */
-export function textOf({ content }: RemoteFile): string {
+export function textOf({ content }: Pick<RemoteFile, 'content'>): string {
   return new TextDecoder('utf-8', { fatal: true }).decode(content)
 }
 

@@ -1,4 +1,4 @@
-import { isNewer, type ScriptHeader } from './header.ts'
+import { hostsOf, isNewer, type ScriptHeader } from './header.ts'
 import { checkScript, digestOf, identityOf, requiredFiles } from './read_script.ts'
 import { fetchFile, fetchRequired, isTamperProof, textOf } from './remote_files.ts'
 import { isEdited, type KnownScript, type RequiredFiles, type ScriptStore } from './script_store.ts'
@@ -83,7 +83,7 @@ export function wantsMore(next: ScriptHeader, known: ScriptHeader): boolean {
     list.some((each) => !before.includes(each))
   return (
     isAdded(grantsOf(next), grantsOf(known)) ||
-    isAdded(next.connects, known.connects) ||
+    isAdded(hostsOf(next), hostsOf(known)) ||
     isAdded([...next.matches, ...next.includes], [...known.matches, ...known.includes]) ||
     isAdded([...known.excludeMatches, ...known.excludes], [...next.excludeMatches, ...next.excludes])
   )

@@ -76,12 +76,27 @@ test('what could not run is refused with its reason', async () => {
     ['alert(1)', /==UserScript==/],
     [script('', 'let a = ;'), /6: Unexpected token/],
     [script('', '}); steal(); (function () {'), /Unexpected token/],
-    [script('// @match a.test'), /@match a\.test/],
-    [script('// @include /(/'), /@include/],
+    [script('').replace('*://a.test/*', 'a.test'), /@match a\.test/],
+    [script('').replace('match *://a.test/*', 'include /(/'), /@include \/\(\//],
     [script('// @require http://a.test/library.js'), /https: http:\/\/a\.test/],
   ]
   for (const [source, reason] of cases) await assert.rejects(install(source), reason, source)
   assert.deepEqual(await manifests(), [])
+})
+
+test('lines that can’t be used are left out, and whoever reads the script hears what holds', async () => {
+  const { call, install, names } = await testScripts()
+  const source = script('// @version 2\n// @match a.test\n// @exclude /(/\n// @grant GM_xmlhttpRequest')
+  const outline = (replaces?: string) => ({
+    leftOut: ['@match a.test', '@exclude /(/'],
+    hosts: ['self'],
+    replaces,
+  })
+  assert.deepEqual(await call(calls.outlineUserScript, { source }), outline())
+  await install(source)
+  assert.deepEqual(names('https://a.test/'), ['Test'])
+  assert.deepEqual(await call(calls.outlineUserScript, { source }), outline('Test 2'))
+  assert.equal(await call(calls.outlineUserScript, { source: 'alert(1)' }), undefined)
 })
 
 test('required files come first, are the ones named, and are fetched again when they are missing', async (t) => {
@@ -117,7 +132,8 @@ test('an update installs by itself only what the person has agreed to', async (t
     return files['/a.user.js']
   }
   publish('// @version 1\n// @connect a.test')
-  const scriptId = await install(await call(calls.fetchUserScriptSource, { url: pathLabel }), { pathLabel })
+  const fetched = await call(calls.fetchUserScriptSource, { url: pathLabel, file: undefined })
+  const scriptId = await install(fetched.tag === 'source' ? fetched.field0 : '', { pathLabel })
   const state = async () => {
     const { updated, waiting } = await update()
     const [{ version, has_draft }] = await manifests()
@@ -141,6 +157,11 @@ test('an update installs by itself only what the person has agreed to', async (t
   publish('// @version 4.1\n// @grant none\n// @grant GM_cookie')
   assert.equal((await state()).updated, 1)
   publish('// @version 4.2\n// @grant GM_cookie')
+  assert.equal((await state()).waiting, 1)
+  const asking = '// @grant GM_xmlhttpRequest\n'
+  await install(script(`// @version 4.3\n${asking}// @connect a.test`), { scriptId, pathLabel })
+  publish(`// @version 4.4\n${asking}`)
+  // Without a line for hosts it would reach the one of its page.
   assert.equal((await state()).waiting, 1)
   await install(script('// @version 4', 'mine()'), { scriptId, pathLabel })
   publish('// @version 5')

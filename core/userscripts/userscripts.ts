@@ -3,9 +3,11 @@ import * as calls from '../../protocol/userscripts.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import type { Core } from '../runtime/core.ts'
 import { readBuiltInPlugins, readHostScripts } from './built_in_plugins.ts'
+import { fetchSource } from './fetch_source.ts'
+import { hostsOf, parseHeader } from './header.ts'
 import { manifestOf } from './manifests.ts'
-import { checkScript, digestOf, refuse, requiredFiles } from './read_script.ts'
-import { fetchFile, textOf } from './remote_files.ts'
+import { readSites } from './patterns.ts'
+import { checkScript, digestOf, identityOf, requiredFiles } from './read_script.ts'
 import { RunningScripts } from './running_scripts.ts'
 import { ScriptStore } from './script_store.ts'
 import { fetchFiles, updateScripts } from './updates.ts'
@@ -24,11 +26,20 @@ export function answerUserscripts({ answer, options, db }: Core): UserScriptQues
     JSON.stringify(store.all().map((script) => manifestOf(script, store, running))),
   )
 
-  answer(calls.fetchUserScriptSource, async ({ url }) => {
-    if (!/^https?:/i.test(url)) refuse(url)
-    const source = textOf(await fetchFile(url, { isUnseen: false }))
-    shown.set(url, digestOf(source))
-    return source
+  answer(calls.fetchUserScriptSource, async ({ url, file }) => {
+    const fetched = await fetchSource(url, file)
+    if (fetched.tag === 'source') shown.set(url, digestOf(fetched.field0))
+    return fetched
+  })
+  answer(calls.outlineUserScript, ({ source }) => {
+    const header = parseHeader(source)
+    if (!header) return undefined
+    const before = store.all().find(({ identity }) => identity === identityOf(header))?.read?.header
+    return {
+      leftOut: readSites(header).leftOut,
+      hosts: hostsOf(header),
+      replaces: before && `${before.name} ${before.version}`.trim(),
+    }
   })
   answer(calls.installUserScript, async ({ source, pathLabel, scriptId }) => {
     const script = checkScript(source)

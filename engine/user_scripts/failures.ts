@@ -2,3 +2,5 @@
 export const stateFailure = (message: string) => new Error(`Bad state: ${message}`)
 export const formatFailure = (message: string) => new Error(`FormatException: ${message}`)
 export const unsupported = (message: string) => new Error(`Unsupported operation: ${message}`)
+export const notDeclared = (host: string) =>
+  stateFailure(`@connect does not allow ${host}; declare @connect ${host}`)

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http'
-import { isLocalAddress } from '../../host/local_addresses.ts'
 import { maxBodyBytes, openExchange } from '../../host/page_http.ts'
+import { isLocalAddress } from '../../protocol/local_addresses.ts'
 
 export type HttpHeaders = Readonly<Record<string, string>>
 

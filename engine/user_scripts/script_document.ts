@@ -1,8 +1,10 @@
 import { pageViewEvents, pageViewQuestions } from '../../protocol/page_views.ts'
-import type {
-  UserScriptRights,
-  UserScriptRun,
-  UserScriptValueChanges,
+import { isOwnNetwork } from '../../protocol/provider_address.ts'
+import {
+  isNamedBy,
+  type UserScriptRights,
+  type UserScriptRun,
+  type UserScriptValueChanges,
 } from '../../protocol/user_script_runs.ts'
 import {
   type UserScriptCommand,
@@ -12,7 +14,7 @@ import {
 import { ignoreIfGone } from '../views/ignore_if_gone.ts'
 import type { LiveView } from '../views/live_view.ts'
 import { linkName } from '../views/page_world.ts'
-import { formatFailure, stateFailure, unsupported } from './failures.ts'
+import { formatFailure, notDeclared, stateFailure, unsupported } from './failures.ts'
 import {
   type CookieWish,
   cookieUrl,
@@ -184,23 +186,36 @@ export class ScriptDocument {
     const running =
       request.fileName === undefined
         ? runScriptRequest(request, { view, pageUrl, rights, abort: abort.signal, emit })
-        : this.#download(scriptId, request, abort.signal)
+        : this.#download(scriptId, request, rights, abort.signal)
     this.#requests.set(key, abort)
     void running.catch(ignoreIfGone).finally(() => this.#requests.delete(key))
   }
 
   /** The window has the person's downloads, and tells the script of this one by itself. */
-  async #download(scriptId: string, request: ScriptRequest, abort: AbortSignal): Promise<void> {
+  async #download(
+    scriptId: string,
+    request: ScriptRequest,
+    { connect }: UserScriptRights,
+    abort: AbortSignal,
+  ): Promise<void> {
     const { view, url: pageUrl } = this.#options
     const { id, fileName, timeout, anonymous } = request
     const url = URL.parse(request.url, pageUrl)?.href ?? request.url
+    const { hostname = '' } = URL.parse(url) ?? {}
+    // Any public file may be saved. What is on the person's own network has to be named, or be the page's own.
+    const localHosts = [
+      new URL(pageUrl).hostname,
+      ...connect.filter((rule) => rule !== '*' && rule !== 'self'),
+    ]
     let refusal: Error | undefined
     if (!/^https?:/.test(url)) refusal = unsupported(`GM_download supports HTTP and HTTPS URLs: ${url}`)
     else if ((request.method ?? 'GET').toUpperCase() !== 'GET' || request.bodyBase64 !== undefined)
       refusal = unsupported('GM_download supports GET requests without a body')
+    else if (isOwnNetwork(hostname) && !localHosts.some((rule) => isNamedBy(rule, hostname)))
+      refusal = notDeclared(hostname)
     const { 'user-agent': _, accept: __, ...headers } = headersOf(request, view.settings.userAgent)
     abort.addEventListener('abort', () => this.#news(scriptId, 'AbortDownload', id))
-    const wish = { id, url, fileName, timeout, anonymous, headers, refusal: refusal?.message }
+    const wish = { id, url, fileName, timeout, anonymous, headers, localHosts, refusal: refusal?.message }
     await this.#askWindow(scriptId, 'Download', wish)
   }
 

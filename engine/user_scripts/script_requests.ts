@@ -3,7 +3,7 @@ import { isNamedBy, type UserScriptRights } from '../../protocol/user_script_run
 import { type UserScriptHttpEvent, unansweredRequest } from '../../protocol/user_script_world.ts'
 import { readCookies, setCookie } from '../views/cookies.ts'
 import type { LiveView } from '../views/live_view.ts'
-import { stateFailure } from './failures.ts'
+import { notDeclared } from './failures.ts'
 import { type HttpHeaders, sendRequest } from './http_exchange.ts'
 import { readSetCookie } from './set_cookie_header.ts'
 
@@ -65,8 +65,7 @@ export async function runScriptRequest(request: ScriptRequest, place: RequestPla
             (rule) => rule !== '*' && rule !== 'self' && isNamedBy(rule, host),
           )
           const isOwn = host === page && (rights.connect.length === 0 || rights.connect.includes('self'))
-          if (!isNamed && !isOwn && !rights.connect.includes('*'))
-            throw stateFailure(`@connect does not allow ${host}; declare @connect ${host}`)
+          if (!isNamed && !isOwn && !rights.connect.includes('*')) throw notDeclared(host)
           const cookies = request.anonymous ? [] : await readCookies(session, hop.href)
           const cookie = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
           const headers: HttpHeaders = cookie ? { cookie } : {}

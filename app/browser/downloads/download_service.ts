@@ -22,6 +22,8 @@ interface NewDownload {
   readonly contentSource?: calls.DownloadContentSource | undefined
   /** Nothing of it is stored but the file. */
   readonly isPrivate?: boolean
+  /** For an address that the person has not chosen: on this machine and its network only these hosts are asked. */
+  readonly localHosts?: readonly string[] | undefined
   /** Whether the site learns who asks. */
   readonly sendsCookies?: boolean
   readonly contentDisposition?: string | undefined
@@ -34,7 +36,7 @@ export const browserDownloadService = {
   createDownload: (download: NewDownload): Promise<OperationResult<calls.DownloadCreateOutcome>> =>
     runRepositoryAction('download.createDownload', async () => {
       const { url, headers = [], isPrivate = false, contentDisposition, textEncoding } = download
-      const { sendsCookies = true } = download
+      const { sendsCookies = true, localHosts } = download
       const request = {
         url: requireNonBlank(url, 'request.url'),
         fileName: requireNonBlank(download.fileName, 'request.fileName'),
@@ -44,14 +46,16 @@ export const browserDownloadService = {
         options: {
           headers,
           cookies: sendsCookies ? await cookiesFor(url, isPrivate) : [],
-          trustedCertificates: await certificateTrust.accepted(),
+          trustedCertificates: localHosts ? [] : await certificateTrust.accepted(),
           contentDisposition,
           textEncoding,
         },
         contentSource: download.contentSource,
       }
-      const operation = isPrivate ? calls.createPrivateDownload : calls.createDownload
-      const created = await run('createDownload', operation, { request })
+      const created =
+        isPrivate || localHosts
+          ? await run('createDownload', calls.createLimitedDownload, { request, isPrivate, localHosts })
+          : await run('createDownload', calls.createDownload, { request })
       if (created.outcome === 'failure') throw created.error
       if (created.outcome !== 'success') throw new Error('nobody has taken the download')
       return created.value

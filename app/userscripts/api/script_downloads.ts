@@ -12,6 +12,8 @@ export interface DownloadWish {
   readonly timeout?: number
   readonly anonymous?: boolean
   readonly headers: Readonly<Record<string, string>>
+  /** What it may reach on the person's own machine and network. */
+  readonly localHosts: readonly string[]
   /** Why it can't be. */
   readonly refusal?: string
 }
@@ -64,6 +66,7 @@ export class ScriptDownloads {
     fileName,
     headers,
     anonymous,
+    localHosts,
   }: DownloadWish): Promise<{ readonly id: string }> {
     if (refusal !== undefined) throw new Error(refusal)
     const created = await browserDownloadService.createDownload({
@@ -72,6 +75,7 @@ export class ScriptDownloads {
       headers: Object.entries(headers).map(([name, value]) => ({ name, value })),
       isPrivate: this.#page.tab.isPrivate,
       sendsCookies: !anonymous,
+      localHosts,
     })
     const outcome = valueIn(created)
     if (outcome?.tag !== 'claimed') throw new Error(`Bad state: Download manager rejected ${fileName}`)

@@ -11,6 +11,7 @@ import { useTexts } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { ScriptFailure } from './ScriptFailure.tsx'
 import styles from './UserScriptEditorPage.module.css'
+import { UserScriptNotes } from './UserScriptNotes.tsx'
 import { installUserScript, userScriptListProvider } from './userscript_list.ts'
 import { userScriptRepository } from './userscript_repository.ts'
 
@@ -27,8 +28,12 @@ export function openUserScriptEditor(props: UserScriptEditorProps): Promise<void
   return pushPage(() => <UserScriptEditorPage {...props} />, { isDialog: true })
 }
 
-export function openUserScriptEditorFor(link: string): Promise<void> {
-  return openUserScriptEditor({ link, loadSource: () => userScriptRepository.fetchSource(link) })
+/** `received` is the file that a page has brought of it, if it could. */
+export function openUserScriptEditorFor(link: string, received?: Promise<string | undefined>): Promise<void> {
+  return openUserScriptEditor({
+    link,
+    loadSource: async () => userScriptRepository.fetchSource(link, await received),
+  })
 }
 
 function UserScriptEditorPage({ loadSource, link, scriptId }: UserScriptEditorProps) {
@@ -96,6 +101,7 @@ function UserScriptEditorPage({ loadSource, link, scriptId }: UserScriptEditorPr
               {failure}
             </p>
           )}
+          <UserScriptNotes source={source} isNew={scriptId === undefined} />
           <label htmlFor={fieldId}>{texts.source}</label>
           <textarea
             id={fieldId}

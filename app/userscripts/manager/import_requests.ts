@@ -1,12 +1,21 @@
+import { pageViewCommands } from '../../../protocol/page_views.ts'
 import type { BrowserTabRuntime } from '../../browser/tabs/browser_tab.ts'
 import { tabPageAnswers } from '../../browser/tabs/page_services.ts'
 import { leaveEmptyTab } from '../../browser/workspace/workspace.ts'
+import { callHost } from '../../platform/host_channels.ts'
 import { logError } from '../../telemetry/app_logger.ts'
+import type { KeptFile } from '../../webview/page_files.ts'
 import { isUserScriptLink } from './script_links.ts'
 import { openUserScriptEditorFor } from './UserScriptEditorPage.tsx'
 
+interface ImportRequest {
+  readonly url: string
+  /** What the page gets of it, which nobody else may who isn't signed in there. */
+  readonly file: Promise<KeptFile | undefined>
+}
+
 /** Links that pages lead to. Each is read in the editor, one after the other. */
-const waiting: string[] = []
+const waiting: ImportRequest[] = []
 let isShowing = false
 
 /** The page stays where it is, and the person reads the script. */
@@ -24,8 +33,10 @@ tabPageAnswers.add('userscripts', (tab: BrowserTabRuntime) => {
       if (file.isUnasked && (hasAskedUnasked || !tab.isPageShown)) return { action: 'CANCEL', handled: true }
       if (file.isUnasked) hasAskedUnasked = true
       leaveEmptyTab(tab, page)
-      requestImport(url)
-      return { action: 'CANCEL', handled: true }
+      if (waiting.some((request) => request.url === url)) return { action: 'CANCEL', handled: true }
+      waiting.push({ url, file: file.keep().catch(() => undefined) })
+      void showNext()
+      return { handled: true }
     },
   }
 })
@@ -35,22 +46,23 @@ function isPage(mimeType = ''): boolean {
   return /^\s*(text\/html|application\/xhtml\+xml)/i.test(mimeType)
 }
 
-function requestImport(url: string): void {
-  if (waiting.includes(url)) return
-  waiting.push(url)
-  void showNext()
-}
-
 async function showNext(): Promise<void> {
-  const [url] = waiting
-  if (isShowing || url === undefined) return
+  const [request] = waiting
+  if (isShowing || !request) return
   isShowing = true
+  const { url, file } = request
   try {
-    await openUserScriptEditorFor(url)
+    await openUserScriptEditorFor(url, wholeFile(file))
   } catch (error) {
     logError('userscript_import_failed', error, 'UserScriptWorkspaceHost')
   }
+  void file.then((kept) => kept && callHost(pageViewCommands.dropFile, kept.file))
   isShowing = false
   waiting.shift()
   void showNext()
+}
+
+async function wholeFile(file: ImportRequest['file']): Promise<string | undefined> {
+  const kept = await file
+  return (await kept?.isWhole) ? kept?.file : undefined
 }

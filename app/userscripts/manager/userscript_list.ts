@@ -1,10 +1,13 @@
 import { atom } from 'jotai'
+import { Check } from 'lucide-react'
 import { pageViewCommands } from '../../../protocol/page_views.ts'
 import { allOpenTabs } from '../../browser/tabs/open_tabs.ts'
+import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { currentTranslations, pair } from '../../l10n/l10n.ts'
 import { callHost } from '../../platform/host_channels.ts'
 import { store } from '../../platform/store.ts'
 import { hasPendingFormEdits } from '../runtime/form_edits.ts'
-import type { UserScriptManifest } from '../runtime/user_script_records.ts'
+import { displayName, type UserScriptManifest } from '../runtime/user_script_records.ts'
 import { type NewUserScript, userScriptRepository } from './userscript_repository.ts'
 
 interface UserScriptList {
@@ -38,32 +41,55 @@ export async function loadUserScripts(): Promise<void> {
 /** However it ends, the list shows afterwards what the core has. */
 async function change<T>(
   work: () => Promise<T>,
-  concernsPages: (value: T) => boolean = () => true,
+  {
+    concernsPages = () => true,
+    doneText = () => undefined,
+  }: {
+    readonly concernsPages?: (value: T) => boolean
+    readonly doneText?: (value: T) => string | undefined
+  } = {},
 ): Promise<T> {
   latestLoad++
   store.set(list, (known) => ({ ...known, isBusy: true }))
+  let value: T
+  let sparedText: string | undefined
   try {
-    const value = await work()
-    if (concernsPages(value)) await refreshOpenPages()
-    return value
+    value = await work()
+    if (concernsPages(value)) sparedText = await refreshOpenPages()
   } finally {
     await loadUserScripts()
   }
+  const told = [doneText(value), sparedText].filter((text) => text !== undefined)
+  if (told.length > 0) showBrowserToast(Check, told.join(pair('。', '. ')))
+  return value
 }
 
-export const installUserScript = (script: NewUserScript) => change(() => userScriptRepository.install(script))
+export const installUserScript = (script: NewUserScript) =>
+  change(() => userScriptRepository.install(script), {
+    doneText(id) {
+      const installed = store.get(list).scripts?.find((each) => each.id === id)
+      if (script.scriptId !== undefined || !installed) return undefined
+      return currentTranslations().browser.extensions.webStoreInstalled({ name: displayName(installed) })
+    },
+  })
 export const removeUserScript = (scriptId: string) => change(() => userScriptRepository.remove(scriptId))
 export const setUserScriptEnabled = (scriptId: string, enabled: boolean) =>
   change(() => userScriptRepository.setEnabled(scriptId, enabled))
-export const updateUserScripts = () => change(userScriptRepository.update, ({ updated }) => updated > 0)
+export const updateUserScripts = () =>
+  change(userScriptRepository.update, { concernsPages: ({ updated }) => updated > 0 })
 
 /** Those that other scripts run in than should. What somebody has typed there stays; that page follows by itself later. */
-async function refreshOpenPages(): Promise<void> {
+async function refreshOpenPages(): Promise<string | undefined> {
   const outdated = new Set(await callHost(pageViewCommands.viewsWithOutdatedScripts))
-  await Promise.all(
+  const areSpared = await Promise.all(
     allOpenTabs().map(async ({ page }) => {
-      if (!page || !outdated.has(page.id) || hasPendingFormEdits(page)) return
-      if (!(await page.holdsChanges())) await page.reload()
+      if (!page || !outdated.has(page.id)) return false
+      if (hasPendingFormEdits(page) || (await page.holdsChanges())) return true
+      await page.reload()
+      return false
     }),
   )
+  return areSpared.includes(true)
+    ? pair('有未提交内容的网页需刷新后才会改变', 'Pages with unsent text change only when you reload them')
+    : undefined
 }

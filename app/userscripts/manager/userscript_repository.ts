@@ -28,7 +28,10 @@ export const userScriptRepository = {
   source: (scriptId: string) => run('source', calls.getUserScriptSource, { scriptId }),
   update: () =>
     run('update', calls.checkUserScriptUpdates, {}, (text) => readUserScriptUpdateReport(readObject(text))),
-  fetchSource: (url: string) => run('source.fetch', calls.fetchUserScriptSource, { url }),
+  /** `file` is what a page has received of it. */
+  fetchSource: (url: string, file?: string) =>
+    run('source.fetch', calls.fetchUserScriptSource, { url, file }, readSource),
+  outline: (source: string) => run('outline', calls.outlineUserScript, { source }),
 }
 
 async function run<O extends AnyOperation, T = ResultOf<O>>(
@@ -53,6 +56,33 @@ function unwrapUserScriptResult<T>(result: OperationResult<T>): T {
 
 export function interrupted(): StateError {
   return new StateError(currentTranslations().browser.userScripts.operationInterrupted)
+}
+
+function readSource(fetched: calls.FetchedUserScript): string {
+  if (fetched.tag === 'source') return fetched.field0
+  throw new StateError(whyNoSource(fetched))
+}
+
+function whyNoSource(fetched: Exclude<calls.FetchedUserScript, { tag: 'source' }>): string {
+  switch (fetched.tag) {
+    case 'refused':
+      return `${answerTitle(fetched.field0)} (HTTP ${fetched.field0})`
+    case 'tooLong': {
+      const { mostMegabytes } = fetched
+      return pair(`脚本大于 ${mostMegabytes} MB`, `The script is larger than ${mostMegabytes} MB`)
+    }
+    case 'notText':
+      return pair('文件不是 UTF-8 文本', 'The file is not UTF-8 text')
+  }
+}
+
+function answerTitle(status: number): string {
+  const { loadError } = currentTranslations().browser
+  if (status === 401) return loadError.http401Title
+  if (status === 403) return loadError.http403Title
+  if (status === 429) return loadError.http429Title
+  if (status >= 500) return loadError.http5xxTitle
+  return status >= 400 ? loadError.http4xxTitle : loadError.httpUnexpectedTitle
 }
 
 function readObject(text: string): unknown {
