@@ -243,6 +243,9 @@ test('lines are copied as they stand, links lead on in the tab, and the menu has
   await window.waitForSelector('::-p-text(Download started)')
 
   await window.waitForSelector(key('browser-page-share-pdf-action'), { hidden: true })
+  // Without a display the engine asks nobody how to print; it gets as far as having the document.
+  await pressKey(window, 'Control+p')
+  await browser.chromium.waitForTarget((target) => target.url().startsWith('blob:'))
   // On its words, which can be selected too.
   const link = await middleOf(window, 'Linked')
   await window.mouse.click(link.x + link.width / 2, link.y + link.height / 2)

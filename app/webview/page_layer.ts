@@ -35,6 +35,8 @@ export interface PageElement extends HTMLElement {
   partition: string
   src: string
   back(): Promise<boolean>
+  /** In a world of its own. Answers what it comes to in each frame. */
+  executeScript(script: { readonly code: string }): Promise<readonly unknown[]>
   insertCSS(sheet: { readonly code: string }): Promise<void>
   /** Asks the person how, as a page does by itself. */
   print(): void

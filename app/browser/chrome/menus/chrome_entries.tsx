@@ -1,5 +1,5 @@
 /** What the bars themselves put into the menus. */
-import { AArrowUp, Plus, Scan, Share } from 'lucide-react'
+import { AArrowUp, Plus, Printer, Scan, Share } from 'lucide-react'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { presentActionError } from '../../../shell/action_errors.ts'
 import { presentationProvider } from '../../reader/presentation/presentation.ts'
@@ -8,7 +8,7 @@ import { activeWindowProvider } from '../../workspace/workspace.ts'
 import { enterImmersiveMode } from '../immersive/immersive_mode.ts'
 import { shareActivePage } from '../sharing/share_page.tsx'
 import { mainMenu } from './main_menu.ts'
-import { pageMenu } from './page_menu.ts'
+import { pageMenu, siteTools } from './page_menu.ts'
 import { ZoomRow } from './ZoomRow.tsx'
 
 const texts = () => currentTranslations().browser
@@ -44,6 +44,11 @@ pageMenu.add('browser-page-zoom-action', (get) => {
       trailing: <ZoomRow content={zoom} />,
     }
   )
+})
+
+siteTools.add('browser-page-print-action', (get) => {
+  const { print } = get(presentationProvider)
+  return print && { title: texts().pageMenu.popup.print, icon: Printer, onSelected: print }
 })
 
 pageMenu.add('browser-page-menu-immersive-action', () => ({

@@ -22,6 +22,7 @@ const siteToolIds = [
   'browser-page-request-desktop-site-action',
   'browser-page-extracted-content-preview-action',
   'browser-page-share-pdf-action',
+  'browser-page-print-action',
   'browser-page-website-settings-action',
 ] as const
 

@@ -1,5 +1,8 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
+import { localDocuments } from '../../../../protocol/host_channels.ts'
 import type { OpenedFile } from '../../../../protocol/page_files.ts'
+import { pageViewCommands } from '../../../../protocol/page_views.ts'
+import { callHost } from '../../../platform/host_channels.ts'
 import { loadPdfLibrary, type PdfLibrary, startPdfWorker } from './pdf_library.ts'
 
 /** A document that the library has open. It takes a lot of memory, which goes back only with `close`. */
@@ -35,6 +38,11 @@ let spareWorker: Worker | undefined
 export function prepareToOpenPdf(): void {
   void loadPdfLibrary()
   spareWorker ??= startPdfWorker()
+}
+
+/** None when whoever cleans up has taken it. */
+export async function findPdfFile(file: string): Promise<OpenedFile | undefined> {
+  return (await callHost(pageViewCommands.openKeptFile, file)) ?? (await callHost(localDocuments.open, file))
 }
 
 export async function openPdfFile(

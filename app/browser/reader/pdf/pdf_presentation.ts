@@ -1,11 +1,13 @@
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { StateError } from '../../../platform/state_error.ts'
+import { presentActionError } from '../../../shell/action_errors.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { displayText, shownUrl, surfaceUrl } from '../../tabs/tab_state.ts'
 import type { PageArticle } from '../page_article.ts'
 import { type TabPresentation, tabPresentations } from '../presentation/presentation.ts'
 import type { PageTexts } from './page_texts.ts'
 import type { PdfView } from './pdf_view.ts'
+import { printPdf } from './print_pdf.ts'
 import { sharePdf } from './share_pdf.ts'
 import { pdfOf } from './tab_documents.ts'
 
@@ -23,9 +25,21 @@ tabPresentations.add('pdfViewer', (get, state) => {
     ...(content?.state === 'ready' && {
       sharePdf: () => sharePdf({ ...known, file: content.file, isPrivate }),
     }),
+    // The engine would ask for the password once more, where nobody sees it.
+    ...(content?.state === 'ready' &&
+      view &&
+      document?.password === undefined && { print: () => void print(content.file, known.title) }),
     ...(view && operations(view, { id, address, known })),
   }
 })
+
+async function print(file: string, title: string): Promise<void> {
+  try {
+    await printPdf(file, title)
+  } catch (error) {
+    await presentActionError(error, currentTranslations().browser.pageMenu.popup.print)
+  }
+}
 
 interface ShownPdf {
   readonly id: string

@@ -1,7 +1,4 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
-import { localDocuments } from '../../../../protocol/host_channels.ts'
-import { pageViewCommands } from '../../../../protocol/page_views.ts'
-import { callHost } from '../../../platform/host_channels.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
 import { bottomBar } from '../../chrome/bottom_bar_controller.ts'
 import { browserPageFindService } from '../../find/page_find_service.ts'
@@ -9,7 +6,7 @@ import { findTab } from '../../tabs/open_tabs.ts'
 import { shownUrl } from '../../tabs/tab_state.ts'
 import { keepPlace } from './kept_place.ts'
 import { reloadPdf } from './load_pdf.ts'
-import { openPdfFile } from './open_pdf_file.ts'
+import { findPdfFile, openPdfFile } from './open_pdf_file.ts'
 import type { PdfDocument } from './pdf_document.ts'
 import { openPdfLink } from './pdf_links.ts'
 import { PdfView } from './pdf_view.ts'
@@ -51,11 +48,9 @@ export function useOpenPdf({
     }
     let stopKeeping = () => {}
     const open = async () => {
-      const found =
-        (await callHost(pageViewCommands.openKeptFile, file)) ?? (await callHost(localDocuments.open, file))
+      const found = await findPdfFile(file)
       const tab = findTab(tabId)
       if (signal.aborted || !tab) return
-      // Whoever cleans up may have taken it.
       if (!found) return reloadPdf(tab)
       const onLost = () => reloadPdf(tab)
       const pdf = await openPdfFile(found, { signal, url: shownUrl(tab.state), askForPassword, onLost })
