@@ -25,19 +25,17 @@ export async function actOnPage(
   steps: readonly AgentPageStep[],
   wishedTab: string | undefined,
   call: ToolCall,
-): Promise<ToolResult & { readonly hasEffect: boolean }> {
+): Promise<ToolResult> {
   const { agentTabs, runner } = call.core
   const task = taskOf(call)
   let tabId = wishedTab === 'new' ? undefined : tabOf(call, wishedTab)
   let done = 0
   let view: PageNow | undefined
-  let hasEffect = false
-  const end = (stop?: Stop) => {
+  const end = (stop?: Stop): ToolResult => {
     const all = `${done} of ${steps.length} steps done.`
     const shown = stop?.view ?? view
     return {
       output: stop ? `${all} Not the next one: ${stop.why}` : all,
-      hasEffect: hasEffect || stop?.view !== undefined,
       ...(shown && { view: shown }),
       activities: [activityOf(done, stop)],
     }
@@ -65,7 +63,6 @@ export async function actOnPage(
     }
     const result = answer.value
     done += result.done
-    hasEffect ||= result.changes !== '' || result.openedTabIds.length > 0 || result.needs !== undefined
     for (const opened of result.openedTabIds) agentTabs.adopt(task, opened)
     const opened = result.openedTabIds.at(-1)
     if (result.needs) {

@@ -18,8 +18,8 @@ declareTool({
   async run({ code, tab }, call) {
     const tabId = tabOf(call, tab)
     if (tabId === undefined) throw new Error('there is no page yet')
-    const answer = await lookAt(tabId, call, (signal) =>
-      call.core.runner.window.ask<AgentPageScriptResult>(agentPageTools.evaluate, { tabId, code }, signal),
+    const answer = await lookAt(tabId, call, (where, signal) =>
+      call.core.runner.window.ask<AgentPageScriptResult>(agentPageTools.evaluate, { ...where, code }, signal),
     )
     if (answer.is !== 'done') throw new Error(theirsNow)
     const { url, value } = answer.value

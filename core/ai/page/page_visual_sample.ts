@@ -16,8 +16,8 @@ declareTool({
   async run({ tab }, call) {
     const tabId = tabOf(call, tab)
     if (tabId === undefined) throw new Error('there is no page yet')
-    const answer = await lookAt(tabId, call, (signal) =>
-      call.core.runner.window.ask<AgentPagePicture>(agentPageTools.picture, { tabId }, signal),
+    const answer = await lookAt(tabId, call, (where, signal) =>
+      call.core.runner.window.ask<AgentPagePicture>(agentPageTools.picture, where, signal),
     )
     if (answer.is !== 'done') throw new Error(theirsNow)
     const { url, mediaType, base64, width, height } = answer.value

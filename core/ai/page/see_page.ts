@@ -18,8 +18,8 @@ export async function seePage(
   call: ToolCall,
   describe: (view: AgentPageView) => string = describeView,
 ): Promise<PageNow> {
-  const answer = await lookAt(tabId, call, (signal) =>
-    call.core.runner.window.ask<AgentPageView>(agentPageTools.view, { ...wish, tabId }, signal),
+  const answer = await lookAt(tabId, call, (tab, signal) =>
+    call.core.runner.window.ask<AgentPageView>(agentPageTools.view, { ...wish, ...tab }, signal),
   )
   if (answer.is === 'gone') return { tabId, text: theirsNow }
   return answer.is === 'person'
@@ -45,8 +45,8 @@ export async function showView(
   const question = { kind: 'takeOver', subjects: [siteOf(url) ?? url] } as const
   if ((await call.core.agentTabs.handOver(task, tabId, question)) === 'gone')
     return { tabId, text: theirsNow }
-  const next = await lookAt(tabId, call, (signal) =>
-    call.core.runner.window.ask<AgentPageView>(agentPageTools.view, { tabId }, signal),
+  const next = await lookAt(tabId, call, (tab, signal) =>
+    call.core.runner.window.ask<AgentPageView>(agentPageTools.view, tab, signal),
   )
   if (next.is !== 'done') return { tabId, text: theirsNow }
   if (protectedPageKind(next.value.url) !== undefined) return { tabId, text: keptAway(tabId, next.value.url) }
@@ -57,15 +57,16 @@ export async function showView(
 export function lookAt<T>(
   tabId: string,
   call: ToolCall,
-  look: (signal: AbortSignal) => Promise<T>,
+  look: (tab: { readonly tabId?: string }, signal: AbortSignal) => Promise<T>,
 ): Promise<TabAnswer<T>> {
   const { agentTabs, frontTab } = call.core
   const task = taskOf(call)
   if (frontTab.read()?.tabId === tabId && !agentTabs.isHeld(tabId))
-    return look(call.signal).then((value) => ({ is: 'done', value }))
+    return look({}, call.signal).then((value) => ({ is: 'done', value }))
+  const lookThere = (signal: AbortSignal) => look({ tabId }, signal)
   return canAct(call)
-    ? agentTabs.use(task, tabId, { phase: 'reading' }, look)
-    : agentTabs.look(task, tabId, look)
+    ? agentTabs.use(task, tabId, { phase: 'reading' }, lookThere)
+    : agentTabs.look(task, tabId, lookThere)
 }
 
 export function keptAway(tabId: string, url: string): string {
