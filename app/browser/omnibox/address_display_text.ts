@@ -33,7 +33,7 @@ export function addressBarDisplayText(text: string): string {
   const name = uri.host.includes(':')
     ? uri.host
     : (siteOfTypedHost(uri.host) ?? hostDisplayWithoutWww(uri.host))
-  return lastLetters(readableHost(name) + uri.port)
+  return lastLetters(readableHost(name) + uri.port, longestText)
 }
 
 /** For cards and previews; empty where there is no web page. */
@@ -58,7 +58,8 @@ function parseDisplayUri(text: string): { readonly host: string; readonly port: 
   return host === undefined ? undefined : { host, port }
 }
 
-function lastLetters(text: string): string {
+/** The end of a host says whose it is. */
+export function lastLetters(text: string, most: number): string {
   const letters = Array.from(new Intl.Segmenter().segment(text), ({ segment }) => segment)
-  return letters.length > longestText ? `…${letters.slice(1 - longestText).join('')}` : text
+  return letters.length > most ? `…${letters.slice(1 - most).join('')}` : text
 }

@@ -6,7 +6,7 @@ import { loadSiteNames } from './address_display_text.ts'
 import './address_keys.ts'
 
 export { addressEditor, shownAddressProvider, submitInFront, submitInNewTab } from './address_bar.ts'
-export { addressBarDisplayText, tabAddressBarText } from './address_display_text.ts'
+export { addressBarDisplayText, lastLetters, tabAddressBarText } from './address_display_text.ts'
 export { BottomAddressBar } from './BottomAddressBar.tsx'
 export { copyAddress, pasteAndGo } from './clipboard_actions.ts'
 export { DesktopAddressField } from './DesktopAddressField.tsx'

@@ -6,6 +6,7 @@ import { GlassSwitch } from '../../design/controls/GlassSwitch.tsx'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { siteTools } from '../chrome/menus/page_menu.ts'
+import { lastLetters } from '../omnibox/omnibox.ts'
 import { ConnectionSecurity, connectionSecurityProvider } from './ConnectionSecurity.tsx'
 import { PrivacyReport, privacyReportProvider } from './PrivacyReport.tsx'
 import { isDesktopSite, requestDesktopSite, siteInFront, siteSettings } from './site_in_front.ts'
@@ -86,11 +87,18 @@ siteTools.add('browser-page-request-desktop-site-action', (get) => {
   }
 })
 
+/** What the entry does follows the host in some languages, and has to fit into its two lines on a phone. */
+function shortHost({ hostname }: URL): string {
+  const end = lastLetters(hostname, 25)
+  const unbreakableHyphen = '\u2011'
+  return end === hostname ? hostname : end.replaceAll('-', unbreakableHyphen)
+}
+
 siteTools.add('browser-page-website-settings-action', (get) => {
   const site = siteInFront(get)
   return (
     site && {
-      title: texts().popup.websiteSettingsFor({ host: new URL(site.origin).hostname }),
+      title: texts().popup.websiteSettingsFor({ host: shortHost(new URL(site.origin)) }),
       titleMaxLines: 2,
       icon: Settings,
       onSelected: () =>
