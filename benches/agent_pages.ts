@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import type { AgentPageStep, AgentPageView } from '../protocol/agent_pages.ts'
 import { type Bench, inBrowser, repeat, serveHtml } from './bench.ts'
 
@@ -10,6 +11,12 @@ declare const testAgent: {
 
 export const agentPageBenches: Bench[] = [
   { name: 'assistant sees a page of 1,000 rows', unit: 'ms', aim: 'under 50', run: seeingTimes },
+  {
+    name: 'frames of a page in which an assistant works unseen',
+    unit: 'a second',
+    aim: '60',
+    run: frameRates,
+  },
 ]
 
 /** With a link and a button in each, and the middle of them in sight. */
@@ -41,5 +48,27 @@ function seeingTimes(): Promise<number[]> {
     )
     site.close()
     return times
+  }, 'tests/agent_pages_window.ts')
+}
+
+/** After the engine has had time to notice that nobody sees it. */
+function frameRates(): Promise<number[]> {
+  return inBrowser(async ({ window }) => {
+    const site = await serveHtml(`<!doctype html><title>0</title><script>
+      let count = 0
+      const draw = () => { count++; requestAnimationFrame(draw) }
+      draw()
+      setInterval(() => { document.title = count; count = 0 }, 1000)</script>`)
+    const tabId = await window.evaluate(
+      async (url) => (await testAgent.open(url, [new URL(url).host])).tabId,
+      site.url,
+    )
+    await setTimeout(5000)
+    const rates = await repeat(5, async () => {
+      await setTimeout(1000)
+      return Number(await window.evaluate(async (id) => (await testAgent.view({ tabId: id })).title, tabId))
+    })
+    site.close()
+    return rates
   }, 'tests/agent_pages_window.ts')
 }

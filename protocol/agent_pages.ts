@@ -63,7 +63,7 @@ export type AgentPageStep =
   | { readonly kind: 'keys'; readonly keys: readonly string[]; readonly target?: string }
   | { readonly kind: 'hover'; readonly target: AgentPageTarget }
   | { readonly kind: 'drag'; readonly target: AgentPageTarget; readonly to: AgentPageTarget }
-  /** To a reference, or by so many screens, upwards where it is negative. */
+  /** To a reference, or by so many screens, upwards where it is negative: of the page, or of what holds the reference. */
   | { readonly kind: 'scroll'; readonly to?: string; readonly screens?: number }
   | { readonly kind: 'back' }
   /** Until the words are there, as long as it may take. */

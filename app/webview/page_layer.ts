@@ -15,7 +15,7 @@ export interface PagePlace {
   readonly opacity?: number | undefined
   /** Like `z-index`: pages below zero lie under the window's own screens. */
   readonly order?: number | undefined
-  /** It is drawn below all others, for somebody who works with it. The person sees nothing of it. */
+  /** It is drawn only for somebody who works with it. The person sees nothing of it. */
   readonly isUnseen?: boolean | undefined
 }
 

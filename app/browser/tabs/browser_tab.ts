@@ -132,9 +132,9 @@ export class BrowserTabRuntime {
     this.#showPage()
   }
 
-  /** Where the page is drawn while nobody sees it, for somebody who works with it. */
-  drawUnseen(place: Omit<PagePlace, 'isUnseen' | 'order'> | undefined): void {
-    this.#unseenPlace = place && { ...place, isUnseen: true, order: -1 }
+  /** How large the page is while nobody sees it, for somebody who works with it. */
+  drawUnseen(size: Pick<PagePlace, 'width' | 'height'> | undefined): void {
+    this.#unseenPlace = size && unseenPlace(size)
     if (!this.isPageShown) this.page?.place(this.#unseenPlace)
   }
 
@@ -214,4 +214,15 @@ export class BrowserTabRuntime {
     this.update({ executionPhase: place ? 'active' : 'hidden' })
     this.#page?.view.place(place ?? this.#unseenPlace)
   }
+}
+
+const speck = 2
+
+/**
+ * The engine all but stops a page that is wholly covered, off the screen or transparent. So it is drawn above all others,
+ * as a speck that nobody can see.
+ */
+function unseenPlace({ width, height }: Pick<PagePlace, 'width' | 'height'>): PagePlace {
+  const frame = { left: 0, top: 0, width: speck, height: speck }
+  return { left: 0, top: 0, width, height, frame, order: 1000, opacity: 0.01, isUnseen: true }
 }

@@ -30,7 +30,10 @@ export const stepInput = z.object({
   toRef: z.string().optional().describe('drag: where to'),
   toX: z.number().optional(),
   toY: z.number().optional(),
-  screens: z.number().optional().describe('scroll: how far, upwards where it is negative'),
+  screens: z
+    .number()
+    .optional()
+    .describe('scroll: how far, upwards where it is negative; with ref, in the list that holds it'),
   ms: z.int().optional().describe('wait: at most so long'),
   accept: z.boolean().optional().describe('answerDialog: yes or no'),
 })
@@ -68,7 +71,11 @@ export function stepOf(input: z.infer<typeof stepInput>): AgentPageStep {
         to: targetOf(input.toRef, input.toX, input.toY) ?? missing(kind, 'toRef'),
       }
     case 'scroll':
-      return ref === undefined ? { kind, screens: input.screens ?? 1 } : { kind, to: ref }
+      return {
+        kind,
+        ...(ref !== undefined && { to: ref }),
+        ...(input.screens !== undefined && { screens: input.screens }),
+      }
     case 'back':
       return { kind }
     case 'wait':

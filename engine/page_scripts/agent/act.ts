@@ -41,7 +41,8 @@ async function run(step: StepInPage): Promise<StepOutcome> {
       pressKeys(step.keys, step.target === undefined ? undefined : find(step.target))
       return done
     case 'scroll':
-      if (step.to === undefined) scrollBy(step.screens ?? 1)
+      if (step.screens !== undefined || step.to === undefined)
+        scrollBy(step.screens ?? 1, step.to === undefined ? undefined : find(step.to))
       else find(step.to).scrollIntoView({ block: 'center', behavior: 'instant' })
       return done
     case 'hover': {

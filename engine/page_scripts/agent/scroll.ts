@@ -3,8 +3,11 @@ import { elementAt } from './drawn_tree.ts'
 /** Leaves a line or two of what was there. */
 const partOfScreen = 0.9
 
-export function scrollBy(screens: number): void {
-  const scroller = scrollerOf(elementAt(innerWidth / 2, innerHeight / 2) ?? document.body)
+export function scrollBy(
+  screens: number,
+  within = elementAt(innerWidth / 2, innerHeight / 2) ?? document.body,
+): void {
+  const scroller = scrollerOf(within)
   scroller.scrollBy({ top: screens * partOfScreen * scroller.clientHeight, behavior: 'instant' })
 }
 

@@ -14,7 +14,7 @@ export async function actOnAgentPage(
 ): Promise<AgentPageActResult> {
   const tab = await agentTab(tabId)
   const attended = attend(tab)
-  const before = await viewTab(tab)
+  const before = (attended.dialog && attended.viewBeforeDialog) ?? (await viewTab(tab))
   attended.openedTabIds = []
   attended.refusals = []
   attended.work = { sites }

@@ -3,8 +3,9 @@ import {
   agentPageEvents,
   type StepOutcome,
 } from '../../../../protocol/agent_page_words.ts'
-import type { AgentPageDialog } from '../../../../protocol/agent_pages.ts'
+import type { AgentPageDialog, AgentPageView } from '../../../../protocol/agent_pages.ts'
 import { pageAreaProvider } from '../../../browser/chrome/page_area.ts'
+import { holdPage } from '../../../browser/pages/lifecycle/page_lifecycle.ts'
 import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
 import { allOpenTabs, findTab } from '../../../browser/tabs/open_tabs.ts'
 import { workspaceGraphProvider } from '../../../browser/workspace/workspace.ts'
@@ -34,6 +35,8 @@ export class AttendedTab {
   refusals: string[] = []
   /** The last step, when nothing came of it, and how often it was wanted again. */
   idleStep: { readonly step: string; count: number } | undefined
+  /** As it was before it asked something: while it does, nothing can be seen of it. */
+  viewBeforeDialog: AgentPageView | undefined
   /** A step that goes on when the dialog is answered. */
   interrupted: Promise<StepOutcome> | undefined
   /** What is being done in it, and on which sites that may be. */
@@ -44,6 +47,8 @@ export class AttendedTab {
 
   constructor(tab: BrowserTabRuntime) {
     this.tab = tab
+    // A page that stands still draws nothing, and hears of no scrolling.
+    this.#ends.push(holdPage(tab, 'agent_work'))
     const place = () => tab.drawUnseen(store.get(pageAreaProvider))
     place()
     this.#ends.push(store.sub(pageAreaProvider, place))
