@@ -3,6 +3,7 @@
  * one; without it the feature is gone.
  */
 import './shell/lost_data.ts'
+import './shell/report_use.ts'
 import './onboarding/onboarding.tsx'
 import './browser/chrome/menus/chrome_entries.tsx'
 import './browser/site_information/site_information.tsx'

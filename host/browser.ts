@@ -65,6 +65,7 @@ export async function openBrowser(
     const { runBrowser } = await import('./running_browser.ts')
     return await runBrowser({ options, profile, folder, claim, incoming, port, site, feedback, engine })
   } catch (error) {
+    if (claim) await (await import('./telemetry/failed_start.ts')).tellOfFailedStart(profile, folder, error)
     claim?.close()
     throw explainStorageError(error, profile)
   }

@@ -1,28 +1,34 @@
 import { readFile } from 'node:fs/promises'
 import { arch, release, type } from 'node:os'
 import type { Browser as Chromium } from 'puppeteer-core'
-import { device } from '../protocol/device.ts'
+import { type DeviceDescription, device } from '../protocol/device.ts'
 import type { Channels } from './channels.ts'
 
 export function serveDevice(channels: Channels, chromium: Chromium): void {
   channels.serve(device.describe, async () => {
     const session = await chromium.target().createCDPSession()
-    const [engine, name, manufacturer, model] = await Promise.all([
-      session.send('Browser.getVersion'),
-      systemName(),
-      firmwareText('sys_vendor'),
-      firmwareText('product_name'),
-    ])
+    const [engine, system] = await Promise.all([session.send('Browser.getVersion'), describeSystem()])
     await session.detach()
     return {
-      os: { name, version: release() },
-      device: { ...(manufacturer && { manufacturer }), ...(model && { model }), arch: arch() },
+      ...system,
       chromiumVersion: engine.product.split('/')[1] ?? engine.product,
       revision: engine.revision,
       javaScriptVersion: engine.jsVersion,
       runtimeVersion: process.version,
     }
   })
+}
+
+export async function describeSystem(): Promise<Pick<DeviceDescription, 'os' | 'device'>> {
+  const [name, manufacturer, model] = await Promise.all([
+    systemName(),
+    firmwareText('sys_vendor'),
+    firmwareText('product_name'),
+  ])
+  return {
+    os: { name, version: release() },
+    device: { ...(manufacturer && { manufacturer }), ...(model && { model }), arch: arch() },
+  }
 }
 
 async function systemName(): Promise<string> {

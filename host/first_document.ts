@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ServiceAddresses } from '../protocol/services.ts'
 import { type StartRecord, startRecordId } from '../protocol/start_record.ts'
+import type { ReceiverName } from '../protocol/telemetry.ts'
 import { titleBarColours, titleBarMedia } from '../protocol/title_bar.ts'
 import type { CoreThread } from './core_thread.ts'
 import type { SupportFiles } from './support_files.ts'
@@ -17,6 +18,7 @@ interface FirstDocumentOptions {
   readonly buildNumber: string
   readonly supportFolder: string
   readonly services: ServiceAddresses
+  readonly receivers: readonly ReceiverName[]
   readonly skipsIntroductions: boolean
   readonly files: SupportFiles
   readonly core: CoreThread

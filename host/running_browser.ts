@@ -1,7 +1,5 @@
-import { readFileSync } from 'node:fs'
 import type { AddressInfo, Server } from 'node:net'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import type { Browser as Chromium } from 'puppeteer-core'
 import type { PageEngine as StartedEngine } from '../engine/page_engine.ts'
 import { intent, windowKeys } from '../protocol/host_channels.ts'
@@ -26,18 +24,23 @@ import { servePageHttp } from './page_http.ts'
 import { PrivateContents } from './private_contents.ts'
 import type { Profile } from './profile.ts'
 import { serveProfileStorage } from './profile_storage.ts'
+import { readRelease } from './release.ts'
 import { serveReleaseNotes } from './release_notes.ts'
 import { serveReservedKeys } from './reserved_keys/reserved_keys.ts'
-import { feedbackFileName, feedbackServiceOf, readServiceAddresses, serveOnDemand } from './services.ts'
+import {
+  feedbackFileName,
+  feedbackServiceOf,
+  readServices,
+  serveOnDemand,
+  serviceAddresses,
+} from './services.ts'
 import { StartError } from './start_error.ts'
 import { serveStartPageImages } from './start_page_images.ts'
 import { SupportFiles, serveSupportFiles } from './support_files.ts'
 import { serveSystemUi } from './system_ui.ts'
-import { HostLog } from './telemetry/host_log.ts'
+import { Telemetry } from './telemetry/telemetry.ts'
 import { WindowLink } from './window_link.ts'
 import { serveWindowScale } from './window_scale.ts'
-
-const projectFolder = fileURLToPath(new URL('..', import.meta.url))
 
 /** The local user; an account is something else. */
 const localUser = '00000000-0000-0000-0000-000000000001'
@@ -63,9 +66,6 @@ interface StartedBrowser {
 /** Everything around a Chromium that has just been started. */
 export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const { options, profile, folder, claim, incoming, port, site, feedback, engine } = started
-  const { version } = JSON.parse(readFileSync(join(projectFolder, 'package.json'), 'utf8')) as {
-    version: string
-  }
 
   // Core and channels exist before the window, so what they send first waits for its link.
   const link = Promise.withResolvers<WindowLink>()
@@ -96,14 +96,22 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const downloaded = new DownloadedFiles(channels, downloads)
   let pages: StartedEngine | undefined
 
-  const log = new HostLog(join(profile.support, 'logs'))
-  log.serve(channels)
+  const identity = readRelease()
+  const named = readServices(profile.support)
+  const services = serviceAddresses(named)
+  const telemetry = new Telemetry({
+    supportFolder: profile.support,
+    windowFolder: folder,
+    files,
+    services: named,
+    release: identity,
+  })
+  telemetry.serve(channels)
+  const { log } = telemetry
   void engine.ended.then(({ code, signal }) => {
     if (code !== 0) log.log('fatal', `chromium_ended code=${code} signal=${signal}`, { scope: 'Host' })
   })
 
-  const identity = { appVersion: version, buildNumber: '' }
-  const services = readServiceAddresses(profile.support)
   const core = new CoreThread(
     {
       ...identity,
@@ -131,6 +139,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const document = firstDocument({
     ...identity,
     services,
+    receivers: telemetry.receivers,
     skipsIntroductions: options.skipsIntroductions ?? process.env.VEXLAN_SKIPS_INTRODUCTIONS !== undefined,
     supportFolder: profile.support,
     folder,
@@ -171,7 +180,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       await engine.ended
       clearTimeout(tooLate)
       await Promise.all([core.close(), files.settle()])
-      log.close()
+      await telemetry.close()
       assets.close()
       ownSite.close()
       ownFeedback.close()
@@ -235,7 +244,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
         offerFile: (file) => contents.offer({ file }),
         handPictureToCore: (name, picture) => core.hand({ name, file: picture }),
         askUserScripts: core.askUserScripts,
-        appVersion: version,
+        appVersion: identity.appVersion,
       }),
     ])
     openLink = opened

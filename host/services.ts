@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo, Server as NetServer } from 'node:net'
 import { join } from 'node:path'
@@ -8,24 +8,36 @@ const fileName = 'services.json'
 /** Where the feedback service on this computer keeps what it is given. */
 export const feedbackFileName = 'feedback_service.sqlite'
 
-/**
- * Addresses that a person has set in the place of the services on this computer. What can't be understood counts as
- * not set: everything then stays here, and the screens say so.
- */
-export function readServiceAddresses(supportFolder: string): ServiceAddresses {
+export type Services = Readonly<Record<string, unknown>>
+
+/** What a person has set in the place of the services on this computer, and beside them. */
+export function readServices(supportFolder: string): Services {
   const path = join(supportFolder, fileName)
+  if (!existsSync(path)) return {}
+  return understood(() => JSON.parse(readFileSync(path, 'utf8')) as Services) ?? {}
+}
+
+/** What can't be understood counts as not set: everything then stays here, and the screens say so. */
+export function understood<T>(read: () => T): T | undefined {
   try {
-    const { site, feedback, userscripts } = JSON.parse(readFileSync(path, 'utf8')) as Record<string, unknown>
-    return { site: addressOf(site), feedback: addressOf(feedback), userscripts: addressOf(userscripts) }
+    return read()
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
-      console.error(`${path} is not used: ${(error as Error).message}`)
-    return {}
+    console.error(`${fileName} is not used: ${(error as Error).message}`)
+    return undefined
   }
 }
 
+export function serviceAddresses({ site, feedback, userscripts }: Services): ServiceAddresses {
+  const read = () => ({
+    site: webAddress(site),
+    feedback: webAddress(feedback),
+    userscripts: webAddress(userscripts),
+  })
+  return understood(read) ?? {}
+}
+
 /** Without a slash at its end. */
-function addressOf(value: unknown): string | undefined {
+export function webAddress(value: unknown): string | undefined {
   if (value === undefined || value === '') return value
   const url = typeof value === 'string' ? URL.parse(value) : null
   if (url?.protocol !== 'https:' && url?.protocol !== 'http:')

@@ -48,7 +48,7 @@ export class SupportFiles {
 }
 
 /** A crash in the middle leaves the old content or the new one, never a part. */
-async function replaceFile(path: string, text: string): Promise<void> {
+export async function replaceFile(path: string, text: string): Promise<void> {
   await mkdir(dirname(path), { recursive: true })
   const file = await open(`${path}.new`, 'w', 0o600)
   try {

@@ -1,4 +1,5 @@
 import type { ServiceAddresses } from './services.ts'
+import type { ReceiverName } from './telemetry.ts'
 
 /**
  * What the window must know before its first frame. It travels inside the first document, so that no other
@@ -9,6 +10,8 @@ export interface StartRecord {
   readonly buildNumber: string
   readonly supportFolder: string
   readonly services?: ServiceAddresses
+  /** Whom the person has named: for others nothing is collected. */
+  readonly receivers?: readonly ReceiverName[]
   /** The window has just been lost again and again: it shows nothing of what was open. */
   readonly isCalm?: boolean
   /** The first run counts as done and every guide as seen, whatever is stored. */

@@ -16,6 +16,7 @@ import {
   openLogFiles,
   reportRenderError,
 } from '../telemetry/app_logger.ts'
+import { keepCircumstances } from '../telemetry/circumstances.ts'
 import { BrowserApp } from './BrowserApp.tsx'
 import { appBootstrapProvider, loadAppBootstrap } from './bootstrap.ts'
 import { scheduleDeferredServices } from './deferred_services.ts'
@@ -38,6 +39,7 @@ export async function startBrowserApp(): Promise<void> {
   }).render(<BrowserApp />)
 
   followAppLifecycle()
+  keepCircumstances()
   followLayoutMode()
   startPageLifecycle()
   store.sub(appLifecycleProvider, () => {

@@ -1,6 +1,7 @@
 import { errorKind } from '../../protocol/error_kind.ts'
 import { appLog } from '../../protocol/host_channels.ts'
 import type { LogDetails } from '../../protocol/log/log_record.ts'
+import { telemetry } from '../../protocol/telemetry.ts'
 import { callHost } from '../platform/host_channels.ts'
 import { onClearLocalData } from '../platform/local_data.ts'
 import { AppLog } from './app_log.ts'
@@ -16,7 +17,7 @@ export const AppLogger = new AppLog({
     return callHost(appLog.flush)
   },
 })
-onClearLocalData(() => callHost(appLog.clear))
+onClearLocalData(() => Promise.all([callHost(appLog.clear), callHost(telemetry.clear)]))
 
 type ErrorDetails = Pick<LogDetails, 'stackTrace' | 'context' | 'source'>
 

@@ -48,7 +48,7 @@ check(maskLogText, [
 ])
 
 check(maskPlaces, [
-  ['    at f (isolated-app://abc/main.js:1:2)', '    at f (isolated-app://abc/main.js:1:2)'],
+  ['    at f (isolated-app://abc/main.js:1:2)', '    at f (main.js:1:2)'],
   ['    at a.b (file:///home/ann/v/core/a/b.ts:1:2)', '    at a.b (core/a/b.ts:1:2)'],
   ['    at /home/ann/v/node_modules/x/y.js:1:2', '    at node_modules/x/y.js:1:2'],
   ['    at /home/ann/other.js:1:2', '    at <path>:1:2'],

@@ -77,6 +77,7 @@ function isMasked(value: string): boolean {
   return value.includes('***') || value === encodeURIComponent('<empty>')
 }
 
+const ownOrigin = /isolated-app:\/\/[a-z\d]+\//g
 /** Names of files and folders, but for those of our own program. They begin at the root of a disk. */
 const paths = /(?<![\w:/.~%-])(?:file:\/\/)?(?:\/|[a-z]:[\\/])[^\s"'<>()]*[^\s"'<>().,:;\d]/gi
 const ownPath =
@@ -91,7 +92,9 @@ const networkAddresses = /(?<![\w.=])(?:\d{1,3}\.){3}\d{1,3}(?::\d{1,5})?(?![\w.
 
 /** The places of a stack: where in our program something happened, and nothing about the folders around it. */
 export function maskPlaces(stackTrace: string): string {
-  return withoutAddresses(stackTrace).replace(paths, (path) => ownPath.exec(path)?.[1] ?? '<path>')
+  return withoutAddresses(stackTrace)
+    .replace(ownOrigin, '')
+    .replace(paths, (path) => ownPath.exec(path)?.[1] ?? '<path>')
 }
 
 /** Our own lines are far shorter. */

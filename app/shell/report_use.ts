@@ -1,0 +1,16 @@
+import { telemetry } from '../../protocol/telemetry.ts'
+import { appLifecycleProvider } from '../platform/app_lifecycle.ts'
+import { callHost, tellHost } from '../platform/host_channels.ts'
+import { startRecord } from '../platform/start_record.ts'
+import { store } from '../platform/store.ts'
+import { deferredServices } from './deferred_services.ts'
+
+/** That the browser is in use, for those whom the person has named. */
+deferredServices.add('activity_collector', async () => {
+  const receivers = startRecord.receivers ?? []
+  if (receivers.length === 0) return
+  const tellLifecycle = () => tellHost(telemetry.follow, store.get(appLifecycleProvider))
+  tellLifecycle()
+  store.sub(appLifecycleProvider, tellLifecycle)
+  await callHost(telemetry.begin)
+})

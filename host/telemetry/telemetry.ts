@@ -1,0 +1,144 @@
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isErrorLevel, type LogRecord } from '../../protocol/log/log_record.ts'
+import { type AppLifecycle, type ReceiverName, telemetry } from '../../protocol/telemetry.ts'
+import type { Channels } from '../channels.ts'
+import type { AppRelease } from '../release.ts'
+import type { Services } from '../services.ts'
+import type { SupportFiles } from '../support_files.ts'
+import { HostLog } from './host_log.ts'
+import { type Receivers, receiverNames, receiversIn } from './receivers.ts'
+import type { Reports } from './reports.ts'
+
+interface TelemetryOptions {
+  readonly supportFolder: string
+  readonly windowFolder: string
+  readonly files: SupportFiles
+  readonly services: Services
+  readonly release: AppRelease
+}
+
+/** The start has more urgent work than what waits to be sent. */
+const beginAfterMs = 5000
+
+/**
+ * The log, and those who are told of it where the person has named them and agreed. Without them nothing is collected,
+ * stored or sent.
+ */
+export class Telemetry {
+  readonly log: HostLog
+  readonly #options: TelemetryOptions
+  readonly #folder: string
+  readonly #receivers: Receivers
+  readonly #beginning: NodeJS.Timeout
+  #reports: Promise<Reports> | undefined
+  /** Errors on their way to the disk. */
+  readonly #notes = new Set<Promise<void>>()
+  #agreedAtMs: number | undefined
+  #isCounted = false
+  #wasAway = false
+  #lifecycle: AppLifecycle = 'resumed'
+
+  constructor(options: TelemetryOptions) {
+    this.#options = options
+    this.#folder = join(options.supportFolder, 'analytics')
+    this.#receivers = receiversIn(options.services)
+    this.log = new HostLog(join(options.supportFolder, 'logs'), (record) => {
+      if (!this.#receivers.faults || !isErrorLevel(record.level)) return
+      const noted = this.#note(record).finally(() => this.#notes.delete(noted))
+      this.#notes.add(noted)
+    })
+    this.#beginning = setTimeout(this.#begin, beginAfterMs).unref()
+  }
+
+  get receivers(): readonly ReceiverName[] {
+    return receiverNames(this.#receivers)
+  }
+
+  serve(channels: Channels): void {
+    this.log.serve(channels)
+    channels.serve(telemetry.begin, this.#countStart)
+    channels.serve(telemetry.follow, this.#follow)
+    channels.serve(telemetry.clear, async () => {
+      await (await this.#reports)?.clear()
+      await this.#forget()
+    })
+  }
+
+  /** What has been told by then is stored. */
+  async close(): Promise<void> {
+    clearTimeout(this.#beginning)
+    await Promise.all(this.#notes)
+    await (await this.#reports)?.close()
+    this.log.close()
+  }
+
+  readonly #begin = async (): Promise<void> => {
+    if (this.receivers.length === 0) await this.#forget()
+    else if (await this.#agreement()) await (await this.#load()).begin()
+  }
+
+  #forget(): Promise<void> {
+    return rm(this.#folder, { recursive: true, force: true })
+  }
+
+  /** Errors from before the consent are never sent. */
+  async #note(record: LogRecord): Promise<void> {
+    try {
+      const agreedAtMs = await this.#agreement()
+      if (agreedAtMs === undefined || record.timestampMs < agreedAtMs) return
+      await (await this.#load()).noteFault(record)
+    } catch (error) {
+      // Told as an error, it would come here again.
+      this.log.log('warning', 'fault_not_noted', { scope: 'FaultReporter', error })
+    }
+  }
+
+  readonly #countStart = async (): Promise<void> => {
+    if (this.#isCounted || this.receivers.length === 0 || !(await this.#agreement())) return
+    this.#isCounted = true
+    const reports = await this.#load()
+    reports.setForeground(this.#lifecycle === 'resumed')
+    reports.count('app_started')
+  }
+
+  readonly #follow = async (lifecycle: AppLifecycle): Promise<void> => {
+    this.#lifecycle = lifecycle
+    const isBack = lifecycle === 'resumed' && this.#wasAway
+    if (lifecycle === 'paused') this.#wasAway = true
+    if (isBack) this.#wasAway = false
+    const reports = await this.#reports
+    reports?.setForeground(lifecycle === 'resumed')
+    if (isBack) reports?.count('app_foreground')
+  }
+
+  async #agreement(): Promise<number | undefined> {
+    this.#agreedAtMs ??= agreedAtMs(await this.#options.files.read('onboarding_completion.json'))
+    return this.#agreedAtMs
+  }
+
+  #load(): Promise<Reports> {
+    const { windowFolder, release } = this.#options
+    this.#reports ??= import('./reports.ts').then(
+      ({ Reports }) =>
+        new Reports({
+          folder: this.#folder,
+          windowFolder,
+          receivers: this.#receivers,
+          release,
+          log: (level, message, details) => this.log.log(level, message, details),
+        }),
+    )
+    return this.#reports
+  }
+}
+
+function agreedAtMs(text = '{}'): number | undefined {
+  try {
+    const { initial_setup: setup } = JSON.parse(text) as { initial_setup?: { consentAgreedAtMs?: unknown } }
+    const time = setup?.consentAgreedAtMs
+    return typeof time === 'number' ? time : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,17 @@
+import { channelMethods, enumeration, type ValueOf } from './wire/wire.ts'
+
+const method = channelMethods('net.vexlan.browser/telemetry')
+
+/** Who can be told of something. The window collects nothing for those that nobody has named. */
+export type ReceiverName = 'faults' | 'analytics' | 'activity'
+
+export const AppLifecycle = enumeration('AppLifecycle', ['resumed', 'inactive', 'paused', 'detached'])
+export type AppLifecycle = ValueOf<typeof AppLifecycle>
+
+export const telemetry = {
+  /** The person has agreed, and the start is over. */
+  begin: method('begin'),
+  follow: method('follow', { takes: AppLifecycle }),
+  /** Deletes what waits to be sent. */
+  clear: method('clear'),
+}
