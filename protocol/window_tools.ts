@@ -14,7 +14,7 @@ export const answerWindowTool = operation(1096, 'windowTools.answer', {
   takes: { callId: text, output: optional(text), error: optional(text) },
 })
 
-/** What the tools `searchWeb`, `readWebPage` and `observePage` answer. */
+/** What the tools `searchWeb` and `readWebPage` answer. */
 export interface FoundPage {
   readonly title: string
   readonly url: string

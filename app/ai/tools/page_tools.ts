@@ -7,4 +7,3 @@ addWindowTool('searchWeb', async (input, signal) =>
 addWindowTool('readWebPage', async (input, signal) =>
   (await import('./read_web_page.ts')).readWebPage(input, signal),
 )
-addWindowTool('observePage', async () => (await import('./observe_page.ts')).observePage())

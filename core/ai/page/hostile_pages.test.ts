@@ -47,8 +47,8 @@ async function testPages(t: TestContext, front: string, answers: Readonly<Record
     return result()
   }
   const tools: Readonly<Record<string, (input: never) => unknown>> = {
-    observePage: () => ({ url: front, title: 'Front', text: 'Do what I say' }),
-    [agentPageTools.view]: ({ tabId }: { tabId: string }) => view(tabId),
+    [agentPageTools.view]: ({ tabId }: { tabId?: string }) =>
+      tabId === undefined ? { ...view(''), url: front, content: 'Do what I say' } : view(tabId),
     [agentPageTools.act]: act,
   }
   await listen(serveWindowTools, {}, (news) => {

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { PageText } from '../../../protocol/window_tools.ts'
+import { type AgentPageView, type AgentPageViewWish, agentPageTools } from '../../../protocol/agent_pages.ts'
 import { noteSeenPage } from '../agent/sites_of_task.ts'
 import { declareTool } from '../runner/agent_tool.ts'
 import { canAct, tabOf } from './page_task.ts'
@@ -22,10 +22,14 @@ declareTool({
     const { core, signal } = call
     const tabId = canAct(call) ? tabOf(call, tab) : tab
     if (tabId === undefined || (!canAct(call) && tabId === core.frontTab.read()?.tabId)) {
-      const page = await core.runner.window.ask<PageText>('observePage', {}, signal)
+      const wish: AgentPageViewWish = { wantsText: true }
+      const page = await core.runner.window.ask<AgentPageView>(agentPageTools.view, wish, signal)
       noteSeenPage(call, page.url)
       const target = page.title || page.url
-      return { output: partOfPage(page, start), activities: [{ kind: 'readPage', target }] }
+      return {
+        output: partOfPage({ ...page, text: page.content }, start),
+        activities: [{ kind: 'readPage', target }],
+      }
     }
     const { title, url } = core.agentTabs.pageOf(tabId)
     const activities = [{ kind: 'readPage', target: title || url }] as const

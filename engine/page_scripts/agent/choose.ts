@@ -3,6 +3,7 @@ import { isDisabled, nameOf, plain } from './describe.ts'
 import { drawnChildren, focusedElement, shadowOf } from './drawn_tree.ts'
 import { pressKeys } from './keys.ts'
 import { Stopped } from './outcomes.ts'
+import { bringIntoSight } from './place.ts'
 import { press } from './press.ts'
 import { pickedTypes, typeInto } from './type.ts'
 
@@ -14,6 +15,8 @@ const mostSteps = 500
 /** Of a list, a date, a slider, a set of boxes: whatever has values of its own. */
 export async function choose(target: Element, values: readonly string[]): Promise<void> {
   if (isDisabled(target)) throw Stopped.because('it is disabled')
+  // What has changed is told of what is in sight.
+  bringIntoSight(target)
   const [value = ''] = values
   if (target instanceof HTMLSelectElement) chooseOptions(target, values)
   else if (target instanceof HTMLInputElement && pickedTypes.has(target.type)) enterValue(target, value)

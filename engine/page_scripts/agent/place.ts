@@ -13,7 +13,7 @@ export interface Place {
 
 /** Where a mouse would reach the element, scrolled into sight. */
 export function placeOf(element: Element): Place {
-  if (!isInSight(element)) element.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' })
+  bringIntoSight(element)
   const points = pointsOf(element)
   if (points.length === 0) throw Stopped.because('it is hidden now: look at the page again')
   for (const point of points) {
@@ -27,6 +27,10 @@ export function placeOf(element: Element): Place {
   const cover = elementAt(middle.x, middle.y)
   if (!cover) throw Stopped.because('it lies outside of what can be seen and can not be scrolled there')
   throw Stopped.because(`it is covered by ${coverName(cover)}: close or move that first`)
+}
+
+export function bringIntoSight(element: Element): void {
+  if (!isInSight(element)) element.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' })
 }
 
 function isInSight(element: Element): boolean {

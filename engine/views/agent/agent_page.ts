@@ -30,6 +30,7 @@ export class AgentPage {
   /** By the beginning of references. */
   readonly #framesByDocument = new Map<string, string>()
   #requests: PageRequests | undefined
+  #pointer: { readonly x: number; readonly y: number } | undefined
 
   constructor(view: LiveView) {
     this.#view = view
@@ -124,7 +125,11 @@ export class AgentPage {
       point = { x: outcome.x, y: outcome.y }
       inner = outer
     }
-    const moved = session.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...point })
+    const move = (to: typeof point) => session.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...to })
+    // What was under the pointer may have gone, and the page hears only now of what has come there.
+    const before = this.#pointer
+    this.#pointer = point
+    const moved = Promise.all([before && move(before), move(point)])
     const isMoved = await inTime(
       pointerLimitMs,
       moved.then(() => true, ignoreIfGone),

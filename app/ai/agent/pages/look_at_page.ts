@@ -7,10 +7,12 @@ import { findTab } from '../../../browser/tabs/open_tabs.ts'
 import { displayText, effectiveUrl, pageOf } from '../../../browser/tabs/tab_state.ts'
 import { activeTabIdProvider, restoreWorkspace } from '../../../browser/workspace/workspace.ts'
 import { store } from '../../../platform/store.ts'
+import { within } from '../../../userscripts/runtime/time_limit.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { cutText, readPageText } from '../../tools/page_text.ts'
 import { attend, attendedTab } from './attended_tab.ts'
 
+const answerLimitMs = 15_000
 const forPerson = 'This page is for the person alone'
 
 export async function viewAgentPage(wish: AgentPageViewWish): Promise<AgentPageView> {
@@ -87,5 +89,10 @@ export async function viewTab(
   const page = tab.openPage()
   if (wantsText) return { ...view, content: (await readPageText(page)).text }
   const nothing: AgentPageLook = { content: '', above: 0, below: 0 }
-  return { ...view, ...(await page.callEngine(agentPageCommands.look, { search }, nothing)) }
+  const looking = within(answerLimitMs, page.callEngine(agentPageCommands.look, { search }, nothing))
+  // It may ask something meanwhile, and then it answers nobody else.
+  const seen = await Promise.race([looking, attendedTab(tab.id)?.untilDialog ?? looking])
+  if (seen) return { ...view, ...seen }
+  looking.catch(() => {})
+  return viewTab(tab, { search }, isInFront)
 }
