@@ -58,7 +58,7 @@ async function withCards(
 }
 
 /** As large as one of a page full of text. */
-function pictureOf({ width, height }: typeof phone): Uint8Array<ArrayBuffer> {
+export function pictureOf({ width, height }: typeof phone): Uint8Array<ArrayBuffer> {
   const head = Buffer.alloc(13)
   head.writeUInt32BE(width, 0)
   head.writeUInt32BE(height, 4)

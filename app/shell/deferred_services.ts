@@ -6,6 +6,7 @@ const delaysMs = {
   account_and_sync_restore: 700,
   extensions_and_sync_start: 1600,
   activity_collector: 1600,
+  agent_workspace: 700,
   chat_page: 1600,
   feature_guide: 2600,
   acquisition_reporter: 2600,
@@ -27,7 +28,13 @@ export function scheduleDeferredServices(): void {
     const restored = runLater('account_and_sync_restore')
     // What is synced needs to know for whom.
     void runLater('extensions_and_sync_start', restored)
-    for (const name of ['activity_collector', 'chat_page', 'feature_guide', 'acquisition_reporter'] as const)
+    for (const name of [
+      'agent_workspace',
+      'activity_collector',
+      'chat_page',
+      'feature_guide',
+      'acquisition_reporter',
+    ] as const)
       void runLater(name)
   })
 }

@@ -4,10 +4,17 @@ import { desktopPanels, openDesktopPanel } from '../../browser/chrome/desktop_pa
 import { mainMenu } from '../../browser/chrome/menus/main_menu.ts'
 import { onWindowCommand } from '../../browser/pages/window_keys/window_keys.ts'
 import { startPageHeaderButtons } from '../../browser/start_page/start_page_door.ts'
+import {
+  activeWindowProvider,
+  focusWindow,
+  workspaceGraphProvider,
+} from '../../browser/workspace/workspace.ts'
 import { store } from '../../platform/store.ts'
 import { deferredServices } from '../../shell/deferred_services.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { aiAgentAvailable } from '../switch/ai_switch.ts'
+import { ordinaryChats } from './conversation/conversation_in_front.ts'
+import { isChatOpenProvider, leadsToChatProvider } from './page/open_chats.ts'
 import './quick_question/follow_pulls.tsx'
 import { prepareChatPage } from './quick_question/ChatPage.tsx'
 import { QuickQaPopover } from './quick_question/QuickQaPopover.tsx'
@@ -25,6 +32,16 @@ desktopPanels.add(panelId, {
 
 function toggleQuickQuestion(): void {
   if (store.get(aiAgentAvailable) && !openDesktopPanel(panelId)) toggleQuickQaSheet()
+}
+
+/** Leads to one of the ordinary chats, wherever the person is. */
+export async function showChat(threadId: string): Promise<void> {
+  const { windows } = store.get(workspaceGraphProvider)
+  const ordinary = windows.find(({ settings }) => !settings.incognito)
+  if (store.get(activeWindowProvider)?.settings.incognito && ordinary) await focusWindow(ordinary.id)
+  ordinaryChats.chooseThread(threadId)
+  store.set(leadsToChatProvider, (count) => count + 1)
+  if (!store.get(isChatOpenProvider)) toggleQuickQuestion()
 }
 
 onWindowCommand('askQuickQuestion', toggleQuickQuestion)

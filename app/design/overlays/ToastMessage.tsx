@@ -19,6 +19,10 @@ export interface ToastMessageProps {
   readonly action?: ToastAction | undefined
   /** Beside an action, a close button with this key. */
   readonly closeTestId?: string | undefined
+  /** Until somebody presses one of its buttons, or its owner takes it away. */
+  readonly stays?: boolean | undefined
+  /** Somebody has closed it without its action. */
+  readonly onClosed?: (() => void) | undefined
   readonly testId?: string | undefined
   readonly onDismissed: () => void
 }
@@ -33,6 +37,8 @@ export function ToastMessage({
   iconColour = 'var(--foreground)',
   action,
   closeTestId,
+  stays = false,
+  onClosed,
   testId,
   onDismissed,
 }: ToastMessageProps) {
@@ -40,9 +46,10 @@ export function ToastMessage({
   const dismissed = useRef(onDismissed)
   const stayMs = action ? shownWithActionMs : shownMs
   useEffect(() => {
+    if (stays) return
     const timer = setTimeout(() => setIsLeaving(true), stayMs)
     return () => clearTimeout(timer)
-  }, [stayMs])
+  }, [stayMs, stays])
   useEffect(() => {
     if (!isLeaving) return
     const timer = setTimeout(() => dismissed.current(), wayOutMs)
@@ -52,6 +59,10 @@ export function ToastMessage({
   const act = () => {
     setIsLeaving(true)
     action?.onPressed()
+  }
+  const close = () => {
+    setIsLeaving(true)
+    onClosed?.()
   }
   return (
     <div className={styles.place} data-leaving={isLeaving || undefined} data-testid={testId}>
@@ -78,7 +89,7 @@ export function ToastMessage({
             tooltip={pair('关闭', 'Close')}
             preventFocusOnPress
             data-testid={closeTestId}
-            onPressed={isLeaving ? undefined : () => setIsLeaving(true)}
+            onPressed={isLeaving ? undefined : close}
           />
         )}
       </div>

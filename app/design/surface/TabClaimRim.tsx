@@ -1,30 +1,30 @@
-import type { CSSProperties } from 'react'
-import { type Animated, useMotionStyle } from '../motion/motion.ts'
-import { claimRimLight, type RimStrengths } from './claim_rim_light.ts'
+import type { ComponentProps } from 'react'
 import styles from './TabClaimRim.module.css'
 
-interface TabClaimRimProps {
-  /** Runs from 0 to 1 over and over. */
-  readonly pulse: Animated
-  /** Asked on every frame. */
-  readonly strengths: () => RimStrengths
-  readonly cornerRadius: number
-  readonly emphasised?: boolean
+interface TabClaimRimProps extends ComponentProps<'div'> {
+  /** Cool colours go round while somebody works there, warm ones breathe while they wait. Without any it fades out. */
+  readonly light: 'working' | 'waiting' | undefined
+  readonly isStill?: boolean
+  /** Whether many others glow beside it. */
+  readonly isOneOfMany?: boolean
 }
 
-/** Glows round a tab that the agent works in; it fills its container, which has to be larger by 10 on every side. */
-export function TabClaimRim({ pulse, strengths, cornerRadius, emphasised = false }: TabClaimRimProps) {
-  const rim = useMotionStyle([pulse], (phase) => claimRimLight(phase, strengths(), emphasised))
+/** Glows round the tab's card that it lies on. */
+export function TabClaimRim({ light, isStill = false, isOneOfMany = false, ...rest }: TabClaimRimProps) {
   return (
     <div
-      aria-hidden
-      ref={rim}
+      {...rest}
       className={styles.rim}
-      style={{ '--corner-radius': `${cornerRadius}px` } as CSSProperties}
+      data-light={light}
+      data-still={isStill || undefined}
+      data-many={isOneOfMany || undefined}
     >
-      <span />
-      <span />
-      <span />
+      <span className={styles.working}>
+        <span />
+      </span>
+      <span className={styles.waiting}>
+        <span />
+      </span>
     </div>
   )
 }

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { pair } from '../../l10n/l10n.ts'
 import { GlassActionButton } from '../buttons/GlassActionButton.tsx'
 import { Example, type GallerySection } from '../gallery/gallery_section.tsx'
-import { type Animated, AnimatedValue, linear } from '../motion/motion.ts'
+import { AnimatedValue, linear } from '../motion/motion.ts'
 import { DissolveDustEffect } from './DissolveDustEffect.tsx'
 import { GlassDecoratedBox } from './GlassDecoratedBox.tsx'
 import { GlassPreview } from './GlassPreview.tsx'
@@ -11,7 +11,6 @@ import { GlassTransparencySlider } from './GlassTransparencySlider.tsx'
 import { PageGlowBackdrop, WorkspaceGlowBackdrop } from './glow_backdrops.tsx'
 import { TabClaimRim } from './TabClaimRim.tsx'
 
-const half: Animated = { value: 0.4, subscribe: () => () => {} }
 const sample = { width: 200, height: 120, padding: 16 }
 
 function Surfaces() {
@@ -60,13 +59,10 @@ function Surfaces() {
         ))}
       </Example>
       <Example title="TabClaimRim, DissolveDustEffect">
-        {[
-          { baseStrength: 1, pulseStrength: 0 },
-          { baseStrength: 0, pulseStrength: 1 },
-        ].map((strengths) => (
-          <div key={strengths.baseStrength} style={{ position: 'relative', padding: 10 }}>
-            <div style={{ width: 130, height: 160, borderRadius: 16, background: 'var(--base-surface)' }} />
-            <TabClaimRim pulse={half} strengths={() => strengths} cornerRadius={16} />
+        {(['working', 'waiting'] as const).map((light) => (
+          <div key={light} style={{ position: 'relative', margin: 14 }}>
+            <div style={{ width: 130, height: 160, borderRadius: 15, background: 'var(--base-surface)' }} />
+            <TabClaimRim light={light} />
           </div>
         ))}
         <Dissolving />

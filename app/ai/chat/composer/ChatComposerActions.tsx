@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { Check, ChevronRight, Globe, Images, SquarePen } from 'lucide-react'
+import { Check, ChevronRight, Globe, Images, MousePointerClick, SquarePen } from 'lucide-react'
 import { GroupedSection } from '../../../design/lists/GroupedSection.tsx'
 import { SettingsRow } from '../../../design/lists/SettingsRow.tsx'
 import { showGlassSheet } from '../../../design/overlays/GlassPopupSheet.tsx'
@@ -10,18 +10,22 @@ import { showSaveFailure } from '../../../settings/settings_message.ts'
 import styles from './ChatComposerActions.module.css'
 import { type WebSearchMode, webSearchModeProvider, webSearchModes } from './web_search_mode.ts'
 
-type ComposerAction = 'uploadImages' | 'newChat'
+type ComposerAction = 'uploadImages' | 'browserUse' | 'newChat'
 
 /** Resolves with what the person wants, once the sheet has gone. */
-export function showComposerActions(): Promise<ComposerAction | undefined> {
+export function showComposerActions({
+  canUsePages,
+}: {
+  readonly canUsePages: boolean
+}): Promise<ComposerAction | undefined> {
   return showGlassSheet<ComposerAction>(() => ({
     title: currentTranslations().conversation.toolsTitle,
     presentation: 'bottomAnchored',
-    children: <ChatComposerActions />,
+    children: <ChatComposerActions canUsePages={canUsePages} />,
   }))
 }
 
-function ChatComposerActions() {
+function ChatComposerActions({ canUsePages }: { readonly canUsePages: boolean }) {
   const { conversation, notebookDetail } = useTexts()
   const dismiss = useDismissEnclosingSheet()
   return (
@@ -34,6 +38,15 @@ function ChatComposerActions() {
           data-testid="conversation-upload-images-action"
         />
         <WebSearchModeRow />
+        {canUsePages && (
+          <SettingsRow
+            title={conversation.browserUse}
+            subtitle={conversation.browserUseDescription}
+            leading={<MousePointerClick aria-hidden size={20} />}
+            onTap={() => void dismiss('browserUse' satisfies ComposerAction)}
+            data-testid="conversation-browser-use-action"
+          />
+        )}
       </GroupedSection>
       <GroupedSection>
         <SettingsRow

@@ -81,12 +81,14 @@ export function QuickQaComposer({
     )
   }
   const openActions = async () => {
-    const action = await showComposerActions()
+    const action = await showComposerActions(conversation)
     if (action === 'uploadImages') files.current?.click()
-    if (action !== 'newChat') return
+    if (action !== 'newChat' && action !== 'browserUse') return
     try {
-      await conversation.startNewThread()
-      setDraft('')
+      if (action === 'browserUse') await conversation.startBrowserUseThread()
+      else await conversation.startNewThread()
+      // What stands there may be what is to be done on the pages.
+      if (action === 'newChat') setDraft('')
       field.current?.focus()
     } catch (error) {
       await sayUnavailable(error)

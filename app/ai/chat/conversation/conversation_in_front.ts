@@ -6,7 +6,7 @@ import { onPrivateSessionEnd } from '../../../webview/partitions.ts'
 import { agentThreadRepository } from './agent_thread_repository.ts'
 import { ConversationViewModel } from './conversation_view_model.ts'
 
-const ordinaryChats = new ConversationViewModel(ConversationTarget.of.global())
+export const ordinaryChats = new ConversationViewModel(ConversationTarget.of.global())
 const newPrivateChats = () => new ConversationViewModel(ConversationTarget.of.privateWindows())
 const privateChats = atom(newPrivateChats())
 

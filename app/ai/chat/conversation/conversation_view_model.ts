@@ -17,6 +17,8 @@ import { onCatalogChange } from './threads_news.ts'
 interface ChildThreadLink {
   readonly parentThreadId: string
   readonly agentId: string
+  /** The step of the other chat that waits for this one. */
+  readonly toolCallId: string
 }
 
 export interface ConversationViewState {
@@ -89,7 +91,11 @@ export class ConversationViewModel {
     const parentThreadId = this.thread?.id ?? ''
     const opened = await repository.openChild(this.#target, parentThreadId, child)
     if (opened.outcome === 'success' && this.thread?.id === parentThreadId) {
-      this.#childLinks.set(child.threadId, { parentThreadId, agentId: child.agentId })
+      this.#childLinks.set(child.threadId, {
+        parentThreadId,
+        agentId: child.agentId,
+        toolCallId: child.toolCallId,
+      })
       store.set(this.#chosenId, child.threadId)
     }
     return opened
@@ -100,9 +106,20 @@ export class ConversationViewModel {
     return this.#childLinks.has(store.get(this.#chosenId) ?? '')
   }
 
+  /** Assistants never work in private windows. */
+  get canUsePages(): boolean {
+    return this.#target.tag === 'global'
+  }
+
+  /** For having something done on pages. */
+  startBrowserUseThread(): Promise<void> {
+    if (!this.canUsePages) throw new StateError('Browser interaction requires a global conversation')
+    return this.startNewThread(currentTranslations().conversation.browserUse)
+  }
+
   /** Presses that come while one is being made mean the same one. */
-  startNewThread(): Promise<void> {
-    this.#creating ??= this.#create().finally(() => {
+  startNewThread(title = currentTranslations().notebookDetail.threadNewTitle): Promise<void> {
+    this.#creating ??= this.#create(title).finally(() => {
       this.#creating = undefined
     })
     return this.#creating
@@ -178,8 +195,7 @@ export class ConversationViewModel {
     else await this.startNewThread()
   }
 
-  async #create(): Promise<void> {
-    const title = currentTranslations().notebookDetail.threadNewTitle
+  async #create(title: string): Promise<void> {
     const created = await repository.create(this.#target, title)
     throwFailure(created)
     const catalog = await this.#readCatalog()

@@ -2,11 +2,11 @@ import { useAtomValue } from 'jotai'
 import { ChevronRight, FileSearch } from 'lucide-react'
 import type { AgentChildExecution } from '../../../../protocol/agent_threads.ts'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
-import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
-import { presentActionError } from '../../../shell/action_errors.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
 import { agentSettingsProvider } from '../../providers/configuration/ai_settings.ts'
 import type { ConversationViewModel } from '../conversation/conversation_view_model.ts'
 import styles from './ChildTaskRow.module.css'
+import { openChildTask } from './open_child_task.ts'
 
 interface ChildTaskRowProps {
   readonly task: AgentChildExecution
@@ -19,16 +19,11 @@ export function ChildTaskRow({ task, conversation }: ChildTaskRowProps) {
   const assistants = useAtomValue(agentSettingsProvider)?.assistants
   const { agentId, status } = task
   const isLaunched = status === 'launched'
-  const open = async () => {
-    const opened = await conversation.openChildThread(task)
-    if (opened.outcome === 'failure')
-      await presentActionError(opened.error, currentTranslations().notebookDetail.conversationUnavailable)
-  }
   return (
     <PressableBox
       className={styles.task}
       borderRadius={14}
-      onTap={isLaunched ? () => void open() : undefined}
+      onTap={isLaunched ? () => void openChildTask(conversation, task) : undefined}
     >
       <FileSearch aria-hidden size={18} />
       <span className={styles.name}>{assistants?.find(({ id }) => id === agentId)?.name ?? agentId}</span>

@@ -39,7 +39,7 @@ function contentOf(entry: TimelineEntry, conversation: ConversationViewModel) {
     case 'answer':
       return <AnswerRow {...entry} conversation={conversation} />
     case 'process':
-      return <AgentProcessSummary {...entry} />
+      return <AgentProcessSummary {...entry} conversation={conversation} />
     case 'task':
       return <ChildTaskRow task={entry.task} conversation={conversation} />
     case 'failure':

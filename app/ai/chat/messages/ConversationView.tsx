@@ -4,6 +4,7 @@ import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx
 import { loadFormulaDrawing } from '../../../design/formulas/formula_drawing.ts'
 import { useAnimatedValue, useMotionStyle } from '../../../design/motion/motion.ts'
 import { pair } from '../../../l10n/l10n.ts'
+import { StepQuestions } from '../../agent/questions/StepQuestions.tsx'
 import type { ConversationViewModel, ConversationViewState } from '../conversation/conversation_view_model.ts'
 import { ConversationModelEmptyState } from '../model_menu/ConversationModelEmptyState.tsx'
 import { ConversationRow } from './ConversationRow.tsx'
@@ -82,6 +83,7 @@ export function ConversationView({ conversation, state, threadId, sentFrom }: Co
               isHeld={entry.key === questionId}
             />
           ))}
+          {state.childLink && <StepQuestions toolCallId={state.childLink.toolCallId} />}
         </div>
       </div>
       {isEndHidden && (

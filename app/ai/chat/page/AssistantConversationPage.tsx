@@ -25,6 +25,7 @@ import type { SentFrom } from '../messages/use_conversation_scroll.ts'
 import { ChatModelCapsule } from '../model_menu/ChatModelCapsule.tsx'
 import styles from './AssistantConversationPage.module.css'
 import { ConversationPageSheet } from './ConversationPageSheet.tsx'
+import { leadsToChatProvider, markChatOpen } from './open_chats.ts'
 import { ThreadSidebarDrawer } from './ThreadSidebarDrawer.tsx'
 
 export interface AssistantConversationPageProps {
@@ -69,6 +70,13 @@ function Conversation({
   useEffect(() => {
     if (takesKeyboard) ownField.current?.focus({ preventScroll: true })
   }, [takesKeyboard])
+  useEffect(markChatOpen, [])
+  const lead = useAtomValue(leadsToChatProvider)
+  const [knownLead, setKnownLead] = useState(lead)
+  if (lead !== knownLead) {
+    setKnownLead(lead)
+    setShowsThreads(false)
+  }
   const sentFrom: SentFrom = useRef(undefined)
   const toggleThreads = () => {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()

@@ -1,9 +1,12 @@
+import { useAtomValue } from 'jotai'
 import { ChevronRight, CircleAlert, CircleCheck } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { AgentThreadExecution } from '../../../../protocol/agent_threads.ts'
 import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
-import { useTexts } from '../../../l10n/l10n.ts'
+import { pair, useTexts } from '../../../l10n/l10n.ts'
+import { agentQuestionsProvider } from '../../agent/questions/agent_questions.ts'
+import type { ConversationViewModel } from '../conversation/conversation_view_model.ts'
 import type { ConversationItem } from '../messages/timeline.ts'
 import styles from './AgentProcessSummary.module.css'
 import { ProcessStepRow } from './ProcessStepRow.tsx'
@@ -15,19 +18,26 @@ interface AgentProcessSummaryProps {
   readonly steps: readonly ConversationItem[]
   readonly run: AgentThreadExecution | undefined
   readonly isWorking: boolean
+  readonly conversation: ConversationViewModel
 }
 
 /** What an assistant thinks and does before it answers: open while it works, one line afterwards. */
-export function AgentProcessSummary({ steps, run, isWorking }: AgentProcessSummaryProps) {
+export function AgentProcessSummary({ steps, run, isWorking, conversation }: AgentProcessSummaryProps) {
   const texts = useTexts()
-  const [isOpen, setIsOpen] = useState(isWorking)
+  const [isUnfolded, setIsOpen] = useState(isWorking)
   const [was, setWas] = useState({ isWorking, hasFoldedItself: false })
   if (was.isWorking !== isWorking) {
     setWas({ isWorking, hasFoldedItself: was.hasFoldedItself || !isWorking })
     // Whoever reads the words between two tools doesn't want them to jump each time.
     setIsOpen(isWorking && !was.hasFoldedItself)
   }
-  const { text, hasFailed } = summarizeProcess({ steps, run, isWorking }, texts)
+  const callIds = steps.map(toolCallIdOf)
+  const asks = useAtomValue(agentQuestionsProvider).some(({ toolCallId }) => callIds.includes(toolCallId))
+  // Nobody answers what they can't see.
+  const isOpen = isUnfolded || asks
+  const summary = summarizeProcess({ steps, run, isWorking }, texts)
+  const { hasFailed } = summary
+  const text = asks ? pair('等待你的回答', 'Waiting for you') : summary.text
   const Icon = hasFailed ? CircleAlert : CircleCheck
   return (
     <section className={styles.card} data-working={isWorking || undefined}>
@@ -50,12 +60,22 @@ export function AgentProcessSummary({ steps, run, isWorking }: AgentProcessSumma
       <Unfolding isOpen={isOpen}>
         <div className={styles.steps}>
           {steps.map((step) => (
-            <ProcessStepRow key={step.id} step={step} isCurrent={isWorking && step === steps.at(-1)} />
+            <ProcessStepRow
+              key={step.id}
+              step={step}
+              isCurrent={isWorking && step === steps.at(-1)}
+              task={run?.childExecutions.find(({ toolCallId }) => toolCallId === toolCallIdOf(step))}
+              conversation={conversation}
+            />
           ))}
         </div>
       </Unfolding>
     </section>
   )
+}
+
+function toolCallIdOf(step: ConversationItem): string | undefined {
+  return step.tag === 'tool' ? step.operation.toolCallId : undefined
 }
 
 function ElapsedTime({ sinceMs }: { readonly sinceMs: number }) {

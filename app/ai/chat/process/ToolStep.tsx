@@ -1,9 +1,13 @@
 import { ArrowUpRight, ChevronRight } from 'lucide-react'
 import { useState } from 'react'
+import type { AgentChildExecution } from '../../../../protocol/agent_threads.ts'
 import type { AgentToolOperation } from '../../../../protocol/agent_tools.ts'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
+import { StepQuestions, useStepQuestions } from '../../agent/questions/StepQuestions.tsx'
+import type { ConversationViewModel } from '../conversation/conversation_view_model.ts'
 import { useOpenLinkFromChat } from '../messages/chat_host.ts'
+import { openChildTask } from '../messages/open_child_task.ts'
 import { shortenUrlsForDisplay } from './display_urls.ts'
 import { PulsingStatusIcon } from './PulsingStatusIcon.tsx'
 import { ShimmerStatusText } from './ShimmerStatusText.tsx'
@@ -14,10 +18,13 @@ import { Unfolding } from './Unfolding.tsx'
 interface ToolStepProps {
   readonly operation: AgentToolOperation
   readonly isCurrent: boolean
+  /** The chat in which another assistant does it. */
+  readonly task: AgentChildExecution | undefined
+  readonly conversation: ConversationViewModel
 }
 
 /** What a tool was asked, and what came of it. */
-export function ToolStep({ operation, isCurrent }: ToolStepProps) {
+export function ToolStep({ operation, isCurrent, task, conversation }: ToolStepProps) {
   const texts = useTexts()
   const { state, activities = [], toolName } = operation
   const { icon, title, detail, colour } = describeAgentToolCall(operation, texts)
@@ -29,7 +36,8 @@ export function ToolStep({ operation, isCurrent }: ToolStepProps) {
     }))
     // The only thing done is the title already.
     .filter(({ text, link }) => link !== undefined || text !== title)
-  if (lines.length === 0 && detail !== '' && state.tag !== 'failed')
+  const asks = useStepQuestions(operation.toolCallId).length > 0
+  if (lines.length === 0 && detail !== '' && state.tag !== 'failed' && !asks)
     lines.push({ text: detail, link: undefined })
   return (
     <>
@@ -43,6 +51,17 @@ export function ToolStep({ operation, isCurrent }: ToolStepProps) {
           <SourceLinkChip key={index} text={text} link={link} />
         ))}
         {state.tag === 'failed' && <FailedCall toolName={toolName} reason={state.error} />}
+        {task?.status === 'launched' && (
+          <PressableBox
+            className={styles.chip}
+            data-testid="conversation-step-task"
+            onTap={() => void openChildTask(conversation, task)}
+          >
+            <span>{texts.conversation.openChildTask}</span>
+            <ChevronRight aria-hidden size={11} />
+          </PressableBox>
+        )}
+        <StepQuestions toolCallId={operation.toolCallId} />
       </div>
     </>
   )

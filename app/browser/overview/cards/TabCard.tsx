@@ -8,10 +8,12 @@ import { followDrag } from '../../../design/press/follow_drag.ts'
 import { movePageOnCard, openTab, stagedTabIdsProvider } from '../../scene/scene.ts'
 import { browserTabProvider } from '../../tabs/open_tabs.ts'
 import { holdsChanges } from '../../workspace/workspace.ts'
+import { cardMarks } from '../card_marks.ts'
 import { closingTabsProvider, markDismissed, registerCard } from '../closing_tabs.ts'
 import { closeCard, closeThrownCard } from '../overview_commands.ts'
 import { TabPicture } from '../pictures/TabPicture.tsx'
 import { CloseButton } from './CloseButton.tsx'
+
 import { CardMotion } from './card_motion.ts'
 import { forgetNewTab, isNewTab } from './new_tabs.ts'
 import styles from './TabCard.module.css'
@@ -140,6 +142,11 @@ export const TabCard = memo(function TabCard({
             <TabTitle state={state} />
           </button>
           {!isCovered && <CloseButton onPressed={close} />}
+          <div className={styles.marks}>
+            {cardMarks.entries().map(([id, Mark]) => (
+              <Mark key={id} tabId={tabId} />
+            ))}
+          </div>
         </div>
       </GlassContextMenuTrigger>
     </li>

@@ -4,6 +4,7 @@ import { useFlagMotion, useMotionStyle, useWhile } from '../../../design/motion/
 import { type Texts, useTexts } from '../../../l10n/l10n.ts'
 import { openNewTab } from '../../scene/scene.ts'
 import { type WorkspaceWindow, windowById, workspaceGraphProvider } from '../../workspace/workspace.ts'
+import { agentTaskCountProvider } from '../card_marks.ts'
 import { openWindowInView } from '../overview_commands.ts'
 import { windowPager } from '../overview_windows.ts'
 import { tabQueryProvider } from '../tab_search.ts'
@@ -17,6 +18,7 @@ export function BottomBar({ width }: { readonly width: number }) {
   const graph = useAtomValue(workspaceGraphProvider)
   const state = useAtomValue(windowPager.stateProvider)
   const windowId = chosenWindowId(state)
+  const taskCount = useAtomValue(agentTaskCountProvider)
   const isSearching = useAtomValue(tabQueryProvider(windowId ?? '')) !== undefined
   const giveWay = useFlagMotion(isSearching, { durationMs: 260 })
   const style = useMotionStyle([giveWay], (progress) => ({
@@ -28,7 +30,7 @@ export function BottomBar({ width }: { readonly width: number }) {
     Math.min(Math.max(Math.round(position), 0), last),
   )
   const entries: readonly WindowBarEntry[] = [
-    ...graph.windows.map((window) => windowEntry(window, texts)),
+    ...graph.windows.map((window) => windowEntry(window, texts, taskCount)),
     { key: 'browser-window-create-tab', label: texts.newWindow, icon: Plus, isIconOnly: true },
   ]
   const isEmpty = (windowById(graph, windowId)?.tabIds.length ?? 0) === 0
@@ -53,9 +55,13 @@ export function BottomBar({ width }: { readonly width: number }) {
   )
 }
 
-function windowEntry({ id, name, type, tabIds }: WorkspaceWindow, texts: Texts['browser']['tabOverview']) {
+function windowEntry(
+  { id, name, type, tabIds }: WorkspaceWindow,
+  texts: Texts['browser']['tabOverview'],
+  taskCount: number,
+) {
   const key = `browser-window-tab-${id}`
-  if (type === 'agent') return { key, label: texts.agentWorkspaceSegment, icon: Sparkles }
+  if (type === 'agent') return { key, label: texts.agentWorkspaceSegment, icon: Sparkles, badge: taskCount }
   if (type === 'private') return { key, label: texts.privateSegment }
   return { key, label: name || texts.tabCount({ count: tabIds.length }) }
 }

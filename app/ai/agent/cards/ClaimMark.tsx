@@ -1,0 +1,57 @@
+import { atom, useAtomValue } from 'jotai'
+import { useEffect, useState } from 'react'
+import { TabClaimRim } from '../../../design/surface/TabClaimRim.tsx'
+import { useTexts } from '../../../l10n/l10n.ts'
+import {
+  type AgentTabClaimPhase,
+  agentTabClaimProvider,
+  agentWorkspaceControllerProvider,
+  phaseOf,
+} from '../workspace/agent_workspace.ts'
+import styles from './ClaimMark.module.css'
+
+const areManyClaimed = atom((get) => get(agentWorkspaceControllerProvider).claims.size > 6)
+/** As long as the glow takes to go. */
+const fadeMs = 250
+
+/** On a tab's card, as long as an assistant holds the tab: a glow round it, and what is being done there. */
+export function ClaimMark({ tabId }: { readonly tabId: string }) {
+  const claim = useAtomValue(agentTabClaimProvider(tabId))
+  const isOneOfMany = useAtomValue(areManyClaimed)
+  const texts = useTexts().browser.tabOverview
+  const [isGlowing, setGlowing] = useState(claim !== undefined)
+  if (claim && !isGlowing) setGlowing(true)
+  useEffect(() => {
+    if (claim) return
+    const end = setTimeout(() => setGlowing(false), fadeMs)
+    return () => clearTimeout(end)
+  }, [claim])
+  if (!isGlowing) return undefined
+  const phase = claim && phaseOf(claim)
+  const labels: Record<AgentTabClaimPhase, string> = {
+    preparing: texts.agentStatePreparing,
+    acting: texts.agentStateActing,
+    reading: texts.agentStateReading,
+    waiting_user_takeover: texts.agentStateWaitingTakeover,
+    idle_held: texts.agentStateIdleHeld,
+  }
+  const light = phase === 'waiting_user_takeover' ? 'waiting' : 'working'
+  return (
+    <>
+      {claim?.actionText && (
+        <span className={styles.band} data-testid={`agent-claim-action-${tabId}`}>
+          <span>{claim.actionText}</span>
+        </span>
+      )}
+      <TabClaimRim
+        light={phase && light}
+        isStill={phase === 'idle_held'}
+        isOneOfMany={isOneOfMany}
+        role="img"
+        aria-label={phase && labels[phase]}
+        aria-hidden={phase === undefined}
+        data-testid={`agent-tab-claim-glow-${tabId}`}
+      />
+    </>
+  )
+}

@@ -1,0 +1,97 @@
+import { useAtomValue } from 'jotai'
+import { CircleHelp, Hand } from 'lucide-react'
+import { useContext, useEffect, useId, useState } from 'react'
+import type { AgentQuestion } from '../../../../protocol/agent_questions.ts'
+import { sayFailure } from '../../../browser/overview/overview_commands.ts'
+import { openTab } from '../../../browser/scene/scene.ts'
+import { findTab } from '../../../browser/tabs/open_tabs.ts'
+import { displayText } from '../../../browser/tabs/tab_state.ts'
+import { activeTabIdProvider } from '../../../browser/workspace/workspace.ts'
+import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { useCalm } from '../../../design/press/use_calm.ts'
+import { appLocaleProvider } from '../../../l10n/l10n.ts'
+import { LeaveChat } from '../../chat/messages/chat_host.ts'
+import { agentWorkspaceController } from '../workspace/agent_workspace.ts'
+import { answerQuestion, markSeen } from './agent_questions.ts'
+import styles from './QuestionCard.module.css'
+import { endsWithReturn, wordsOf } from './question_words.ts'
+
+/** The browser's own question, with the buttons that answer it. */
+export function QuestionCard({ question }: { readonly question: AgentQuestion }) {
+  useAtomValue(appLocaleProvider)
+  const isCalm = useCalm()
+  const leaveChat = useContext(LeaveChat)
+  const titleId = useId()
+  const isTabInFront = useAtomValue(activeTabIdProvider) === question.tabId
+  const [isAnswered, setAnswered] = useState(false)
+  const { id, tabId } = question
+  useEffect(() => markSeen(id), [id])
+  const { title, detail, names = [], yes, no, isDestructive } = wordsOf(question)
+  const wantsReturn = endsWithReturn(question)
+  const tab = tabId === undefined ? undefined : findTab(tabId)
+
+  const answer = async (isAllowed: boolean) => {
+    setAnswered(true)
+    const isDone = await sayFailure(
+      wantsReturn ? agentWorkspaceController.returnClaim(tabId ?? '') : answerQuestion(id, isAllowed),
+    )
+    if (!isDone) setAnswered(false)
+  }
+  const showTab = () => {
+    leaveChat()
+    void openTab(tabId ?? '')
+  }
+  const wayToTab = { name: 'show-tab', label: no, press: showTab }
+  const wayBack = { name: 'return', label: yes, press: () => void answer(true) }
+  // First they do there what is to be done.
+  const returning = isTabInFront ? [wayToTab, wayBack] : [wayBack, wayToTab]
+  const deciding = [
+    { name: 'no', label: no, press: () => void answer(false) },
+    { name: 'yes', label: yes, press: () => void answer(true) },
+  ]
+  const buttons = wantsReturn ? returning : deciding
+  const Icon = wantsReturn ? Hand : CircleHelp
+  return (
+    <section
+      className={styles.card}
+      data-kind={wantsReturn ? 'yours' : 'question'}
+      data-calm={isCalm || undefined}
+      aria-labelledby={titleId}
+      data-testid={`agent-question-${question.kind}`}
+    >
+      <h3 id={titleId} className={styles.title}>
+        <Icon aria-hidden size={16} />
+        <span>{title}</span>
+      </h3>
+      {wantsReturn && tab && <p className={styles.tab}>{displayText(tab.state)}</p>}
+      {names.length > 0 && (
+        <ul className={styles.names}>
+          {names.map((name, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two bookmarks may have one name
+            <li key={index}>{name}</li>
+          ))}
+        </ul>
+      )}
+      {detail && <p>{detail}</p>}
+      <div className={styles.buttons}>
+        {buttons.map(({ name, label, press }, index) => {
+          const isMain = index === buttons.length - 1
+          return (
+            <GlassActionButton
+              key={name}
+              label={label}
+              height={36}
+              cornerRadius={18}
+              background={isMain ? (isDestructive ? 'var(--danger)' : 'var(--action)') : undefined}
+              contentColour={isMain ? '#fff' : undefined}
+              data-testid={`agent-question-${name}`}
+              onPressed={() => {
+                if (isCalm && !isAnswered) press()
+              }}
+            />
+          )
+        })}
+      </div>
+    </section>
+  )
+}

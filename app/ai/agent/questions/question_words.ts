@@ -1,0 +1,88 @@
+import type { AgentQuestion } from '../../../../protocol/agent_questions.ts'
+import { pair } from '../../../l10n/l10n.ts'
+
+interface QuestionWords {
+  readonly title: string
+  /** What follows from it, or what to do. */
+  readonly detail?: string
+  /** All that it is about, each by its name. */
+  readonly names?: readonly string[]
+  readonly yes: string
+  readonly no: string
+  /** Something is lost with a yes. */
+  readonly isDestructive?: boolean
+}
+
+/** Says plainly what will happen. What pages and bookmarks are called is quoted: it must not pass for our own words. */
+export function wordsOf({ kind, subjects }: Pick<AgentQuestion, 'kind' | 'subjects'>): QuestionWords {
+  const [subject = ''] = subjects
+  const { length: count } = subjects
+  const allowing = { yes: pair('允许', 'Allow'), no: pair('不允许', 'Don’t Allow') }
+  const returning = { yes: pair('归还', 'Return'), no: pair('查看标签页', 'Show Tab') }
+  switch (kind) {
+    case 'useSite':
+      return {
+        title: pair(
+          `允许助手在 ${subject} 上输入和点按吗？`,
+          `Let the assistant type and press on ${subject}?`,
+        ),
+        detail: pair('在此对话中，只会询问一次。', 'You are asked once for this site and chat.'),
+        ...allowing,
+      }
+    case 'openAddress':
+      return {
+        title: pair('允许助手打开这个地址吗？', 'Let the assistant open this address?'),
+        detail: pair(
+          '它来自网页而不是你，地址中的内容会发送给该网站。',
+          'It comes from a page, not from you. Whatever it contains is sent to that site.',
+        ),
+        names: subjects,
+        ...allowing,
+      }
+    case 'deleteBookmarks':
+      return {
+        title:
+          count === 1
+            ? pair('删除这个书签吗？', 'Delete this bookmark?')
+            : pair(`删除 ${count} 个书签吗？`, `Delete ${count} bookmarks?`),
+        names: subjects,
+        yes: pair('删除', 'Delete'),
+        no: pair('保留', 'Keep'),
+        isDestructive: true,
+      }
+    case 'closeTabs':
+      return {
+        title:
+          count === 1
+            ? pair('关闭你的这个标签页吗？', 'Close this tab of yours?')
+            : pair(`关闭你的 ${count} 个标签页吗？`, `Close ${count} of your tabs?`),
+        names: subjects,
+        yes: pair('关闭', 'Close'),
+        no: pair('保留', 'Keep'),
+        isDestructive: true,
+      }
+    case 'lastStep':
+      return {
+        title: pair('最后一步由你来完成', 'The last step is yours'),
+        detail: pair(
+          `已准备好。请核对后自己按下“${subject}”，然后归还标签页。`,
+          `Everything is prepared. Check it, press “${subject}” yourself, then return the tab.`,
+        ),
+        ...returning,
+      }
+    case 'takeOver':
+      return {
+        title: pair('这个标签页现在由你操作', 'This tab is yours for now'),
+        detail: pair(
+          '完成只有你能做的事，例如登录。归还后，助手会继续。',
+          'Do what only you can do there, such as signing in. The assistant goes on when you return it.',
+        ),
+        ...returning,
+      }
+  }
+}
+
+/** Whether the person answers by doing something in a tab. */
+export function endsWithReturn({ kind }: Pick<AgentQuestion, 'kind'>): boolean {
+  return kind === 'lastStep' || kind === 'takeOver'
+}
