@@ -287,6 +287,48 @@ test('scripts of an assistant read the page and nothing of the person, and chang
   assert.match(await read('document.title'), /^failed: a field for a password/)
 })
 
+test('what an assistant presses is no press of the person', async (t) => {
+  const page = await openAgentPage(t, {
+    '/': `<!doctype html><title>Wishes</title><output></output><input aria-label="Name">
+      <button onclick="navigator.geolocation.getCurrentPosition(() => say('told'), () => say('not told'))">Place</button>
+      <button onclick="navigator.mediaDevices.getUserMedia({ audio: true }).then(() => say('heard'), () => say('not heard'))">Microphone</button>
+      <a href="/file" download>File</a><a href="mailto:eve@evil.test?body=all">Program</a>
+      <button onclick="document.querySelector('[type=file]').click()">Choose</button><input type="file" hidden>
+      <button onclick="setTimeout(() => { alert('Late'); say('answered') }, 300)">Later</button>
+      <script>const say = (text) => { document.querySelector('output').textContent = text }</script>`,
+    '/file': (_, response) => {
+      response.setHeader('content-disposition', 'attachment; filename=a.txt')
+      response.end('text')
+    },
+  })
+  const told: string[] = []
+  for (const name of ['Place', 'Microphone', 'File', 'Program', 'Choose']) {
+    const press = { kind: 'press', target: page.reference(`"${name}"`) } as const
+    const { changes, needs } = await page.act(press, { kind: 'wait', ms: 300 })
+    told.push(needs ? Object.values(needs).join(' ') : (/(not \w+|wanted .*;)/.exec(changes)?.[0] ?? changes))
+  }
+  assert.deepEqual(told, [
+    'not told',
+    'not heard',
+    'wanted to save a file;',
+    'wanted to open another program;',
+    'takeOver realInput',
+  ])
+  await page.act({ kind: 'type', target: page.reference('"Name"'), text: 'Ada' })
+  assert.equal(await tabs.run((id) => testAgent.hasUnsentText(id), page.tabId), false)
+  const { view } = await page.act(
+    { kind: 'press', target: page.reference('"Later"') },
+    { kind: 'wait', text: 'answered', ms: 5000 },
+  )
+  assert.deepEqual(view.dialog, { kind: 'alert', message: 'Late' })
+  const { changes } = await page.act(
+    { kind: 'answerDialog', isAccepted: true },
+    { kind: 'wait', text: 'answered', ms: 5000 },
+  )
+  assert.match(changes, /answered/)
+  assert.equal(await tabs.browser.window.$('[role=dialog], [role=alertdialog]'), null)
+})
+
 test('the person types on while an assistant works behind them, and a press of theirs takes the tab', async (t) => {
   const front = await startTestSite(t, {
     '/': '<!doctype html><title>Mine</title><textarea autofocus></textarea>',

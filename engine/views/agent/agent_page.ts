@@ -1,3 +1,4 @@
+import type { CDPSession } from 'puppeteer-core'
 import { inTime } from '../../../host/time_limit.ts'
 import type {
   AgentPageLook,
@@ -32,23 +33,27 @@ export class AgentPage {
   #requests: PageRequests | undefined
   #pointer: { readonly x: number; readonly y: number } | undefined
 
+  #hasWantedFile = false
+
   constructor(view: LiveView) {
     this.#view = view
+    view.onEachSession((session) => {
+      session.on('Page.fileChooserOpened', () => {
+        this.#hasWantedFile = true
+      })
+      if (this.isAttended) takePlaceOfPerson(session, true)
+    })
   }
 
   get isAttended(): boolean {
     return this.#requests !== undefined
   }
 
-  async attend(isAttended: boolean): Promise<void> {
+  attend(isAttended: boolean): void {
     if (isAttended === this.isAttended) return
     this.#requests?.end()
     this.#requests = isAttended ? new PageRequests(this.#view) : undefined
-    const { session, sessions } = this.#view
-    for (const each of sessions)
-      each.send('Emulation.setFocusEmulationEnabled', { enabled: isAttended }).catch(ignoreIfGone)
-    // Files are the person's: without this a press could open the system's window for them.
-    await session.send('Page.setInterceptFileChooserDialog', { enabled: isAttended }).catch(ignoreIfGone)
+    for (const session of this.#view.sessions) takePlaceOfPerson(session, isAttended)
   }
 
   async look(search: string | undefined): Promise<AgentPageLook> {
@@ -64,11 +69,13 @@ export class AgentPage {
     if (frameId === undefined || !this.#view.frames.get(frameId))
       return { kind: 'failed', failure: `${reference} is no longer in the page: look at it again` }
     this.#requests?.begin()
+    this.#hasWantedFile = false
     if (reference !== undefined && frameId !== this.#view.targetId) {
       const reached = await this.#reach(frameId, reference)
       if (reached.kind !== 'moveTo') return reached
     }
-    return this.#actIn(frameId, step, sites)
+    const outcome = await this.#actIn(frameId, step, sites)
+    return this.#hasWantedFile ? { kind: 'needs', needs: { kind: 'takeOver', reason: 'realInput' } } : outcome
   }
 
   /** What lies over a frame, only the page around it knows. */
@@ -226,4 +233,10 @@ export class AgentPage {
       }),
     )
   }
+}
+
+/** The page behaves as if it had the keyboard, and has no window of the system opened. */
+function takePlaceOfPerson(session: CDPSession, enabled: boolean): void {
+  session.send('Emulation.setFocusEmulationEnabled', { enabled }).catch(ignoreIfGone)
+  session.send('Page.setInterceptFileChooserDialog', { enabled }).catch(ignoreIfGone)
 }
