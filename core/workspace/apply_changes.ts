@@ -25,15 +25,14 @@ export interface AppliedTabChange {
   readonly told: string
 }
 
-/** The person's own tabs that these changes would close. Those that assistants have opened are not among them. */
+/** The tabs that these changes would close. */
 export function tabsThatGo(stores: WorkspaceStores, changes: readonly TabChange[]): string[] {
   const going = changes.flatMap((change) => {
     if (change.do === 'close') return [ordinaryTab(stores, change.tab)]
     if (change.do !== 'closeWindow' || !/^\d+$/.test(change.window)) return []
     return tabsOf(stores, ordinaryWindow(stores, change.window)).map(({ id }) => id)
   })
-  const isOwn = (id: number) => windowRow(stores, tabRow(stores, id).window_id).type !== 'agent'
-  return [...new Set(going)].filter(isOwn).map(String)
+  return [...new Set(going)].map(String)
 }
 
 /** All of them or, when one can't be done, none. */

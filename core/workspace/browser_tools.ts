@@ -55,7 +55,8 @@ declareTool({
     const stores = core.workspace
     const changes = wished.map(changeOf)
     for (const change of changes) if (change.do === 'open') await checkOpening(change.url, call)
-    const going = tabsThatGo(stores, changes)
+    const tabsOfPerson = () => tabsThatGo(stores, changes).filter((tabId) => !core.agentTabs.isOwn(tabId))
+    const going = tabsOfPerson()
     if (going.length > 0) {
       const subjects = going.map((tabId) => {
         const { title, url } = readShownPage(stores, tabId)
@@ -63,7 +64,7 @@ declareTool({
       })
       if (!(await core.agentQuestions.ask({ ...shownAt, kind: 'closeTabs', subjects }, signal)))
         throw new Error('the person does not want these to be closed. Nothing has been changed.')
-      if (going.join() !== tabsThatGo(stores, changes).join())
+      if (going.join() !== tabsOfPerson().join())
         throw new Error('the tabs have changed meanwhile. Nothing has been done: look again.')
     }
     // Who has gone on to something else would type into a tab that suddenly stands in front.

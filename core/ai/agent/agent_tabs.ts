@@ -48,6 +48,7 @@ interface Held {
 export class AgentTabs {
   readonly #core: Core
   readonly #held = new Map<string, Held>()
+  readonly #opened = new Set<string>()
   readonly #listeners = new Set<(event: Event) => void>()
 
   constructor(core: Core) {
@@ -78,9 +79,14 @@ export class AgentTabs {
     return readShownPage(this.#core.workspace, tabId)
   }
 
-  /** Whether a run may lead the tab elsewhere: the person's own ones stay where they are. */
+  /** An assistant has opened it, and the person has not had it since: it may be led elsewhere, or closed. */
   isOwn(tabId: string): boolean {
-    return tabRow(this.#core.workspace, rowId(tabId)).window_id === findAgentWindow(this.#core.workspace)
+    return this.#opened.has(tabId)
+  }
+
+  /** The person looks at it. As long as a run holds it, it is that one's all the same. */
+  noteLooked(tabId: string): void {
+    if (!this.#held.has(tabId)) this.#opened.delete(tabId)
   }
 
   /** A tab without an address, behind all others. */
@@ -90,6 +96,7 @@ export class AgentTabs {
       const window = agentWindowId(stores)
       return { tabId: String(createTab(stores, window, {})), windowId: String(window) }
     })
+    this.#opened.add(tabId)
     this.#tell(Event.of.tabOpened({ tabId, windowId, url: '' }))
     this.#claim(task, tabId, 'preparing', actionText)
     return tabId
@@ -97,6 +104,7 @@ export class AgentTabs {
 
   /** A tab that a page of the run has opened. */
   adopt(task: TabTask, tabId: string): void {
+    this.#opened.add(tabId)
     this.#claim(task, tabId, 'idle_held')
   }
 
@@ -250,6 +258,7 @@ export class AgentTabs {
   #end(held: Held): void {
     const { tabId } = held.claim
     this.#held.delete(tabId)
+    if (this.#core.frontTab.isReported(tabId)) this.#opened.delete(tabId)
     held.stint.taken.abort()
     this.#tell(Event.of.claimRemoved({ tabId }))
     held.stint.back.resolve('gone')

@@ -21,7 +21,12 @@ export class FrontTab {
     core.answer(reportUserFocus, ({ tabId }) => {
       rowId(tabId)
       this.#told = tabId
+      core.agentTabs.noteLooked(tabId)
     })
+  }
+
+  isReported(tabId: string): boolean {
+    return this.#told === tabId
   }
 
   read(): FrontPage | undefined {

@@ -50,7 +50,8 @@ export async function showView(
   )
   if (next.is !== 'done') return { tabId, text: theirsNow }
   if (protectedPageKind(next.value.url) !== undefined) return { tabId, text: keptAway(tabId, next.value.url) }
-  return showView(next.value, call, describe)
+  // What had changed before is no news any more.
+  return showView(next.value, call)
 }
 
 /** What the person has in front they go on using, and nobody has to hold it to read it. */
