@@ -80,9 +80,15 @@ function rowOf(box: HTMLElement, key: string): HTMLElement | undefined {
   return box.querySelector<HTMLElement>(`[data-row="${CSS.escape(key)}"]`) ?? undefined
 }
 
-/** How far to scroll for the row to stand below the header. */
+/** As `--held-share` says to the room below the row. */
+const heldShare = 0.4
+
+/** How far to scroll for the row to stand below the header; of a high one, only its end: the answer needs room. */
 function topOf(box: HTMLElement, row: HTMLElement): number {
-  return row.offsetTop - Number.parseFloat(getComputedStyle(row.parentElement ?? box).paddingTop)
+  const { paddingTop, paddingBottom } = getComputedStyle(row.parentElement ?? box)
+  const [above, below] = [Number.parseFloat(paddingTop), Number.parseFloat(paddingBottom)]
+  const held = (box.clientHeight - above - below) * heldShare
+  return row.offsetTop - above + Math.max(0, row.offsetHeight - held)
 }
 
 /** Where the reader was; in an answer that grows, at its question; else nowhere. */
