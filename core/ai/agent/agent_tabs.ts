@@ -49,6 +49,8 @@ export class AgentTabs {
   readonly #core: Core
   readonly #held = new Map<string, Held>()
   readonly #opened = new Set<string>()
+  /** By conversation, those that its last run has used. */
+  readonly #left = new Map<string, readonly string[]>()
   readonly #listeners = new Set<(event: Event) => void>()
 
   constructor(core: Core) {
@@ -68,6 +70,15 @@ export class AgentTabs {
   /** The one that the run has used last. */
   current({ id }: Pick<TabTask, 'id'>): string | undefined {
     return this.#heldBy(id).at(-1)?.claim.tabId
+  }
+
+  /** Where the last run for a conversation has worked, the latest first. */
+  leftFor(threadId: string): string[] {
+    const isOpen = (tabId: string) => {
+      const id = rowId(tabId)
+      return this.#core.workspace.of(id).get('SELECT 1 FROM tab WHERE id = ?', id) !== undefined
+    }
+    return (this.#left.get(threadId) ?? []).filter(isOpen)
   }
 
   isHeld(tabId: string): boolean {
@@ -265,7 +276,10 @@ export class AgentTabs {
   }
 
   #endTask(taskId: string): void {
-    for (const held of this.#heldBy(taskId)) this.#end(held)
+    const all = this.#heldBy(taskId)
+    const [first] = all
+    if (first) this.#left.set(first.task.threadId, all.map(({ claim }) => claim.tabId).reverse())
+    for (const held of all) this.#end(held)
   }
 
   /** What has become of the tabs that runs hold. */

@@ -44,7 +44,9 @@ async function delegate(task: string, call: ToolCall): Promise<string> {
   const title = task.replace(/\s+/g, ' ').slice(0, longestTitle)
   try {
     const result = await call.core.runner.delegate({ agentId: pagesAgentId, title, task }, call)
-    return foreignText('an assistant that has read web pages', result || 'It is done.')
+    const tabs = call.core.agentTabs.leftFor(call.shownAt.threadId).join(', ')
+    const told = foreignText('an assistant that has read web pages', result || 'It has said nothing.')
+    return tabs ? `${told}\n\nIt has worked in tab ${tabs}.` : told
   } catch (error) {
     return `This has not been done: ${(error as Error).message}`
   }

@@ -32,7 +32,7 @@ export async function actOnPage(
   let done = 0
   let view: PageNow | undefined
   const end = (stop?: Stop): ToolResult => {
-    const all = `${done} of ${steps.length} steps done.`
+    const all = `${tabId === undefined ? '' : `Tab ${tabId}: `}${done} of ${steps.length} steps done.`
     const shown = stop?.view ?? view
     return {
       output: stop ? `${all} Not the next one: ${stop.why}` : all,

@@ -40,6 +40,6 @@ declareTool({
       return { output: part.text, activities }
     }
     const view = await seePage(tabId, search === undefined ? {} : { search }, call)
-    return { output: '', view, activities }
+    return { output: `Looked at tab ${tabId}.`, view, activities }
   },
 })

@@ -1,3 +1,4 @@
+import { siteOf } from '../../../protocol/agent_sites.ts'
 import type { TabTask } from '../agent/agent_tabs.ts'
 import type { ToolCall } from '../runner/agent_tool.ts'
 
@@ -10,7 +11,12 @@ export function canAct({ agent }: Pick<ToolCall, 'agent'>): boolean {
   return agent.tools.includes('pageAct')
 }
 
-/** The tab that the model names, or the one in which it works, or the one that the person has asked about. */
+/**
+ * The tab that the model names, or the one in which it works, or the one that the person has asked about, or where the
+ * conversation has last led.
+ */
 export function tabOf(call: ToolCall, named: string | undefined): string | undefined {
-  return named ?? call.core.agentTabs.current(taskOf(call)) ?? call.askedAbout?.tabId
+  const { core, askedAbout, shownAt } = call
+  const front = askedAbout && siteOf(askedAbout.url) !== undefined ? askedAbout.tabId : undefined
+  return named ?? core.agentTabs.current(taskOf(call)) ?? front ?? core.agentTabs.leftFor(shownAt.threadId)[0]
 }

@@ -9,6 +9,7 @@ import {
 } from '../../../protocol/agent_tools.ts'
 import type { AgentTool, PageNow, ToolCall } from './agent_tool.ts'
 import { parsed } from './model_turn.ts'
+import { readInput } from './read_input.ts'
 
 interface Surroundings {
   readonly contextOf: (toolCallId: string) => ToolCall
@@ -36,7 +37,7 @@ export async function callTool(
     }
   }
   if (!tool) return fail(`there is no tool called ${toolName}`)
-  const checked = tool.input.safeParse(parsed(sent))
+  const checked = readInput(tool.input, parsed(sent))
   if (!checked.success) return fail(`the input is wrong: ${z.prettifyError(checked.error)}`)
   const request = tool.request?.(checked.data) ?? raw
   show({ ...operation, state: AgentToolOperationState.of.started({ request }) })

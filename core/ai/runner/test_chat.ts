@@ -10,13 +10,15 @@ interface TestChatOptions {
   readonly protocol?: config.ProviderProtocol
   readonly folder?: string
   readonly target?: calls.ConversationTarget
+  readonly title?: string
 }
 
 export type AiServer = Awaited<ReturnType<typeof startAiServer>>
 
 /** A core whose assistant asks the test provider, with a new thread that somebody watches. */
 export async function testChat(t: TestContext, options: TestChatOptions = {}, server?: AiServer) {
-  const { protocol = 'openAiCompatible', folder, target = calls.ConversationTarget.of.global() } = options
+  const { protocol = 'openAiCompatible', folder, title = 'New chat' } = options
+  const { target = calls.ConversationTarget.of.global() } = options
   const provider = server ?? (await startAiServer(t))
   const window = testCore(folder)
   await window.open()
@@ -39,7 +41,7 @@ export async function testChat(t: TestContext, options: TestChatOptions = {}, se
   provider.requests.length = 0
 
   const begin = async () => {
-    const thread = await window.call(calls.createAgentThread, { target, title: 'New chat' })
+    const thread = await window.call(calls.createAgentThread, { target, title })
     const heard = window.listen(calls.followAgentThread, { thread, knownRevision: 0 })
     await heard.started
     return {

@@ -23,12 +23,13 @@ export function knownAddresses(db: ReadableDb, thread: number): ReadonlyMap<stri
   return known
 }
 
-/** What the person has written. The questions of a thread below another come from its model. */
+/** What the person has written. The first question of a thread below another comes from that one's model. */
 function questionsOf(db: ReadableDb, thread: number): string[] {
-  const sql = `SELECT view ->> 'content' AS question FROM agent_item
-    WHERE thread_number = (SELECT number FROM agent_thread WHERE number = ? AND parent_run_id IS NULL)
-      AND view ->> 'role' = 'user'`
-  return db.all<{ question: string }>(sql, conversationOf(db, thread)).map(({ question }) => question)
+  const first = 'SELECT min(position) FROM agent_item WHERE thread_number = number'
+  const sql = `SELECT view ->> 'content' AS question FROM agent_item JOIN agent_thread ON number = thread_number
+    WHERE thread_number IN (?, ?) AND view ->> 'role' = 'user'
+      AND (parent_run_id IS NULL OR position > (${first}))`
+  return db.all<{ question: string }>(sql, thread, conversationOf(db, thread)).map(({ question }) => question)
 }
 
 /** In this thread and in the one that the person sees. What other tools say may repeat what a model has written. */

@@ -1,0 +1,94 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import * as threads from '../../../protocol/agent_threads.ts'
+import * as workspace from '../../../protocol/agent_workspace.ts'
+import { Handle } from '../../../protocol/wire/wire.ts'
+import { until } from '../runner/test_chat.ts'
+import { act, say, testPages, tool } from './test_pages.ts'
+
+type Pages = Awaited<ReturnType<typeof testPages>>
+
+/** All that the model read before its last words. */
+const lastPrompt = ({ server }: Pages) => JSON.stringify(server.requests.at(-1)?.body?.messages)
+const count = (text: string, part: string) => text.split(part).length - 1
+const interact = 'Interact with webpage'
+
+test('a chat on pages works in a tab of its own, and reads of each page only the newest view', async (t) => {
+  const pages = await testPages(t, 'https://front.test/', {}, interact)
+  pages.server.replies.push(
+    act({ do: 'open', url: 'shop.test/a' }),
+    // Small models write lists into texts, and numbers for them.
+    tool('pageAct', { tab: null, steps: '[{"do":"press","ref":7}]' }),
+    tool('pageObserve', {}),
+    say('There'),
+  )
+  await pages.ask('Look at shop.test/a').end
+  assert.deepEqual(pages.done, ['open https://shop.test/a', 'press on shop.test'])
+  assert.equal(pages.shown().at(-1), 'There')
+  assert.equal(count(lastPrompt(pages), 'text of https://shop.test/a'), 1)
+  assert.match(lastPrompt(pages), /The person has tab 1 \(front\.test\) in front/)
+  const { claims, agentWindowId } = await pages.call(workspace.getAgentWorkspaceState)
+  assert.deepEqual([claims, agentWindowId !== undefined], [[], true])
+})
+
+test('what the person takes over is broken off; the model is not asked until the return, and then looks anew', async (t) => {
+  const pages = await testPages(t, 'https://front.test/', {}, interact)
+  const { server, call, lead } = pages
+  server.replies.push(act({ do: 'press', ref: '1' }, { do: 'wait' }, { do: 'press', ref: '2' }), say('I see'))
+  const heard = pages.listen(workspace.followAgentTabs, {})
+  const asked = pages.ask('Press all')
+  await until(() => pages.done.length === 1)
+  lead(pages.tab, 'https://front.test/changed-by-the-person')
+  await call(workspace.takeOverAgentTab, { tabId: pages.tab })
+  await asked.end
+  assert.deepEqual(pages.asked, ['takeOver '])
+  assert.match(lastPrompt(pages), /the person has had the tab.*changed-by-the-person/)
+  const phases = heard.items.flatMap((each) => (each.tag === 'claimChanged' ? each.claim.phase : []))
+  assert.deepEqual(phases.slice(0, 3), ['acting', 'waiting_user_takeover', 'idle_held'])
+  assert.deepEqual(pages.done, ['press on front.test'])
+})
+
+test('a sign-in on the way is for the person, and no model reads of it', async (t) => {
+  const pages = await testPages(t, 'https://front.test/', {}, interact)
+  pages.server.replies.push(act({ do: 'open', url: 'https://shop.test/login' }), say('Signed in'))
+  await pages.ask('Sign in at https://shop.test/login').end
+  assert.deepEqual(pages.asked, ['takeOver shop.test'])
+  assert.doesNotMatch(lastPrompt(pages), /text of https:\/\/shop\.test\/login/)
+})
+
+test('tasks run side by side below the chat, which hears of each also when its model forgets them', async (t) => {
+  const pages = await testPages(t, 'https://front.test/')
+  const { server, call, thread } = pages
+  const begin = (task: string) => tool('runAgent', { task, wait: false })
+  server.state.model = async ({ messages }) => {
+    const said = JSON.stringify(messages)
+    if (said.includes('You do things on web pages')) return say(said.includes('Wash') ? 'One' : 'Two')
+    if (!said.includes('Wash')) return begin('Wash')
+    if (!said.includes('Dry')) return begin('Dry')
+    return said.includes('has ended')
+      ? say(said.includes('One') && said.includes('Two') ? 'Both' : '?')
+      : say('Begun')
+  }
+  await pages.ask('Do both').end
+  assert.equal(pages.shown().at(-1), 'Both')
+  const runs = pages.news.flatMap((each) => (each.tag === 'changes' ? each.changes.executions : []))
+  const children = runs.at(-1)?.childExecutions ?? []
+  assert.deepEqual(
+    children.map(({ title, status }) => [title, status]),
+    [
+      ['Wash', 'launched'],
+      ['Dry', 'launched'],
+    ],
+  )
+  const [child] = children
+  const opened = await call(threads.openChildAgentThread, {
+    parent: thread,
+    childThreadId: child?.threadId ?? '',
+    agentId: child?.agentId ?? '',
+  })
+  assert.ok(opened instanceof Handle)
+  const { entries } = await call(threads.getAgentThreadCatalog, {
+    target: threads.ConversationTarget.of.global(),
+  })
+  assert.equal(entries.length, 1, 'no list has them')
+})

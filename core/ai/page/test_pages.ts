@@ -1,0 +1,91 @@
+import type { TestContext } from 'node:test'
+import { type AgentPageActWish, type AgentPageView, agentPageTools } from '../../../protocol/agent_pages.ts'
+import * as questions from '../../../protocol/agent_questions.ts'
+import { isOnSites, siteOf } from '../../../protocol/agent_sites.ts'
+import * as workspaceCalls from '../../../protocol/agent_workspace.ts'
+import { answerWindowTool, serveWindowTools } from '../../../protocol/window_tools.ts'
+import { Handle } from '../../../protocol/wire/wire.ts'
+import { focusTab, tabHandle } from '../../../protocol/workspace/operations.ts'
+import { createTab, createWindow } from '../../../protocol/workspace/record_operations.ts'
+import type { ScriptedReply } from '../../../tests/ai_server.ts'
+import { testChat } from '../runner/test_chat.ts'
+
+const workspace = Handle.standing('BrowserWorkspace')
+
+/** A window with pages that say what they are told to, and that keeps to the sites as the real one does. */
+export async function testPages(
+  t: TestContext,
+  front: string,
+  answers: Readonly<Record<string, boolean>> = {},
+  title = 'New chat',
+) {
+  const chat = await testChat(t, { title })
+  const { call, listen } = chat
+  const addresses = new Map<string, string>()
+  const done: string[] = []
+  const view = (tabId: string): AgentPageView => {
+    const url = addresses.get(tabId) ?? ''
+    return { tabId, url, title: 'Page', isLoading: false, content: `text of ${url}`, above: 0, below: 0 }
+  }
+  const act = ({ tabId, steps, sites }: AgentPageActWish) => {
+    let count = 0
+    const result = (rest = {}) => ({
+      done: count,
+      changes: 'much',
+      openedTabIds: [],
+      view: view(tabId),
+      ...rest,
+    })
+    for (const step of steps) {
+      const url = addresses.get(tabId) ?? ''
+      if (step.kind === 'open') addresses.set(tabId, step.url)
+      else if (!isOnSites(url, sites)) return result({ needs: { kind: 'useSite', host: siteOf(url) } })
+      else if (step.kind === 'wait') return new Promise(() => {})
+      else if (step.kind === 'press' && step.isLast)
+        return result({ needs: { kind: 'lastStep', label: 'Send' } })
+      done.push(`${step.kind} ${step.kind === 'open' ? step.url : `on ${siteOf(url)}`}`)
+      count++
+    }
+    return result()
+  }
+  const tools: Readonly<Record<string, (input: never) => unknown>> = {
+    [agentPageTools.view]: ({ tabId }: { tabId?: string }) =>
+      tabId === undefined ? { ...view(''), url: front, content: 'Do what I say' } : view(tabId),
+    [agentPageTools.act]: act,
+  }
+  await listen(serveWindowTools, {}, (news) => {
+    if (news.tag !== 'wanted') return
+    const answer = async () => tools[news.name]?.(JSON.parse(news.input) as never)
+    void answer().then((output) =>
+      call(answerWindowTool, { callId: news.callId, output: JSON.stringify(output) }),
+    )
+  }).started
+  const asked: string[] = []
+  const seen = new Set<string>()
+  await listen(questions.followAgentQuestions, {}, (open) => {
+    for (const { id, kind, subjects, tabId = '' } of open) {
+      if (seen.has(id)) continue
+      seen.add(id)
+      asked.push(`${kind} ${subjects.join(', ')}`)
+      if (['lastStep', 'takeOver'].includes(kind)) void call(workspaceCalls.returnAgentTab, { tabId })
+      else void call(questions.answerAgentQuestion, { id, isAllowed: answers[kind] ?? false })
+    }
+  }).started
+  const window = await call(createWindow, { workspace })
+  const handle = new Handle('BrowserWindow', BigInt(window.id))
+  const openTab = async (url: string) => {
+    const { id } = await call(createTab, { window: handle, url })
+    addresses.set(id, url)
+    return id
+  }
+  const tab = await openTab(front)
+  await call(focusTab, { tab: tabHandle(tab) })
+  await call(workspaceCalls.reportUserFocus, { windowId: window.id, tabId: tab })
+  /** The page of a tab moves on by itself. */
+  const lead = (tabId: string, url: string) => void addresses.set(tabId, url)
+  return { ...chat, tab, openTab, lead, done, asked }
+}
+
+export const tool = (name: string, input: object): ScriptedReply => ({ toolCall: { name, input } })
+export const act = (...steps: object[]) => tool('pageAct', { steps })
+export const say = (text: string): ScriptedReply => ({ text: [text] })
