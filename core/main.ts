@@ -46,7 +46,7 @@ function offer(content: PrivateContent): string {
   return path
 }
 
-const { start, ...options } = workerData as Omit<CoreOptions, 'send' | 'offer' | 'tellHost'> & {
+const { start, ...options } = workerData as Omit<CoreOptions, 'send' | 'offer' | 'tellHost' | 'report'> & {
   start: StartOptions
 }
 const core = new Core({
@@ -54,6 +54,7 @@ const core = new Core({
   send,
   offer,
   tellHost: (wish) => port.postMessage({ wish }),
+  report: (report) => port.postMessage({ report }),
   end: () => process.exit(1),
   searchOrigin: process.env.VEXLAN_SEARCH_ORIGIN,
   // Tests leave nothing in the person's own store.

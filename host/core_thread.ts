@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { getCompileCacheDir } from 'node:module'
 import { Worker } from 'node:worker_threads'
+import type { ActivityReport } from '../protocol/activity.ts'
 import type { DownloadWish, SavingNews } from '../protocol/engine_downloads.ts'
 import type { HandedFile, PrivateContent } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage } from '../protocol/transport.ts'
@@ -27,6 +28,7 @@ type FromThread =
   | { readonly started: CoreStart }
   | { readonly offered: PrivateContent; readonly path: string }
   | { readonly wish: DownloadWish }
+  | { readonly report: ActivityReport }
   | UserScriptAnswer
 
 interface CoreThreadEvents {
@@ -34,6 +36,7 @@ interface CoreThreadEvents {
   onMessage(base64: string): void
   onOffered(path: string, content: PrivateContent): void
   onWish(wish: DownloadWish): void
+  onReport(report: ActivityReport): void
   onDied(error: unknown): void
 }
 
@@ -106,6 +109,7 @@ export class CoreThread {
       if (typeof message === 'string') this.#events.onMessage(message)
       else if ('offered' in message) this.#events.onOffered(message.path, message.offered)
       else if ('wish' in message) this.#events.onWish(message.wish)
+      else if ('report' in message) this.#events.onReport(message.report)
       else if ('question' in message) this.#takeAnswer(message)
       else this.#reportStart(message.started)
     })

@@ -124,6 +124,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       onMessage: (message) => void link.promise.then((open) => open.send('core', message)),
       onOffered: (path, content) => contents.offerAt(path, content),
       onWish: (wish) => ('openable' in wish ? downloaded.note(wish) : pages?.stopSaving(wish.stopSaving)),
+      onReport: telemetry.tellOfActivity,
       onDied: (error) => log.log('error', 'core_ended', { source: 'basalt', scope: 'BasaltRuntime', error }),
     },
   )

@@ -1,8 +1,10 @@
+import { AuthError } from './errors.ts'
 import { CoreFault } from './faults.ts'
 import {
   bool,
   enumeration,
   handle,
+  int64,
   newHandle,
   operation,
   optional,
@@ -53,4 +55,25 @@ export const runAcquisitionAction = operation(318, 'installationIdentity.run', {
   },
   gives: InstallationAcquisitionState,
   fails: CoreFault,
+})
+
+export const AcquisitionSource = enumeration(
+  'AcquisitionSource',
+  Object.keys(acquisitionSources) as AcquisitionSource[],
+)
+export const AcquisitionReportResult = record('AcquisitionReportResult', {
+  field0: int64,
+  field1: text,
+  field2: optional(int64),
+  field3: text,
+  /** When it was reported, as a date-time. */
+  field4: text,
+})
+export const createAcquisitionSession = operation(42, 'acquisition.createSession', {
+  gives: newHandle('AcquisitionSession'),
+})
+export const reportAcquisitionSource = operation(43, 'acquisition.report', {
+  takes: { session: handle('AcquisitionSession'), source: AcquisitionSource, installationId: text },
+  gives: AcquisitionReportResult,
+  fails: AuthError,
 })

@@ -41,6 +41,7 @@ async function withReceivers(test: TestContext, profile: string) {
     JSON.stringify({
       faults: `http://0123456789abcdef0123456789abcdef@${host}/1`,
       analytics: { address: `http://${host}`, appKey: 'A-SH-0123456789' },
+      activity: `http://${host}/activity`,
     }),
   )
   return {
@@ -56,7 +57,8 @@ async function withReceivers(test: TestContext, profile: string) {
   }
 }
 
-function nameOf({ content }: Told): string {
+function nameOf({ kind, content }: Told): string {
+  if (kind === 'activity') return `${content.kind} ${content.surface ?? content.source}`
   const { eventName, message, exception } = content as Partial<FaultEvent> & { eventName?: string }
   return eventName ?? `${message?.formatted} ${exception?.values[0]?.type}`
 }
@@ -121,7 +123,7 @@ test('errors and violent ends arrive once, also after a restart, with our own pl
   assert.doesNotMatch(JSON.stringify(told), /murmelgneis/)
 })
 
-test('nothing is told before the person has agreed, then each start once and each return', {
+test('nothing is told before the person has agreed, then each start and return, and the source once', {
   timeout,
 }, async (t) => {
   const profile = newProfile()
@@ -143,7 +145,18 @@ test('nothing is told before the person has agreed, then each start once and eac
     )
   }
   await hears('app_foreground')
-  assert.deepEqual(told.map(nameOf), ['app_started', 'app_foreground'])
+  assert.deepEqual(told.map(nameOf).sort(), ['app_foreground', 'app_started', 'observation main'])
+  await first.close()
+
+  const database = () => new Database(join(profile, 'support/vexlan.sqlite'))
+  const db = database()
+  db.run("INSERT INTO installation (name, value) VALUES ('acquisitionSource', 'friend_referral')")
+  db.close()
+  const second = await openTestBrowser(t, { profile })
+  await hears('source friend_referral')
+  await second.close()
+  const reported = database().get("SELECT value FROM installation WHERE name = 'acquisitionReported'")
+  assert.ok(reported, 'it will not be reported again')
 })
 
 test('a start that fails is told too, and Clear Data leaves nothing that waits', { timeout }, async (t) => {

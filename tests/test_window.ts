@@ -36,6 +36,7 @@ function startCore(): Core {
     supportFolder,
     partFolder: join(supportFolder, 'parts'),
     tellHost: () => {},
+    report: () => {},
     send: (reply) => sendFromCore(FromCore.of.reply(reply)),
     offer,
   })

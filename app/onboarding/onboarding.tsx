@@ -6,6 +6,7 @@ import { OnboardingPage } from './OnboardingPage.tsx'
 import { isAtLastStep, onboardingProgressProvider } from './onboarding_progress.ts'
 import './steps/browser/browser_step.tsx'
 import './steps/gestures/gestures_step.tsx'
+import './steps/source/report_source.ts'
 import './steps/source/source_step.tsx'
 import './steps/welcome/welcome_step.tsx'
 

@@ -1,4 +1,5 @@
 import { telemetry } from '../../protocol/telemetry.ts'
+import { inAppViewProvider } from '../browser/in_app_view/in_app_view.ts'
 import { appLifecycleProvider } from '../platform/app_lifecycle.ts'
 import { callHost, tellHost } from '../platform/host_channels.ts'
 import { startRecord } from '../platform/start_record.ts'
@@ -13,4 +14,9 @@ deferredServices.add('activity_collector', async () => {
   tellLifecycle()
   store.sub(appLifecycleProvider, tellLifecycle)
   await callHost(telemetry.begin)
+  if (!receivers.includes('activity')) return
+  const { ActivityReporter } = await import('../telemetry/activity_reporter.ts')
+  const reporter = new ActivityReporter(() => (store.get(inAppViewProvider) ? 'customTab' : 'main'))
+  store.sub(inAppViewProvider, reporter.observe)
+  await reporter.start()
 })

@@ -1,5 +1,6 @@
 import * as calls from '../../protocol/acquisition.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
+import { activityReport } from '../activity/activity_report.ts'
 import type { Core } from '../runtime/core.ts'
 import type { ReadableDb, WritableDb } from '../runtime/database.ts'
 
@@ -9,11 +10,17 @@ const known: ReadonlySet<string> = new Set(Object.values(calls.acquisitionSource
  * How the person came to the browser, and how far that has been reported. It stands in the database, which goes when
  * they clear their data.
  */
-export function answerAcquisition({ answer, db }: Core): void {
+export function answerAcquisition({ answer, db, options }: Core): void {
   answer(calls.openInstallationIdentity, () => Handle.standing('InstallationIdentity'))
   answer(calls.runAcquisitionAction, ({ action, source }) => {
     db().transaction(() => run(db(), action, source))
     return stateOf(db())
+  })
+  answer(calls.createAcquisitionSession, () => Handle.standing('AcquisitionSession'))
+  answer(calls.reportAcquisitionSource, ({ source, installationId }) => {
+    const report = activityReport('source', installationId, { source: calls.acquisitionSources[source] })
+    options.report(report)
+    return { field0: 0, field1: '', field2: undefined, field3: '', field4: report.timestamp }
   })
 }
 
@@ -30,6 +37,10 @@ function run(db: WritableDb, action: calls.AcquisitionAction, source: string | u
 
 function keep(db: WritableDb, name: string, value: string): void {
   db.run('INSERT OR REPLACE INTO installation (name, value) VALUES (?, ?)', name, value)
+}
+
+export function installationId(db: ReadableDb): string {
+  return stateOf(db).installationId
 }
 
 function stateOf(db: ReadableDb): calls.InstallationAcquisitionState {

@@ -1,9 +1,11 @@
+import type { ActivityReport } from '../../protocol/activity.ts'
 import type { DownloadWish } from '../../protocol/engine_downloads.ts'
 import type { PrivateContent } from '../../protocol/private_content.ts'
 import { ToCoreMessage } from '../../protocol/transport.ts'
 import type { UserScriptQuestions } from '../../protocol/user_script_runs.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
 import { answerAcquisition } from '../acquisition/acquisition.ts'
+import { answerActivity } from '../activity/activity.ts'
 import '../ai/assistants.ts'
 import { AgentQuestions } from '../ai/agent/agent_questions.ts'
 import { AgentTabs } from '../ai/agent/agent_tabs.ts'
@@ -38,6 +40,8 @@ export interface CoreOptions {
   /** For files that are not whole yet. */
   readonly partFolder: string
   readonly tellHost: (wish: DownloadWish) => void
+  /** For the receiver that the person has named, if there is one. */
+  readonly report: (report: ActivityReport) => void
   readonly appVersion: string
   readonly buildNumber: string
   readonly send: (reply: Reply) => void
@@ -94,6 +98,7 @@ export class Core {
     this.threads = new AgentThreads(this)
     this.runner = new AgentRunner(this, answerProviders(this))
     answerAcquisition(this)
+    answerActivity(this)
     answerFeatureGuides(this)
   }
 

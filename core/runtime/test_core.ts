@@ -21,11 +21,14 @@ export const testUser = '00000000-0000-0000-0000-000000000001'
 /** A core on a database of its own, called in bytes as the window calls it. */
 export function testCore(
   folder = mkdtempSync(join(tmpdir(), 'core-')),
-  options: Partial<Pick<CoreOptions, 'searchOrigin' | 'end' | 'tellHost' | 'feedbackService'>> = {},
+  options: Partial<
+    Pick<CoreOptions, 'searchOrigin' | 'end' | 'tellHost' | 'report' | 'feedbackService'>
+  > = {},
 ) {
   const waiting = new Map<number, (message: Uint8Array) => void>()
   const core = new Core({
     tellHost: () => {},
+    report: () => {},
     partFolder: join(folder, 'parts'),
     ...options,
     supportFolder: folder,

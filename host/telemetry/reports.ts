@@ -1,8 +1,10 @@
 import { createHash } from 'node:crypto'
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { ActivityReport } from '../../protocol/activity.ts'
 import { isErrorLevel, type LogRecord } from '../../protocol/log/log_record.ts'
 import type { AppRelease } from '../release.ts'
+import { activityReceiver } from './activity_receiver.ts'
 import { circumstances } from './circumstances.ts'
 import { type FaultEvent, faultEvent } from './fault_event.ts'
 import { faultReceiver } from './fault_receiver.ts'
@@ -33,11 +35,12 @@ export class Reports {
   readonly #folders: string[] = []
   readonly #faults: WaitingReports<FaultEvent> | undefined
   readonly #usage: WaitingReports<UsageEvent> | undefined
+  readonly #activity: WaitingReports<ActivityReport> | undefined
   readonly #lastTimes = new Map<string, number>()
 
   constructor({ folder, windowFolder, receivers, release, log }: ReportOptions) {
     const around = { post, log }
-    const { faults, analytics } = receivers
+    const { faults, analytics, activity } = receivers
     const fileFor = (receiver: string, name: string) => {
       // Another address, key or environment begins with an empty queue.
       const digest = createHash('sha256').update(`${receiver}|${environment}`).digest('hex')
@@ -56,10 +59,14 @@ export class Reports {
       const file = fileFor(`${analytics.address.href}|${analytics.appKey}`, 'events.json')
       this.#usage = new WaitingReports(usageReceiver(analytics, file), around)
     }
+    if (activity) {
+      const file = fileFor(activity.href, 'activity.json')
+      this.#activity = new WaitingReports(activityReceiver(activity, file), around)
+    }
   }
 
   get #all() {
-    return [this.#faults, this.#usage].filter((each) => each !== undefined)
+    return [this.#faults, this.#usage, this.#activity].filter((each) => each !== undefined)
   }
 
   /** Goes on with what waits, and deletes what waited for others. */
@@ -83,6 +90,10 @@ export class Reports {
 
   count(name: UsageEventName): void {
     void this.#usage?.add(this.#usageEvents.create(name))
+  }
+
+  tellOfActivity(report: ActivityReport): void {
+    void this.#activity?.add(report)
   }
 
   setForeground(isForeground: boolean): void {

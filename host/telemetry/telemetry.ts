@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { ActivityReport } from '../../protocol/activity.ts'
 import { isErrorLevel, type LogRecord } from '../../protocol/log/log_record.ts'
 import { type AppLifecycle, type ReceiverName, telemetry } from '../../protocol/telemetry.ts'
 import type { Channels } from '../channels.ts'
@@ -110,6 +111,10 @@ export class Telemetry {
     const reports = await this.#reports
     reports?.setForeground(lifecycle === 'resumed')
     if (isBack) reports?.count('app_foreground')
+  }
+
+  readonly tellOfActivity = async (report: ActivityReport): Promise<void> => {
+    if (this.#receivers.activity && (await this.#agreement())) (await this.#load()).tellOfActivity(report)
   }
 
   async #agreement(): Promise<number | undefined> {

@@ -1,6 +1,8 @@
 import {
+  type AcquisitionAction,
   type AcquisitionSource,
   acquisitionSources,
+  type InstallationAcquisitionState,
   openInstallationIdentity,
   runAcquisitionAction,
 } from '../../../../protocol/acquisition.ts'
@@ -11,14 +13,16 @@ import { logError } from '../../../telemetry/app_logger.ts'
 /** Stored while the person goes on: a failure costs them nothing. */
 export async function selectAcquisitionSource(source: AcquisitionSource): Promise<void> {
   try {
-    const store = await callCore(openInstallationIdentity, { directory: startRecord.supportFolder })
-    await callCore(runAcquisitionAction, {
-      store,
-      storedFile: undefined,
-      action: 'select',
-      source: acquisitionSources[source],
-    })
+    await runAcquisitionStep('select', acquisitionSources[source])
   } catch (error) {
     logError('acquisition_source_not_stored', error, 'Onboarding')
   }
+}
+
+export async function runAcquisitionStep(
+  action: AcquisitionAction,
+  source?: string,
+): Promise<InstallationAcquisitionState> {
+  const store = await callCore(openInstallationIdentity, { directory: startRecord.supportFolder })
+  return callCore(runAcquisitionAction, { store, storedFile: undefined, action, source })
 }
