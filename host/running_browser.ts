@@ -130,7 +130,9 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   )
 
   const assets = new AssetServer(folder, port, contents)
-  const ownSite = serveOnDemand(site, async () => (await import('../server/site/site.ts')).answerSite)
+  const ownSite = serveOnDemand(site, async () =>
+    (await import('../server/site/site.ts')).site(telemetry.receiverHosts),
+  )
   const ownFeedback = serveOnDemand(feedback, async () =>
     (await import('../server/feedback/feedback_service.ts')).feedbackService(
       join(profile.support, feedbackFileName),

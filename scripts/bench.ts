@@ -4,7 +4,6 @@ import { chatBenches } from '../benches/chat.ts'
 import { coreBenches } from '../benches/core.ts'
 import { downloadBenches } from '../benches/downloads.ts'
 import { killBenches } from '../benches/kills.ts'
-import { logBenches } from '../benches/log.ts'
 import { menuBenches } from '../benches/menus.ts'
 import { omniboxBenches } from '../benches/omnibox.ts'
 import { overlayBenches } from '../benches/overlays.ts'
@@ -19,6 +18,7 @@ import { settingsBenches } from '../benches/settings.ts'
 import { startBenches } from '../benches/start.ts'
 import { startPageBenches } from '../benches/start_page.ts'
 import { tabBenches } from '../benches/tabs.ts'
+import { telemetryBenches } from '../benches/telemetry.ts'
 import { userscriptBenches } from '../benches/userscripts.ts'
 import { buildWindowIfChanged } from './build.ts'
 
@@ -48,7 +48,7 @@ for (const { name, unit, aim, run } of [
   ...agentPageBenches,
   ...chatBenches,
   ...killBenches,
-  ...logBenches,
+  ...telemetryBenches,
 ]) {
   if (chosen.length > 0 && !chosen.some((part) => name.includes(part))) continue
   const runs = await run()

@@ -56,6 +56,12 @@ export class Telemetry {
     return receiverNames(this.#receivers)
   }
 
+  /** For the privacy page, which names them. */
+  get receiverHosts() {
+    const { faults, analytics, activity } = this.#receivers
+    return { faults: faults?.host, analytics: analytics?.address.host, activity: activity?.host }
+  }
+
   serve(channels: Channels): void {
     this.log.serve(channels)
     channels.serve(telemetry.begin, this.#countStart)

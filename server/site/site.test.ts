@@ -2,10 +2,10 @@ import assert from 'node:assert/strict'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { test } from 'node:test'
-import { answerSite } from './site.ts'
+import { site } from './site.ts'
 
 test('every page is there in both languages, and nothing else is', async (context) => {
-  const server = createServer((request, response) => void answerSite(request, response)).listen(0)
+  const server = createServer(site({ analytics: 'a.example:81' })).listen(0)
   context.after(() => server.close())
   const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const read = async (path: string, language: string) => {
@@ -31,4 +31,6 @@ test('every page is there in both languages, and nothing else is', async (contex
     ['/../site.ts', 'en', '404  '],
   ] as const
   for (const [path, language, expected] of cases) assert.equal(await read(path, language), expected, path)
+  const policy = await (await fetch(`${origin}/legal/privacy-policy.html?lang=en`)).text()
+  assert.match(policy, /<strong>a\.example:81<\/strong> is told of each start/)
 })

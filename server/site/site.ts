@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { listReceivers, type ReceiverHosts } from './receivers.ts'
 
 type Language = 'zh' | 'en'
 
@@ -17,7 +18,15 @@ const iconPath = '/icon.svg'
 const icon = new URL('../../app/assets/icon.svg', import.meta.url)
 
 /** Stands in for the public site: the legal pages, and what can be said without one. */
-export async function answerSite(request: IncomingMessage, response: ServerResponse): Promise<void> {
+export function site(receivers: ReceiverHosts) {
+  return (request: IncomingMessage, response: ServerResponse) => answer(request, response, receivers)
+}
+
+async function answer(
+  request: IncomingMessage,
+  response: ServerResponse,
+  receivers: ReceiverHosts,
+): Promise<void> {
   const url = new URL(request.url ?? '/', 'http://site')
   if (url.pathname === iconPath) {
     response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(await readFile(icon))
@@ -39,7 +48,8 @@ export async function answerSite(request: IncomingMessage, response: ServerRespo
     'cache-control': 'no-cache',
     vary: 'accept-language',
   })
-  response.end(document(content, language, path))
+  const whole = content.replace('<!-- receivers -->', listReceivers(receivers, language))
+  response.end(document(whole, language, path))
 }
 
 /** Whichever of ours is named first; English for all others. */
