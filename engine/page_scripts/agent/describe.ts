@@ -69,7 +69,7 @@ function statesOf(element: Element): string[] {
   if (isDisabled(element)) states.push('disabled')
   if ((element as HTMLInputElement).readOnly) states.push('readonly')
   if ((element as HTMLInputElement).required || aria('required') === 'true') states.push('required')
-  if (element === focusedElement() && isEditable(element)) states.push('focused')
+  if (element === focusedElement()) states.push('focused')
   return states
 }
 

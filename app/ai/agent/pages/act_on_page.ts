@@ -39,7 +39,10 @@ export async function actOnAgentPage(
   return {
     done,
     ...refused?.told,
-    changes: describeChanges(before, view, refusals),
+    changes: describeChanges(before, view, {
+      refusals,
+      hasUsedKeys: steps.some(({ kind }) => kind === 'keys'),
+    }),
     openedTabIds,
     view,
   }

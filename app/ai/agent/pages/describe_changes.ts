@@ -2,11 +2,18 @@ import type { AgentPageView } from '../../../../protocol/agent_pages.ts'
 
 const mostLines = 40
 
+interface ChangeDetails {
+  /** What the page wanted and did not get. */
+  readonly refusals: readonly string[]
+  /** After keys it is of interest where the next one goes. After a press it says nothing. */
+  readonly hasUsedKeys: boolean
+}
+
 /** What a model should notice without comparing two long texts. Empty when nothing is different. */
 export function describeChanges(
   before: AgentPageView,
   now: AgentPageView,
-  refusals: readonly string[] = [],
+  { refusals, hasUsedKeys }: ChangeDetails,
 ): string {
   const changes: string[] = []
   if (now.url !== before.url) changes.push(`The address is ${now.url} now.`)
@@ -21,10 +28,22 @@ export function describeChanges(
   if (added.length > 0) changes.push('New:', ...added.slice(0, mostLines).map((line) => `  ${line}`))
   if (added.length > mostLines) changes.push(`  and ${added.length - mostLines} more lines`)
   if (gone > 0) changes.push(`${gone} ${gone === 1 ? 'line is' : 'lines are'} gone.`)
+  const focused = focusedLine(now)
+  if (hasUsedKeys && focused !== focusedLine(before)) changes.push(`The keyboard is on: ${focused}`)
   return changes.join('\n')
 }
 
-/** Which of them has the keyboard is no change that anybody wants to read of. */
+const focusMark = / focused(?= \[d\d+e\d+\]$)/
+
 function linesOf({ content }: AgentPageView): string[] {
-  return content.split('\n').map((line) => line.trim().replace(/ focused(?= \[d\d+e\d+\]$)/, ''))
+  return content.split('\n').map((line) => line.trim().replace(focusMark, ''))
+}
+
+function focusedLine({ content }: AgentPageView): string {
+  return (
+    content
+      .split('\n')
+      .find((line) => focusMark.test(line))
+      ?.trim() ?? 'nothing'
+  )
 }

@@ -64,7 +64,8 @@ export class PageSteps {
     this.view = await this.#unlessStopped(viewTab(this.#attended.tab))
     const { openedTabIds, refusals } = this.#attended
     if (this.view.dialog && !before.dialog) this.#attended.viewBeforeDialog = before
-    const hasEffect = describeChanges(before, this.view, refusals) !== '' || openedTabIds.length > 0
+    const changes = describeChanges(before, this.view, { refusals, hasUsedKeys: step.kind === 'keys' })
+    const hasEffect = changes !== '' || openedTabIds.length > 0
     this.#attended.idleStep =
       hasEffect || step.kind === 'wait' ? undefined : { step: JSON.stringify(step), count: 0 }
   }
