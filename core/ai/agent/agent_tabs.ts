@@ -7,7 +7,7 @@ import type { Core } from '../../runtime/core.ts'
 import { rowId, tabRow } from '../../workspace/rows.ts'
 import { readShownPage, type ShownPage } from '../../workspace/shown_page.ts'
 import { isPrivate } from '../../workspace/stores.ts'
-import { createTab } from '../../workspace/tabs.ts'
+import { closeTab, createTab } from '../../workspace/tabs.ts'
 import { agentWindowId, findAgentWindow } from './agent_window.ts'
 
 type Phase = (typeof agentTabClaimPhases)[number]
@@ -88,6 +88,14 @@ export class AgentTabs {
   /** What it shows, for whoever tells of it. */
   pageOf(tabId: string): ShownPage {
     return readShownPage(this.#core.workspace, tabId)
+  }
+
+  /** A tab for an address that led nowhere. Answers whether it was one. */
+  closeEmpty(tabId: string): boolean {
+    const stores = this.#core.workspace
+    if (!this.isOwn(tabId) || readShownPage(stores, tabId).url !== '') return false
+    stores.transaction(() => closeTab(stores, rowId(tabId)))
+    return true
   }
 
   /** An assistant has opened it, and the person has not had it since: it may be led elsewhere, or closed. */

@@ -74,6 +74,7 @@ export async function actOnPage(
       opened === undefined
         ? await showView(result.view, call, (now) => describeView(now, result.changes))
         : await seePage(opened, {}, call)
+    if (result.done === 0 && agentTabs.closeEmpty(id)) view = undefined
     if (result.failure !== undefined || result.done < part.length)
       return end({ why: result.failure ?? 'nobody knows why', isUnknown: result.isUnknown })
   }

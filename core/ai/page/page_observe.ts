@@ -31,15 +31,17 @@ declareTool({
         activities: [{ kind: 'readPage', target }],
       }
     }
-    const { title, url } = core.agentTabs.pageOf(tabId)
-    const activities = [{ kind: 'readPage', target: title || url }] as const
+    const activities = () => {
+      const { title, url } = core.agentTabs.pageOf(tabId)
+      return [{ kind: 'readPage', target: title || url }] as const
+    }
     if (search === undefined && (text ?? !canAct(call))) {
       const part = await seePage(tabId, { wantsText: true }, call, (view) =>
         partOfPage({ ...view, text: view.content }, start),
       )
-      return { output: part.text, activities }
+      return { output: part.text, activities: activities() }
     }
     const view = await seePage(tabId, search === undefined ? {} : { search }, call)
-    return { output: `Looked at tab ${tabId}.`, view, activities }
+    return { output: `Looked at tab ${tabId}.`, view, activities: activities() }
   },
 })
