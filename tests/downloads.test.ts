@@ -5,7 +5,8 @@ import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
-import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
+import { pressKey } from './person_keys.ts'
+import { drawn, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const phone = { width: 430, height: 930 }
@@ -289,4 +290,23 @@ test('the list finds, deletes and clears, and spares what has come in the place 
   await window.locator('[role="alertdialog"] ::-p-text(Clear):not(h2)').click()
   await window.waitForSelector('::-p-text(No Downloads)')
   assert.deepEqual(names(browser), ['tool.zip'])
+})
+
+test('of a private download the file stays, and nothing that names its site', async (t) => {
+  const site = await startTestSite(t, {
+    '/quixotic': '<title>Private</title><a href="/quixotic/file">x</a>',
+    '/quixotic/file': (_, response) => response.writeHead(200, attachment('mine.txt')).end('mine'),
+  })
+  const profile = newProfile()
+  const browser = await openTestBrowser(t, { profile })
+  const { window } = browser
+  await pressKey(window, 'Control+Shift+n')
+  await window.waitForSelector('[data-private="true"]')
+  await window.keyboard.type(`${site.url('/quixotic')}\n`)
+  await (await pageOf(browser, site.url('/quixotic'))).click('a')
+  await accept(window)
+  assert.equal(await untilFile(browser, 'mine.txt'), 'mine')
+  await pressKey(window, 'Control+w')
+  await browser.close()
+  assert.deepEqual(filesNaming(profile, ['uixotic']), [])
 })
