@@ -1,12 +1,15 @@
 import assert from 'node:assert/strict'
-import { rmSync } from 'node:fs'
+import { cpSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
 import { after, type TestContext, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
+import { windowFolder } from '../host/browser.ts'
 import type { AgentPageStep } from '../protocol/agent_pages.ts'
 import type { TestAgent } from './agent_pages_window.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import type { TestAssistant } from './page_tools_window.tsx'
+import { pdfFile } from './pdf_file.ts'
 import { startTestSite } from './test_site.ts'
 import { TabsWindow } from './test_tabs.ts'
 
@@ -15,6 +18,8 @@ declare const testAssistant: TestAssistant
 
 const folder = await buildTestWindow('tests/agent_pages_window.ts')
 after(() => rmSync(folder, { recursive: true }))
+// Documents are drawn with it.
+cpSync(join(windowFolder, 'pdf'), join(folder, 'pdf'), { recursive: true })
 const tabs = await TabsWindow.open(folder)
 after(() => tabs.browser.close())
 
@@ -285,6 +290,20 @@ test('scripts of an assistant read the page and nothing of the person, and chang
     field.value = '123'
   })
   assert.match(await read('document.title'), /^failed: a field for a password/)
+})
+
+test('a document that a link leads to is read in its tab', async (t) => {
+  const page = await openAgentPage(t, {
+    '/': '<!doctype html><title>Papers</title><a href="/paper">Paper</a>',
+    '/paper': (_, response) => {
+      const file = pdfFile([{ lines: ['Badgers dig for worms.'] }])
+      response.writeHead(200, { 'content-type': 'application/pdf', 'content-length': file.length }).end(file)
+    },
+  })
+  const { view } = await page.act({ kind: 'press', target: page.reference('"Paper"') })
+  assert.deepEqual([view.url, /Badgers dig/.test(view.content)], [page.site.url('/paper'), true])
+  const { view: before } = await page.act({ kind: 'back' })
+  assert.match(before.content, /link "Paper"/)
 })
 
 test('what an assistant presses is no press of the person', async (t) => {

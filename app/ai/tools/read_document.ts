@@ -19,11 +19,23 @@ export async function readDocument(
 ): Promise<PageText> {
   if (!isPdfDownload(request)) throw new Error('this address leads to a file that is no document')
   const document = new PdfDocument(file)
+  try {
+    await document.receive(file)
+    return await textOfDocument(document, { url: request.url, title: documentTitle(request) }, signal)
+  } finally {
+    document.end()
+  }
+}
+
+/** Of one that is there. */
+export async function textOfDocument(
+  { content }: PdfDocument,
+  known: { readonly url: string; readonly title: string },
+  signal: AbortSignal,
+): Promise<PageText> {
   const reading = new AbortController()
   const locked = Promise.withResolvers<never>()
   try {
-    await document.receive(file)
-    const { content } = document
     const opened = content.state === 'ready' && (await callHost(pageViewCommands.openKeptFile, content.file))
     if (!opened) throw new Error('the document did not come whole')
     const opening = openPdfFile(opened, {
@@ -35,11 +47,9 @@ export async function readDocument(
       onLost: () => reading.abort(),
     })
     const texts = new PageTexts(await Promise.race([opening, locked.promise]))
-    const known = { url: request.url, title: documentTitle(request) }
     const { renderedContent } = await readAsArticle(texts, known)
     return cutText({ ...known, text: renderedContent })
   } finally {
     reading.abort()
-    document.end()
   }
 }

@@ -1,6 +1,7 @@
 import { isOnSites } from '../../../../protocol/agent_sites.ts'
 import { isPageAddress } from '../../../../protocol/page_address.ts'
 import { pageHttp } from '../../../../protocol/page_http.ts'
+import { isPdfDownload } from '../../../browser/reader/pdf/arriving_pdfs.ts'
 import { tabPageAnswers } from '../../../browser/tabs/page_services.ts'
 import { openBehindPage } from '../../../browser/workspace/page_windows.ts'
 import { callHost } from '../../../platform/host_channels.ts'
@@ -40,7 +41,9 @@ tabPageAnswers.add('agent', (tab) => {
     onPermissionRequest: (_, { resources = [] }) => refuse('a permission', { action: 'DENY', resources }),
     onGeolocationPermissionsShowPrompt: (_, origin) =>
       refuse('to know where the person is', { origin, allow: false, retain: false }),
-    onDownloadStartRequest: () => refuse('to save a file', { handled: true }),
+    // Documents are shown in the tab, and saved by nobody.
+    onDownloadStartRequest: (_, request) =>
+      isPdfDownload(request) ? undefined : refuse('to save a file', { handled: true }),
     async onCreateWindow(_, action, manner) {
       const attended = attendedTab(tab.id)
       if (!attended) return undefined

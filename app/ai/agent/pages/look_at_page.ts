@@ -2,6 +2,7 @@ import { type AgentPageLook, agentPageCommands } from '../../../../protocol/agen
 import type { AgentPageView, AgentPageViewWish } from '../../../../protocol/agent_pages.ts'
 import { protectedPageKind } from '../../../../protocol/protected_pages.ts'
 import { extractActivePageText } from '../../../browser/reader/active_page_text.ts'
+import { shownPdf } from '../../../browser/reader/pdf/tab_documents.ts'
 import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
 import { findTab } from '../../../browser/tabs/open_tabs.ts'
 import { displayText, effectiveUrl, pageOf } from '../../../browser/tabs/tab_state.ts'
@@ -10,9 +11,11 @@ import { store } from '../../../platform/store.ts'
 import { within } from '../../../userscripts/runtime/time_limit.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { cutText, readPageText } from '../../tools/page_text.ts'
+import { textOfDocument } from '../../tools/read_document.ts'
 import { attend, attendedTab } from './attended_tab.ts'
 
 const answerLimitMs = 15_000
+const lookEveryMs = 100
 const forPerson = 'This page is for the person alone'
 
 export async function viewAgentPage(wish: AgentPageViewWish): Promise<AgentPageView> {
@@ -38,6 +41,17 @@ async function viewFront(wish: AgentPageViewWish): Promise<AgentPageView> {
   const known = { url: effectiveUrl(tab.state), title: displayText(tab.state) }
   const { text, ...page } = cutText({ ...known, ...(await extractActivePageText()) })
   return { tabId: tab.id, ...page, isLoading: tab.state.isLoading, content: text, above: 0, below: 0 }
+}
+
+async function readShownDocument(
+  tab: BrowserTabRuntime,
+  known: { readonly url: string; readonly title: string },
+): Promise<string> {
+  const document = shownPdf(tab)
+  if (!document) return 'The document has to be loaded anew: open its address again.'
+  for (const endMs = Date.now() + answerLimitMs; document.isComing && Date.now() < endMs; )
+    await new Promise((resolve) => setTimeout(resolve, lookEveryMs))
+  return (await textOfDocument(document, known, tab.lifetime)).text
 }
 
 /** For what reads a page in other ways than by its text. Without a tab it is the one in front. */
@@ -82,6 +96,7 @@ export async function viewTab(
   const dialog = attendedTab(tab.id)?.dialog
   // The page stands still until it is answered.
   if (dialog) return { ...view, content: '', dialog: { kind: dialog.kind, message: dialog.message } }
+  if (pageOf(state) === 'pdfViewer') return { ...view, content: await readShownDocument(tab, view) }
   if (pageOf(state) !== 'webView') return { ...view, content: 'This tab has no web page yet.' }
   if (state.error !== undefined) return { ...view, content: 'The page could not be loaded.' }
   if (!isInFront && protectedPageKind(url) !== undefined)

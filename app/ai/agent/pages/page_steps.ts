@@ -10,6 +10,7 @@ import type {
   AgentPageView,
 } from '../../../../protocol/agent_pages.ts'
 import { protectedPageKind } from '../../../../protocol/protected_pages.ts'
+import { pageOf } from '../../../browser/tabs/tab_state.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { AttendedTab } from './attended_tab.ts'
 import { describeChanges } from './describe_changes.ts'
@@ -106,6 +107,7 @@ export class PageSteps {
 
   async #actInPage(step: StepInPage): Promise<void> {
     const { tab } = this.#attended
+    if (pageOf(tab.state) !== 'webView') throw refuse('this tab has no web page: begin with open')
     if (protectedPageKind(this.view.url) !== undefined)
       throw new StepRefused({ needs: { kind: 'takeOver', reason: 'protectedPage' } })
     const { sites } = this.#attended.work ?? { sites: [] }
