@@ -6,7 +6,12 @@ import { closeWindow, createWindow, currentWindowId, focusTab, renameWindow } fr
 
 /** `window`: a number, or the name of a window that an earlier change has made. */
 export type TabChange =
-  | { readonly do: 'open'; readonly url: string; readonly window?: string | undefined }
+  | {
+      readonly do: 'open'
+      readonly url: string
+      readonly window?: string | undefined
+      readonly isShown: boolean
+    }
   | { readonly do: 'close' | 'focus'; readonly tab: string }
   | { readonly do: 'move'; readonly tab: string; readonly window: string }
   | { readonly do: 'createWindow'; readonly name: string }
@@ -53,7 +58,8 @@ export function applyTabChanges(
       case 'open': {
         const window = change.window === undefined ? frontWindow(stores) : windowOf(change.window)
         const id = createTab(stores, window, { url: change.url })
-        return { change, name: change.url, told: `Opened tab ${id}` }
+        if (change.isShown && bringsToFront) focusTab(stores, id)
+        return { change, name: change.url, tabId: String(id), told: `Opened tab ${id}` }
       }
       case 'close': {
         const id = ordinaryTab(stores, change.tab)

@@ -41,6 +41,7 @@ const changeInput = z.object({
     .optional()
     .describe('open, move, renameWindow, closeWindow: the number of a window, or the name of one made here'),
   url: z.string().optional().describe('open: the address'),
+  show: z.boolean().optional().describe('open: true to bring the tab to the front'),
   name: z.string().optional().describe('createWindow, renameWindow'),
 })
 
@@ -70,8 +71,10 @@ declareTool({
     // Who has gone on to something else would type into a tab that suddenly stands in front.
     const isStillThere = core.frontTab.read()?.tabId === call.askedAbout?.tabId
     const applied = applyTabChanges(stores, changes, { bringsToFront: isStillThere })
-    for (const { change, tabId } of applied)
-      if (change.do === 'focus' && !isStillThere && tabId !== undefined) core.agentTabs.present(tabId)
+    for (const { change, tabId } of applied) {
+      const isWanted = change.do === 'focus' || (change.do === 'open' && change.isShown)
+      if (isWanted && !isStillThere && tabId !== undefined) core.agentTabs.present(tabId)
+    }
     if (going.length > 0) core.sites.forgetSoon()
     const [only] = applied
     return {
@@ -104,11 +107,18 @@ async function checkOpening(url: string, call: ToolCall): Promise<void> {
     throw new Error(`${url} may not be opened: neither the person nor a search has given this address`)
 }
 
-function changeOf({ do: kind, tab, window, url, name }: z.infer<typeof changeInput>): TabChange {
+function changeOf({
+  do: kind,
+  tab,
+  window,
+  url,
+  name,
+  show = false,
+}: z.infer<typeof changeInput>): TabChange {
   const need = (value: string | undefined, field: string) => value ?? missing(kind, field)
   switch (kind) {
     case 'open':
-      return { do: kind, url: need(url, 'url'), window }
+      return { do: kind, url: need(url, 'url'), window, isShown: show }
     case 'close':
     case 'focus':
       return { do: kind, tab: need(tab, 'tab') }
