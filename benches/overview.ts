@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { deflateSync } from 'node:zlib'
 import { type Browser, openBrowser } from '../host/browser.ts'
 import { makePngChunk } from '../protocol/pictures/png_chunks.ts'
+import { buildTestWindow } from '../tests/build_test_window.ts'
 import { type Bench, removeFolder, serveHtml } from './bench.ts'
 import { storeTabs } from './tabs.ts'
 
@@ -33,16 +34,28 @@ export const overviewBenches: Bench[] = [
         return [await decodedMegabytes(browser)]
       }),
   },
+  {
+    name: 'frames while assistants work in 30 tabs whose cards glow, on a desktop',
+    unit: 'a second',
+    aim: '60',
+    run: async () => {
+      const folder = await buildTestWindow('tests/agent_window.ts')
+      const figures = await withCards(desktop, glowingFrames, { count: 30, folder })
+      removeFolder(folder)
+      return figures
+    },
+  },
 ]
 
 async function withCards(
   size: typeof phone,
   measure: (browser: Browser) => Promise<number[]>,
+  { count = 200, folder }: { readonly count?: number; readonly folder?: string } = {},
 ): Promise<number[]> {
   const { url, close } = await serveHtml('<title>Page</title>')
   const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
-  await storeTabs(profile, 200, url, { windowCount: 1, image: pictureOf(size) })
-  const browser = await openBrowser({ headless: true, urls: [], profile, size })
+  await storeTabs(profile, count, url, { windowCount: 1, image: pictureOf(size) })
+  const browser = await openBrowser({ headless: true, urls: [], profile, size }, folder)
   if (!browser) throw new Error('the profile is in use')
   const { window } = browser
   await window.waitForSelector('[data-startup="ready"]')
@@ -75,6 +88,23 @@ export function pictureOf({ width, height }: typeof phone): Uint8Array<ArrayBuff
     makePngChunk('IEND', new Uint8Array()),
   ]
   return new Uint8Array(Buffer.concat([Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]), ...chunks]))
+}
+
+async function glowingFrames({ window }: Browser): Promise<number[]> {
+  return (await window.evaluate(`(async () => {
+    const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
+    for (let id = 1; id <= 30; id++) await testAgents.claim(String(id), 'acting', 'Reading the page')
+    while (document.querySelectorAll('[data-testid^="agent-tab-claim-glow-"]').length < 12) await nextFrame()
+    const figures = []
+    for (let run = 0; run < 5; run++) {
+      const began = await nextFrame()
+      let last = began
+      let frames = 0
+      for (; last - began < 1000; frames++) last = await nextFrame()
+      figures.push((frames * 1000) / (last - began))
+    }
+    return figures
+  })()`)) as number[]
 }
 
 /** Up from the last card and down again, as fast as after a strong flick. */

@@ -4,6 +4,7 @@ import './pages/agent_pages.ts'
 import './cards/claim_menu.ts'
 import { agentTaskCounts, cardMarks } from '../../browser/overview/card_marks.ts'
 import { deferredServices } from '../../shell/deferred_services.ts'
+import { listenToThreads } from '../chat/conversation/threads_news.ts'
 import { ClaimMark } from './cards/ClaimMark.tsx'
 import { beginToHearQuestions } from './questions/agent_questions.ts'
 import { followPresentationRequests } from './toasts/presentation_toast.ts'
@@ -16,5 +17,6 @@ deferredServices.add('agent_workspace', () => {
   followPresentationRequests()
   followUnseenQuestions()
   beginToHearQuestions()
+  listenToThreads()
   return agentWorkspaceController.ensureStateLoaded()
 })

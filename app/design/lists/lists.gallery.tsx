@@ -5,6 +5,7 @@ import { GlassSwitch } from '../controls/GlassSwitch.tsx'
 import { Example, type GallerySection } from '../gallery/gallery_section.tsx'
 import { IconTile } from '../pieces/IconTile.tsx'
 import { BorderedPanel } from './BorderedPanel.tsx'
+import { CollapsibleSectionHeader } from './CollapsibleSectionHeader.tsx'
 import { FrostedBackdrop, FrostedCard } from './FrostedCard.tsx'
 import { GroupedSection } from './GroupedSection.tsx'
 import { GroupedSectionRow } from './GroupedSectionRow.tsx'
@@ -42,6 +43,17 @@ function Lists() {
               onTap={act}
             />
           </SettingsSection>
+        </div>
+      </Example>
+      <Example title="CollapsibleSectionHeader" stacked>
+        <div style={column}>
+          <CollapsibleSectionHeader
+            title={pair('高级', 'Advanced')}
+            isExpanded={blocks}
+            onToggle={() => setBlocks(!blocks)}
+          >
+            <SettingsRow title={pair('很少需要的设置', 'What is rarely needed')} />
+          </CollapsibleSectionHeader>
         </div>
       </Example>
       <Example title="GroupedSection, GroupedSectionRow" stacked>

@@ -18,6 +18,7 @@ import { FlagReveal } from './components/FlagReveal.tsx'
 import { GestureArrow } from './components/GestureArrow.tsx'
 import { KeyedAnimatedList } from './components/KeyedAnimatedList.tsx'
 import { PanelSlideIn } from './components/PanelSlideIn.tsx'
+import { RevealOnExpand, SlideReveal } from './components/RevealOnExpand.tsx'
 import { SectionChevron } from './components/SectionChevron.tsx'
 import { SliverReveal } from './components/SliverReveal.tsx'
 import { StaggeredEntrance } from './components/StaggeredEntrance.tsx'
@@ -73,7 +74,7 @@ function Reveals() {
   const [isOn, setIsOn] = useState(true)
   const rows = pair('第一行 第二行 第三行', 'First Second Third').split(' ')
   return (
-    <Example title="SliverReveal, FlagReveal, FadeVisibility, FadingLoadingStrip" stacked>
+    <Example title="SliverReveal, RevealOnExpand, FlagReveal, FadeVisibility, FadingLoadingStrip" stacked>
       <Turn name="reveals" onTurn={() => setIsOn(!isOn)} />
       <div style={{ width: 300 }}>
         <FadingLoadingStrip visible={isOn} />
@@ -91,6 +92,9 @@ function Reveals() {
         </SliverReveal>
         <div style={rowStyle}>{pair('下面的行', 'The row below')}</div>
       </div>
+      <RevealOnExpand isOpen={isOn}>
+        <Tile>{pair('展开的步骤', 'A step that unfolds')}</Tile>
+      </RevealOnExpand>
       <FlagReveal visible={isOn}>
         <Tile>{pair('只在需要时出现的说明。', 'A note that shows only when it is needed.')}</Tile>
       </FlagReveal>
@@ -110,7 +114,7 @@ function Reveals() {
 function Entrances() {
   const [round, setRound] = useState(0)
   return (
-    <Example title="StaggeredEntrance, BlurInEntrance, PanelSlideIn" stacked>
+    <Example title="StaggeredEntrance, BlurInEntrance, SlideReveal, PanelSlideIn" stacked>
       <Turn name="entrances" label={pair('重播', 'Again')} onTurn={() => setRound(round + 1)} />
       <div key={round} style={{ display: 'grid', gap: 8 }}>
         <StaggeredEntrance
@@ -126,6 +130,9 @@ function Entrances() {
             <Tile>{pair('由模糊到清晰', 'Comes into focus')}</Tile>
           </BlurInEntrance>
         ))}
+        <SlideReveal plays>
+          <Tile>{pair('升入列表', 'Rises into a list')}</Tile>
+        </SlideReveal>
         <PanelSlideIn distance={24}>
           <Tile>{pair('滑入', 'Slides in')}</Tile>
         </PanelSlideIn>

@@ -5,20 +5,12 @@ interface TabClaimRimProps extends ComponentProps<'div'> {
   /** Cool colours go round while somebody works there, warm ones breathe while they wait. Without any it fades out. */
   readonly light: 'working' | 'waiting' | undefined
   readonly isStill?: boolean
-  /** Whether many others glow beside it. */
-  readonly isOneOfMany?: boolean
 }
 
 /** Glows round the tab's card that it lies on. */
-export function TabClaimRim({ light, isStill = false, isOneOfMany = false, ...rest }: TabClaimRimProps) {
+export function TabClaimRim({ light, isStill = false, ...rest }: TabClaimRimProps) {
   return (
-    <div
-      {...rest}
-      className={styles.rim}
-      data-light={light}
-      data-still={isStill || undefined}
-      data-many={isOneOfMany || undefined}
-    >
+    <div {...rest} className={styles.rim} data-light={light} data-still={isStill || undefined}>
       <span className={styles.working}>
         <span />
       </span>

@@ -10,6 +10,7 @@ import {
 } from '../workspace/agent_workspace.ts'
 import styles from './ClaimMark.module.css'
 
+/** So many moving glows would take every second frame from a machine without a graphics card. */
 const areManyClaimed = atom((get) => get(agentWorkspaceControllerProvider).claims.size > 6)
 /** As long as the glow takes to go. */
 const fadeMs = 250
@@ -45,8 +46,7 @@ export function ClaimMark({ tabId }: { readonly tabId: string }) {
       )}
       <TabClaimRim
         light={phase && light}
-        isStill={phase === 'idle_held'}
-        isOneOfMany={isOneOfMany}
+        isStill={phase === 'idle_held' || isOneOfMany}
         role="img"
         aria-label={phase && labels[phase]}
         aria-hidden={phase === undefined}

@@ -1,15 +1,17 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
 import { setImmediate } from 'node:timers/promises'
-import '../../../../tests/test_window.ts'
+import { createWindow } from '../../../../core/workspace/windows.ts'
 import {
   AgentTabLifecycleEventDto,
   type AgentWorkspaceSnapshot,
 } from '../../../../protocol/agent_workspace.ts'
+import { testWindow } from '../../../../tests/test_window.ts'
 import {
   activateTab,
   activeTabIdProvider,
   openTab,
+  restoreWorkspace,
   workspaceGraphProvider,
 } from '../../../browser/workspace/workspace.ts'
 import { launchWorkspace } from '../../../browser/workspace/workspace_state.ts'
@@ -18,6 +20,7 @@ import { nativeCoreService } from '../../../core_bridge/runtime/native_core_serv
 import type { OperationResult } from '../../../core_bridge/runtime/repository_support.ts'
 import { tabServiceClient } from '../../../core_bridge/workspace/tab_service_client.ts'
 import { store } from '../../../platform/store.ts'
+import { isTabUnderAgentControl } from './agent_workspace.ts'
 import { AgentWorkspaceController } from './agent_workspace_controller.ts'
 
 const events = AgentTabLifecycleEventDto.of
@@ -179,4 +182,13 @@ test('what the person decides about a tab reaches the core, and its answer is wh
   core.claims = []
   await controller.releaseClaim('1')
   assert.deepEqual(phases(), {})
+})
+
+test('a tab is under control while a run holds it, and in the window of assistants at all times', async () => {
+  const agentWindowId = String(createWindow(testWindow.core.workspace, { type: 'agent' }))
+  const opened = await tabServiceClient.createTab(agentWindowId)
+  assert.ok(opened.outcome === 'success')
+  await restoreWorkspace()
+  const ordinary = store.get(workspaceGraphProvider).windows[0]?.tabIds[0] ?? ''
+  assert.deepEqual([opened.value.id, ordinary, 'unknown'].map(isTabUnderAgentControl), [true, false, false])
 })

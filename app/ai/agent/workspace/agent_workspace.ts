@@ -28,6 +28,16 @@ export const agentActiveTaskCountProvider = atom(
     new Set([...get(agentWorkspaceControllerProvider).claims.values()].map(({ taskId }) => taskId)).size,
 )
 
+/** What is being done in the tabs of a conversation's run, in the person's language. */
+export function tabActivityProvider(threadId: string): Atom<string | undefined> {
+  return atom((get) =>
+    [...get(agentWorkspaceControllerProvider).claims.values()]
+      .filter((claim) => claim.threadId === threadId)
+      .map(({ actionText }) => actionText)
+      .find(Boolean),
+  )
+}
+
 /** Also for the other tabs of the window in which assistants work. */
 export function isTabUnderAgentControl(tabId: string): boolean {
   const { agentWindowId, claims } = agentWorkspaceController.state

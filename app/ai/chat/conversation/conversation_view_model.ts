@@ -117,6 +117,12 @@ export class ConversationViewModel {
     return this.startNewThread(currentTranslations().conversation.browserUse)
   }
 
+  /** The chat in which the person has asked: with a child shown, the one above it. */
+  get askedThreadId(): string {
+    const id = store.get(this.#chosenId) ?? ''
+    return this.#childLinks.get(id)?.parentThreadId ?? id
+  }
+
   /** Presses that come while one is being made mean the same one. */
   startNewThread(title = currentTranslations().notebookDetail.threadNewTitle): Promise<void> {
     this.#creating ??= this.#create(title).finally(() => {

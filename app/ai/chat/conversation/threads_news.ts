@@ -18,12 +18,12 @@ let isListening = false
 export function onCatalogChange(target: ConversationTarget, hear: () => void): () => void {
   const listener = { target, hear }
   listeners.add(listener)
-  listen()
+  listenToThreads()
   return () => void listeners.delete(listener)
 }
 
-/** From then on for good: what a chat does to bookmarks and tabs is seen also after it has been closed. */
-function listen(): void {
+/** For good: what an assistant does to bookmarks and tabs is seen at once, with its chat open or not. */
+export function listenToThreads(): void {
   if (isListening) return
   isListening = true
   keepListening<AgentThreadsNews>('agent_threads_watch', {

@@ -2,11 +2,11 @@ import { ChevronRight, CircleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { AgentThreadError } from '../../../../protocol/errors.ts'
 import { declaredErrorOf } from '../../../core_bridge/runtime/core_errors.ts'
+import { RevealOnExpand } from '../../../design/motion/components/RevealOnExpand.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { StateError } from '../../../platform/state_error.ts'
 import { describeErrorForUser } from '../../../shell/error_messages.ts'
-import { Unfolding } from '../process/Unfolding.tsx'
 import styles from './ConversationErrorCard.module.css'
 
 /** What went wrong in words that help, and what the provider said for whoever asks. */
@@ -32,9 +32,9 @@ export function ConversationErrorCard({ error }: { readonly error: unknown }) {
         <span className={styles.toggle}>{isOpen ? hideFailure : showFailure}</span>
         <ChevronRight aria-hidden size={13} className={styles.chevron} />
       </PressableBox>
-      <Unfolding isOpen={isOpen}>
+      <RevealOnExpand isOpen={isOpen}>
         <div className={styles.reason}>{reasonOf(declared)}</div>
-      </Unfolding>
+      </RevealOnExpand>
     </div>
   )
 }

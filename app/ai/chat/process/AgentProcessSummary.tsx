@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai'
 import { ChevronRight, CircleAlert, CircleCheck } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { AgentThreadExecution } from '../../../../protocol/agent_threads.ts'
+import { RevealOnExpand, SlideReveal } from '../../../design/motion/components/RevealOnExpand.tsx'
 import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { pair, useTexts } from '../../../l10n/l10n.ts'
@@ -12,7 +13,6 @@ import styles from './AgentProcessSummary.module.css'
 import { ProcessStepRow } from './ProcessStepRow.tsx'
 import { formatStepDuration, summarizeProcess } from './process_summary.ts'
 import { ShimmerStatusText } from './ShimmerStatusText.tsx'
-import { Unfolding } from './Unfolding.tsx'
 
 interface AgentProcessSummaryProps {
   readonly steps: readonly ConversationItem[]
@@ -31,6 +31,7 @@ export function AgentProcessSummary({ steps, run, isWorking, conversation }: Age
     // Whoever reads the words between two tools doesn't want them to jump each time.
     setIsOpen(isWorking && !was.hasFoldedItself)
   }
+  const [firstIds] = useState(() => new Set(steps.map(({ id }) => id)))
   const callIds = steps.map(toolCallIdOf)
   const asks = useAtomValue(agentQuestionsProvider).some(({ toolCallId }) => callIds.includes(toolCallId))
   // Nobody answers what they can't see.
@@ -57,19 +58,20 @@ export function AgentProcessSummary({ steps, run, isWorking, conversation }: Age
         {isWorking && run && <ElapsedTime sinceMs={run.startedAtMs} />}
         <ChevronRight aria-hidden size={14} className={styles.chevron} />
       </PressableBox>
-      <Unfolding isOpen={isOpen}>
+      <RevealOnExpand isOpen={isOpen}>
         <div className={styles.steps}>
           {steps.map((step) => (
-            <ProcessStepRow
-              key={step.id}
-              step={step}
-              isCurrent={isWorking && step === steps.at(-1)}
-              task={run?.childExecutions.find(({ toolCallId }) => toolCallId === toolCallIdOf(step))}
-              conversation={conversation}
-            />
+            <SlideReveal key={step.id} plays={isWorking && !firstIds.has(step.id)}>
+              <ProcessStepRow
+                step={step}
+                isCurrent={isWorking && step === steps.at(-1)}
+                task={run?.childExecutions.find(({ toolCallId }) => toolCallId === toolCallIdOf(step))}
+                conversation={conversation}
+              />
+            </SlideReveal>
           ))}
         </div>
-      </Unfolding>
+      </RevealOnExpand>
     </section>
   )
 }

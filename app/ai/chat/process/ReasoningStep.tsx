@@ -1,12 +1,12 @@
 import { ChevronRight } from 'lucide-react'
 import { useState } from 'react'
 import { MarkdownTextView } from '../../../design/markdown/MarkdownTextView.tsx'
+import { RevealOnExpand } from '../../../design/motion/components/RevealOnExpand.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import styles from './ReasoningStep.module.css'
 import { ShimmerStatusText } from './ShimmerStatusText.tsx'
 import { condenseReasoningText, extractStepTitle } from './step_title.ts'
-import { Unfolding } from './Unfolding.tsx'
 
 interface ReasoningStepProps {
   readonly text: string
@@ -33,18 +33,16 @@ export function ReasoningStep({ text, isCurrent }: ReasoningStepProps) {
           {hasBody && <ChevronRight aria-hidden size={12} className={styles.chevron} />}
         </PressableBox>
         {isCurrent && hasBody && !isOpen && <ReasoningTailPreview text={body} />}
-        <Unfolding isOpen={isOpen && hasBody}>
-          {isOpen && (
-            <div className={styles.body}>
-              <MarkdownTextView
-                text={body}
-                fontSize={13}
-                isGrowing={isCurrent}
-                colour="var(--secondary-foreground)"
-              />
-            </div>
-          )}
-        </Unfolding>
+        <RevealOnExpand isOpen={isOpen && hasBody}>
+          <div className={styles.body}>
+            <MarkdownTextView
+              text={body}
+              fontSize={13}
+              isGrowing={isCurrent}
+              colour="var(--secondary-foreground)"
+            />
+          </div>
+        </RevealOnExpand>
       </div>
     </>
   )

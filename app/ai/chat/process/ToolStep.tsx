@@ -1,10 +1,13 @@
+import { useAtomValue } from 'jotai'
 import { ArrowUpRight, ChevronRight } from 'lucide-react'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import type { AgentChildExecution } from '../../../../protocol/agent_threads.ts'
 import type { AgentToolOperation } from '../../../../protocol/agent_tools.ts'
+import { RevealOnExpand } from '../../../design/motion/components/RevealOnExpand.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { StepQuestions, useStepQuestions } from '../../agent/questions/StepQuestions.tsx'
+import { tabActivityProvider } from '../../agent/workspace/agent_workspace.ts'
 import type { ConversationViewModel } from '../conversation/conversation_view_model.ts'
 import { useOpenLinkFromChat } from '../messages/chat_host.ts'
 import { openChildTask } from '../messages/open_child_task.ts'
@@ -13,7 +16,6 @@ import { PulsingStatusIcon } from './PulsingStatusIcon.tsx'
 import { ShimmerStatusText } from './ShimmerStatusText.tsx'
 import styles from './ToolStep.module.css'
 import { describeAgentToolCall, describeToolActivity } from './tool_call_display.ts'
-import { Unfolding } from './Unfolding.tsx'
 
 interface ToolStepProps {
   readonly operation: AgentToolOperation
@@ -26,7 +28,7 @@ interface ToolStepProps {
 /** What a tool was asked, and what came of it. */
 export function ToolStep({ operation, isCurrent, task, conversation }: ToolStepProps) {
   const texts = useTexts()
-  const { state, activities = [], toolName } = operation
+  const { state, activities = [], toolName, kind } = operation
   const { icon, title, detail, colour } = describeAgentToolCall(operation, texts)
   const isActive = isCurrent && state.tag === 'started'
   const lines = activities
@@ -36,9 +38,11 @@ export function ToolStep({ operation, isCurrent, task, conversation }: ToolStepP
     }))
     // The only thing done is the title already.
     .filter(({ text, link }) => link !== undefined || text !== title)
+  const threadId = conversation.askedThreadId
+  const activity = useAtomValue(useMemo(() => tabActivityProvider(threadId), [threadId]))
   const asks = useStepQuestions(operation.toolCallId).length > 0
   if (lines.length === 0 && detail !== '' && state.tag !== 'failed' && !asks)
-    lines.push({ text: detail, link: undefined })
+    lines.push({ text: (isActive && (task || kind === 'pageAct') && activity) || detail, link: undefined })
   return (
     <>
       <PulsingStatusIcon icon={icon} colour={colour} isActive={isActive} />
@@ -97,9 +101,9 @@ function FailedCall({ toolName, reason }: { readonly toolName: string; readonly 
         <span>{texts.namedToolFailed({ tool: toolName })}</span>
         <ChevronRight aria-hidden size={12} />
       </PressableBox>
-      <Unfolding isOpen={isOpen}>
+      <RevealOnExpand isOpen={isOpen}>
         <div className={styles.reason}>{reason}</div>
-      </Unfolding>
+      </RevealOnExpand>
     </div>
   )
 }

@@ -1,4 +1,4 @@
-import { Layers2, SquareStack } from 'lucide-react'
+import { Layers2, Sparkles, SquareStack } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { SectionChevron } from '../../../design/motion/components/SectionChevron.tsx'
 import { SliverReveal } from '../../../design/motion/components/SliverReveal.tsx'
@@ -48,7 +48,12 @@ export function WindowSection({ window, isCurrent }: WindowSectionProps) {
     setExpanded(true)
     void (tabIds.length > 0 ? sayFailure(focusWindow(id), failed) : openNewTabInWindow(id))
   }
-  const Icon = isGroup ? SquareStack : Layers2
+  const isOfAgents = window.type === 'agent'
+  const Icon = isOfAgents ? Sparkles : isGroup ? SquareStack : Layers2
+  const unnamed = isOfAgents
+    ? texts.tabOverview.agentWorkspaceSegment
+    : texts.tabOverview.tabCount({ count: tabIds.length })
+  const label = isGroup ? name : unnamed
   return (
     <section data-testid={`${isGroup ? 'sidebar-tab-group' : 'sidebar-default-window'}-${id}`}>
       {isRenaming ? (
@@ -68,9 +73,7 @@ export function WindowSection({ window, isCurrent }: WindowSectionProps) {
           <span className={styles.icon}>
             <Icon size={19} aria-hidden />
           </span>
-          <span className={styles.name}>
-            {isGroup ? name : texts.tabOverview.tabCount({ count: tabIds.length })}
-          </span>
+          <span className={styles.name}>{label}</span>
           <SectionChevron expanded={isExpanded} />
         </button>
       )}
