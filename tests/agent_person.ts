@@ -47,6 +47,7 @@ export class AgentPerson extends ChatPerson {
 
   /** In a tab of its own, in front. */
   async openPage(url: string): Promise<void> {
+    await this.closeChat()
     await pressKey(this.window, 'Control+t')
     await pressKey(this.window, 'Control+l')
     await this.window.waitForFunction("document.activeElement?.localName === 'input'")
@@ -54,7 +55,16 @@ export class AgentPerson extends ChatPerson {
     await this.browser.chromium.waitForTarget((target) => target.url() === url)
   }
 
+  async closeChat(): Promise<void> {
+    const chat = '[data-testid="notebook-chat-input-field"]'
+    if (!(await this.window.$(chat))) return
+    await this.window.keyboard.press('Escape')
+    await this.window.waitForSelector(chat, { hidden: true })
+  }
+
   async askInNewChat(question: string): Promise<void> {
+    await this.closeChat()
+    await this.openChat()
     await this.press('conversation-menu', 'conversation-new-chat')
     await this.ask(question)
   }
