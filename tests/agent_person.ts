@@ -48,11 +48,15 @@ export class AgentPerson extends ChatPerson {
   /** In a tab of its own, in front. */
   async openPage(url: string): Promise<void> {
     await this.closeChat()
+    const { chromium } = this.browser
+    const open = new Set(chromium.targets())
     await pressKey(this.window, 'Control+t')
     await pressKey(this.window, 'Control+l')
     await this.window.waitForFunction("document.activeElement?.localName === 'input'")
     await this.window.keyboard.type(`${url}\n`)
-    await this.browser.chromium.waitForTarget((target) => target.url() === url)
+    const target = await chromium.waitForTarget((each) => !open.has(each) && /^https?:/.test(each.url()))
+    const page = await target.asPage()
+    await page.waitForFunction("document.readyState === 'complete'", { polling: 20 })
   }
 
   async closeChat(): Promise<void> {
