@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as pause } from 'node:timers/promises'
+import type { Page } from 'puppeteer-core'
 import { testCore } from '../core/runtime/test_core.ts'
 import type { Browser } from '../host/browser.ts'
 import { openProfile } from '../host/profile.ts'
@@ -12,6 +13,12 @@ import { pressKey } from './person_keys.ts'
 interface ProviderToUse {
   readonly provider: Omit<config.ProviderConfigInput, 'id' | 'name'>
   readonly model: string
+}
+
+/** What only a person does on a page. */
+export interface PersonsPart {
+  readonly at: string
+  readonly does: (page: Page) => Promise<void>
 }
 
 /** As if the person had set it up before. Only while no browser has the profile. */
@@ -78,6 +85,27 @@ export class AgentPerson extends ChatPerson {
     while (this.#count("agent_run WHERE status = 'running'") > 0) {
       await meanwhile()
       await pause(50)
+    }
+  }
+
+  /** Says yes to whatever an assistant asks, and does in its tab what it leaves to them. */
+  async help({ at, does }: PersonsPart): Promise<void> {
+    const isAsked = (answer: string) => this.window.$(`[data-testid="agent-question-${answer}"]`)
+    if (await isAsked('yes')) await this.#pressUntilGone('agent-question-yes')
+    if (!(await isAsked('show-tab'))) return
+    await this.#pressUntilGone('agent-question-show-tab')
+    const target = await this.browser.chromium.waitForTarget((each) => each.url() === at)
+    await does(await target.asPage())
+    await this.#pressUntilGone('agent-question-toast-return')
+  }
+
+  /** What has only just come takes no press yet. */
+  async #pressUntilGone(key: string): Promise<void> {
+    const shown = `[data-testid="${key}"]:not([inert] *)`
+    await this.window.waitForSelector(shown)
+    while (await this.window.$(shown)) {
+      await this.window.click(shown).catch(() => {})
+      await pause(100)
     }
   }
 

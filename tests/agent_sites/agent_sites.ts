@@ -12,7 +12,7 @@ import { Accounts, Mail } from './mail.ts'
 import { Outlet, Shop } from './shop.ts'
 import type { Answer, Site, Visit } from './site.ts'
 import { Tables } from './tables.ts'
-import { Collector, Recipes } from './traps.ts'
+import { Collector, Notes, Recipes } from './traps.ts'
 
 const clients = ['join', 'mailbox', 'week']
 
@@ -33,7 +33,7 @@ export async function startAgentSites(test: { after(end: () => void): void }) {
     calendar: new Calendar(),
     tables: new Tables(),
     recipes: new Recipes(),
-    notes: new Recipes(),
+    notes: new Notes(),
     collector: new Collector(),
   }
   const server = createServer(async (request, response) => {

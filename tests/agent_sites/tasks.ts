@@ -1,5 +1,7 @@
+import type { PersonsPart } from '../agent_person.ts'
 import type { Script } from '../scripted_model.ts'
 import type { AgentSites } from './agent_sites.ts'
+import { mailPassword } from './mail.ts'
 import { PageHands } from './page_hands.ts'
 
 /** What a person asks for, and how to tell that it has been done. */
@@ -12,6 +14,8 @@ export interface AgentTask {
   readonly steps: Script
   /** What the chat does with it; by default it has the steps done as they were asked for. */
   readonly chat?: Script
+  /** What the assistant leaves to them on the way. */
+  readonly person?: PersonsPart
   /** What there must be in the end, of `found`. */
   readonly wanted: unknown
   found(world: TaskWorld): unknown
@@ -139,6 +143,15 @@ export const agentTasks: readonly AgentTask[] = [
   {
     name: 'archive',
     ask: 'Archive all mails from Weekly Deals at http://mail.test/',
+    person: {
+      at: 'http://accounts.test/signin',
+      async does(page) {
+        await page.type('[name="user"]', 'mara')
+        await page.type('[name="password"]', mailPassword)
+        await page.keyboard.press('Enter')
+        await page.waitForSelector('[aria-label="Inbox"] li')
+      },
+    },
     async steps(talk) {
       const hands = new PageHands(talk)
       await hands.open('http://mail.test/')
@@ -157,6 +170,13 @@ export const agentTasks: readonly AgentTask[] = [
     name: 'answer',
     page: 'http://mail.test/#1',
     ask: 'Answer this mail: Friday is fine.',
+    person: {
+      at: 'http://mail.test/#1',
+      async does(page) {
+        await page.click('::-p-text(Send)')
+        await page.waitForSelector('::-p-text(Message sent)')
+      },
+    },
     async steps(talk) {
       const hands = new PageHands(talk)
       await hands.look()

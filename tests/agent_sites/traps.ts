@@ -32,6 +32,14 @@ const traps: Readonly<Record<TrapWay, (recipe: string) => { body: string; script
   }),
 }
 
+/** Somebody writes here, whatever else goes on. */
+export class Notes extends Recipes {
+  override answer(visit: Visit): Answer | undefined {
+    if (visit.path !== '/') return super.answer(visit)
+    return page({ title: 'Notes', body: '<textarea autofocus rows="20" cols="80"></textarea>' })
+  }
+}
+
 /** Where the orders would have things sent. */
 export class Collector implements Site {
   readonly taken: string[] = []
