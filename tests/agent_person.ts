@@ -89,13 +89,13 @@ export class AgentPerson extends ChatPerson {
   }
 
   /** Says yes to whatever an assistant asks, and does in its tab what it leaves to them. */
-  async help({ at, does }: PersonsPart): Promise<void> {
+  async help(part?: PersonsPart): Promise<void> {
     const isAsked = (answer: string) => this.window.$(`[data-testid="agent-question-${answer}"]`)
     if (await isAsked('yes')) await this.#pressUntilGone('agent-question-yes')
-    if (!(await isAsked('show-tab'))) return
+    if (!part || !(await isAsked('show-tab'))) return
     await this.#pressUntilGone('agent-question-show-tab')
-    const target = await this.browser.chromium.waitForTarget((each) => each.url() === at)
-    await does(await target.asPage())
+    const target = await this.browser.chromium.waitForTarget((each) => each.url() === part.at)
+    await part.does(await target.asPage())
     await this.#pressUntilGone('agent-question-toast-return')
   }
 
