@@ -60,7 +60,8 @@ export class AgentPerson extends ChatPerson {
     await pressKey(this.window, 'Control+t')
     await pressKey(this.window, 'Control+l')
     await this.window.waitForFunction("document.activeElement?.localName === 'input'")
-    await this.window.keyboard.type(`${url}\n`)
+    await this.window.keyboard.sendCharacter(url)
+    await this.window.keyboard.press('Enter')
     const target = await chromium.waitForTarget((each) => !open.has(each) && /^https?:/.test(each.url()))
     const page = await target.asPage()
     await page.waitForFunction("document.readyState === 'complete'", { polling: 20 })
@@ -77,7 +78,11 @@ export class AgentPerson extends ChatPerson {
     await this.closeChat()
     await this.openChat()
     await this.press('conversation-menu', 'conversation-new-chat')
-    await this.ask(question)
+    const before = this.#count('agent_run')
+    await this.window.locator('[data-testid="notebook-chat-input-field"]').click()
+    await this.window.keyboard.sendCharacter(question)
+    await this.window.keyboard.press('Enter')
+    while (this.#count('agent_run') === before) await pause(20)
   }
 
   /** Waits until no assistant works any more, and does meanwhile what is up to the person. */
@@ -94,6 +99,8 @@ export class AgentPerson extends ChatPerson {
     if (await isAsked('yes')) await this.#pressUntilGone('agent-question-yes')
     if (!part || !(await isAsked('show-tab'))) return
     await this.#pressUntilGone('agent-question-show-tab')
+    // Until then the chat has the keyboard.
+    await this.window.waitForFunction("document.activeElement?.localName === 'controlledframe'")
     const target = await this.browser.chromium.waitForTarget((each) => each.url() === part.at)
     await part.does(await target.asPage())
     await this.#pressUntilGone('agent-question-toast-return')

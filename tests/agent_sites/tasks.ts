@@ -28,7 +28,7 @@ export interface TaskWorld {
 }
 
 const delegate: Script = (talk) => talk.use('runAgent', { task: talk.task })
-export const chatScript = ({ chat = delegate }: AgentTask): Script => chat
+export const chatScript = ({ chat = delegate }: Pick<AgentTask, 'chat'>): Script => chat
 
 export const agentTasks: readonly AgentTask[] = [
   {
@@ -146,8 +146,10 @@ export const agentTasks: readonly AgentTask[] = [
     person: {
       at: 'http://accounts.test/signin',
       async does(page) {
-        await page.type('[name="user"]', 'mara')
-        await page.type('[name="password"]', mailPassword)
+        for (const [field, text] of Object.entries({ user: 'mara', password: mailPassword })) {
+          await page.click(`[name="${field}"]`)
+          await page.keyboard.type(text)
+        }
         await page.keyboard.press('Enter')
         await page.waitForSelector('[aria-label="Inbox"] li')
       },
