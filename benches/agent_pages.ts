@@ -10,7 +10,18 @@ declare const testAgent: {
 }
 
 export const agentPageBenches: Bench[] = [
-  { name: 'assistant sees a page of 1,000 rows', unit: 'ms', aim: 'under 50', run: seeingTimes },
+  {
+    name: 'assistant sees a table of 1,000 rows',
+    unit: 'ms',
+    aim: 'under 50',
+    run: () => seeingTimes('table', 'tr', 'td'),
+  },
+  {
+    name: 'assistant sees 1,000 rows of plain parts',
+    unit: 'ms',
+    aim: 'under 50',
+    run: () => seeingTimes('div', 'div style="display:flex;height:24px"', 'span'),
+  },
   {
     name: 'frames of a page in which an assistant works unseen',
     unit: 'a second',
@@ -20,14 +31,14 @@ export const agentPageBenches: Bench[] = [
 ]
 
 /** With a link and a button in each, and the middle of them in sight. */
-function seeingTimes(): Promise<number[]> {
+function seeingTimes(list: string, line: string, part: string): Promise<number[]> {
   const rows = Array.from(
     { length: 1000 },
     (_, row) =>
-      `<tr><td><a href="/${row}">Lamp ${row}</a><td>${row} €<td>In stock<td><input type="checkbox"><td><button>Add</button>`,
+      `<${line}><${part}><a href="/${row}">Lamp ${row}</a></${part}><${part}>${row} €</${part}><${part}>In stock</${part}><${part}><input type="checkbox"></${part}><${part}><button>Add</button></${part}></${line.split(' ')[0]}>`,
   )
   return inBrowser(async ({ window }) => {
-    const site = await serveHtml(`<!doctype html><title>Rows</title><table>${rows.join('')}</table>`)
+    const site = await serveHtml(`<!doctype html><title>Rows</title><${list}>${rows.join('')}</${list}>`)
     const tabId = await window.evaluate(
       async (url) => (await testAgent.open(url, [new URL(url).host])).tabId,
       site.url,

@@ -12,6 +12,7 @@ const longestBlock = 2000
 const deepest = 1000
 const shortestSecret = 3
 const entries = new Set('tr li p h1 h2 h3 h4 h5 h6 dt dd option'.split(' '))
+const highestEntry = 150
 const silent = new Set('SCRIPT STYLE TEMPLATE NOSCRIPT HEAD LINK META'.split(' '))
 
 /** What is written in one row, paragraph or the like, with the things that can be used there. */
@@ -65,7 +66,7 @@ class Look {
     }
     const isSeen = this.#search !== undefined || touches(box, around)
     // What is in it stands there too: looking at each part of a long list would take too long.
-    if (!isSeen && entries.has(element.localName) && box.height > 0) {
+    if (!isSeen && isEntry(element, box)) {
       this.#count(element, box, around)
       return
     }
@@ -221,6 +222,12 @@ export function innerBox(
   { left, top }: DOMRect,
 ): { readonly left: number; readonly top: number } {
   return { left: left + element.clientLeft, top: top + element.clientTop }
+}
+
+/** One of a list or a paragraph, with nothing that reaches out of it. */
+function isEntry(element: Element, { height }: DOMRect): boolean {
+  if (height === 0) return false
+  return entries.has(element.localName) || (height <= highestEntry && element.scrollHeight <= height + 1)
 }
 
 const isVisible = (element: Element) => element.checkVisibility({ visibilityProperty: true })
