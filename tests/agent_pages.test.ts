@@ -292,6 +292,46 @@ test('scripts of an assistant read the page and nothing of the person, and chang
   assert.match(await read('document.title'), /^failed: a field for a password/)
 })
 
+test('keys do what they do for a person, and what is cut away or covered is still reached', async (t) => {
+  const page = await openAgentPage(t, {
+    '/': `<!doctype html><title>Parts</title>
+      <fieldset><label><input type="radio" name="size">S</label><label><input type="radio" name="size">M</label></fieldset>
+      <label><input type="checkbox" style="position:absolute;clip:rect(0 0 0 0);width:1px;height:1px"><b>Gift</b></label>
+      <input type="number" aria-label="Count" value="3"><textarea aria-label="Text"></textarea>
+      <div contenteditable="true" aria-label="Editor"><p>Old</p></div>
+      <button onclick="box.showModal()">Open</button><dialog id="box" aria-label="Box">In the box</dialog>
+      <div style="height:700px"></div><button onclick="textContent = 'Pressed'">Low</button><div style="height:900px"></div>
+      <div style="position:fixed;bottom:0;left:0;right:0;height:80px;background:white">Bar</div>`,
+  })
+  const keys = (...all: string[]): AgentPageStep => ({ kind: 'keys', keys: all })
+  const on = (name: string) => ({ target: page.reference(`"${name}"`) })
+  await page.act({ kind: 'press', ...on('S') }, keys('ArrowDown'), { kind: 'press', ...on('Gift') })
+  await page.act(
+    { kind: 'type', ...on('Count'), text: '41' },
+    keys('ArrowUp', 'Tab', 'a', 'b', 'Backspace', 'Enter', 'c'),
+  )
+  await page.act({ kind: 'type', ...on('Editor'), text: 'New\nlines' })
+  for (const line of [
+    'radio "M" checked',
+    'checkbox "Gift" checked',
+    'spinbutton "Count" = "42"',
+    'textbox "Text" = "a c"',
+    'textbox "Editor" = "New lines"',
+  ])
+    assert.ok(page.seen.content.includes(line), `${line} is not in\n${page.seen.content}`)
+  await page.act({ kind: 'press', ...on('Open') })
+  assert.match(page.seen.content, /In the box/)
+  await page.act(keys('Escape'))
+  assert.doesNotMatch(page.seen.content, /In the box/)
+  const { view } = await tabs.run(
+    async (id) => ({ view: await testAgent.view({ tabId: id, search: 'low' }) }),
+    page.tabId,
+  )
+  page.seen.content = view.content
+  await page.act({ kind: 'press', ...on('Low') })
+  assert.match(page.seen.content, /"Pressed"/)
+})
+
 test('a document that a link leads to is read in its tab', async (t) => {
   const page = await openAgentPage(t, {
     '/': '<!doctype html><title>Papers</title><a href="/paper">Paper</a>',

@@ -1,6 +1,6 @@
 import { asAgent } from '../agent_acts.ts'
 import { isDisabled, nameOf, plain } from './describe.ts'
-import { drawnChildren, focusedElement, shadowOf } from './drawn_tree.ts'
+import { drawnChildren, focusedElement } from './drawn_tree.ts'
 import { pressKeys } from './keys.ts'
 import { Stopped } from './outcomes.ts'
 import { bringIntoSight } from './place.ts'
@@ -20,6 +20,8 @@ export async function choose(target: Element, values: readonly string[]): Promis
   const [value = ''] = values
   if (target instanceof HTMLSelectElement) chooseOptions(target, values)
   else if (target instanceof HTMLInputElement && pickedTypes.has(target.type)) enterValue(target, value)
+  // The engine shows no suggestions of its own here.
+  else if (target instanceof HTMLInputElement && target.list) typeInto(target, value)
   else if (isTickable(target)) tick(target, value)
   else if (target.matches('[role="slider"], [role="spinbutton"]')) slide(target, Number(value))
   else await chooseFromParts(target, values)
@@ -132,8 +134,8 @@ async function optionToCome(target: Element, value: string, limitMs: number): Pr
   return undefined
 }
 
-const options =
-  '[role="option"], [role="radio"], [role="menuitemradio"], [role="menuitem"], [role="treeitem"], input[type="radio"]'
+const entries = '[role="option"], [role="menuitemradio"], [role="menuitem"], [role="treeitem"]'
+const choices = `${entries}, [role="radio"], input[type="radio"]`
 
 function optionsOf(target: Element): Element[] {
   const focused = focusedElement()
@@ -142,16 +144,17 @@ function optionsOf(target: Element): Element[] {
   )
   const root = target.getRootNode() as Document | ShadowRoot
   const lists = [target, ...ids.flatMap((id) => (id ? (root.getElementById(id) ?? []) : []))]
-  const listed = lists.flatMap((list) => [...matchesIn(list)])
-  const found = listed.length > 0 ? listed : [...matchesIn(document.body)]
+  const listed = lists.flatMap((list) => [...matchesIn(list, choices)])
+  // Many lists open elsewhere in the page, and nothing says whose they are.
+  const found = listed.length > 0 ? listed : [...matchesIn(document.body, entries)]
   return found.filter((option) => option.checkVisibility({ visibilityProperty: true }))
 }
 
-function* matchesIn(element: Element | ShadowRoot): Iterable<Element> {
-  for (const child of shadowOf(element as Element) ? drawnChildren(element) : element.childNodes) {
+function* matchesIn(element: Element, selector: string): Iterable<Element> {
+  for (const child of drawnChildren(element)) {
     if (!(child instanceof Element)) continue
-    if (child.matches(options)) yield child
-    else yield* matchesIn(child)
+    if (child.matches(selector)) yield child
+    else yield* matchesIn(child, selector)
   }
 }
 

@@ -18,13 +18,16 @@ export const plain = (text: string) =>
 export function nameOf(element: Element): string {
   const name = plain(computeAccessibleName(element)) || plain(element.getAttribute('placeholder') ?? '')
   if (name !== '') return cutText(name, longestName)
-  const inner = plain(element instanceof HTMLElement ? element.textContent : (element.textContent ?? ''))
+  const inner = plain(element instanceof HTMLElement ? shownText(element) : (element.textContent ?? ''))
   if (inner !== '' && !isEditable(element)) return cutText(inner, longestName)
   return cutText(
     plain(element.getAttribute('name') ?? element.getAttribute('data-testid') ?? ''),
     longestName,
   )
 }
+
+// biome-ignore lint/performance/useDomNodeTextContent: the other knows no lines, and tells what is hidden
+const shownText = (element: HTMLElement) => element.innerText
 
 export function roleOf(element: Element): string {
   const role = getRole(element)
@@ -91,7 +94,7 @@ function shownValue(element: Element): string | undefined {
     return [...element.selectedOptions].map(({ label }) => label).join(', ')
   if (element instanceof HTMLInputElement && wordless.has(element.type)) return undefined
   if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) return element.value
-  if (isEditable(element)) return element.textContent
+  if (isEditable(element)) return shownText(element)
   return element.getAttribute('aria-valuetext') ?? element.getAttribute('aria-valuenow') ?? undefined
 }
 

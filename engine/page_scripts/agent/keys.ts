@@ -151,7 +151,11 @@ const pixelsOfArrow = 40
 
 function move(target: Element, key: string, { shiftKey, ctrlKey }: Held, isText: boolean): void {
   const isBack = /Left|Up|Home/.test(key)
-  if (isText) {
+  if (target instanceof HTMLInputElement && isStepped(target, key)) {
+    if (/Left|Down/.test(key)) target.stepDown()
+    else target.stepUp()
+    for (const type of ['input', 'change']) target.dispatchEvent(new Event(type, { bubbles: true }))
+  } else if (isText) {
     const isAcross = /Left|Right/.test(key)
     const unit = /Home|End/.test(key) ? 'lineboundary' : isAcross ? (ctrlKey ? 'word' : 'character') : 'line'
     getSelection()?.modify(shiftKey ? 'extend' : 'move', isBack ? 'backward' : 'forward', unit)
@@ -162,11 +166,7 @@ function move(target: Element, key: string, { shiftKey, ctrlKey }: Held, isText:
     for (const type of ['input', 'change']) target.dispatchEvent(new Event(type, { bubbles: true }))
   } else if (target instanceof HTMLInputElement && target.type === 'radio')
     chooseNextRadio(target, isBack ? -1 : 1)
-  else if (target instanceof HTMLInputElement && /^(range|number)$/.test(target.type)) {
-    if (/Left|Down/.test(key)) target.stepDown()
-    else target.stepUp()
-    for (const type of ['input', 'change']) target.dispatchEvent(new Event(type, { bubbles: true }))
-  } else {
+  else {
     const scroller = scrollerOf(target)
     const isSideways = /Left|Right/.test(key)
     const far = /Home|End/.test(key)
@@ -178,6 +178,10 @@ function move(target: Element, key: string, { shiftKey, ctrlKey }: Held, isText:
     scroller.scrollBy({ [isSideways ? 'left' : 'top']: distance, behavior: 'instant' })
   }
 }
+
+/** Sideways, the arrows go through the digits of a number. */
+const isStepped = ({ type }: HTMLInputElement, key: string) =>
+  type === 'range' ? key.startsWith('Arrow') : type === 'number' && /^Arrow(Up|Down)$/.test(key)
 
 function chooseNextRadio(radio: HTMLInputElement, step: 1 | -1): void {
   const root = radio.form ?? (radio.getRootNode() as Document | ShadowRoot)

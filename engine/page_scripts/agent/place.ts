@@ -14,23 +14,43 @@ export interface Place {
 /** Where a mouse would reach the element, scrolled into sight. */
 export function placeOf(element: Element): Place {
   bringIntoSight(element)
-  const points = pointsOf(element)
-  if (points.length === 0) throw Stopped.because('it is hidden now: look at the page again')
-  for (const point of points) {
+  const found = freePlaceOf(element)
+  if (found) return found
+  // Bars at the edges lie over what ends up below them.
+  scrollToMiddle(element)
+  const [middle] = pointsOf(element)
+  if (!middle) throw Stopped.because('it is hidden now: look at the page again')
+  const place = freePlaceOf(element)
+  if (place) return place
+  // Cut away for the eyes, it stands for a drawing beside it.
+  const { width, height } = element.getBoundingClientRect()
+  if (width <= 2 && height <= 2) return { ...middle, receiver: element }
+  const cover = elementAt(middle.x, middle.y)
+  if (!cover) throw Stopped.because('it lies outside of what can be seen and can not be scrolled there')
+  throw Stopped.because(`it is covered by ${coverName(cover)}: close or move that first`)
+}
+
+function freePlaceOf(element: Element): Place | undefined {
+  for (const point of [element, ...labelsOf(element)].flatMap(pointsOf)) {
     const hit = elementAt(point.x, point.y)
     if (!hit || !belongsTo(hit, element)) continue
     // What lies within it may be another thing, which the press is not for.
     const isOwn = isDrawnIn(hit, element) && usableAround(hit) === (usableAround(element) ?? element)
     return { ...point, receiver: isOwn ? hit : element }
   }
-  const [middle = { x: 0, y: 0 }] = points
-  const cover = elementAt(middle.x, middle.y)
-  if (!cover) throw Stopped.because('it lies outside of what can be seen and can not be scrolled there')
-  throw Stopped.because(`it is covered by ${coverName(cover)}: close or move that first`)
+  return undefined
+}
+
+function labelsOf(element: Element): readonly Element[] {
+  return element instanceof HTMLInputElement ? [...(element.labels ?? [])] : []
 }
 
 export function bringIntoSight(element: Element): void {
-  if (!isInSight(element)) element.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' })
+  if (!isInSight(element)) scrollToMiddle(element)
+}
+
+function scrollToMiddle(element: Element): void {
+  element.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' })
 }
 
 function isInSight(element: Element): boolean {
@@ -51,8 +71,7 @@ function pointsOf(element: Element): { readonly x: number; readonly y: number }[
 /** The label of a hidden box, and what lets the pointer through, stand for it. */
 function belongsTo(hit: Element, element: Element): boolean {
   if (isDrawnIn(hit, element)) return true
-  const labels = element instanceof HTMLInputElement ? [...(element.labels ?? [])] : []
-  if (labels.some((label) => isDrawnIn(hit, label))) return true
+  if (labelsOf(element).some((label) => isDrawnIn(hit, label))) return true
   const letsThrough =
     getComputedStyle(element).pointerEvents === 'none' || getComputedStyle(element).opacity === '0'
   return letsThrough && isDrawnIn(element, hit)
