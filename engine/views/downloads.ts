@@ -86,7 +86,7 @@ export class PageDownloads {
     return {
       canWait: answer !== undefined,
       isWanted: view.frames.isTouched,
-      wish: view.frames.wish,
+      wish: view.frames.takeWishFor(url),
       isRepeatable: (answer?.method ?? 'GET') === 'GET',
       request: {
         contentDisposition: answer?.headers.disposition ?? (name && dispositionOf(name)),

@@ -32,7 +32,7 @@ export interface DocumentAnswer {
   readonly headers: ResponseHeaders
 }
 
-const rememberedNames = 100
+const rememberedAddresses = 100
 
 export class ViewFrames {
   /** Whether a person has touched the page that is there. */
@@ -42,6 +42,8 @@ export class ViewFrames {
   /** Whether something stands in its fields that a person has entered, be it in an earlier copy of the page. */
   isFilled = false
   readonly #frames = new Map<string, LiveFrame>()
+  /** What the page has asked for, with the wish of then: the person may have gone on before its file is there. */
+  readonly #wishes = new Map<string, number>()
 
   constructor(view: LiveView) {
     view.onEachSession((session) => {
@@ -91,14 +93,20 @@ export class ViewFrames {
   noteNavigation(frameId: string, { url, hasGesture, downloadName }: PageReports['navigating']): void {
     const frame = this.#frames.get(frameId)
     if (!frame) return
+    remember(this.#wishes, url, this.wish)
     if (downloadName === null) frame.hasGesture = hasGesture && this.isTouched
     else {
       frame.saving ??= new Map()
-      frame.saving.delete(url)
-      frame.saving.set(url, downloadName)
-      const [oldest = ''] = frame.saving.keys()
-      if (frame.saving.size > rememberedNames) frame.saving.delete(oldest)
+      remember(frame.saving, url, downloadName)
     }
+  }
+
+  /** What the person did to get the file. Asked for once more, it is another wish. */
+  takeWishFor(url: string): number {
+    const reported = cutText(url, longest.address)
+    const wish = this.#wishes.get(reported) ?? this.wish
+    this.#wishes.delete(reported)
+    return wish
   }
 
   answerFrom(url: string): DocumentAnswer | undefined {
@@ -124,6 +132,13 @@ export class ViewFrames {
   get(frameId: string): LiveFrame | undefined {
     return this.#frames.get(frameId)
   }
+}
+
+function remember<T>(known: Map<string, T>, url: string, value: T): void {
+  known.delete(url)
+  known.set(url, value)
+  const [oldest = ''] = known.keys()
+  if (known.size > rememberedAddresses) known.delete(oldest)
 }
 
 function toPageFrame(frame: Protocol.Page.Frame, view: LiveView): PageFrame {
