@@ -56,7 +56,8 @@ declareTool({
     const stores = core.workspace
     const changes = wished.map(changeOf)
     for (const change of changes) if (change.do === 'open') await checkOpening(change.url, call)
-    const tabsOfPerson = () => tabsThatGo(stores, changes).filter((tabId) => !core.agentTabs.isOwn(tabId))
+    const tabsOfPerson = () =>
+      tabsThatGo(stores, changes).filter((tabId) => !core.agentTabs.opened.has(tabId))
     const going = tabsOfPerson()
     if (going.length > 0) {
       const subjects = going.map((tabId) => {

@@ -26,7 +26,7 @@ async function testTabs(t: TestContext) {
   const task = (id: string): TabTask => {
     const run = runs.get(id) ?? new AbortController()
     runs.set(id, run)
-    return { id, threadId: 'chat', toolCallId: 'step', agentId: 'pages', signal: run.signal }
+    return { id, threadId: 'chat', toolCallId: 'step', askedRunId: id, agentId: 'pages', signal: run.signal }
   }
   return {
     ...test,
@@ -92,6 +92,7 @@ test('a takeover breaks off what was begun, and the run waits with all its tabs 
   const released = tabs.use(run, tabId, { phase: 'acting' }, endless)
   await call(calls.releaseAgentTab, { tabId })
   assert.deepEqual(await released, { is: 'gone' })
+  assert.deepEqual(await tabs.use(run, tabId, { phase: 'acting' }, endless), { is: 'gone' }, 'for good')
   assert.deepEqual(await claims(), [[otherId, 'idle_held']])
   await assert.rejects(call(calls.returnAgentTab, { tabId }), /notFound/)
 })

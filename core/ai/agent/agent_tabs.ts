@@ -7,8 +7,8 @@ import type { Core } from '../../runtime/core.ts'
 import { rowId, tabRow } from '../../workspace/rows.ts'
 import { readShownPage, type ShownPage } from '../../workspace/shown_page.ts'
 import { isPrivate } from '../../workspace/stores.ts'
-import { closeTab, createTab } from '../../workspace/tabs.ts'
-import { agentWindowId, findAgentWindow } from './agent_window.ts'
+import { findAgentWindow } from './agent_window.ts'
+import { OpenedTabs } from './opened_tabs.ts'
 
 type Phase = (typeof agentTabClaimPhases)[number]
 type Event = calls.AgentTabLifecycleEventDto
@@ -20,6 +20,8 @@ export interface TabTask {
   /** Where the person sees it: the conversation and the step there. */
   readonly threadId: string
   readonly toolCallId: string
+  /** The run that the person has started: this one, or one above it. */
+  readonly askedRunId: string
   readonly agentId: string
   readonly signal: AbortSignal
 }
@@ -46,20 +48,27 @@ interface Held {
 
 /** Which run holds which tab. Nothing of it is stored: claims end with their run, however that ends. */
 export class AgentTabs {
+  readonly opened: OpenedTabs
   readonly #core: Core
   readonly #held = new Map<string, Held>()
-  readonly #opened = new Set<string>()
+  /** What the person has taken from a question for good. */
+  readonly #kept = new Set<string>()
   /** By conversation, those that its last run has used. */
   readonly #left = new Map<string, readonly string[]>()
   readonly #listeners = new Set<(event: Event) => void>()
 
   constructor(core: Core) {
     this.#core = core
+    this.opened = new OpenedTabs(core)
     const { answer, answerStream } = core
     answer(calls.getAgentWorkspaceState, () => this.#snapshot())
     answer(calls.takeOverAgentTab, ({ tabId }) => this.#takeOver(this.#claimed(tabId)))
     answer(calls.returnAgentTab, ({ tabId }) => this.#takeBack(this.#claimed(tabId)))
-    answer(calls.releaseAgentTab, ({ tabId }) => this.#end(this.#claimed(tabId)))
+    answer(calls.releaseAgentTab, ({ tabId }) => {
+      const held = this.#claimed(tabId)
+      this.#kept.add(keptAs(held.task, tabId))
+      this.#end(held)
+    })
     answerStream(calls.followAgentTabs, (_, { item }) => {
       this.#listeners.add(item)
       return () => this.#listeners.delete(item)
@@ -81,6 +90,11 @@ export class AgentTabs {
     return (this.#left.get(threadId) ?? []).filter(isOpen)
   }
 
+  /** The person has released it: whatever still belongs to that question does without it. */
+  isKept(task: Pick<TabTask, 'askedRunId'>, tabId: string): boolean {
+    return this.#kept.has(keptAs(task, tabId))
+  }
+
   isHeld(tabId: string): boolean {
     return this.#held.has(tabId)
   }
@@ -90,32 +104,14 @@ export class AgentTabs {
     return readShownPage(this.#core.workspace, tabId)
   }
 
-  /** A tab for an address that led nowhere. Answers whether it was one. */
-  closeEmpty(tabId: string): boolean {
-    const stores = this.#core.workspace
-    if (!this.isOwn(tabId) || readShownPage(stores, tabId).url !== '') return false
-    stores.transaction(() => closeTab(stores, rowId(tabId)))
-    return true
-  }
-
-  /** An assistant has opened it, and the person has not had it since: it may be led elsewhere, or closed. */
-  isOwn(tabId: string): boolean {
-    return this.#opened.has(tabId)
-  }
-
   /** The person looks at it. As long as a run holds it, it is that one's all the same. */
   noteLooked(tabId: string): void {
-    if (!this.#held.has(tabId)) this.#opened.delete(tabId)
+    if (!this.#held.has(tabId)) this.opened.giveAway(tabId)
   }
 
   /** A tab without an address, behind all others. */
   open(task: TabTask, actionText?: string): string {
-    const stores = this.#core.workspace
-    const { tabId, windowId } = stores.transaction(() => {
-      const window = agentWindowId(stores)
-      return { tabId: String(createTab(stores, window, {})), windowId: String(window) }
-    })
-    this.#opened.add(tabId)
+    const { tabId, windowId } = this.opened.open()
     this.#tell(Event.of.tabOpened({ tabId, windowId, url: '' }))
     this.#claim(task, tabId, 'preparing', actionText)
     return tabId
@@ -123,7 +119,7 @@ export class AgentTabs {
 
   /** A tab that a page of the run has opened. */
   adopt(task: TabTask, tabId: string): void {
-    this.#opened.add(tabId)
+    this.opened.add(tabId)
     this.#claim(task, tabId, 'idle_held')
   }
 
@@ -136,6 +132,7 @@ export class AgentTabs {
   ): Promise<TabAnswer<T>> {
     if (this.#awayFrom(task)) await this.whenAllBack(task)
     task.signal.throwIfAborted()
+    if (this.isKept(task, tabId)) return { is: 'gone' }
     const held = this.#claim(task, tabId, phase, actionText)
     const { taken, back } = held.stint
     try {
@@ -157,12 +154,12 @@ export class AgentTabs {
     tabId: string,
     work: (signal: AbortSignal) => Promise<T>,
   ): Promise<TabAnswer<T>> {
-    const isKept = this.#held.has(tabId)
+    const wasHeld = this.#held.has(tabId)
     try {
       return await this.use(task, tabId, { phase: 'reading' }, work)
     } finally {
       const held = this.#held.get(tabId)
-      if (held && !isKept) this.#end(held)
+      if (held && !wasHeld) this.#end(held)
     }
   }
 
@@ -213,7 +210,7 @@ export class AgentTabs {
       // The last one is the current one.
       this.#held.delete(tabId)
       this.#held.set(tabId, known)
-      this.#change(known, { phase, actionText })
+      if (!isAway(known)) this.#change(known, { phase, actionText })
       return known
     }
     const id = rowId(tabId)
@@ -277,7 +274,7 @@ export class AgentTabs {
   #end(held: Held): void {
     const { tabId } = held.claim
     this.#held.delete(tabId)
-    if (this.#core.frontTab.isReported(tabId)) this.#opened.delete(tabId)
+    if (this.#core.frontTab.isReported(tabId)) this.opened.giveAway(tabId)
     held.stint.taken.abort()
     this.#tell(Event.of.claimRemoved({ tabId }))
     held.stint.back.resolve('gone')
@@ -350,3 +347,5 @@ export class AgentTabs {
 function isAway({ stint }: Held): boolean {
   return stint.taken.signal.aborted
 }
+
+const keptAs = ({ askedRunId }: Pick<TabTask, 'askedRunId'>, tabId: string) => `${askedRunId} ${tabId}`

@@ -47,7 +47,7 @@ export async function actOnPage(
       const refusal = await refuseToOpen(next.url, call)
       if (refusal !== undefined) return end({ why: refusal })
       // What the person has open stays open.
-      if (tabId === undefined || !agentTabs.isOwn(tabId)) tabId = agentTabs.open(task, actionText)
+      if (tabId === undefined || !agentTabs.opened.has(tabId)) tabId = agentTabs.open(task, actionText)
     }
     const id = tabId ?? noTab()
     const another = steps.findIndex(({ kind }, index) => index > done && kind === 'open')
@@ -74,7 +74,7 @@ export async function actOnPage(
       opened === undefined
         ? await showView(result.view, call, (now) => describeView(now, result.changes))
         : await seePage(opened, {}, call)
-    if (result.done === 0 && agentTabs.closeEmpty(id)) view = undefined
+    if (result.done === 0 && agentTabs.opened.closeEmpty(id)) view = undefined
     if (result.failure !== undefined || result.done < part.length)
       return end({ why: result.failure ?? 'nobody knows why', isUnknown: result.isUnknown })
   }

@@ -55,13 +55,14 @@ export async function showView(
 }
 
 /** What the person has in front they go on using, and nobody has to hold it to read it. */
-export function lookAt<T>(
+export async function lookAt<T>(
   tabId: string,
   call: ToolCall,
   look: (tab: { readonly tabId?: string }, signal: AbortSignal) => Promise<T>,
 ): Promise<TabAnswer<T>> {
   const { agentTabs, frontTab } = call.core
   const task = taskOf(call)
+  if (agentTabs.isKept(task, tabId)) return { is: 'gone' }
   if (frontTab.read()?.tabId === tabId && !agentTabs.isHeld(tabId))
     return look({}, call.signal).then((value) => ({ is: 'done', value }))
   const lookThere = (signal: AbortSignal) => look({ tabId }, signal)

@@ -228,7 +228,7 @@ export class AgentRun {
       locale,
       askedAbout,
       signal,
-      shownAt: this.#options.shownAt ?? { threadId, toolCallId },
+      shownAt: this.#options.shownAt ?? { threadId, toolCallId, askedRunId: executionId },
       background: this.#background,
     })
     const results = []

@@ -16,6 +16,7 @@ export type SearchMode = 'hosted' | 'browser' | 'off'
 export interface ShownStep {
   readonly threadId: string
   readonly toolCallId: string
+  readonly askedRunId: string
 }
 
 export interface PageNow {
