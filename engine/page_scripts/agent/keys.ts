@@ -59,7 +59,7 @@ function checkKey(target: Element, key: string, { ctrlKey, metaKey }: Held): voi
     throw Stopped.until({ kind: 'takeOver', reason: 'secretField' })
   if ((ctrlKey || metaKey) && /^[cvx]$/i.test(key))
     throw Stopped.because('the clipboard is the person’s: type the text instead')
-  if (key !== 'Enter') return
+  if (key !== 'Enter' || target.matches('[type="search" i], [role="searchbox"]')) return
   const sender = senderOf(target)
   if (sender && (sender === target || !isWritten(target) || ctrlKey || metaKey || isChatField(target)))
     checkFinal(sender, false)

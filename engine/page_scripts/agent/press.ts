@@ -1,5 +1,5 @@
 import type { StepOutcome } from '../../../protocol/agent_page_words.ts'
-import { finalWords } from '../../../protocol/final_words.ts'
+import { isFinalLabel } from '../../../protocol/final_words.ts'
 import { asAgent } from '../agent_acts.ts'
 import { isDisabled, nameOf } from './describe.ts'
 import { elementAt } from './drawn_tree.ts'
@@ -47,11 +47,13 @@ function checkPress(element: Element, isLast: boolean): void {
     throw Stopped.until({ kind: 'takeOver', reason: 'realInput' })
 }
 
-/** Links lead to pages, whatever they are called; what is ordered or sent is so by buttons. */
 function isFinal(element: Element, name: string): boolean {
-  const isPlainLink =
-    element instanceof HTMLAnchorElement && !!element.href && element.getAttribute('role') !== 'button'
-  return !isPlainLink && finalWords(name)
+  const isButton = !(element instanceof HTMLAnchorElement) || element.getAttribute('role') === 'button'
+  return isFinalLabel(name, { isLink: !isButton && leadsElsewhere(element) })
+}
+
+function leadsElsewhere({ protocol, href }: HTMLAnchorElement): boolean {
+  return /^https?:$/.test(protocol) && href.split('#')[0] !== location.href.split('#')[0]
 }
 
 function pressPlace(element: Element, place: Place, isPoint = false): void {

@@ -9,6 +9,7 @@ import type {
   AgentPageTarget,
   AgentPageView,
 } from '../../../../protocol/agent_pages.ts'
+import { isFinalQuestion } from '../../../../protocol/final_words.ts'
 import { protectedPageKind } from '../../../../protocol/protected_pages.ts'
 import { pageOf } from '../../../browser/tabs/tab_state.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
@@ -94,6 +95,8 @@ export class PageSteps {
         return this.#wait(step)
       case 'answerDialog': {
         if (!dialog) throw refuse('no dialog is open')
+        if (step.isAccepted && dialog.kind !== 'alert' && isFinalQuestion(dialog.message))
+          throw new StepRefused({ needs: { kind: 'lastStep', label: dialog.message } })
         const { interrupted } = this.#attended
         this.#attended.interrupted = undefined
         dialog.answer(step.isAccepted, step.text)
