@@ -70,7 +70,7 @@ function show(question: AgentQuestion): () => void {
   const { agentPresentationJump: label } = currentTranslations().browser.tabOverview
   return showBrowserToast(
     CircleHelp,
-    `${pair('助手在等待你的回答', 'The assistant waits for your answer')}\n${wordsOf(question).title}`,
+    `${pair('助手有个问题', 'The assistant asks')}\n${wordsOf(question).title}`,
     {
       ...options,
       iconColour: 'var(--action)',

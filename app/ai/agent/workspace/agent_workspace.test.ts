@@ -175,8 +175,10 @@ test('what the person decides about a tab reaches the core, and its answer is wh
   assert.deepEqual(phases(), { 1: 'waiting_user_takeover' })
   assert.equal(controller.state.presentationRequest, undefined)
 
+  await heard(events.presentationRequested({ tabId: '1' }))
   core.answer = (name) => (name === 'return 1' ? failed : done)
   assert.equal(await controller.returnClaim('1'), failed)
+  assert.equal(controller.state.presentationRequest, undefined)
   assert.deepEqual(phases(), { 1: 'waiting_user_takeover' })
 
   core.claims = []

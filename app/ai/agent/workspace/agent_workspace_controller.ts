@@ -81,6 +81,8 @@ export class AgentWorkspaceController {
   }
 
   async returnClaim(tabId: string): Promise<OperationResult<void>> {
+    // Whoever gives it back needn't be led there any more.
+    this.clearPresentationRequestForTab(tabId)
     await writtenHistory(tabId)
     const result = await this.#core.returnTab(tabId)
     if (result.outcome === 'success') await this.refreshState()
