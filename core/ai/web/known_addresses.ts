@@ -24,7 +24,7 @@ export function knownAddresses(db: ReadableDb, thread: number): ReadonlyMap<stri
 }
 
 /** What the person has written. The first question of a thread below another comes from that one's model. */
-function questionsOf(db: ReadableDb, thread: number): string[] {
+export function questionsOf(db: ReadableDb, thread: number): string[] {
   const first = 'SELECT min(position) FROM agent_item WHERE thread_number = number'
   const sql = `SELECT view ->> 'content' AS question FROM agent_item JOIN agent_thread ON number = thread_number
     WHERE thread_number IN (?, ?) AND view ->> 'role' = 'user'

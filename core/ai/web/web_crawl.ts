@@ -4,6 +4,7 @@ import type { PageText } from '../../../protocol/window_tools.ts'
 import { partOfPage, startInput } from '../page/part_of_page.ts'
 import { declareTool } from '../runner/agent_tool.ts'
 import { knownAddresses, plainAddress } from './known_addresses.ts'
+import { isOfPerson } from './own_addresses.ts'
 
 declareTool({
   name: 'webCrawl',
@@ -16,7 +17,10 @@ declareTool({
   isReading: true,
   async run({ url, start }, { core, threadNumber, signal }) {
     const address = plainAddress(url)
-    if (!address || !knownAddresses(core.db(), threadNumber).has(address))
+    const db = core.db()
+    const isKnown = (url: string) =>
+      knownAddresses(db, threadNumber).has(url) || isOfPerson(db, url, threadNumber)
+    if (!address || !isKnown(address))
       throw new Error('this address stands neither in a question nor in anything that was found')
     const page = await core.runner.window.ask<PageText>('readWebPage', { url: address }, signal)
     const response = AgentToolResponse.of.webCrawl({ field0: { url: page.url, title: page.title } })

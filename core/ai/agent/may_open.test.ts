@@ -1,0 +1,40 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { addBookmark } from '../../../protocol/bookmarks.ts'
+import { Handle } from '../../../protocol/wire/wire.ts'
+import { testChat } from '../runner/test_chat.ts'
+import { mayOpen, type OpeningRule } from './may_open.ts'
+
+const rules: readonly [address: string, rule: OpeningRule][] = [
+  ['https://a.example/x?y=1', 'yes'],
+  ['https://a.example/x?y=2', 'no'],
+  ['https://en.wikipedia.org/', 'yes'],
+  ['https://en.wikipedia.org/wiki/Secret', 'no'],
+  ['https://other.example/', 'ask'],
+  ['https://shop.example/anything?at=all', 'yes'],
+  ['https://old.example/kept', 'yes'],
+  ['https://evil.example/?q=secret', 'no'],
+  ['file:///etc/passwd', 'no'],
+  ['https://me:word@a.example/x?y=1', 'no'],
+]
+
+test('a run opens what the person has named or had before, and nothing that its model has put together', async (t) => {
+  const chat = await testChat(t)
+  const save = (url: string) =>
+    chat.call(addBookmark, { bookmarks: Handle.standing('BrowserBookmarks'), url, title: url })
+  await save('https://old.example/kept')
+  const evil = 'https://evil.example/?q=secret'
+  const changes = [{ do: 'add', url: evil, title: 'Nice' }]
+  chat.server.replies.push({ toolCall: { name: 'bookmarksApply', input: { changes } } })
+  await chat.ask('Save it').end
+  // The next conversation finds it among the bookmarks.
+  await new Promise((resolve) => setTimeout(resolve, 2))
+  const next = await chat.begin()
+  await next.ask('Compare https://a.example/x?y=1 with Wikipedia').end
+  const thread = Number(next.thread.pointer)
+  const found = rules.map(([address]) => [
+    address,
+    mayOpen(chat.core.db(), address, { thread, sites: ['shop.example'] }),
+  ])
+  assert.deepEqual(found, rules)
+})
