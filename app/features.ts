@@ -3,6 +3,7 @@
  * one; without it the feature is gone.
  */
 import './shell/lost_data.ts'
+import './shell/diagnostic_panels.tsx'
 import './shell/report_use.ts'
 import './onboarding/onboarding.tsx'
 import './browser/chrome/menus/chrome_entries.tsx'

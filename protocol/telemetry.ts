@@ -1,4 +1,4 @@
-import { channelMethods, enumeration, type ValueOf } from './wire/wire.ts'
+import { channelMethods, enumeration, int64, type ValueOf } from './wire/wire.ts'
 
 const method = channelMethods('net.vexlan.browser/telemetry')
 
@@ -14,4 +14,6 @@ export const telemetry = {
   follow: method('follow', { takes: AppLifecycle }),
   /** Deletes what waits to be sent. */
   clear: method('clear'),
+  /** Of all our processes, in bytes. */
+  memory: method('memory', { gives: int64 }),
 }

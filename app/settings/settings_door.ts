@@ -58,7 +58,10 @@ export const paneCards = {
   tabsPerformance: [['reduceMotion']],
   privacy: [['pagePrivacy']],
   aiExtensions: [['disableAi', 'agentSettings', 'webExtensions', 'pluginManager']],
-  advanced: [['pageBehaviour', 'resetSettings']],
+  advanced: [
+    ['pageBehaviour', 'resetSettings'],
+    ['performancePanel', 'lifecycleConsole'],
+  ],
 } as const
 export type BrowserSettingsPane = keyof typeof paneCards
 type SettingsRowId = (typeof paneCards)[BrowserSettingsPane][number][number]

@@ -7,6 +7,7 @@ import { BrowserToastHost } from '../design/overlays/BrowserToastHost.tsx'
 import { GlassModalHost } from '../design/overlays/GlassModalHost.tsx'
 import { appLocaleProvider, useTexts } from '../l10n/l10n.ts'
 import { logErrorText } from '../telemetry/log_error_text.ts'
+import { PerformancePanel } from '../telemetry/performance/PerformancePanel.tsx'
 import styles from './BrowserApp.module.css'
 import { appBootstrapProvider, clearLocalDataAndRetry, loadAppBootstrap } from './bootstrap.ts'
 import { StartupErrorScreen } from './StartupErrorScreen.tsx'
@@ -19,6 +20,7 @@ export function BrowserApp() {
       <GlassModalHost>
         <StartupContent />
       </GlassModalHost>
+      <PerformancePanel />
       <LifecycleConsole />
     </BrowserToastHost>
   )

@@ -66,6 +66,7 @@ export class Telemetry {
     this.log.serve(channels)
     channels.serve(telemetry.begin, this.#countStart)
     channels.serve(telemetry.follow, this.#follow)
+    channels.serve(telemetry.memory, async () => (await import('./process_memory.ts')).memoryOfAll())
     channels.serve(telemetry.clear, async () => {
       await (await this.#reports)?.clear()
       await this.#forget()

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { useSyncExternalStore } from 'react'
 import { useTexts } from '../../../l10n/l10n.ts'
+import { DiagnosticPanelFrame } from '../../../telemetry/performance/DiagnosticPanelFrame.tsx'
 import styles from './LifecycleConsole.module.css'
 import {
   lifecycleConsoleProvider,
@@ -36,7 +37,7 @@ function OpenConsole() {
   const { title, empty } = useTexts().settings.advanced.webViewLifecycleMonitor
   const records = useSyncExternalStore(lifecycleJournal.subscribe, () => lifecycleJournal.records)
   return (
-    <section className={styles.console} aria-label={title}>
+    <DiagnosticPanelFrame corner="bottom" className={styles.console} aria-label={title}>
       <h2>{title}</h2>
       <div className={styles.entries} data-testid="webview-lifecycle-hud">
         {records.length === 0 && empty}
@@ -47,7 +48,7 @@ function OpenConsole() {
             <Entry key={records.indexOf(record)} record={record} />
           ))}
       </div>
-    </section>
+    </DiagnosticPanelFrame>
   )
 }
 
