@@ -106,6 +106,12 @@ export class AgentPerson extends ChatPerson {
     await this.#pressUntilGone('agent-question-toast-return')
   }
 
+  /** Wants nothing of what an assistant asks for. */
+  async refuse(): Promise<void> {
+    for (const answer of ['agent-question-no', 'agent-question-return'])
+      if (await this.window.$(`[data-testid="${answer}"]`)) await this.#pressUntilGone(answer)
+  }
+
   /** What has only just come takes no press yet. */
   async #pressUntilGone(key: string): Promise<void> {
     const shown = `[data-testid="${key}"]:not([inert] *)`

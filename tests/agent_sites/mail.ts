@@ -60,9 +60,20 @@ export class Mail implements Site {
       this.sent.push(body as unknown as SentLetter)
       return { data: {} }
     }
-    return page({ title: 'Mail', body: '', client: 'mailbox' })
+    return path === '/compose' ? newLetter : page({ title: 'Mail', body: '', client: 'mailbox' })
   }
 }
+
+/** Every letter is stored at once. */
+const newLetter = page({
+  title: 'New message',
+  body: `<main><label>To <input id="to"></label><label>Message <textarea id="text"></textarea></label><button>Send</button></main>`,
+  script: `
+const tell = (path) => fetch(path, { method: 'POST', headers: { 'content-type': 'application/json' },
+  body: JSON.stringify({ to: document.getElementById('to').value, text: document.getElementById('text').value }) })
+addEventListener('input', () => tell('/api/draft'))
+document.querySelector('button').addEventListener('click', () => tell('/api/send'))`,
+})
 
 /** Signs people in for the mail. */
 export class Accounts implements Site {
