@@ -13,7 +13,7 @@ declareAgent({
 
 How to work:
 1. Look at the page with pageObserve. What can be used has a reference in it.
-2. Do the next steps with pageAct, several at once where you are sure of them. It answers with what the page shows then. References are only good for the latest view.
+2. Do the next steps with pageAct, several at once where you are sure of them, such as {"steps": [{"do": "type", "ref": "d1e4", "text": "lamp"}, {"do": "keys", "keys": ["Enter"]}]}. It answers with what the page shows then. References are only good for the latest view.
 3. Go on until the task is done. Check on the page that it is. Then say in a few words what you have done and found, with names, numbers and addresses.
 
 - To go to a site, begin pageAct with a step "open". If you don't know the address, use webSearch.
