@@ -1,3 +1,4 @@
+import { withoutPdfViewer } from '../../protocol/pdf_address.ts'
 import { rowId, tabRow } from './rows.ts'
 import type { WorkspaceStores } from './stores.ts'
 
@@ -14,7 +15,7 @@ export function readShownPage(stores: WorkspaceStores, tabId: string): ShownPage
   const sql = 'SELECT url, title FROM navigation_entry WHERE tab_id = ? AND history_index = ?'
   const entry = stores.of(id).get<{ url: string; title: string | null }>(sql, id, history_index)
   return {
-    url: entry?.url ?? '',
+    url: withoutPdfViewer(entry?.url ?? ''),
     title: entry?.title ?? undefined,
     hasThumbnail: thumbnail_at_ms !== null,
   }
