@@ -102,25 +102,27 @@ test('the view goes along with an answer from when somebody is at its end until 
   // More than anybody waits for.
   server.replies.push({ text: Array.from({ length: 5000 }, (_, at) => `Line ${at}\n\n`), everyMs: 20 })
   await person.ask('All of it?')
-  /** Waits until much more stands there. Answers whether the view has stayed, once it is where it should be. */
-  const grows = async (to: 'end' | 'same place') => {
-    const messages = '[data-testid="conversation-messages"]'
-    const before = await window.$eval(messages, ({ scrollHeight, scrollTop }) => ({
-      scrollHeight,
-      scrollTop,
-    }))
-    await window.waitForFunction(
-      (selector, { scrollHeight, scrollTop }, isAtEnd) => {
-        const box = document.querySelector(selector)
-        if (!box || box.scrollHeight < scrollHeight + 600) return false
-        return isAtEnd ? box.scrollHeight - box.scrollTop - box.clientHeight < 1 : box.scrollTop === scrollTop
+  /** Waits until much has come while the view was where it should be. */
+  const grows = (to: 'end' | 'same place') =>
+    window.$eval(
+      '[data-testid="conversation-messages"]',
+      (box, isAtEnd) => {
+        let before = { height: box.scrollHeight, top: box.scrollTop }
+        const isInPlace = () =>
+          isAtEnd ? box.scrollHeight - box.scrollTop - box.clientHeight < 1 : box.scrollTop === before.top
+        return new Promise<void>((resolve) => {
+          // Between two frames there may be words that nobody has seen yet.
+          const growing = new ResizeObserver(() => {
+            if (!isInPlace()) before = { height: box.scrollHeight, top: box.scrollTop }
+            if (box.scrollHeight < before.height + 600) return
+            growing.disconnect()
+            resolve()
+          })
+          growing.observe(box.firstElementChild as Element)
+        })
       },
-      { polling: 20 },
-      messages,
-      before,
       to === 'end',
     )
-  }
   await window.waitForSelector('[data-testid="conversation-to-end"]')
   await grows('same place')
   await person.press('conversation-to-end')
@@ -128,7 +130,6 @@ test('the view goes along with an answer from when somebody is at its end until 
   await window.mouse.move(640, 400)
   await window.mouse.wheel({ deltaY: -300 })
   await window.waitForSelector('[data-testid="conversation-to-end"]')
-  await drawn(window)
   await grows('same place')
   await window.mouse.wheel({ deltaY: 100_000 })
   await grows('end')

@@ -1,4 +1,4 @@
-/** So near to the end, whoever scrolls down means the end: it may have moved on meanwhile. */
+/** So near to the end, whoever scrolls down means the end. */
 const reachPx = 80
 /** Less than a line hides nothing. */
 const hiddenFromPx = 40
@@ -10,6 +10,8 @@ export class GrowingEnd {
   #isFollowed = false
   /** Where the box was put or found last: only a person moves it from there. */
   #top = 0
+  /** How high the chat was when it was last drawn: nobody can scroll further. */
+  #height = 0
 
   constructor(box: HTMLElement, tellHidden: (isHidden: boolean) => void) {
     this.#box = box
@@ -47,14 +49,16 @@ export class GrowingEnd {
   #settle(): void {
     if (this.#isFollowed) this.#box.scrollTop = this.#box.scrollHeight
     this.#top = this.#box.scrollTop
+    this.#height = this.#box.scrollHeight
     this.#tellHidden(this.#distance > hiddenFromPx)
   }
 
   #hearScroll(): void {
-    const moved = this.#box.scrollTop - this.#top
-    this.#top = this.#box.scrollTop
+    const { scrollTop, clientHeight } = this.#box
+    const moved = scrollTop - this.#top
+    this.#top = scrollTop
     if (moved < 0) this.#isFollowed = false
-    else if (moved > 0 && this.#distance < reachPx) this.#isFollowed = true
+    else if (moved > 0 && this.#height - scrollTop - clientHeight < reachPx) this.#isFollowed = true
     this.#tellHidden(this.#distance > hiddenFromPx)
   }
 
