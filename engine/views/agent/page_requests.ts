@@ -14,6 +14,8 @@ const counted = new Set<Protocol.Network.ResourceType | undefined>([
 const lookEveryMs = 25
 /** Some ask for as long as there may be news. */
 const limitMs = 5000
+/** What comes later, a page does by itself: some never stop asking. */
+const answerBeginsMs = 1500
 const documentLimitMs = 15_000
 
 /**
@@ -53,8 +55,12 @@ export class PageRequests {
   async #watch(view: CDPSession, targetId: string): Promise<CDPSession | undefined> {
     const session = await view.connection()?.createSession({ targetId } as Protocol.Target.TargetInfo)
     if (!session) return undefined
-    session.on('Network.requestWillBeSent', ({ requestId, type }) => {
-      if (counted.has(type)) this.#pending.set(requestId, type)
+    session.on('Network.requestWillBeSent', ({ requestId, type, frameId }) => {
+      // How one of a frame ends is told elsewhere.
+      if (type === 'Document' && frameId !== targetId) return
+      if (type === 'Document') this.#beganAtMs = performance.now()
+      const isLate = performance.now() - this.#beganAtMs > answerBeginsMs
+      if (counted.has(type) && !isLate) this.#pending.set(requestId, type)
     })
     const forget = ({ requestId }: { readonly requestId: string }) => void this.#pending.delete(requestId)
     session.on('Network.loadingFinished', forget)

@@ -30,9 +30,11 @@ export class StepRefused extends Error {
 
 const refuse = (failure: string) => new StepRefused({ failure })
 
-const lookEveryMs = 100
+const lookEveryMs = 50
 const longestWaitMs = 60_000
 const loadLimitMs = 15_000
+/** What else belongs to a page that is there. */
+const picturesLimitMs = 2000
 const gone: StepOutcome = { kind: 'failed', failure: 'the tab has closed' }
 
 /** What an assistant does in a tab in one go. */
@@ -147,13 +149,20 @@ export class PageSteps {
 
   async #settle(): Promise<void> {
     const { tab } = this.#attended
+    await this.#whileShort(loadLimitMs, () => tab.navigation.isLeaving)
     const { page } = tab
     if (!page) return
     const settling = page.callEngine(agentPageCommands.settle, {}, undefined)
     settling.catch(() => {})
     await this.#unlessStopped(Promise.race([settling, this.#attended.untilDialog]))
-    const endMs = Date.now() + loadLimitMs
-    while (tab.state.isLoading && !this.#attended.dialog && Date.now() < endMs) await this.#pause(lookEveryMs)
+    await this.#whileShort(picturesLimitMs, () => tab.state.isLoading)
+  }
+
+  async #whileShort(limitMs: number, isUnderWay: () => boolean): Promise<void> {
+    for (const endMs = Date.now() + limitMs; isUnderWay() && Date.now() < endMs; ) {
+      if (this.#attended.dialog) return
+      await this.#pause(lookEveryMs)
+    }
   }
 
   #pause(ms: number): Promise<void> {
