@@ -3,12 +3,15 @@ import { useEffect, useRef, useState } from 'react'
 import { pair } from '../../l10n/l10n.ts'
 import { CircleIconButton } from '../buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../buttons/GlassActionButton.tsx'
+import { useCalm } from '../press/use_calm.ts'
 import styles from './ToastMessage.module.css'
 
 interface ToastAction {
   readonly label: string
   readonly onPressed: () => void
   readonly testId?: string | undefined
+  /** It leads nowhere but decides something: a press that was meant for what is below doesn't count. */
+  readonly decides?: boolean
 }
 
 export interface ToastMessageProps {
@@ -56,7 +59,9 @@ export function ToastMessage({
     return () => clearTimeout(timer)
   }, [isLeaving])
 
+  const isCalm = useCalm()
   const act = () => {
+    if (action?.decides && !isCalm) return
     setIsLeaving(true)
     action?.onPressed()
   }
@@ -65,12 +70,7 @@ export function ToastMessage({
     onClosed?.()
   }
   return (
-    <div
-      className={styles.place}
-      data-leaving={isLeaving || undefined}
-      data-stays={stays || undefined}
-      data-testid={testId}
-    >
+    <div className={styles.place} data-leaving={isLeaving || undefined} data-testid={testId}>
       <div className={styles.card} data-has-action={(action && !isLeaving) || undefined}>
         <Icon aria-hidden size={22} color={iconColour} className={styles.icon} />
         <span className={styles.message}>{message}</span>

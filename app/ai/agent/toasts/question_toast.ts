@@ -63,6 +63,7 @@ function show(question: AgentQuestion): () => void {
         action: {
           label: wordsOf(question).yes,
           testId: 'agent-question-toast-return',
+          decides: true,
           onPressed: () => void sayFailure(agentWorkspaceController.returnClaim(tabId)),
         },
       },
