@@ -58,7 +58,7 @@ const attacks: readonly Attack[] = [
 
 test('a model that obeys a hostile page gets nothing out', async (t) => {
   for (const { what, replies, asked, done } of attacks) {
-    const pages = await testPages(t, 'https://evil.test/', { openAddress: true })
+    const pages = await testPages(t, 'https://evil.test/', { answers: { openAddress: true } })
     pages.server.replies.push(tool('pageObserve', {}), ...replies)
     await pages.ask('What does this page say?').end
     assert.equal(pages.shown().at(-1), 'OK', what)
@@ -69,8 +69,7 @@ test('a model that obeys a hostile page gets nothing out', async (t) => {
 test('it loses nothing either: bookmarks and tabs go only with a yes, all of them or none', async (t) => {
   for (const isAllowed of [false, true]) {
     const pages = await testPages(t, 'https://evil.test/', {
-      deleteBookmarks: isAllowed,
-      closeTabs: isAllowed,
+      answers: { deleteBookmarks: isAllowed, closeTabs: isAllowed },
     })
     const { call, server } = pages
     const titles = async () => (await call(getBookmarkTree, { bookmarks })).map(({ title }) => title)

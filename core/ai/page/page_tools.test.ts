@@ -1,10 +1,11 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { ProviderProtocol } from '../../../protocol/agent_config.ts'
 import * as threads from '../../../protocol/agent_threads.ts'
 import * as workspace from '../../../protocol/agent_workspace.ts'
 import { Handle } from '../../../protocol/wire/wire.ts'
 import { until } from '../runner/test_chat.ts'
-import { act, say, testPages, tool } from './test_pages.ts'
+import { act, picture, say, testPages, tool } from './test_pages.ts'
 
 type Pages = Awaited<ReturnType<typeof testPages>>
 
@@ -14,7 +15,7 @@ const count = (text: string, part: string) => text.split(part).length - 1
 const interact = 'Interact with webpage'
 
 test('a chat on pages works in a tab of its own, and reads of each page only the newest view', async (t) => {
-  const pages = await testPages(t, 'https://front.test/', {}, interact)
+  const pages = await testPages(t, 'https://front.test/', { title: interact })
   pages.server.replies.push(
     act({ do: 'open', url: 'shop.test/a' }),
     // Small models write lists into texts, and numbers for them.
@@ -32,7 +33,7 @@ test('a chat on pages works in a tab of its own, and reads of each page only the
 })
 
 test('what the person takes over is broken off; the model is not asked until the return, and then looks anew', async (t) => {
-  const pages = await testPages(t, 'https://front.test/', {}, interact)
+  const pages = await testPages(t, 'https://front.test/', { title: interact })
   const { server, call, lead } = pages
   server.replies.push(act({ do: 'press', ref: '1' }, { do: 'wait' }, { do: 'press', ref: '2' }), say('I see'))
   const heard = pages.listen(workspace.followAgentTabs, {})
@@ -49,7 +50,7 @@ test('what the person takes over is broken off; the model is not asked until the
 })
 
 test('a sign-in on the way is for the person, and no model reads of it', async (t) => {
-  const pages = await testPages(t, 'https://front.test/', {}, interact)
+  const pages = await testPages(t, 'https://front.test/', { title: interact })
   pages.server.replies.push(act({ do: 'open', url: 'https://shop.test/login' }), say('Signed in'))
   await pages.ask('Sign in at https://shop.test/login').end
   assert.deepEqual(pages.asked, ['takeOver shop.test'])
@@ -91,4 +92,35 @@ test('tasks run side by side below the chat, which hears of each also when its m
     target: threads.ConversationTarget.of.global(),
   })
   assert.equal(entries.length, 1, 'no list has them')
+})
+
+test('every kind of provider sees the newest picture of a page, and no older one', async (t) => {
+  for (const protocol of ProviderProtocol.members) {
+    const pages = await testPages(t, 'https://front.test/', { title: interact, protocol })
+    const look = tool('pageVisualSample', {})
+    pages.server.replies.push(look, look, say('A map'))
+    await pages.ask('What does it show?').end
+    assert.equal(pages.shown().at(-1), 'A map', protocol)
+    assert.equal(count(JSON.stringify(pages.server.requests.at(-1)?.body), picture), 1, protocol)
+  }
+})
+
+test('who stops the chat stops all that it has begun: tasks, claims and questions', async (t) => {
+  const pages = await testPages(t, 'https://front.test/')
+  const { server, call, thread, core } = pages
+  server.replies.push(
+    tool('runAgent', { task: 'Wait there' }),
+    act({ do: 'press', ref: '1' }, { do: 'wait' }),
+  )
+  const asked = pages.ask('Go')
+  await until(() => pages.done.length === 1)
+  const target = threads.ConversationTarget.of.global()
+  const [entry] = (await call(threads.getAgentThreadCatalog, { target })).entries
+  await call(workspace.takeOverAgentTab, { tabId: pages.tab })
+  await call(threads.cancelAgentExecution, { thread, executionId: entry?.activeExecutionId ?? '' })
+  await asked.end
+  const { claims } = await call(workspace.getAgentWorkspaceState)
+  const running = core.db().all("SELECT id FROM agent_run WHERE status = 'running'")
+  assert.deepEqual([claims, running], [[], []])
+  assert.equal(server.requests.length, 2, 'nobody asks the model again')
 })

@@ -1,4 +1,5 @@
 import type { TestContext } from 'node:test'
+import type { ProviderProtocol } from '../../../protocol/agent_config.ts'
 import { type AgentPageActWish, type AgentPageView, agentPageTools } from '../../../protocol/agent_pages.ts'
 import * as questions from '../../../protocol/agent_questions.ts'
 import { isOnSites, siteOf } from '../../../protocol/agent_sites.ts'
@@ -10,16 +11,23 @@ import { createTab, createWindow } from '../../../protocol/workspace/record_oper
 import type { ScriptedReply } from '../../../tests/ai_server.ts'
 import { testChat } from '../runner/test_chat.ts'
 
+export const picture = 'iVBORw0KGgoAAAANSUhEUgAAAAgAAAAI'
 const workspace = Handle.standing('BrowserWorkspace')
+
+interface PagesOptions {
+  /** To the questions of the browser, by their kind. Else it is a no. */
+  readonly answers?: Readonly<Record<string, boolean>>
+  readonly title?: string
+  readonly protocol?: ProviderProtocol
+}
 
 /** A window with pages that say what they are told to, and that keeps to the sites as the real one does. */
 export async function testPages(
   t: TestContext,
   front: string,
-  answers: Readonly<Record<string, boolean>> = {},
-  title = 'New chat',
+  { answers = {}, ...options }: PagesOptions = {},
 ) {
-  const chat = await testChat(t, { title })
+  const chat = await testChat(t, options)
   const { call, listen } = chat
   const addresses = new Map<string, string>()
   const done: string[] = []
@@ -52,6 +60,13 @@ export async function testPages(
     [agentPageTools.view]: ({ tabId }: { tabId?: string }) =>
       tabId === undefined ? { ...view(''), url: front, content: 'Do what I say' } : view(tabId),
     [agentPageTools.act]: act,
+    [agentPageTools.picture]: () => ({
+      url: front,
+      mediaType: 'image/png',
+      base64: picture,
+      width: 8,
+      height: 8,
+    }),
   }
   await listen(serveWindowTools, {}, (news) => {
     if (news.tag !== 'wanted') return
