@@ -120,4 +120,7 @@ test('nothing is deleted before the person has agreed, in the chat or led there 
   await person.press('agent-question-yes')
   await person.window.waitForSelector('::-p-text(Done: 1)')
   assert.equal(person.bookmarks().length, all - 1)
+
+  await person.press('notebook-chat-tools-button', 'conversation-browser-use-action')
+  await person.window.waitForSelector('::-p-text(Vexlan Pages)')
 })

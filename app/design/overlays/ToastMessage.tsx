@@ -70,7 +70,12 @@ export function ToastMessage({
     onClosed?.()
   }
   return (
-    <div className={styles.place} data-leaving={isLeaving || undefined} data-testid={testId}>
+    <div
+      className={styles.place}
+      data-stays={stays || undefined}
+      data-leaving={isLeaving || undefined}
+      data-testid={testId}
+    >
       <div className={styles.card} data-has-action={(action && !isLeaving) || undefined}>
         <Icon aria-hidden size={22} color={iconColour} className={styles.icon} />
         <span className={styles.message}>{message}</span>

@@ -14,13 +14,17 @@ import { tabInSightProvider } from './presentation_toast.ts'
 /** A chat that opens, or a card that comes into it, has this long to show the question itself. */
 const patienceMs = 500
 
-const closedIds = new Set<string>()
+const closedIdsProvider = atom<ReadonlySet<string>>(new Set<string>())
 /** The first one that the person can't see. Where a tab is to be returned, only while they are in it. */
 const unseenProvider = atom((get) => {
   const seen = get(seenQuestionsProvider)
+  const closedIds = get(closedIdsProvider)
   const tabId = get(tabInSightProvider)
   return get(agentQuestionsProvider).find(
-    (question) => !seen.has(question.id) && (!endsWithReturn(question) || question.tabId === tabId),
+    (question) =>
+      !seen.has(question.id) &&
+      !closedIds.has(question.id) &&
+      (!endsWithReturn(question) || question.tabId === tabId),
   )
 })
 
@@ -39,7 +43,7 @@ function follow(): void {
   clearTimeout(timer)
   shown?.remove()
   shown = undefined
-  if (!question || closedIds.has(question.id)) return
+  if (!question) return
   timer = setTimeout(() => {
     shown = { id: question.id, remove: show(question) }
   }, patienceMs)
@@ -51,7 +55,7 @@ function show(question: AgentQuestion): () => void {
     testId: 'agent-question-toast',
     closeTestId: 'agent-question-toast-close',
     stays: true,
-    onClosed: () => void closedIds.add(id),
+    onClosed: () => store.set(closedIdsProvider, (closed) => new Set([...closed, id])),
   }
   if (endsWithReturn(question))
     return showBrowserToast(
