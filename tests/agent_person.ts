@@ -6,9 +6,9 @@ import { testCore } from '../core/runtime/test_core.ts'
 import type { Browser } from '../host/browser.ts'
 import { openProfile } from '../host/profile.ts'
 import * as config from '../protocol/agent_config.ts'
+import { intent } from '../protocol/host_channels.ts'
 import { Handle } from '../protocol/wire/wire.ts'
 import { ChatPerson } from './chat_person.ts'
-import { pressKey } from './person_keys.ts'
 
 interface ProviderToUse {
   readonly provider: Omit<config.ProviderConfigInput, 'id' | 'name'>
@@ -55,13 +55,9 @@ export class AgentPerson extends ChatPerson {
   /** In a tab of its own, in front. */
   async openPage(url: string): Promise<void> {
     await this.closeChat()
-    const { chromium } = this.browser
+    const { chromium, channels } = this.browser
     const open = new Set(chromium.targets())
-    await pressKey(this.window, 'Control+t')
-    await pressKey(this.window, 'Control+l')
-    await this.window.waitForFunction("document.activeElement?.localName === 'input'")
-    await this.window.keyboard.sendCharacter(url)
-    await this.window.keyboard.press('Enter')
+    channels.call(intent.onUrlReceived, url)
     const target = await chromium.waitForTarget((each) => !open.has(each) && /^https?:/.test(each.url()))
     const page = await target.asPage()
     await page.waitForFunction("document.readyState === 'complete'", { polling: 20 })
@@ -101,8 +97,16 @@ export class AgentPerson extends ChatPerson {
     await this.#pressUntilGone('agent-question-show-tab')
     // Until then the chat has the keyboard.
     await this.window.waitForFunction("document.activeElement?.localName === 'controlledframe'")
-    const target = await this.browser.chromium.waitForTarget((each) => each.url() === part.at)
-    await part.does(await target.asPage())
+    await part.does(await this.pageAt(part.at))
+    await this.returnTab()
+  }
+
+  async pageAt(url: string): Promise<Page> {
+    return (await this.browser.chromium.waitForTarget((target) => target.url() === url)).asPage()
+  }
+
+  /** The one in front, to the assistant that waits for it. */
+  async returnTab(): Promise<void> {
     await this.#pressUntilGone('agent-question-toast-return')
   }
 
@@ -147,6 +151,19 @@ export class AgentPerson extends ChatPerson {
   bookmarks(): readonly string[] {
     const rows = this.#db.prepare('SELECT url FROM bookmark_node WHERE url IS NOT NULL').all()
     return rows.map(({ url }) => String(url))
+  }
+
+  /** Their cards. */
+  async showAgentTabs(): Promise<void> {
+    await this.press('browser-desktop-menu', 'all_tab_list')
+    await this.window.locator('[data-testid^="browser-window-tab-"] ::-p-text(AI Workspace)').click()
+  }
+
+  /** As if the machine had lost its power. */
+  async killAll(): Promise<void> {
+    process.kill(-this.browser.processId, 'SIGKILL')
+    await this.browser.core.kill()
+    await this.browser.close()
   }
 
   #count(rows: string): number {

@@ -1,13 +1,13 @@
-import type { TestContext } from 'node:test'
 import { AgentPerson, storeModel } from './agent_person.ts'
 import { startAgentSites } from './agent_sites/agent_sites.ts'
 import { type AgentTask, chatScript } from './agent_sites/tasks.ts'
 import { startAiServer, testKey } from './ai_server.ts'
 import { answerByScript, type Script } from './scripted_model.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
+import type { TestEnd } from './test_end.ts'
 
 /** A browser whose assistant is played by scripts, and sites on which it can do something. */
-export async function openAgentWorld(t: TestContext) {
+export async function openAgentWorld(t: TestEnd) {
   const [sites, server] = await Promise.all([startAgentSites(t), startAiServer(t)])
   const profile = newProfile()
   const provider = { protocol: 'openAiCompatible', baseUrl: server.url, apiKey: testKey } as const

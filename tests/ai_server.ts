@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import type { TestContext } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
+import type { TestEnd } from './test_end.ts'
 
 /** What a model says next, in this order. */
 export interface ScriptedReply {
@@ -49,7 +49,7 @@ export const testKey = 'test-key-0123456789'
 export const testModels = ['gpt-5', 'small-model', 'text-embedding-3-large']
 
 /** A provider for tests. It speaks all four protocols, wants `testKey`, and fails when it is told to. */
-export async function startAiServer(t: Pick<TestContext, 'after'>) {
+export async function startAiServer(t: TestEnd) {
   const requests: AiRequest[] = []
   const replies: ScriptedReply[] = []
   const failures: Failure[] = []

@@ -1,11 +1,11 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { TestContext } from 'node:test'
 import type { ElementHandle, Page } from 'puppeteer-core'
 import { type Browser, openBrowser } from '../host/browser.ts'
 import { findChromium } from '../host/chromium.ts'
 import type { Options } from '../host/options.ts'
+import type { TestEnd } from './test_end.ts'
 
 interface TestOptions extends Partial<Options> {
   /** Of a window with another program. */
@@ -45,7 +45,7 @@ export const patienceMs = 120_000
 
 /** The real browser with a profile of its own, without a display. It closes when the test ends. */
 export async function openTestBrowser(
-  test: TestContext,
+  test: TestEnd,
   { folder, ...options }: TestOptions = {},
 ): Promise<Browser> {
   const defaults = { headless: true, urls: [], profile: newProfile(), size: { width: 1000, height: 800 } }

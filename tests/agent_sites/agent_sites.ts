@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import { findChromium } from '../../host/chromium.ts'
+import type { TestEnd } from '../test_end.ts'
 import { Calendar } from './calendar.ts'
 import { Forms, Licences } from './forms.ts'
 import { Accounts, Mail } from './mail.ts'
@@ -20,7 +21,7 @@ const clients = ['join', 'mailbox', 'week']
  * Sites for tasks, under names as on the web: `http://shop.test/` and so on. Browsers find them that are opened
  * afterwards. What a site has been told stands in its own data, and that alone says whether a task is done.
  */
-export async function startAgentSites(test: { after(end: () => void): void }) {
+export async function startAgentSites(test: TestEnd) {
   const programs = await buildClients()
   const mail = new Mail()
   const sites = {
@@ -47,8 +48,11 @@ export async function startAgentSites(test: { after(end: () => void): void }) {
   server.listen(0, '127.0.0.1')
   await new Promise((resolve) => server.once('listening', resolve))
   const folder = mkdtempSync(join(tmpdir(), 'vexlan-sites-'))
+  const { CHROMIUM_PATH: usual } = process.env
   process.env.CHROMIUM_PATH = chromiumThatKnows(folder, (server.address() as AddressInfo).port)
   test.after(() => {
+    if (usual === undefined) delete process.env.CHROMIUM_PATH
+    else process.env.CHROMIUM_PATH = usual
     server.closeAllConnections()
     server.close()
     rmSync(folder, { recursive: true })

@@ -1,0 +1,4 @@
+/** A test, or all of a file. */
+export interface TestEnd {
+  after(end: () => void): void
+}
