@@ -11,21 +11,25 @@ interface UserScriptNotesProps {
 }
 
 const afterTypingMs = 200
+const endOfHeader = /^[ \t]*\/\/[ \t]*==\/UserScript==[ \t]*$/m
 
 /** What the source alone doesn't say at a glance. It follows what is typed. */
 export function UserScriptNotes({ source, isNew }: UserScriptNotesProps) {
   const [outline, setOutline] = useState<UserScriptOutline>()
+  // A long script takes its time on the way to the core, which needs no more than this.
+  const end = endOfHeader.exec(source)
+  const header = end ? source.slice(0, end.index + end[0].length) : ''
   useEffect(() => {
     let isLatest = true
     const timer = setTimeout(async () => {
-      const read = await userScriptRepository.outline(source).catch(() => undefined)
+      const read = await userScriptRepository.outline(header).catch(() => undefined)
       if (isLatest) setOutline(read)
     }, afterTypingMs)
     return () => {
       isLatest = false
       clearTimeout(timer)
     }
-  }, [source])
+  }, [header])
   if (!outline) return null
   const { leftOut, hosts, replaces } = outline
   return (
