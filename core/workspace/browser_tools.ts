@@ -51,6 +51,7 @@ declareTool({
   description:
     'Opens, closes, moves and shows the tabs and windows of the person: all of these changes, or none if one cannot be done.',
   input: z.object({ changes: z.array(changeInput).min(1).max(200) }),
+  isOffered: ({ isPrivate }) => !isPrivate,
   async run({ changes: wished }, call) {
     const { core, signal, shownAt } = call
     const stores = core.workspace

@@ -16,6 +16,7 @@ declareTool({
       .default(true)
       .describe('false to begin several tasks at once; get what came of each with waitAgent'),
   }),
+  isOffered: ({ isPrivate }) => !isPrivate,
   async run({ task, wait }, call) {
     const result = delegate(task, call)
     if (wait) return { output: await result }
@@ -30,6 +31,7 @@ declareTool({
   kind: 'waitAgent',
   description: 'Waits for a task that runAgent has begun with wait=false, and tells what came of it.',
   input: z.object({ task: z.string().describe('Its number') }),
+  isOffered: ({ isPrivate }) => !isPrivate,
   async run({ task }, { background }) {
     const result = background.get(task)
     if (!result) throw new Error(`there is no task ${task} that you have not heard of yet`)

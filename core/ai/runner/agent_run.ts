@@ -11,7 +11,7 @@ import { ModelFailureError } from '../providers/model_failure.ts'
 import type { ModelChoice } from '../providers/providers.ts'
 import { nextPosition, type RunEnd } from '../threads/runs.ts'
 import type { ItemContent } from '../threads/thread_contents.ts'
-import { threadByNumber } from '../threads/thread_rows.ts'
+import { targetOf, threadByNumber } from '../threads/thread_rows.ts'
 import '../tools.ts'
 import {
   type AgentTool,
@@ -63,11 +63,12 @@ export class AgentRun {
   }
 
   async answer(): Promise<RunEnd> {
-    const { agent, choice, searchMode } = this.#options
+    const { core, agent, choice, searchMode, threadNumber } = this.#options
     const searchesItself = searchMode === 'hosted' && this.#can('webSearch') === true && canSearch(choice)
     const offer = {
       searchMode: searchMode === 'hosted' && !searchesItself ? 'browser' : searchMode,
       seesImages: this.#can('imageInput') !== false,
+      isPrivate: targetOf(threadByNumber(core.db(), threadNumber)).tag === 'privateWindows',
     }
     const tools = agent.tools.flatMap((name) => declaredTool(name) ?? [])
     const offered = tools.filter(({ isOffered }) => isOffered?.(offer) ?? true)

@@ -53,6 +53,13 @@ export interface ToolResult {
   readonly changes?: readonly AgentDataChangeEvent[]
 }
 
+interface ToolOffer {
+  readonly searchMode: SearchMode
+  readonly seesImages: boolean
+  /** Somebody asks in a private window: nothing may open pages that the history keeps. */
+  readonly isPrivate: boolean
+}
+
 /** Something that an assistant can do. The feature that brings it declares it from its own folder. */
 export interface AgentTool<I extends z.ZodObject = z.ZodObject> {
   /** As assistants and models name it. */
@@ -63,7 +70,7 @@ export interface AgentTool<I extends z.ZodObject = z.ZodObject> {
   readonly input: I
   /** What the conversation shows of the wish. */
   readonly request?: (input: z.infer<I>) => AgentToolRequest
-  readonly isOffered?: (options: { readonly searchMode: SearchMode; readonly seesImages: boolean }) => boolean
+  readonly isOffered?: (options: ToolOffer) => boolean
   /** It only looks, so several may look at once. */
   readonly isReading?: boolean
   /** What it throws is told to the model, which may try something else. */

@@ -182,6 +182,18 @@ const failures: [what: string, status: number, code: string][] = [
   ['a thread too long for its model', 413, 'modelLimitExceeded'],
   ['a wrong key', 401, 'modelAuthentication'],
 ]
+test('who asks in a private window is offered nothing that the history would keep', async (t) => {
+  const offeredTo = async (asking: calls.ConversationTarget) => {
+    const chat = await testChat(t, { target: asking })
+    await chat.ask('Hello').end
+    const body = chat.server.requests.at(-1)?.body as { tools: { function: { name: string } }[] } | undefined
+    return new Set(body?.tools.map((tool) => tool.function.name))
+  }
+  const ordinary = await offeredTo(calls.ConversationTarget.of.global())
+  const hidden = await offeredTo(calls.ConversationTarget.of.privateWindows())
+  assert.deepEqual([...ordinary.difference(hidden)].sort(), ['browserTabs', 'runAgent', 'waitAgent'])
+})
+
 test('what ends a run is told by its kind, and a tool ends with its run', async (t) => {
   const chat = await testChat(t, { target })
   for (const [what, status, code] of failures) {
