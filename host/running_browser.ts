@@ -201,11 +201,14 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const killed = engine.ended.then(() => Promise.reject(new Error('Chromium has ended')))
   killed.catch(() => {})
   try {
-    const [{ default: puppeteer }, { PageEngine }, { readPageScripts }] = await Promise.all([
-      import('puppeteer-core'),
-      import('../engine/page_engine.ts'),
-      import('../engine/views/page_scripts.ts'),
-    ])
+    const [{ default: puppeteer }, { PageEngine }, { readPageScripts }, { tellEngineFaults }] =
+      await Promise.all([
+        import('puppeteer-core'),
+        import('../engine/page_engine.ts'),
+        import('../engine/views/page_scripts.ts'),
+        import('../engine/views/ignore_if_gone.ts'),
+      ])
+    tellEngineFaults((error) => log.log('error', 'engine_failed', { scope: 'PageEngine', error }))
     chromium = await puppeteer.connect({ transport: engine.transport, defaultViewport: null })
     chromium.on('disconnected', close)
     await opening

@@ -55,7 +55,7 @@ test('without log files the console goes on alone', async () => {
   assert.deepEqual(filed, [])
   assert.deepEqual(printed, [
     '[PLOVER] [INFO] early',
-    'log_file_output_unavailable fallback=console_only | error: Error: read only',
+    'log_file_output_unavailable fallback=console_only | error: Error',
     '[PLOVER] [INFO] late',
   ])
 })

@@ -16,6 +16,7 @@ test('the console takes one line for a record, and hears nothing that an error q
     printedLine('a', error),
     'a | error: SyntaxError: Unexpected token "…", "…"... is not valid JSON',
   )
+  assert.equal(printedLine('a', new Error('Jane Doe')), 'a | error: Error')
 })
 
 test('an error of the core is told by the reason it gives', () => {

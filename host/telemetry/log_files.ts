@@ -9,6 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { errorKind } from '../../protocol/error_kind.ts'
 
 type LogFile = 'events' | 'error' | 'info'
 
@@ -147,7 +148,7 @@ class RotatingFile {
     try {
       this.#writeWaiting()
     } catch (error) {
-      console.error(`Failed to flush buffer before closing the logger: ${error}`)
+      console.error(`Failed to flush buffer before closing the logger: ${errorKind(error)}`)
     }
   }
 
@@ -170,7 +171,7 @@ class RotatingFile {
       renameSync(this.#path, this.#freeRotatedPath())
       this.#removeOldFiles()
     } catch (error) {
-      console.error(`Failed to rotate ${this.#path}: ${error}`)
+      console.error(`Failed to rotate a log file: ${errorKind(error)}`)
     }
   }
 
@@ -191,7 +192,7 @@ class RotatingFile {
       try {
         rmSync(path)
       } catch (error) {
-        console.error('Failed to delete file: ', error)
+        console.error(`Failed to delete file: ${errorKind(error)}`)
       }
     }
   }

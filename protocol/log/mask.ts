@@ -83,11 +83,12 @@ const paths = /(?<![\w:/.~%-])(?:file:\/\/)?(?:\/|[a-z]:[\\/])[^\s"'<>()]*[^\s"'
 const ownPath =
   /(?:^|[\\/])((?:app|core|engine|host|protocol|server|scripts|tests|node_modules)[\\/][\w@.\\/-]+\.\w{2,3})$/
 
-/** What an error quotes: an answer, a page, what somebody has typed. Not the apostrophe of a word. */
-const quotations = /(?<!\w)(["'`])(?!\1).{1,4000}?\1(?!\w)|[“‘「『《][^”’」』》\n]{1,4000}[”’」』》]/g
+/** What an error quotes: an answer, a page, what somebody has typed. Not the apostrophe of a word, nor a menu's entry. */
+const quotations =
+  /(?<!\w|VexlanGlass\w+ (?:item|footer action) )(["'`])(?!\1).{1,4000}?\1(?!\w)|[“‘「『《][^”’」』》\n]{1,4000}[”’」』》]/g
 
 /** Sites are also named without their scheme. At the beginning and behind a sign of equality stands a word of ours. */
-const siteNames = /(?<!^|[\w=@./:-])(?:[a-z\d-]{1,63}\.){1,8}[a-z]{2,24}(?::\d{1,5})?(?![\w(=/-])(?!\.\w)/gi
+const siteNames = /(?<!^|[\w=@./:,-])(?:[a-z\d-]{1,63}\.){1,8}[a-z]{2,24}(?::\d{1,5})?(?![\w(=/-])(?!\.\w)/gi
 const networkAddresses = /(?<![\w.=])(?:\d{1,3}\.){3}\d{1,3}(?::\d{1,5})?(?![\w.])/g
 
 /** The places of a stack: where in our program something happened, and nothing about the folders around it. */

@@ -16,6 +16,7 @@ import { store } from '../../../platform/store.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
 import { ensureAiEnabled } from '../../switch/ai_switch.ts'
 import { handleOfThread, agentThreadRepository as repository } from './agent_thread_repository.ts'
+import { logRunFailure } from './log_run_failure.ts'
 import { noContent, type ThreadContent, withEarlier, withNews } from './thread_content.ts'
 
 /** What the person has asked of a thread, from the press until the end of the answer. */
@@ -133,7 +134,10 @@ export class ConversationThread {
     const change = (request: Partial<ThreadRequest>) =>
       store.set(this.#request, (before) => ({ ...before, ...request }))
     const end = (failure?: unknown) => {
-      if (failure !== undefined) logError('conversation_stream_failed', failure, 'AgentThreadStream')
+      if (failure !== undefined) {
+        const context = { thread_id: this.id }
+        logError('conversation_stream_failed', failure, 'AgentThreadStream', { context })
+      }
       change({ isUnderWay: false, ...(failure !== undefined && { failure }) })
       take(false)
     }
@@ -141,6 +145,7 @@ export class ConversationThread {
     this.#wantsToStop = false
 
     const hear = (event: AgentThreadRunEvent) => {
+      logRunFailure(event, { threadId: this.id, executionId: store.get(this.#request).executionId })
       if (event.tag === 'queued') take(true)
       if (event.tag === 'running') {
         change({ executionId: event.executionId })

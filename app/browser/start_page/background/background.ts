@@ -80,7 +80,7 @@ async function loadPicture({
       await picture.decode()
       return picture
     } catch (error) {
-      logWarning(`start_page_wallpaper_prewarm_failed: ${error}`, { scope: 'StartPage' })
+      logWarning('start_page_wallpaper_prewarm_failed', { scope: 'StartPage', error })
     }
   }
   return undefined
