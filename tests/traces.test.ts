@@ -1,9 +1,12 @@
 import assert from 'node:assert/strict'
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { Database } from '../core/runtime/database.ts'
+import { startAiServer } from './ai_server.ts'
+import { ChatPerson } from './chat_person.ts'
+import { pressKey } from './person_keys.ts'
 import { element, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -65,4 +68,46 @@ test('what was searched and read stands in the database and the cache alone, and
   assert.equal(kept('browser-ai-enabled'), 'true')
   assert.equal(kept('privacyReportHistory'), '{"sources":{},"blocks":{}}')
   assert.doesNotMatch(logged(), /site-1/)
+})
+
+test('no log and no console line holds what was searched, opened, typed or asked, and why it failed can be read', async (t) => {
+  const word = 'murmelgneis'
+  const server = await startAiServer(t)
+  const site = await startTestSite(t, {
+    '/': `<title>${word}</title><input autofocus><script>console.error('${word}'); throw new Error('${word}')</script>`,
+  })
+  const profile = newProfile()
+  const support = join(profile, 'support')
+  mkdirSync(support, { recursive: true })
+  for (const name of ['browser-certificate-trust', 'privacyReportHistory'])
+    writeFileSync(join(support, `${name}.txt`), `{${word}`)
+  const { window, close } = await openTestBrowser(t, { profile, size: { width: 1280, height: 800 } })
+  const printed: string[] = []
+  window.on('console', (message) => printed.push(message.text()))
+  const open = async (text: string) => {
+    await pressKey(window, 'Control+L')
+    await window.keyboard.type(text)
+    await window.keyboard.press('Enter')
+  }
+  const person = new ChatPerson(window)
+  await person.openChat()
+  await person.connectModel(server)
+  server.failures.push({ status: 400, message: `no answer about ${word}` })
+  await person.ask(`What is ${word}?`)
+  const logged = () => readFileSync(join(support, 'logs/events/events.jsonl'), 'utf8')
+  while (!logged().includes('agent_thread_failed')) await sleep(20)
+  await pressKey(window, 'Control+J')
+  for (const [index, address] of [word, `http://${word}.example/`, site.url(`/?q=${word}`)].entries()) {
+    await open(address)
+    while (logged().split('webview.load_stop').length < index + 2) await sleep(20)
+  }
+  while (!logged().includes('webview.console')) await sleep(20)
+  await window.keyboard.type(word)
+  await close()
+  assert.deepEqual(
+    placesOfWords(profile).filter((place) => place.includes('logs')),
+    [],
+  )
+  assert.doesNotMatch(printed.join('\n'), new RegExp(word))
+  assert.match(printed.join('\n'), /agent_thread_failed/)
 })

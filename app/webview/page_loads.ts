@@ -52,6 +52,8 @@ export class PageLoads {
       })
     onTopLevel('loadstart', ({ url }) => this.#onStart(url))
     onTopLevel<AbortEvent>('loadabort', (event) => this.#onAbort(event))
+    // Else the engine writes the address on the window's console.
+    element.addEventListener('loadabort', (event) => event.preventDefault())
     onTopLevel('loadcommit', ({ url }) => this.#onCommit(url))
     element.addEventListener('loadredirect', (event) => {
       const { newUrl, isTopLevel } = event as RedirectEvent
