@@ -4,6 +4,7 @@ import { Handle } from '../../../protocol/wire/wire.ts'
 import { type OperationResult, runRepositoryAction } from '../../core_bridge/runtime/repository_support.ts'
 import { runWorkspaceAction } from '../../core_bridge/workspace/workspace_action.ts'
 import { store } from '../../platform/store.ts'
+import { forgetBlockedTrackers } from '../../settings/preferences/privacy_report.ts'
 import { clearWebEngineCache } from '../../webview/engine_cache.ts'
 import { storedNavigationsProvider } from '../tabs/stored_history.ts'
 import { type HistoryVisitGroup, startOfDay } from './history_days.ts'
@@ -217,5 +218,8 @@ export async function clearHistory(timeRange: calls.HistoryClearRange): Promise<
   refreshHistory()
   if (cleared.outcome !== 'success') return cleared
   tellForgotten(addresses)
-  return runRepositoryAction('history.clearEngineCache', clearWebEngineCache)
+  const sinceMs = Date.now() - calls.historyClearRangeMs[timeRange]
+  return runRepositoryAction('history.clearEngineCache', async () => {
+    await Promise.all([clearWebEngineCache(), forgetBlockedTrackers(sinceMs)])
+  })
 }

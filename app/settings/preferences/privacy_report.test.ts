@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { test } from 'node:test'
 import { testWindow } from '../../../tests/test_window.ts'
 import {
+  forgetBlockedTrackers,
   loadPrivacyReportHistory,
   recordBlockedTrackers,
   refreshPrivacyReportOnce,
@@ -54,4 +55,10 @@ test('trackers blocked at once all count under one source, and a reader sees tho
   const stored = readFileSync(join(testWindow.supportFolder, 'privacyReportHistory.txt'), 'utf8')
   assert.deepEqual(privacyReportFormat.decode(stored), await loadPrivacyReportHistory())
   assert.deepEqual([...privacyReportFormat.decode(stored).sources], [['pages', 6]])
+
+  await forgetBlockedTrackers(Date.now() + 1)
+  assert.notEqual((await loadPrivacyReportHistory())?.blocks.size, 0, 'they are older than what was cleared')
+  await forgetBlockedTrackers(Number.NEGATIVE_INFINITY)
+  await refreshPrivacyReportOnce(summary)
+  assert.deepEqual(shown, [undefined, 6, undefined])
 })

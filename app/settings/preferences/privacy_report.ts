@@ -17,19 +17,32 @@ export async function loadPrivacyReportHistory(): Promise<PrivacyReportHistory |
 const source = 'pages'
 
 export function recordBlockedTrackers(count: number): Promise<void> {
-  const previous = lastUpdate
-  const update = (async () => {
-    load ??= loadPreferenceValue('privacyReportHistory')
-    await Promise.all([load, previous])
-    const history = preferenceStore.read('privacyReportHistory')
+  return update((history) => {
     const before = history.sources.get(source) ?? 0
     // Each start used to leave a source of its own.
     const sources = new Map([[source, before]])
-    const next = recordSample({ ...history, sources }, { source, total: before + count })
-    await savePreference('privacyReportHistory', next)
+    return recordSample({ ...history, sources }, { source, total: before + count })
+  })
+}
+
+/** They tell when somebody was on which kind of sites, so they go with the history of that time. */
+export function forgetBlockedTrackers(sinceMs: number): Promise<void> {
+  return update((history) => ({
+    ...history,
+    blocks: new Map([...history.blocks].filter(([timeMs]) => timeMs < sinceMs)),
+  }))
+}
+
+/** One after the other. */
+function update(change: (history: PrivacyReportHistory) => PrivacyReportHistory): Promise<void> {
+  const previous = lastUpdate
+  const updated = (async () => {
+    load ??= loadPreferenceValue('privacyReportHistory')
+    await Promise.all([load, previous])
+    await savePreference('privacyReportHistory', change(preferenceStore.read('privacyReportHistory')))
   })()
-  lastUpdate = update
-  return update
+  lastUpdate = updated.catch(() => {})
+  return updated
 }
 
 onClearLocalData(() => {
