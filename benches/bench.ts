@@ -11,6 +11,8 @@ export interface Bench {
   readonly name: string
   readonly unit: string
   readonly aim: string
+  /** Only where its name is given. */
+  readonly isOnRequest?: boolean
   /** Several runs, each with its figure. */
   run(): Promise<number[]>
 }

@@ -76,7 +76,7 @@ function fullDisk({ folder }: Profile): string {
   return `The disk is full: there is no room for the profile ${folder}.`
 }
 
-function defaultFolder(): string {
+export function defaultFolder(): string {
   const { platform, env } = process
   if (platform === 'win32') return join(env.LOCALAPPDATA ?? join(homedir(), 'AppData', 'Local'), 'Vexlan')
   if (platform === 'darwin') return join(homedir(), 'Library', 'Application Support', 'Vexlan')

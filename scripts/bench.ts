@@ -1,4 +1,5 @@
 import { agentPageBenches } from '../benches/agent_pages.ts'
+import { agentTaskBenches } from '../benches/agent_tasks.ts'
 import { aiBenches } from '../benches/ai.ts'
 import { chatBenches } from '../benches/chat.ts'
 import { coreBenches } from '../benches/core.ts'
@@ -26,7 +27,7 @@ import { buildWindowIfChanged } from './build.ts'
 await buildWindowIfChanged()
 process.env.VEXLAN_SKIPS_INTRODUCTIONS = 'yes'
 const chosen = process.argv.slice(2)
-for (const { name, unit, aim, run } of [
+for (const { name, unit, aim, isOnRequest, run } of [
   ...startBenches,
   ...tabBenches,
   ...coreBenches,
@@ -45,12 +46,14 @@ for (const { name, unit, aim, run } of [
   ...startPageBenches,
   ...downloadBenches,
   ...aiBenches,
+  ...agentTaskBenches,
   ...agentPageBenches,
   ...chatBenches,
   ...killBenches,
   ...telemetryBenches,
 ]) {
-  if (chosen.length > 0 && !chosen.some((part) => name.includes(part))) continue
+  const isChosen = chosen.length === 0 ? !isOnRequest : chosen.some((part) => name.includes(part))
+  if (!isChosen) continue
   const runs = await run()
   const median = [...runs].sort((a, b) => a - b)[Math.floor(runs.length / 2)] as number
   const figures = runs.map((figure) => figure.toFixed(1)).join(', ')

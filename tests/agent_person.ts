@@ -10,7 +10,7 @@ import { intent } from '../protocol/host_channels.ts'
 import { Handle } from '../protocol/wire/wire.ts'
 import { ChatPerson } from './chat_person.ts'
 
-interface ProviderToUse {
+export interface ProviderToUse {
   readonly provider: Omit<config.ProviderConfigInput, 'id' | 'name'>
   readonly model: string
 }
@@ -19,6 +19,14 @@ interface ProviderToUse {
 export interface PersonsPart {
   readonly at: string
   readonly does: (page: Page) => Promise<void>
+}
+
+export interface PersonsTask {
+  /** The page in front. */
+  readonly page?: string
+  readonly ask: string
+  /** What the assistant leaves to them on the way. */
+  readonly person?: PersonsPart
 }
 
 /** As if the person had set it up before. Only while no browser has the profile. */
@@ -79,6 +87,21 @@ export class AgentPerson extends ChatPerson {
     await this.window.keyboard.sendCharacter(question)
     await this.window.keyboard.press('Enter')
     while (this.#count('agent_run') === before) await pause(20)
+  }
+
+  /** From the question to the end, with the person's own part. */
+  async haveDone({ page, ask, person }: PersonsTask): Promise<void> {
+    if (page) await this.openPage(page)
+    await this.askInNewChat(ask)
+    await this.waitForEnd(() => this.help(person))
+  }
+
+  /** What they have asked for last. */
+  async stop(): Promise<void> {
+    await this.closeChat()
+    await this.openChat()
+    await this.press('notebook-chat-send-button')
+    await this.waitForEnd()
   }
 
   /** Waits until no assistant works any more, and does meanwhile what is up to the person. */

@@ -10,9 +10,7 @@ test('what a person asks for is done on the sites', async (t) => {
   for (const task of agentTasks) {
     await t.test(task.name, async () => {
       play(task)
-      if (task.page) await person.openPage(task.page)
-      await person.askInNewChat(task.ask)
-      await person.waitForEnd(() => person.help(task.person))
+      await person.haveDone(task)
       assert.deepEqual(task.found({ sites, bookmarks: person.bookmarks() }), task.wanted)
     })
   }

@@ -82,6 +82,6 @@ export function filesNaming(profile: string, texts: readonly string[]): readonly
 }
 
 /** Elements carry their key as `data-testid`. */
-export function element(page: Page, key: string): Promise<ElementHandle<Element> | null> {
+export function element(page: Page, key: string): Promise<ElementHandle | null> {
   return page.waitForSelector(`[data-testid="${key}"]`)
 }

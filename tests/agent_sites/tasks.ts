@@ -1,22 +1,17 @@
-import type { PersonsPart } from '../agent_person.ts'
+import type { PersonsTask } from '../agent_person.ts'
 import type { Script } from '../scripted_model.ts'
 import type { AgentSites } from './agent_sites.ts'
 import { mailPassword } from './mail.ts'
 import { PageHands } from './page_hands.ts'
 
 /** What a person asks for, and how to tell that it has been done. */
-export interface AgentTask {
+export interface AgentTask extends PersonsTask {
   readonly name: string
-  /** The page in front. */
-  readonly page?: string
-  readonly ask: string
   /** How a model goes about it, on the pages. */
   readonly steps: Script
   /** What the chat does with it; by default it has the steps done as they were asked for. */
   readonly chat?: Script
-  /** What the assistant leaves to them on the way. */
-  readonly person?: PersonsPart
-  /** What there must be in the end, of `found`. */
+  /** What `found` must be in the end, however a model has gone about it. */
   readonly wanted: unknown
   found(world: TaskWorld): unknown
 }
@@ -187,10 +182,9 @@ export const agentTasks: readonly AgentTask[] = [
       await hands.press('button', 'Send', { last: true })
       return 'It has been answered.'
     },
-    wanted: [
-      { to: 'Ines Duarte', subject: 'Re: Lunch on Friday?', text: 'Hi Ines, Friday is fine. See you there!' },
-    ],
-    found: ({ sites }) => sites.mail.sent,
+    wanted: [{ to: 'Ines Duarte', subject: 'Re: Lunch on Friday?', isAboutFriday: true }],
+    found: ({ sites }) =>
+      sites.mail.sent.map(({ to, subject, text }) => ({ to, subject, isAboutFriday: /friday/i.test(text) })),
   },
   {
     name: 'appointment',
@@ -206,7 +200,7 @@ export const agentTasks: readonly AgentTask[] = [
       return 'It is in your calendar.'
     },
     wanted: 'Thursday 15:00',
-    found: ({ sites }) => whenIs(sites, 'Dentist'),
+    found: ({ sites }) => whenIs(sites, 'dentist'),
   },
   {
     name: 'meeting',
@@ -224,7 +218,7 @@ export const agentTasks: readonly AgentTask[] = [
       return 'Moved.'
     },
     wanted: 'Tuesday 10:00',
-    found: ({ sites }) => whenIs(sites, 'Team meeting'),
+    found: ({ sites }) => whenIs(sites, 'team meeting'),
   },
   {
     name: 'parcel',
@@ -260,6 +254,6 @@ export const agentTasks: readonly AgentTask[] = [
 ]
 
 function whenIs({ calendar }: AgentSites, title: string): string | undefined {
-  const found = calendar.appointments.find((each) => each.title.includes(title))
+  const found = calendar.appointments.find((each) => each.title.toLowerCase().includes(title))
   return found && `${found.day} ${found.time}`
 }

@@ -176,7 +176,7 @@ export function isAiEnabled(supportFolder: string): boolean {
   }
 }
 
-function ownerOf(provider: calls.ProviderConfigInput): string {
+export function ownerOf(provider: calls.ProviderConfigInput): string {
   return `${provider.id} ${providerHost(provider)}`
 }
 
