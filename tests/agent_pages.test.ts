@@ -185,6 +185,7 @@ test('a step that can not be done, or is for the person, says so and ends the re
     const { done, failure, needs } = await page.act(...steps)
     outcomes[name] = needs ?? [done, failure]
   }
+  await note('on this machine', { kind: 'open', url: 'http://127.0.0.1:9/' })
   await note('covered', press('Below'), press('Accept'))
   await note('uncovered', press('Accept'), press('Below'))
   await note('gone', press('Replace'), going)
@@ -203,6 +204,10 @@ test('a step that can not be done, or is for the person, says so and ends the re
   await note('file', press('File'))
   await note('other site', { kind: 'type', target: page.reference('"Elsewhere"'), text: 'secret' })
   assert.deepEqual(outcomes, {
+    'on this machine': [
+      0,
+      "the page wanted to go to http://127.0.0.1:9/, which lies on the person's own machine or network",
+    ],
     covered: [0, 'it is covered by the dialog "Cookies": close or move that first'],
     uncovered: [2, undefined],
     gone: [

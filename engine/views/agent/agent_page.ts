@@ -106,7 +106,8 @@ export class AgentPage {
     } catch (error) {
       // A press that leads elsewhere may take the document before it has answered.
       if (frames.get(frameId)?.document !== document) return { kind: 'done' }
-      ignoreIfGone(error)
+      // Without a cause it is our own script that has failed.
+      if ((error as Error).cause === undefined) throw error
       return { kind: 'unknown' }
     }
   }

@@ -14,7 +14,7 @@ import { cutText, readPageText } from '../../tools/page_text.ts'
 import { textOfDocument } from '../../tools/read_document.ts'
 import { attend, attendedTab } from './attended_tab.ts'
 
-const answerLimitMs = 15_000
+const answerLimitMs = 10_000
 const lookEveryMs = 100
 const forPerson = 'This page is for the person alone'
 
@@ -104,10 +104,11 @@ export async function viewTab(
   const page = tab.openPage()
   if (wantsText) return { ...view, content: (await readPageText(page)).text }
   const nothing: AgentPageLook = { content: '', above: 0, below: 0 }
-  const looking = within(answerLimitMs, page.callEngine(agentPageCommands.look, { search }, nothing))
+  const looking = within(answerLimitMs, page.callEngine(agentPageCommands.look, { search }, nothing)).catch(
+    () => ({ ...nothing, content: 'The page does not answer. Perhaps it computes something, or hangs.' }),
+  )
   // It may ask something meanwhile, and then it answers nobody else.
   const seen = await Promise.race([looking, attendedTab(tab.id)?.untilDialog ?? looking])
   if (seen) return { ...view, ...seen }
-  looking.catch(() => {})
   return viewTab(tab, { search }, isInFront)
 }

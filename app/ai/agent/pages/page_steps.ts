@@ -12,6 +12,7 @@ import type {
 import { isFinalQuestion } from '../../../../protocol/final_words.ts'
 import { protectedPageKind } from '../../../../protocol/protected_pages.ts'
 import { pageOf } from '../../../browser/tabs/tab_state.ts'
+import { within } from '../../../userscripts/runtime/time_limit.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { AttendedTab } from './attended_tab.ts'
 import { describeChanges } from './describe_changes.ts'
@@ -32,6 +33,7 @@ const refuse = (failure: string) => new StepRefused({ failure })
 
 const lookEveryMs = 50
 const longestWaitMs = 60_000
+const answerLimitMs = 10_000
 const loadLimitMs = 15_000
 /** What else belongs to a page that is there. */
 const picturesLimitMs = 2000
@@ -62,16 +64,25 @@ export class PageSteps {
     if (this.#attended.dialog && step.kind !== 'answerDialog')
       throw refuse('the page waits for the answer to its dialog: use answerDialog')
     this.#refuseIdleStep(step)
+    const refusalsBefore = this.#attended.refusals.length
     await this.#run(step)
     if (step.kind !== 'wait') await this.#settle()
+    if (step.kind === 'open') this.#checkArrival(refusalsBefore)
     const before = this.view
     this.view = await this.#unlessStopped(viewTab(this.#attended.tab))
     const { openedTabIds, refusals } = this.#attended
     if (this.view.dialog && !before.dialog) this.#attended.viewBeforeDialog = before
     const changes = describeChanges(before, this.view, { refusals, hasUsedKeys: step.kind === 'keys' })
     const hasEffect = changes !== '' || openedTabIds.length > 0
-    this.#attended.idleStep =
-      hasEffect || step.kind === 'wait' ? undefined : { step: JSON.stringify(step), count: 0 }
+    const isIdle = !hasEffect && !['open', 'back', 'wait', 'answerDialog'].includes(step.kind)
+    this.#attended.idleStep = isIdle ? { step: JSON.stringify(step), count: 0 } : undefined
+  }
+
+  #checkArrival(refusalsBefore: number): void {
+    const { refusals, tab } = this.#attended
+    const refusal = refusals[refusalsBefore]
+    if (refusal !== undefined) throw refuse(`the page wanted ${refusal}`)
+    if (tab.state.error !== undefined) throw refuse('the page could not be loaded')
   }
 
   /** Models try the same again and again, however little comes of it. */
@@ -123,14 +134,15 @@ export class PageSteps {
 
   /** A dialog holds up the page, and with it the answer. */
   async #finish(acting: Promise<StepOutcome>): Promise<void> {
-    const outcome = await this.#unlessStopped(Promise.race([acting, this.#attended.untilDialog]))
+    const answered = within(answerLimitMs, acting).catch((): StepOutcome => ({ kind: 'unknown' }))
+    const outcome = await this.#unlessStopped(Promise.race([answered, this.#attended.untilDialog]))
     if (outcome === undefined) {
       acting.catch(() => {})
       this.#attended.interrupted = acting
     } else if (outcome.kind === 'failed') throw refuse(outcome.failure)
     else if (outcome.kind === 'needs') throw new StepRefused({ needs: outcome.needs })
     else if (outcome.kind === 'unknown')
-      throw new StepRefused({ failure: 'the page went away in the middle of it', isUnknown: true })
+      throw new StepRefused({ failure: 'the page did not answer', isUnknown: true })
   }
 
   async #wait({ text, ms }: Extract<AgentPageStep, { readonly kind: 'wait' }>): Promise<void> {
@@ -152,9 +164,10 @@ export class PageSteps {
     await this.#whileShort(loadLimitMs, () => tab.navigation.isLeaving)
     const { page } = tab
     if (!page) return
-    const settling = page.callEngine(agentPageCommands.settle, {}, undefined)
+    const settling = within(loadLimitMs, page.callEngine(agentPageCommands.settle, {}, undefined))
     settling.catch(() => {})
-    await this.#unlessStopped(Promise.race([settling, this.#attended.untilDialog]))
+    // Of one that hangs, the next look tells.
+    await this.#unlessStopped(Promise.race([settling.catch(() => {}), this.#attended.untilDialog]))
     await this.#whileShort(picturesLimitMs, () => tab.state.isLoading)
   }
 
