@@ -52,7 +52,7 @@ export function ConversationView({ conversation, state, threadId, sentFrom }: Co
     [heldRunId, questionId],
   )
   useConversationScroll({ threadId, scroller, end, shift, held, sentFrom })
-  useEarlierRows(scroller, timeline[0]?.key)
+  useEarlierRows(scroller, timeline[0]?.key, end)
   useEffect(() => {
     // While the model still thinks: the first formula of an answer then needs no second look.
     if (activeExecutionId !== undefined) void loadFormulaDrawing()

@@ -26,7 +26,7 @@ export class GrowingEnd {
     // Who opens a card or marks words at the end wants to see them, not what comes after.
     for (const event of ['pointerdown', 'keydown'])
       this.#box.addEventListener(event, () => this.leave(), options)
-    const growing = new ResizeObserver(() => this.#settle())
+    const growing = new ResizeObserver(() => this.settle())
     growing.observe(this.#box)
     if (this.#box.firstElementChild) growing.observe(this.#box.firstElementChild)
     return () => {
@@ -37,16 +37,17 @@ export class GrowingEnd {
 
   follow(): void {
     this.#isFollowed = true
-    this.#settle()
+    this.settle()
   }
 
   /** The view stays where it has just been put. */
   leave(): void {
     this.#isFollowed = false
-    this.#settle()
+    this.settle()
   }
 
-  #settle(): void {
+  /** Whoever moves the view, or adds something above, says so: else it looks like the person's doing. */
+  settle(): void {
     if (this.#isFollowed) this.#box.scrollTop = this.#box.scrollHeight
     this.#top = this.#box.scrollTop
     this.#height = this.#box.scrollHeight

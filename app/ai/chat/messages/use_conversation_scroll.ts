@@ -64,6 +64,7 @@ export function useConversationScroll({
 export function useEarlierRows(
   scroller: RefObject<HTMLDivElement | null>,
   firstKey: string | undefined,
+  end: ConversationScroll['end'],
 ): void {
   const first = useRef<{ readonly row: HTMLElement; readonly top: number }>(undefined)
   useLayoutEffect(() => {
@@ -73,7 +74,8 @@ export function useEarlierRows(
     const added = first.current?.row.isConnected ? first.current.row.offsetTop - first.current.top : 0
     first.current = { row, top: row.offsetTop }
     box.scrollTop += added
-  }, [scroller, firstKey])
+    end.current?.settle()
+  }, [scroller, firstKey, end])
 }
 
 function rowOf(box: HTMLElement, key: string): HTMLElement | undefined {
