@@ -13,6 +13,7 @@ import { useOpenLinkFromChat } from '../messages/chat_host.ts'
 import { openChildTask } from '../messages/open_child_task.ts'
 import { shortenUrlsForDisplay } from './display_urls.ts'
 import { PulsingStatusIcon } from './PulsingStatusIcon.tsx'
+import { pageStepLines } from './page_steps.ts'
 import { ShimmerStatusText } from './ShimmerStatusText.tsx'
 import styles from './ToolStep.module.css'
 import { describeAgentToolCall, describeToolActivity } from './tool_call_display.ts'
@@ -43,6 +44,7 @@ export function ToolStep({ operation, isCurrent, task, conversation }: ToolStepP
   const asks = useStepQuestions(operation.toolCallId).length > 0
   if (lines.length === 0 && detail !== '' && state.tag !== 'failed' && !asks)
     lines.push({ text: (isActive && (task || kind === 'pageAct') && activity) || detail, link: undefined })
+  lines.push(...pageStepLines(operation))
   return (
     <>
       <PulsingStatusIcon icon={icon} colour={colour} isActive={isActive} />

@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import type { AgentToolOperation } from '../../../../protocol/agent_tools.ts'
 import { en } from '../../../l10n/en.ts'
 import { shortenUrlsForDisplay } from './display_urls.ts'
+import { pageStepLines } from './page_steps.ts'
 import { formatStepDuration, summarizeProcess } from './process_summary.ts'
 import { condenseReasoningText, extractStepTitle } from './step_title.ts'
 import { describeAgentToolCall } from './tool_call_display.ts'
@@ -68,6 +69,29 @@ test('a tool says what it does, what it did and why it failed', () => {
     'Renamed bookmark folder: Root directory → bookmark folder\nRead skill: bookmark',
   ])
   assert.deepEqual(describe({ tag: 'failed', error: ' ' }), ['Web search', 'Tool failed'])
+})
+
+test('what was put into a page stands under its step, as far as it was done', () => {
+  const steps = [
+    { do: 'open', url: 'http://shop.test/a?b=c' },
+    { do: 'press', ref: 'e1' },
+    { do: 'type', text: 'Hi Ines' },
+    { do: 'open', url: 'javascript:alert(1)' },
+    { do: 'choose', values: ['M', 'L'] },
+    { do: 'type', text: 'never typed' },
+  ]
+  const linesOf = (argumentsJson: string) =>
+    pageStepLines({
+      ...called({ tag: 'succeeded', request: { tag: 'raw', argumentsJson } }),
+      kind: 'pageAct',
+      activities: [{ kind: 'pageActionsPartial', count: 5 } as never],
+    }).map(({ text, link }) => [text, link])
+  assert.deepEqual(linesOf(JSON.stringify({ steps })), [
+    ['打开 shop.test', 'http://shop.test/a?b=c'],
+    ['输入“Hi Ines”', undefined],
+    ['选择“M, L”', undefined],
+  ])
+  for (const broken of ['', 'null', '{"steps":[null,1]}']) assert.deepEqual(linesOf(broken), [])
 })
 
 test('a process is told by how its run has ended', () => {
