@@ -28,7 +28,6 @@ test('a run opens what the person has named or had before, and nothing that its 
   chat.server.replies.push({ toolCall: { name: 'bookmarksApply', input: { changes } } })
   await chat.ask('Save it').end
   // The next conversation finds it among the bookmarks.
-  await new Promise((resolve) => setTimeout(resolve, 2))
   const next = await chat.begin()
   await next.ask('Compare https://a.example/x?y=1 with Wikipedia').end
   const thread = Number(next.thread.pointer)

@@ -19,7 +19,7 @@ export function mayOpen(
   if (plain === undefined) return 'no'
   if (isOnSites(plain, sites)) return 'yes'
   const source = knownAddresses(db, thread).get(plain)
-  if (source === 'person' || source === 'search' || isOfPerson(db, plain, thread)) return 'yes'
+  if (source === 'person' || source === 'search' || isOfPerson(db, plain)) return 'yes'
   const { hostname, pathname, search } = new URL(plain)
   const isWholeSite = pathname === '/' && search === ''
   if (isWholeSite && isNamed(hostname, questionsOf(db, thread))) return 'yes'

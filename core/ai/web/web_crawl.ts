@@ -18,8 +18,7 @@ declareTool({
   async run({ url, start }, { core, threadNumber, signal }) {
     const address = plainAddress(url)
     const db = core.db()
-    const isKnown = (url: string) =>
-      knownAddresses(db, threadNumber).has(url) || isOfPerson(db, url, threadNumber)
+    const isKnown = (url: string) => knownAddresses(db, threadNumber).has(url) || isOfPerson(db, url)
     if (!address || !isKnown(address))
       throw new Error('this address stands neither in a question nor in anything that was found')
     const page = await core.runner.window.ask<PageText>('readWebPage', { url: address }, signal)
