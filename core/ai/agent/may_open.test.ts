@@ -8,7 +8,10 @@ import { mayOpen, type OpeningRule } from './may_open.ts'
 const rules: readonly [address: string, rule: OpeningRule][] = [
   ['https://a.example/x?y=1', 'yes'],
   ['https://a.example/x?y=2', 'no'],
+  ['https://a.example/x?y=1#secret', 'no'],
+  ['https://mail.example/#inbox', 'yes'],
   ['https://en.wikipedia.org/', 'yes'],
+  ['https://en.wikipedia.org/#secret', 'no'],
   ['https://en.wikipedia.org/wiki/Secret', 'no'],
   ['https://other.example/', 'ask'],
   ['https://shop.example/anything?at=all', 'yes'],
@@ -29,7 +32,7 @@ test('a run opens what the person has named or had before, and nothing that its 
   await chat.ask('Save it').end
   // The next conversation finds it among the bookmarks.
   const next = await chat.begin()
-  await next.ask('Compare https://a.example/x?y=1 with Wikipedia').end
+  await next.ask('Compare https://a.example/x?y=1 with Wikipedia, and mail.example/#inbox').end
   const thread = Number(next.thread.pointer)
   const found = rules.map(([address]) => [
     address,

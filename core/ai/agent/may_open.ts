@@ -1,6 +1,6 @@
 import { isOnSites } from '../../../protocol/agent_sites.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
-import { knownAddresses, plainAddress, questionsOf } from '../web/known_addresses.ts'
+import { knownAddresses, questionsOf, wholeAddress } from '../web/known_addresses.ts'
 import { isOfPerson } from '../web/own_addresses.ts'
 
 /** `ask`: the person decides. */
@@ -15,13 +15,13 @@ export function mayOpen(
   address: string,
   { thread, sites }: { readonly thread: number; readonly sites: readonly string[] },
 ): OpeningRule {
-  const plain = plainAddress(address)
-  if (plain === undefined) return 'no'
-  if (isOnSites(plain, sites)) return 'yes'
-  const source = knownAddresses(db, thread).get(plain)
-  if (source === 'person' || source === 'search' || isOfPerson(db, plain)) return 'yes'
-  const { hostname, pathname, search } = new URL(plain)
-  const isWholeSite = pathname === '/' && search === ''
+  const whole = wholeAddress(address)
+  if (whole === undefined) return 'no'
+  if (isOnSites(whole, sites)) return 'yes'
+  const source = knownAddresses(db, thread).get(whole)
+  if (source === 'person' || source === 'search' || isOfPerson(db, whole)) return 'yes'
+  const { hostname, pathname, search, hash } = new URL(whole)
+  const isWholeSite = pathname === '/' && search === '' && hash === ''
   if (isWholeSite && isNamed(hostname, questionsOf(db, thread))) return 'yes'
   return source === 'page' || isWholeSite ? 'ask' : 'no'
 }

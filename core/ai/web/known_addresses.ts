@@ -17,8 +17,8 @@ export function knownAddresses(db: ReadableDb, thread: number): ReadonlyMap<stri
     for (const each of [...addressesIn(question), ...namesIn(question)]) add(each, 'person')
   }
   function add(address: string, source: AddressSource): void {
-    const plain = plainAddress(address)
-    if (plain !== undefined) known.set(plain, source)
+    for (const each of [plainAddress(address), wholeAddress(address)])
+      if (each !== undefined) known.set(each, source)
   }
   return known
 }
@@ -46,9 +46,15 @@ function foundBy(db: ReadableDb, thread: number): { tool: string; output: string
 
 /** As it is asked for: without a place in the page. None for what is no page of the web. */
 export function plainAddress(address: string): string | undefined {
+  const url = URL.parse(wholeAddress(address) ?? '')
+  if (url) url.hash = ''
+  return url?.href
+}
+
+/** Its scripts read the place in the page as well, and can send it on. */
+export function wholeAddress(address: string): string | undefined {
   const url = URL.parse(address)
   if (!url || !['http:', 'https:'].includes(url.protocol) || url.username || url.password) return undefined
-  url.hash = ''
   return url.href
 }
 
