@@ -51,15 +51,14 @@ test('a card shows what an assistant does in its tab, and the person decides abo
 
   await claim('acting', 'Comparing prices')
   await glow('Acting')
-  assert.equal(
-    await window.$eval(shown(`agent-claim-action-${tabId}`), (band) => band.textContent),
-    'Comparing prices',
-  )
+  const band = () => window.$eval(shown(`agent-claim-action-${tabId}`), (words) => words.textContent)
+  assert.equal(await band(), 'Comparing prices')
   assert.deepEqual(await agentEntries(window, tabId), ['Spectate', 'Take Over', 'Release'])
   await press(window, `agent-claim-control-${tabId}`)
 
   await claim('waiting_user_takeover')
   await glow('Needs Takeover')
+  assert.equal(await band(), 'Needs Takeover')
   assert.deepEqual(await agentEntries(window, tabId), ['Spectate', 'Return', 'Release'])
   await press(window, `agent-claim-control-${tabId}`)
   await window.evaluate((id) => testAgents.release(id), tabId)

@@ -37,11 +37,13 @@ export function ClaimMark({ tabId }: { readonly tabId: string }) {
     idle_held: texts.agentStateIdleHeld,
   }
   const light = phase === 'waiting_user_takeover' ? 'waiting' : 'working'
+  // Colours alone don't tell everybody that it is their turn.
+  const words = claim?.actionText || (light === 'waiting' ? labels.waiting_user_takeover : undefined)
   return (
     <>
-      {claim?.actionText && (
+      {claim && words && (
         <span className={styles.band} data-testid={`agent-claim-action-${tabId}`}>
-          <span>{claim.actionText}</span>
+          <span>{words}</span>
         </span>
       )}
       <TabClaimRim
