@@ -165,7 +165,7 @@ test('a step that can not be done, or is for the person, says so and ends the re
       <button id="going">Going</button>
       <button onclick="going.outerHTML = '<button>Coming</button>'">Replace</button>
       <button onclick="fetch('/pressed')">Delete all</button>
-      <button onclick="fetch('/pressed')">Weiter</button>
+      <button onclick="fetch('/pressed')">Weiter</button><button onclick="prompt('Who?')">Ask</button>
       <form action="/pressed"><input aria-label="Mail"><button>Send</button></form>
       <label>Card number <input></label><button>Idle</button><button disabled>Off</button>
       <input type="file" aria-label="File"><iframe src="${origin}" style="height:50px"></iframe>`,
@@ -203,6 +203,10 @@ test('a step that can not be done, or is for the person, says so and ends the re
   await note('disabled', press('Off'))
   await note('file', press('File'))
   await note('other site', { kind: 'type', target: page.reference('"Elsewhere"'), text: 'secret' })
+  await page.act(press('Ask'))
+  const tell: AgentPageStep = { kind: 'answerDialog', isAccepted: true, text: 'secret' }
+  const told = await tabs.run((id, step) => testAgent.act(id, [step], []), page.tabId, tell)
+  assert.deepEqual(told.needs, { kind: 'useSite', host: new URL(page.site.origin).host })
   assert.deepEqual(outcomes, {
     'on this machine': [
       0,

@@ -9,6 +9,7 @@ import type {
   AgentPageTarget,
   AgentPageView,
 } from '../../../../protocol/agent_pages.ts'
+import { isOnSites, siteOf } from '../../../../protocol/agent_sites.ts'
 import { isFinalQuestion } from '../../../../protocol/final_words.ts'
 import { protectedPageKind } from '../../../../protocol/protected_pages.ts'
 import { pageOf } from '../../../browser/tabs/tab_state.ts'
@@ -108,6 +109,7 @@ export class PageSteps {
         return this.#wait(step)
       case 'answerDialog': {
         if (!dialog) throw refuse('no dialog is open')
+        if (step.isAccepted && dialog.kind !== 'alert') this.#checkSite()
         if (step.isAccepted && dialog.kind !== 'alert' && isFinalQuestion(dialog.message))
           throw new StepRefused({ needs: { kind: 'lastStep', label: dialog.message } })
         const { interrupted } = this.#attended
@@ -119,6 +121,14 @@ export class PageSteps {
       default:
         return this.#actInPage(step)
     }
+  }
+
+  /** An answer is as good as typing and pressing. */
+  #checkSite(): void {
+    const { url } = this.view
+    const host = siteOf(url)
+    if (host === undefined || isOnSites(url, this.#attended.work?.sites ?? [])) return
+    throw new StepRefused({ needs: { kind: 'useSite', host } })
   }
 
   async #actInPage(step: StepInPage): Promise<void> {
