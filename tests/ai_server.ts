@@ -160,6 +160,8 @@ async function answer(
   response.writeHead(200, { 'content-type': 'text/event-stream' })
   const sent = reply.breaksOff ? pieces.slice(0, -2) : pieces
   for (const [event, data] of sent) {
+    // Nobody hears the rest.
+    if (response.destroyed) return
     if (data === sent.at(-1)?.[1]) await reply.until
     const piece = typeof data === 'string' ? data : JSON.stringify(data)
     reply.onPiece?.(piece)
