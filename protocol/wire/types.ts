@@ -77,6 +77,12 @@ export const int64 = scalar<number>(
   (out, value) => out.int64(BigInt(Math.trunc(value))),
   (from) => Number(from.int64()),
 )
+/** Numbers that somebody else gives out, of any size. */
+export const exactInt64 = scalar<bigint>(
+  'exact int64',
+  (out, value) => out.int64(value),
+  (from) => from.int64(),
+)
 export const uint64 = scalar<bigint>(
   'uint64',
   (out, value) => out.uint64(value),
