@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { openBrowser } from '../host/browser.ts'
 import { faultEvent } from '../host/telemetry/fault_event.ts'
 import { logRecord } from '../protocol/log/log_record.ts'
 import { type Bench, inBrowser, repeat } from './bench.ts'
@@ -23,6 +24,26 @@ const logLines: readonly Bench[] = [
 
 export const telemetryBenches: readonly Bench[] = [
   ...logLines,
+  {
+    name: 'frames a second with the performance panel',
+    unit: 'frames',
+    aim: '60',
+    async run() {
+      const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
+      const size = { width: 1280, height: 800 }
+      const browser = await openBrowser({ headless: true, urls: [], profile, size })
+      if (!browser) throw new Error('the profile is in use')
+      const { window } = browser
+      for (const key of ['settings', 'browser-settings-category-7', 'settings-performanceMonitor'])
+        await window.locator(`[data-testid="${key}"]`).click()
+      const figures = await repeat(5, async () => {
+        await new Promise((resolve) => setTimeout(resolve, 2500))
+        return window.$eval('[data-testid="performance-hud"] td', (cell) => Number(cell.textContent))
+      })
+      await browser.close()
+      return figures
+    },
+  },
   {
     name: 'window usable with 100 reports for a dead receiver',
     unit: 'ms',

@@ -43,6 +43,10 @@ test('what nobody caught and every violent end has its line, without its secrets
   await logged('[KOTLIN] [Host] uncaught_error', '[KOTLIN] [Host] chromium_ended code=null signal=SIGKILL')
 
   assert.match(read('info/info.log'), /\] initialized/, 'what waited was written at the end')
+  assert.ok(
+    !existsSync(join(browser.profile.support, 'analytics')),
+    'nobody has been named who would be told',
+  )
   assert.doesNotMatch(read('events/events.jsonl') + read('error/error.log'), /hunter2/)
 })
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { cpSync, readlinkSync, writeFileSync } from 'node:fs'
+import { cpSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -57,6 +57,8 @@ test('a Chromium that ends at once ends the start, also when the window is still
     openBrowser(options, undefined, () => pause(500)),
     StartError,
   )
+  const log = readFileSync(join(options.profile, 'support/logs/error/error.log'), 'utf8')
+  assert.match(log, /\[FATAL\] \[KOTLIN\] \[AppStartup\] app_startup_failed/)
 })
 
 test('a window whose process has gone comes back; one that is lost again at once, with nothing of what was open', async (t) => {

@@ -44,6 +44,7 @@ check(maskLogText, [
   ['Error: the page “Ann” isn’t 「安」', 'Error: the page "…" isn’t "…"'],
   ["Error: it can't be the person's", "Error: it can't be the person's"],
   ['webview.console tabId=3 url=https://site-1', 'webview.console tabId=3 url=https://site-1'],
+  ['sync_failed id=7 error=Error: Ann was here', 'sync_failed id=7 error=Error'],
   ['while handling VexlanGlassMenu item "save"', 'while handling VexlanGlassMenu item "save"'],
   ['repository_action_failed operation=tab.focus', 'repository_action_failed operation=tab.focus'],
 ])

@@ -98,6 +98,9 @@ export function maskPlaces(stackTrace: string): string {
     .replace(paths, (path) => ownPath.exec(path)?.[1] ?? '<path>')
 }
 
+/** Of an error within a line only its kind stays, which comes first. */
+const errorsWithin = /(\berror=\w*).*/s
+
 /** Our own lines are far shorter. */
 const longestText = 1000
 
@@ -107,7 +110,7 @@ export function maskLogText(text: string): string {
   if (text.length > longestText) return maskLogText(text.slice(0, longestText - 1).replace(/\S*$/, '…'))
   // Most lines are an event word with numbers.
   if (/^[\w ]*$/.test(text)) return text
-  return maskPlaces(redactSecrets(text))
+  return maskPlaces(redactSecrets(text.replace(errorsWithin, '$1')))
     .replace(quotations, '"…"')
     .replace(siteNames, '<site>')
     .replace(networkAddresses, '<site>')
