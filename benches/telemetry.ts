@@ -36,6 +36,7 @@ export const telemetryBenches: readonly Bench[] = [
       const { window } = browser
       for (const key of ['settings', 'browser-settings-category-7', 'settings-performanceMonitor'])
         await window.locator(`[data-testid="${key}"]`).click()
+      for (const _ of [1, 2]) await window.keyboard.press('Escape')
       const figures = await repeat(5, async () => {
         await new Promise((resolve) => setTimeout(resolve, 2500))
         return window.$eval('[data-testid="performance-hud"] td', (cell) => Number(cell.textContent))
