@@ -2,9 +2,8 @@ import { existsSync, readFileSync } from 'node:fs'
 import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo, Server as NetServer } from 'node:net'
 import { join } from 'node:path'
-import type { ServiceAddresses } from '../protocol/services.ts'
+import { type ServiceAddresses, servicesFileName } from '../protocol/services.ts'
 
-const fileName = 'services.json'
 /** Where the feedback service on this computer keeps what it is given. */
 export const feedbackFileName = 'feedback_service.sqlite'
 
@@ -12,7 +11,7 @@ export type Services = Readonly<Record<string, unknown>>
 
 /** What a person has set in the place of the services on this computer, and beside them. */
 export function readServices(supportFolder: string): Services {
-  const path = join(supportFolder, fileName)
+  const path = join(supportFolder, servicesFileName)
   if (!existsSync(path)) return {}
   return understood(() => JSON.parse(readFileSync(path, 'utf8')) as Services) ?? {}
 }
@@ -22,7 +21,7 @@ export function understood<T>(read: () => T): T | undefined {
   try {
     return read()
   } catch (error) {
-    console.error(`${fileName} is not used: ${(error as Error).message}`)
+    console.error(`${servicesFileName} is not used: ${(error as Error).message}`)
     return undefined
   }
 }

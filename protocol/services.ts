@@ -1,3 +1,6 @@
+/** In the profile's folder `support`. */
+export const servicesFileName = 'services.json'
+
 /**
  * Where outside services are, for those that a person has named in `services.json`. An empty address means that there
  * is none; one that is missing, that this computer stands in.

@@ -1,6 +1,7 @@
 import { AuthError } from '../../protocol/errors.ts'
 import { fail } from '../runtime/answers.ts'
 import { NetworkError } from '../runtime/faults.ts'
+import { failAsNetwork, readAnswer } from '../runtime/read_answer.ts'
 
 const patienceMs = 20_000
 const longestAnswer = 8 * 1024 * 1024
@@ -21,8 +22,8 @@ export async function askService(address: string | undefined, path: string, { ke
     // What a person has written goes nowhere else.
     redirect: 'error',
     signal: AbortSignal.timeout(patienceMs),
-  }).catch(lost)
-  const text = await readText(response).catch(lost)
+  }).catch(failAsNetwork)
+  const text = (await readAnswer(response, longestAnswer).catch(failAsNetwork)).toString('utf8')
   const { status } = response
   if (status === 401 || status === 403)
     fail(AuthError, AuthError.of.unauthorized({ field0: text.slice(0, 200) }))
@@ -32,20 +33,4 @@ export async function askService(address: string | undefined, path: string, { ke
   } catch {
     throw new NetworkError('the feedback service did not answer in its own words')
   }
-}
-
-async function readText({ body }: Response): Promise<string> {
-  const chunks: Uint8Array[] = []
-  let length = 0
-  for await (const chunk of body ?? []) {
-    length += chunk.length
-    if (length > longestAnswer) throw new Error('an endless answer')
-    chunks.push(chunk)
-  }
-  return Buffer.concat(chunks).toString('utf8')
-}
-
-function lost(error: Error): never {
-  const { cause } = error as { cause?: { message?: string } }
-  throw new NetworkError(cause?.message || error.message)
 }

@@ -4,6 +4,7 @@ import type { PrivateContent } from '../../protocol/private_content.ts'
 import { ToCoreMessage } from '../../protocol/transport.ts'
 import type { UserScriptQuestions } from '../../protocol/user_script_runs.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
+import { type Account, answerAccount } from '../account/account.ts'
 import { answerAcquisition } from '../acquisition/acquisition.ts'
 import { answerActivity } from '../activity/activity.ts'
 import '../ai/assistants.ts'
@@ -30,6 +31,7 @@ import { Answers, type Reply } from './answers.ts'
 import type { Database } from './database.ts'
 import { CoreNotInitializedError, FaultList } from './faults.ts'
 import { HandedFiles } from './handed_files.ts'
+import { KeyVault } from './key_vault.ts'
 import { HeldObjects } from './objects.ts'
 import { answerRuntime } from './runtime.ts'
 import type { OpenedStorage } from './storage.ts'
@@ -63,11 +65,13 @@ export class Core {
   readonly objects = new HeldObjects()
   readonly faults = new FaultList()
   readonly answers: Answers
+  readonly vault: KeyVault
   readonly workspace: WorkspaceStores
   readonly sites: SiteIdentity
   /** For the host, which runs them. */
   readonly userScripts: UserScriptQuestions
   readonly downloads: DownloadManager
+  readonly account: Account
   readonly threads: AgentThreads
   readonly runner: AgentRunner
   readonly frontTab: FrontTab
@@ -81,6 +85,7 @@ export class Core {
   constructor(options: CoreOptions) {
     this.options = options
     this.answers = new Answers(this.faults, options.send, (error) => this.#noticeDamage(error))
+    this.vault = new KeyVault(options.supportFolder, { usesSystemStore: options.usesSystemStore ?? false })
     this.workspace = new WorkspaceStores(this.db)
     this.sites = new SiteIdentity(this)
     answerRuntime(this)
@@ -90,6 +95,7 @@ export class Core {
     answerOmnibox(this)
     answerBookmarks(this)
     answerHistory(this)
+    this.account = answerAccount(this)
     answerFeedback(this)
     this.downloads = answerDownloads(this)
     this.frontTab = new FrontTab(this)
@@ -137,6 +143,7 @@ export class Core {
         case 'windowOpened':
           this.answers.closeAllPorts()
           this.objects.releaseAll()
+          this.account.flow.windowOpened()
           break
       }
     }
@@ -144,6 +151,7 @@ export class Core {
 
   close(): void {
     this.sites.close()
+    this.account.session.close()
     this.downloads.end()
     this.runner.close()
     this.threads.close()

@@ -2,9 +2,9 @@ import { rmSync } from 'node:fs'
 import { dirname, isAbsolute, join, relative, resolve } from 'node:path'
 import { LocalDataClearError, type LocalDataFileKind } from '../../protocol/errors.ts'
 import type { ValueOf } from '../../protocol/wire/wire.ts'
-import { sealedKeysFile } from '../ai/providers/key_vault.ts'
 import { rescueFiles } from '../rescue/rescue_database.ts'
 import { fail } from './answers.ts'
+import { sealedKeysFile } from './key_vault.ts'
 
 type FileKind = ValueOf<typeof LocalDataFileKind>
 

@@ -1,4 +1,5 @@
 import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
+import { accountTables } from '../account/tables.ts'
 import { agentSiteTable } from '../ai/agent/tables.ts'
 import { aiProviderTables } from '../ai/providers/tables.ts'
 import { agentThreadTables } from '../ai/threads/tables.ts'
@@ -40,6 +41,7 @@ const migrations: readonly string[] = [
   agentThreadTables,
   userScriptTables,
   agentSiteTable,
+  accountTables,
 ]
 
 export const latestSchemaVersion = migrations.length

@@ -23,7 +23,6 @@ import {
   storeModel,
   storeProvider,
 } from './configuration.ts'
-import { KeyVault } from './key_vault.ts'
 import { listModelsOf } from './model_lists.ts'
 import type { ProviderConnection } from './provider_request.ts'
 import { specificationOf } from './specifications.ts'
@@ -40,8 +39,7 @@ export interface ModelChoice {
  * assistant's choice; it has none while no model is set up.
  */
 export function answerProviders(core: Core): (agentId: string) => Promise<ModelChoice | undefined> {
-  const { answer, db, options } = core
-  const vault = new KeyVault(options.supportFolder, { usesSystemStore: options.usesSystemStore ?? false })
+  const { answer, db, options, vault } = core
 
   /** Providers whose stored key nobody can open any more: what had sealed it is gone. */
   const keyless = new Set<string>()

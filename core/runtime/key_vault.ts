@@ -15,13 +15,14 @@ interface SecretStore {
 }
 
 /**
- * Seals the keys of providers. The one that opens them all lies in the system's store for secrets; without such a store,
- * in a file beside the database that only the person can read.
+ * Seals what opens something elsewhere: keys of providers, sessions. The one key that opens them all lies in the
+ * system's store for secrets; without such a store, in a file beside the database that only the person can read.
  */
 export class KeyVault {
   readonly #file: string
   readonly #store: SecretStore | undefined
   #known: readonly Uint8Array[] | undefined
+  #making: Promise<Uint8Array> | undefined
 
   constructor(supportFolder: string, { usesSystemStore }: { usesSystemStore: boolean }) {
     this.#file = join(supportFolder, sealedKeysFile)
@@ -31,7 +32,8 @@ export class KeyVault {
   /** `owner` is whom the key belongs to: for anybody else it can't be opened. */
   async seal(secret: string, owner: string): Promise<Uint8Array> {
     const nonce = randomBytes(nonceBytes)
-    const [master = await this.#makeMaster()] = await this.#masters()
+    const [found] = await this.#masters()
+    const master = found ?? (await this.#makeOnce())
     const cipher = createCipheriv('aes-256-gcm', master, nonce)
     cipher.setAAD(Buffer.from(owner))
     const sealed = Buffer.concat([cipher.update(secret, 'utf8'), cipher.final()])
@@ -60,6 +62,14 @@ export class KeyVault {
     const masters = found.filter((key) => key?.length === keyBytes) as Uint8Array[]
     if (masters.length > 0) this.#known = masters
     return masters
+  }
+
+  /** Of two that are made at once, one would be lost with all that it has sealed. */
+  #makeOnce(): Promise<Uint8Array> {
+    this.#making ??= this.#makeMaster().finally(() => {
+      this.#making = undefined
+    })
+    return this.#making
   }
 
   async #makeMaster(): Promise<Uint8Array> {

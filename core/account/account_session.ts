@@ -1,0 +1,125 @@
+import { type AccountService, ClientAccountState } from '../../protocol/account.ts'
+import { describeService, linkIdentity, readSession } from '../../protocol/account_service.ts'
+import { AuthError } from '../../protocol/errors.ts'
+import type { AnyOperation, ArgumentsOf, ResultOf } from '../../protocol/wire/wire.ts'
+import { fail } from '../runtime/answers.ts'
+import type { Core } from '../runtime/core.ts'
+import { NetworkError } from '../runtime/faults.ts'
+import { AccountStore, authOf } from './account_store.ts'
+import { askAccountService, StrangeAnswerError } from './ask_account_service.ts'
+import { Farewells } from './farewells.ts'
+import { refuse } from './refusals.ts'
+import { readServiceAddress, safeServiceAddress, writeServiceAddress } from './service_address.ts'
+import { patienceMs, soon } from './soon.ts'
+
+const renewAfterMs = 3600_000
+
+/** Who is signed in, and what may be asked in their name. */
+export class AccountSession {
+  readonly store: AccountStore
+  readonly #supportFolder: string
+  readonly #farewells: Farewells
+  #renewedAt = 0
+
+  constructor({ db, vault, options }: Core) {
+    this.store = new AccountStore(db, vault)
+    this.#supportFolder = options.supportFolder
+    this.#farewells = new Farewells(this.store)
+  }
+
+  /** Read each time: the file may be edited. */
+  get address(): string | undefined {
+    return readServiceAddress(this.#supportFolder)
+  }
+
+  /** For services on this computer, which need no proof. */
+  get accountId(): number | undefined {
+    return this.current()?.accountId
+  }
+
+  /** Somebody may have named another service since: this one's key is not for it. */
+  current() {
+    const session = this.store.session()
+    return session?.service === this.address ? session : undefined
+  }
+
+  state(): ClientAccountState {
+    const session = this.current()
+    if (!session) return ClientAccountState.of.signedOut()
+    return ClientAccountState.of.authenticated({ auth: authOf(session) })
+  }
+
+  /** Quietly: whoever is refused hears it from the next question of their own. */
+  async renew(): Promise<void> {
+    this.#farewells.begin()
+    if (!this.current() || Date.now() - this.#renewedAt < renewAfterMs) return
+    this.#renewedAt = Date.now()
+    this.store.updateSession(await this.askAsPerson(readSession, {}))
+  }
+
+  /** At once, also without network. */
+  signOut(): void {
+    this.store.endSession()
+    this.store.removeFlow()
+    this.#farewells.begin()
+  }
+
+  close(): void {
+    this.#farewells.close()
+  }
+
+  /** A question that only the signed-in person may ask. */
+  async askAsPerson<O extends AnyOperation>(
+    operation: O,
+    args: Omit<ArgumentsOf<O>, 'key'>,
+  ): Promise<ResultOf<O>> {
+    const session = this.current() ?? fail(AuthError, AuthError.of.sessionExpired())
+    const { service, key } = await this.store.open(session)
+    return this.ask(service, operation, { ...args, key } as unknown as ArgumentsOf<O>)
+  }
+
+  /** Every question may be asked twice: a lost answer is no reason to bother the person. */
+  async ask<O extends AnyOperation>(
+    service: string,
+    operation: O,
+    args: ArgumentsOf<O>,
+  ): Promise<ResultOf<O>> {
+    const begunAt = Date.now()
+    try {
+      return await askAccountService(service, operation, args)
+    } catch (error) {
+      const isLost = error instanceof NetworkError && !(error instanceof StrangeAnswerError)
+      if (!isLost || Date.now() - begunAt > patienceMs) throw error
+      return askAccountService(service, operation, args)
+    }
+  }
+
+  async linkProvider(providerKey: string, code: string): Promise<ClientAccountState> {
+    await this.askAsPerson(linkIdentity, { providerKey, code })
+    return this.state()
+  }
+
+  service(): string {
+    return this.address ?? refuse('noService')
+  }
+
+  async describeService(): Promise<AccountService> {
+    const { address } = this
+    if (address === undefined) return { showsCodesInTerminal: false }
+    const described = await soon(askAccountService(address, describeService, {})).catch(() => undefined)
+    return { address, showsCodesInTerminal: described?.showsCodesInTerminal ?? false }
+  }
+
+  async useService(typed: string): Promise<AccountService> {
+    const address = safeServiceAddress(typed) ?? refuse('unsafeAddress')
+    const described = await askAccountService(address, describeService, {}).catch((error) => {
+      if (error instanceof StrangeAnswerError) refuse('strangeService')
+      throw error
+    })
+    if (address !== this.address) {
+      writeServiceAddress(this.#supportFolder, address)
+      this.signOut()
+    }
+    return { address, ...described }
+  }
+}

@@ -1,0 +1,55 @@
+import tls from 'node:tls'
+import { accountMediaType } from '../../protocol/account_service.ts'
+import {
+  type AnyOperation,
+  type ArgumentsOf,
+  decodeReply,
+  encodeArguments,
+  OperationError,
+  type ResultOf,
+} from '../../protocol/wire/wire.ts'
+import { NetworkError } from '../runtime/faults.ts'
+import { failAsNetwork, readAnswer } from '../runtime/read_answer.ts'
+
+const patienceMs = 20_000
+const longestAnswer = 1024 * 1024
+
+let trustsSystem = false
+
+/** Home servers often have certificates of an authority that only their owner's machines know. */
+function trustSystem(): void {
+  if (trustsSystem) return
+  trustsSystem = true
+  tls.setDefaultCACertificates([...tls.getCACertificates('default'), ...tls.getCACertificates('system')])
+}
+
+/** One question to the account's service. Only an answer that it has given itself counts. */
+export async function askAccountService<O extends AnyOperation>(
+  service: string,
+  operation: O,
+  args: ArgumentsOf<O>,
+): Promise<ResultOf<O>> {
+  if (service.startsWith('https:')) trustSystem()
+  const response = await fetch(`${service}/account/${operation.name}`, {
+    method: 'POST',
+    headers: { 'content-type': accountMediaType },
+    body: encodeArguments(operation, args),
+    // Passwords and keys go nowhere else.
+    redirect: 'error',
+    signal: AbortSignal.timeout(patienceMs),
+  }).catch(failAsNetwork)
+  if (response.headers.get('content-type') !== accountMediaType) {
+    void response.body?.cancel()
+    throw new StrangeAnswerError(`something else answers at ${service}`)
+  }
+  const reply = await readAnswer(response, longestAnswer).catch(failAsNetwork)
+  try {
+    return decodeReply<ResultOf<O>>(reply, operation)
+  } catch (error) {
+    if (error instanceof OperationError) throw error
+    throw new StrangeAnswerError(`${service} speaks differently`)
+  }
+}
+
+/** A hotel's sign-in page, a proxy without its server, or no account service at all. */
+export class StrangeAnswerError extends NetworkError {}

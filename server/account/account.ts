@@ -1,0 +1,66 @@
+import type { Database } from '../../core/runtime/database.ts'
+import {
+  describeService,
+  endSession,
+  linkIdentity,
+  openFlow,
+  readCatalog,
+  readFlow,
+  readIdentities,
+  readSession,
+  signInWithProvider,
+  submitToFlow,
+  unlinkIdentity,
+} from '../../protocol/account_service.ts'
+import type { Caller } from '../program/callers.ts'
+import type { ServiceAnswers } from '../program/service_answers.ts'
+import { Accounts, profileOf } from './accounts.ts'
+import { CodeDelivery, type SendCode } from './deliver_code.ts'
+import { type ExternalProvider, ExternalSignIn } from './external_providers.ts'
+import { AccountFlows } from './flows.ts'
+import { Limits } from './limits.ts'
+import { refuseSession } from './refusals.ts'
+
+const clearEachMs = 10 * 60_000
+
+export interface AccountOptions {
+  readonly sendCode: SendCode
+  readonly showsCodesInTerminal: boolean
+  readonly mayRegister: (email: string, caller: Caller) => boolean
+  readonly providers?: readonly ExternalProvider[]
+}
+
+/** Everything that a browser may ask about accounts. */
+export function answerAccounts(
+  { answer }: ServiceAnswers,
+  db: Database,
+  { sendCode, showsCodesInTerminal, mayRegister, providers = [] }: AccountOptions,
+): { close(): void } {
+  const [accounts, limits, delivery] = [new Accounts(db), new Limits(db), new CodeDelivery(sendCode)]
+  const flows = new AccountFlows({ db, accounts, limits, delivery, mayRegister })
+  const external = new ExternalSignIn(providers, { db, accounts, flows })
+  const ofSession = (key: string) => (accounts.ofSession(key) ?? refuseSession()).account
+
+  answer(describeService, () => ({ showsCodesInTerminal }))
+  answer(openFlow, (opening, caller) => flows.open(opening, caller))
+  answer(readFlow, ({ key }) => flows.read(key))
+  answer(submitToFlow, (submission, caller) => flows.submit(submission, caller))
+  answer(readSession, ({ key }) => profileOf(ofSession(key)))
+  answer(endSession, ({ key }) => accounts.endSession(key))
+  answer(readCatalog, () =>
+    providers.map(({ key, platforms, sortOrder }) => ({ providerKey: key, platforms, sortOrder })),
+  )
+  answer(readIdentities, ({ key }) => accounts.identities(ofSession(key).id))
+  answer(unlinkIdentity, ({ key, id }) => external.unlink(key, id))
+  answer(linkIdentity, async (vouched) => profileOf(await external.link(vouched)))
+  answer(signInWithProvider, (vouched) => external.signIn(vouched))
+
+  const clear = () => {
+    flows.clearOld()
+    accounts.clearOld()
+    limits.clearOld()
+  }
+  clear()
+  const timer = setInterval(clear, clearEachMs).unref()
+  return { close: () => clearInterval(timer) }
+}

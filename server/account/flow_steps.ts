@@ -1,0 +1,233 @@
+import type { WritableDb } from '../../core/runtime/database.ts'
+import type { AccountFlowInput } from '../../protocol/account.ts'
+import { isEmailAddress, longestPassword, shortestPassword } from '../../protocol/account_rules.ts'
+import type { Caller } from '../program/callers.ts'
+import type { Account, Accounts } from './accounts.ts'
+import type { CodeDelivery } from './deliver_code.ts'
+import type { FlowRow, FlowRows } from './flow_rows.ts'
+import { isAtOwnAddress, phaseAfterCode } from './flow_stage.ts'
+import type { Limits } from './limits.ts'
+import { type Refusal, refuse } from './refusals.ts'
+import { hashOfCode, hashOfKey, hashOfPassword, isPassword, newCode } from './secrets.ts'
+
+const codeLifeMs = 10 * 60_000
+const resendAfterMs = 60_000
+const tries = 5
+/** After that the flow says that the mail is under way. */
+const mailPatienceMs = 2000
+
+export interface Surroundings {
+  readonly db: WritableDb
+  readonly accounts: Accounts
+  readonly limits: Limits
+  readonly delivery: CodeDelivery
+  readonly mayRegister: (email: string, caller: Caller) => boolean
+}
+
+/** Where an input meets the flow, and what it came with. */
+interface Step {
+  readonly flow: FlowRow
+  readonly key: string
+  readonly requestId: string
+  readonly caller: Caller
+}
+
+/** What each input does. A step is one transaction: whenever the server ends, it has happened or it hasn't. */
+export class FlowSteps {
+  readonly #rows: FlowRows
+  readonly #with: Surroundings
+
+  constructor(rows: FlowRows, surroundings: Surroundings) {
+    this.#rows = rows
+    this.#with = surroundings
+  }
+
+  /** None where the flow waits for something else. */
+  stepFor(input: AccountFlowInput, step: Step): (() => unknown) | undefined {
+    const { phase, type } = step.flow
+    switch (input.tag) {
+      case 'cancel':
+        return () => this.#once(step, () => this.#rows.end(step.flow.id, 'cancelled'))
+      case 'submitEmail':
+        if (!['email', 'newEmail', 'emailConflict'].includes(phase)) return undefined
+        return () => this.#takeEmail(input.email, step)
+      case 'submitCode':
+        return phase === 'code' ? () => this.#takeCode(input.code, step) : undefined
+      case 'resendCode':
+        if (phase === 'processing') return () => refuse('codesTooOften')
+        return phase === 'code' ? () => this.#sendCode(step.flow.email as string, step) : undefined
+      case 'changeEmail': {
+        const mayGoBack = ['code', 'emailConflict'].includes(phase) && !isAtOwnAddress(step.flow)
+        const hasOnlyEmail = phase === 'newPassword' && type === 'passwordLogin'
+        return mayGoBack || hasOnlyEmail ? () => this.#goBackToEmail(step) : undefined
+      }
+      case 'submitPassword':
+        if (phase !== 'newPassword') return undefined
+        return () =>
+          type === 'passwordLogin'
+            ? this.#signInWithPassword(input.password, step)
+            : this.#setPassword(input.password, step)
+      case 'confirmDeletion':
+        return phase === 'confirmDeletion' ? () => this.#deleteAccount(step) : undefined
+    }
+  }
+
+  /** From now on the flow's key is that of the session. */
+  signIn({ id, provider, subject }: FlowRow, key: string, account: Account): void {
+    const { accounts } = this.#with
+    const identity = provider !== null && subject !== null && { provider, subject }
+    if (identity && !accounts.withIdentity(identity)) accounts.link(account.id, identity)
+    accounts.beginSession(account.id, hashOfKey(key))
+    this.#rows.end(id, 'completed')
+  }
+
+  async #takeEmail(given: string, step: Step): Promise<void> {
+    const email = given.trim().toLowerCase()
+    // Codes may be shown in a terminal, and some of these make several addresses out of one.
+    if (!isEmailAddress(email) || /[\p{C}<>()[\],;:\\"]/u.test(email)) refuse('invalidEmail')
+    const { flow } = step
+    if (isAtOwnAddress(flow) && email !== flow.email) refuse('emailConflict')
+    if (flow.type !== 'passwordLogin') return this.#sendCode(email, step)
+    this.#once(step, () => this.#rows.change(flow.id, { phase: 'newPassword', email }))
+  }
+
+  async #sendCode(email: string, { flow, key, requestId, caller }: Step): Promise<void> {
+    const { db, limits, delivery } = this.#with
+    const code = this.#mayHaveCode(email, flow, caller) ? newCode() : undefined
+    // A code that is asked for again belongs where the first one did.
+    const isLater = flow.phase === 'code' || flow.phase === 'emailConflict'
+    db.transaction(() => {
+      if (!limits.allow('code', email, caller)) refuse('codesTooOften')
+      this.#rows.change(flow.id, {
+        ...{ phase: 'processing', email, triesLeft: tries },
+        phaseBeforeMail: isLater ? flow.phaseBeforeMail : flow.phase,
+        codeHash: code === undefined ? null : hashOfCode(code, key),
+        resendAt: Date.now() + resendAfterMs,
+      })
+      this.#rows.noteRequest(flow.id, requestId)
+    })
+    const sent = delivery.send(email, code)
+    const settled = sent.then((hasGone) => this.#settleMail(flow.id, flow.revision + 1, hasGone))
+    await within(mailPatienceMs, settled)
+  }
+
+  #settleMail(id: number, revision: number, hasGone: boolean): void {
+    this.#with.db.transaction(() => {
+      const flow = this.#rows.get(id)
+      if (flow?.phase !== 'processing' || flow.revision !== revision) return
+      if (hasGone) {
+        this.#rows.change(id, { phase: 'code', expiresAt: Date.now() + codeLifeMs })
+        return
+      }
+      const failure: Refusal = 'noDelivery'
+      const phase = flow.phaseBeforeMail ?? 'email'
+      this.#rows.change(id, { phase, codeHash: null, resendAt: null, failure })
+      this.#with.limits.takeBackCode(flow.email as string)
+    })
+  }
+
+  #mayHaveCode(email: string, flow: FlowRow, caller: Caller): boolean {
+    if (isAtOwnAddress(flow) || this.#with.accounts.withEmail(email)) return true
+    return flow.type !== 'recoverPassword' && this.#with.mayRegister(email, caller)
+  }
+
+  #takeCode(code: string, step: Step): void {
+    const { flow, key } = step
+    if (flow.triesLeft <= 0) refuse('noTriesLeft')
+    if (hashOfCode(code.trim(), key) !== flow.codeHash) {
+      this.#once(step, () => this.#rows.takeTry(flow.id), 'invalidCode')
+      refuse('invalidCode')
+    }
+    this.#once(step, () => {
+      this.#with.limits.forgive(flow.email as string)
+      this.#goOnAfterCode(flow, key)
+    })
+  }
+
+  #goOnAfterCode(flow: FlowRow, key: string): void {
+    const { accounts } = this.#with
+    const email = flow.email as string
+    const owner = accounts.withEmail(email)
+    const phase = phaseAfterCode(flow, owner !== undefined)
+    if (phase) {
+      const next = { phase, codeHash: null, resendAt: null, accountId: flow.accountId ?? owner?.id ?? null }
+      this.#rows.change(flow.id, phase === 'newEmail' ? { ...next, email: null } : next)
+      return
+    }
+    const { accountId, sessionId } = flow
+    if (accountId !== null) accounts.setEmail(accountId, email)
+    if (flow.type !== 'changeEmail') {
+      this.signIn(flow, key, accounts.withEmail(email) ?? accounts.add(email))
+      return
+    }
+    if (sessionId !== null) accounts.endSessionOf(sessionId)
+    this.#rows.end(flow.id, 'completed')
+  }
+
+  #goBackToEmail(step: Step): void {
+    const { id, phaseBeforeMail } = step.flow
+    const phase = phaseBeforeMail ?? 'email'
+    this.#once(step, () => this.#rows.change(id, { phase, email: null, codeHash: null, resendAt: null }))
+  }
+
+  async #signInWithPassword(password: string, step: Step): Promise<void> {
+    const { accounts, limits } = this.#with
+    const { flow, key, caller } = step
+    const email = flow.email as string
+    // Before the comparison: it takes a while, and many may be asked for at once.
+    if (!limits.allow('password', email, caller)) refuse('tooOften')
+    const stored = accounts.withEmail(email)?.password ?? null
+    const isRight = password.length <= longestPassword && (await isPassword(password, stored))
+    const account = accounts.withEmail(email)
+    if (!isRight || !account || account.password !== stored) {
+      this.#once(step, () => {}, 'wrongPassword')
+      refuse('wrongPassword')
+    }
+    this.#once(step, () => {
+      limits.forgive(email)
+      this.signIn(flow, key, account)
+    })
+  }
+
+  async #setPassword(password: string, step: Step): Promise<void> {
+    if (password.length < shortestPassword || password.length > longestPassword) refuse('weakPassword')
+    const hash = await hashOfPassword(password)
+    this.#once(step, () => {
+      const { accounts } = this.#with
+      const accountId = step.flow.accountId as number
+      accounts.setPassword(accountId, hash)
+      accounts.endAllSessions(accountId)
+      this.#rows.endOthersOf(accountId, step.flow.id)
+      this.#rows.end(step.flow.id, 'completed')
+    })
+  }
+
+  #deleteAccount(step: Step): void {
+    const { id, accountId } = step.flow
+    const account = this.#with.accounts.get(accountId as number) ?? refuse('changedMeanwhile')
+    this.#once(step, () => {
+      // Before the account takes its flows along.
+      this.#rows.end(id, 'completed')
+      this.#with.accounts.remove(account)
+    })
+  }
+
+  /** Does the step and remembers its request, or neither. */
+  #once({ flow, requestId }: Step, work: () => void, failure: Refusal | null = null): void {
+    this.#with.db.transaction(() => {
+      // While a password was being compared, another flow may have ended this one.
+      if (this.#rows.get(flow.id)?.revision !== flow.revision) refuse('changedMeanwhile')
+      work()
+      this.#rows.noteRequest(flow.id, requestId, failure)
+    })
+  }
+}
+
+async function within(patienceMs: number, work: Promise<void>): Promise<void> {
+  let timer: NodeJS.Timeout | undefined
+  const patience = new Promise<void>((resolve) => {
+    timer = setTimeout(resolve, patienceMs)
+  })
+  await Promise.race([work, patience])
+  clearTimeout(timer)
+}

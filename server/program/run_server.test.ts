@@ -1,0 +1,80 @@
+import assert from 'node:assert/strict'
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type TestContext, test } from 'node:test'
+import { fileURLToPath } from 'node:url'
+import { accountPerson, refusalOf } from '../../core/account/account_person.ts'
+import { lossyWay } from '../../core/account/lossy_way.ts'
+
+const program = fileURLToPath(new URL('run_server.ts', import.meta.url))
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1')
+  await new Promise((resolve) => server.once('listening', resolve))
+  const { port } = server.address() as AddressInfo
+  await new Promise((resolve) => server.close(resolve))
+  return port
+}
+
+/** As somebody runs it in a terminal. */
+function terminal(test: TestContext, folder: string) {
+  let running: ChildProcess | undefined
+  let printed = ''
+  const kill = async () => {
+    if (!running || running.exitCode !== null || running.signalCode !== null) return
+    const ended = new Promise((resolve) => running?.once('exit', resolve))
+    running.kill('SIGKILL')
+    await ended
+  }
+  test.after(kill)
+  const find = async (words: RegExp): Promise<string> => {
+    for (;;) {
+      const found = words.exec(printed)?.[1]
+      if (found !== undefined) return found
+      await new Promise((resolve) => running?.stdout?.once('data', resolve))
+    }
+  }
+  return {
+    kill,
+    find,
+    async start() {
+      printed = ''
+      running = spawn(process.execPath, [program, '--folder', folder], {
+        stdio: ['ignore', 'pipe', 'inherit'],
+      })
+      running.stdout?.on('data', (text) => {
+        printed += text
+      })
+      return find(/runs at (\S+)\. /)
+    },
+    run: (...words: string[]) =>
+      execFileSync(process.execPath, [program, '--folder', folder, ...words], { encoding: 'utf8' }),
+  }
+}
+
+test('a server killed right after it took a code goes on where it was, and its commands work beside it', async (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'server-'))
+  writeFileSync(join(folder, 'settings.json'), JSON.stringify({ address: `127.0.0.1:${await freePort()}` }))
+  const server = terminal(t, folder)
+  const way = await lossyWay(t, await server.start())
+  const person = await accountPerson(t, way.address)
+  await person.start('register')
+  await person.typeEmail('ann@example.com')
+  const code = await server.find(/Code for ann@example\.com: (\d{6})/)
+  way.lose(1, server.kill)
+  assert.equal(await refusalOf(person.typeCode(code)), 'network')
+  await server.start()
+  const done = await person.typeCode(code)
+  assert.equal(done.auth?.profile.accountId, 1)
+
+  assert.match(server.run('accounts'), /^1 {2}ann@example\.com {2}since .* signed in: 1\n$/)
+  const copy = join(folder, 'copy')
+  server.run('backup', copy)
+  server.run('remove', 'ann@example.com')
+  assert.equal(server.run('accounts'), 'Nobody yet.\n')
+  server.run('restore', copy)
+  assert.match(server.run('accounts'), /ann@example\.com/)
+})

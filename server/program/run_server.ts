@@ -1,0 +1,75 @@
+import { parseArgs } from 'node:util'
+import { Accounts } from '../account/accounts.ts'
+import { startServer } from './server.ts'
+import { openFolder, readSettings } from './settings.ts'
+import { backUp, openStorage, restore } from './storage.ts'
+
+const usage = `npm run server [-- options]                   starts it
+npm run server -- [options] accounts          lists who has an account
+npm run server -- [options] remove ACCOUNT    removes an account with everything that belongs to it
+npm run server -- [options] backup FILE       writes a copy of everything; the server may go on
+npm run server -- [options] restore FILE      puts such a copy in the place of everything
+
+  --folder DIR     where the server keeps everything (default: the system's place for application data)`
+
+const commands: Readonly<Record<string, (folder: string, argument: string) => string>> = {
+  accounts: (folder) =>
+    withAccounts(folder, (accounts) => accounts.all().map(describe).join('\n') || 'Nobody yet.'),
+  remove: (folder, name) =>
+    withAccounts(folder, (accounts) => {
+      const account = accounts
+        .all()
+        .find(({ id, email }) => name.toLowerCase() === email || name === String(id))
+      if (!account) throw new Error(`Nobody has the account ${name}.`)
+      accounts.remove(account)
+      return `The account ${name} is removed.`
+    }),
+  backup(folder, file) {
+    backUp(folder, file)
+    return `${file} is written. Whoever has it can try out passwords: keep it safe.`
+  },
+  restore(folder, file) {
+    restore(folder, file)
+    return `Everything is as in ${file}.`
+  },
+}
+
+function describe({ id, email, createdAt, sessions }: ReturnType<Accounts['all']>[number]): string {
+  const since = new Date(createdAt).toISOString().slice(0, 10)
+  return `${id}  ${email ?? 'no address'}  since ${since}  signed in: ${sessions}`
+}
+
+function withAccounts(folder: string, work: (accounts: Accounts) => string): string {
+  const db = openStorage(folder)
+  try {
+    return work(new Accounts(db))
+  } finally {
+    db.close()
+  }
+}
+
+async function start(folder: string): Promise<void> {
+  const settings = readSettings(folder)
+  const { address, close } = await startServer(folder, settings, { print: console.log })
+  console.log(`The server runs at ${address}. Its settings and data are in ${folder}.`)
+  if (settings.mail.server === '') console.log('It sends no mail: codes are shown here.')
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void close())
+}
+
+try {
+  const { values, positionals } = parseArgs({
+    allowPositionals: true,
+    options: { folder: { type: 'string' } },
+  })
+  const [name, argument] = positionals
+  const folder = openFolder(values.folder)
+  if (name === undefined) await start(folder)
+  else {
+    const command = Object.hasOwn(commands, name) ? commands[name] : undefined
+    if (!command || (name !== 'accounts' && !argument)) throw new Error('What should the server do?')
+    console.log(command(folder, argument ?? ''))
+  }
+} catch (error) {
+  console.error(`${(error as Error).message}\n\n${usage}`)
+  process.exitCode = 1
+}

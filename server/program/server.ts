@@ -1,0 +1,55 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { type AccountOptions, answerAccounts } from '../account/account.ts'
+import { mailCodes, showCodes } from '../account/deliver_code.ts'
+import type { Caller } from './callers.ts'
+import { ServiceAnswers } from './service_answers.ts'
+import { isThisMachine, listeningPlace, type Settings } from './settings.ts'
+import { openStorage } from './storage.ts'
+
+export interface RunningServer {
+  readonly address: string
+  close(): Promise<void>
+}
+
+/** Everything that one person's devices share, in one folder. `print` reaches only whoever runs it. */
+export async function startServer(
+  folder: string,
+  settings: Settings,
+  { print, providers }: { print: (line: string) => void } & Pick<AccountOptions, 'providers'>,
+): Promise<RunningServer> {
+  const db = openStorage(folder)
+  const answers = new ServiceAnswers()
+  const sendsMail = settings.mail.server !== ''
+  const accounts = answerAccounts(answers, db, {
+    sendCode: sendsMail ? await mailCodes(settings.mail) : showCodes(print),
+    showsCodesInTerminal: !sendsMail,
+    mayRegister: registrationRule(settings),
+    ...(providers && { providers }),
+  })
+  const server = createServer(answers.listener(settings.proxy))
+  const close = async () => {
+    accounts.close()
+    server.closeAllConnections()
+    await new Promise((resolve) => server.close(resolve))
+    db.close()
+  }
+  try {
+    await new Promise<void>((resolve, reject) => {
+      server.once('error', reject).listen(listeningPlace(settings), resolve)
+    })
+  } catch (error) {
+    await close()
+    throw error
+  }
+  const { address, port, family } = server.address() as AddressInfo
+  return { address: `http://${family === 'IPv6' ? `[${address}]` : address}:${port}`, close }
+}
+
+/** On this machine alone anybody. As soon as others can call, only those whom the settings name. */
+function registrationRule(settings: Settings): AccountOptions['mayRegister'] {
+  const isOnlyHere = isThisMachine(listeningPlace(settings).host) && settings.proxy === ''
+  const named = new Set(settings.accounts.map((name) => name.trim().toLowerCase().replace(/^@/, '')))
+  return (email: string, caller: Caller) =>
+    (isOnlyHere && caller.isHere) || named.has(email) || named.has(email.split('@')[1] ?? '')
+}
