@@ -7,13 +7,14 @@ import type { HandedFile, PrivateContent } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage } from '../protocol/transport.ts'
 import type { AskUserScripts, UserScriptAnswer, UserScriptQuestion } from '../protocol/user_script_runs.ts'
 import { encode } from '../protocol/wire/wire.ts'
+import type { feedbackServiceOf } from './services.ts'
 
 export interface CoreThreadOptions {
   readonly supportFolder: string
   readonly partFolder: string
   readonly appVersion: string
   readonly buildNumber: string
-  readonly feedbackService: { readonly address: string; readonly name: string } | undefined
+  readonly feedbackService: ReturnType<typeof feedbackServiceOf>
   readonly start: { readonly dbPath: string; readonly userUuid: string }
 }
 

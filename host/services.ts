@@ -48,7 +48,11 @@ export function webAddress(value: unknown): string | undefined {
 export function feedbackServiceOf({ feedback }: ServiceAddresses, own: NetServer) {
   if (feedback === '') return undefined
   if (feedback !== undefined) return { name: feedback, address: feedback }
-  return { name: 'this computer', address: `http://127.0.0.1:${(own.address() as AddressInfo).port}` }
+  return {
+    name: 'this computer',
+    address: `http://127.0.0.1:${(own.address() as AddressInfo).port}`,
+    isHere: true,
+  }
 }
 
 /** A service of our own on this computer. It is loaded when somebody first calls, so it costs the start nothing. */

@@ -1,3 +1,4 @@
+import { accountBenches } from '../benches/account.ts'
 import { agentPageBenches } from '../benches/agent_pages.ts'
 import { agentTaskBenches } from '../benches/agent_tasks.ts'
 import { aiBenches } from '../benches/ai.ts'
@@ -51,6 +52,7 @@ for (const { name, unit, aim, isOnRequest, run } of [
   ...chatBenches,
   ...killBenches,
   ...telemetryBenches,
+  ...accountBenches,
 ]) {
   const isChosen = chosen.length === 0 ? !isOnRequest : chosen.some((part) => name.includes(part))
   if (!isChosen) continue

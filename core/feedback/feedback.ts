@@ -24,12 +24,12 @@ export function answerFeedback(core: Core): void {
   answer(listFeedback, async ({ page, pageSize }) =>
     readList(await ask(`feedback?page=${page}&pageSize=${pageSize}`)),
   )
-  answer(submitFeedback, async ({ category, title, content, platform, version }) =>
+  answer(submitFeedback, async ({ category, title, content, platform, version }) => {
+    const accountId = core.options.feedbackService?.isHere ? core.account.session.accountId : undefined
     // Whoever looks into it must know the real system.
-    readItem(
-      await ask('feedback', { category, title, content, version, platform: platform && process.platform }),
-    ),
-  )
+    const system = platform && process.platform
+    return readItem(await ask('feedback', { category, title, content, version, platform: system, accountId }))
+  })
   answer(getFeedback, async ({ feedbackId }) => readItem(await ask(`feedback/${feedbackId}`)))
   answer(markFeedbackRead, async ({ feedbackId }) => readItem(await ask(`feedback/${feedbackId}/read`, {})))
   answer(listFeedbackMessages, async ({ feedbackId, before }) =>

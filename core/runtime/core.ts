@@ -36,6 +36,13 @@ import { HeldObjects } from './objects.ts'
 import { answerRuntime } from './runtime.ts'
 import type { OpenedStorage } from './storage.ts'
 
+export interface FeedbackService {
+  readonly address: string
+  readonly name: string
+  /** It runs on this computer, as a part of the browser. */
+  readonly isHere?: boolean
+}
+
 export interface CoreOptions {
   /** Where the database lies. Outside it, the core touches only what the person has downloaded. */
   readonly supportFolder: string
@@ -56,7 +63,7 @@ export interface CoreOptions {
   /** One server in the place of all search engines, each under a path of its name. */
   readonly searchOrigin?: string | undefined
   /** The name stays where the address is another one after each start. */
-  readonly feedbackService?: { readonly address: string; readonly name: string } | undefined
+  readonly feedbackService?: FeedbackService | undefined
 }
 
 /** The core library: one database, and the operations that the families answer on it. */

@@ -36,8 +36,9 @@ function run(): string {
   return conversation(store, store.find(found.id, null) ?? found)
 }
 
-function headline({ id, status, category, title, platform, version }: StoredFeedback): string {
-  return [id, status, category, title, platform, version].filter((part) => part !== null).join('  ')
+function headline({ id, status, category, title, platform, version, accountId }: StoredFeedback): string {
+  const account = accountId === null ? null : `account ${accountId}`
+  return [id, status, category, title, platform, version, account].filter((part) => part !== null).join('  ')
 }
 
 function conversation(store: FeedbackStore, feedback: StoredFeedback): string {

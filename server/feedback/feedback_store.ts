@@ -10,6 +10,8 @@ export interface NewFeedback {
   readonly content: string
   readonly platform: string | null
   readonly version: string | null
+  /** Who was signed in. */
+  readonly accountId: number | null
 }
 
 export interface StoredFeedback extends NewFeedback {
@@ -38,6 +40,7 @@ const tables = `
     content TEXT NOT NULL,
     platform TEXT,
     version TEXT,
+    account_id INTEGER,
     status TEXT NOT NULL DEFAULT 'pending',
     created_at_ms INTEGER NOT NULL,
     updated_at_ms INTEGER NOT NULL,
@@ -54,7 +57,7 @@ const tables = `
   CREATE INDEX IF NOT EXISTS message_by_feedback ON message (feedback_id);
 `
 
-const fields = `id, category, title, content, platform, version, status, created_at_ms AS createdAtMs,
+const fields = `id, category, title, content, platform, version, account_id AS accountId, status, created_at_ms AS createdAtMs,
   updated_at_ms AS updatedAtMs, (SELECT count(*) FROM message
     WHERE feedback_id = feedback.id AND author = 'admin' AND message.id > read_up_to) AS unreadCount`
 const messageFields = 'id, feedback_id AS feedbackId, author, body, created_at_ms AS createdAtMs'
@@ -67,6 +70,9 @@ export class FeedbackStore {
   constructor(file: string) {
     this.#db = new DatabaseSync(file, { timeout: 5000 })
     this.#db.exec(`PRAGMA journal_mode = WAL; PRAGMA foreign_keys = ON; ${tables}`)
+    // Older files know of no accounts.
+    if (!this.#db.prepare("SELECT 1 FROM pragma_table_info('feedback') WHERE name = 'account_id'").get())
+      this.#db.exec('ALTER TABLE feedback ADD COLUMN account_id INTEGER')
   }
 
   close(): void {
@@ -88,12 +94,25 @@ export class FeedbackStore {
     return found.get(id, owner) as StoredFeedback | undefined
   }
 
-  add(owner: string, { category, title, content, platform, version }: NewFeedback): StoredFeedback {
+  add(
+    owner: string,
+    { category, title, content, platform, version, accountId }: NewFeedback,
+  ): StoredFeedback {
     const added = this.#db.prepare(`INSERT INTO feedback
-      (owner, category, title, content, platform, version, created_at_ms, updated_at_ms)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`)
+      (owner, category, title, content, platform, version, account_id, created_at_ms, updated_at_ms)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`)
     const now = Date.now()
-    const { lastInsertRowid } = added.run(owner, category, title, content, platform, version, now, now)
+    const { lastInsertRowid } = added.run(
+      owner,
+      category,
+      title,
+      content,
+      platform,
+      version,
+      accountId,
+      now,
+      now,
+    )
     return this.find(Number(lastInsertRowid), owner) as StoredFeedback
   }
 
@@ -133,7 +152,7 @@ export class FeedbackStore {
 
 /** None for what no form of ours sends. */
 export function readNewFeedback(given: Readonly<Record<string, unknown>>): NewFeedback | undefined {
-  const { title, content, platform, version } = given
+  const { title, content, platform, version, accountId } = given
   const category = categories.find((known) => known === given.category)
   const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
   if (!category || !isText(title) || !isText(content)) return undefined
@@ -143,5 +162,6 @@ export function readNewFeedback(given: Readonly<Record<string, unknown>>): NewFe
     content,
     platform: isText(platform) ? platform : null,
     version: isText(version) ? version : null,
+    accountId: Number.isSafeInteger(accountId) ? (accountId as number) : null,
   }
 }
