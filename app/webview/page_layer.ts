@@ -85,9 +85,7 @@ class PageLayer {
     const frame = frameOf(element)
     if (place) drawInFrame(frame, place)
     else void this.#hide(element, frame)
-    // Whoever steps through the window with the keyboard must not get there.
-    if (place?.isUnseen) element.tabIndex = -1
-    else element.removeAttribute('tabindex')
+    setReachable(element, !place?.isUnseen)
   }
 
   /** Also while the page is hidden, since something else may stand in its place. */
@@ -210,6 +208,16 @@ class PageLayer {
     }
     return this.#home
   }
+}
+
+/** Whoever steps through the window with the keyboard must not get to a page that they don't see. */
+function setReachable(element: PageElement, isReachable: boolean): void {
+  if (isReachable !== element.hasAttribute('tabindex')) return
+  // Losing the attribute, it would lose the keyboard too, which it may have been given a moment ago.
+  const hasKeyboard = document.activeElement === element
+  if (isReachable) element.removeAttribute('tabindex')
+  else element.tabIndex = -1
+  if (isReachable && hasKeyboard) element.focus()
 }
 
 let deafeningCount = 0
