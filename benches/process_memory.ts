@@ -1,26 +1,8 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { memoryWithChildren } from '../host/telemetry/process_memory.ts'
 
-/** Of a process with all that it has started. What they share counts once. */
+/** Of a process with all that it has started, once it has come to rest. */
 export async function memoryOf(processId: number): Promise<number> {
   // What only the start needed goes.
   await new Promise((resolve) => setTimeout(resolve, 5000))
-  const parents = new Map(
-    readdirSync('/proc')
-      .filter((name) => /^\d+$/.test(name))
-      .map((name) => [Number(name), Number(/\) . (\d+)/.exec(read(`/proc/${name}/stat`))?.[1])]),
-  )
-  const isOfIt = (id: number | undefined): boolean => id === processId || (!!id && isOfIt(parents.get(id)))
-  const shares = [...parents.keys()]
-    .filter(isOfIt)
-    .map((id) => Number(/Pss: +(\d+)/.exec(read(`/proc/${id}/smaps_rollup`))?.[1] ?? 0))
-  return shares.reduce((sum, share) => sum + share, 0) * 1024
-}
-
-/** Nothing of a process that has ended. */
-function read(path: string): string {
-  try {
-    return readFileSync(path, 'utf8')
-  } catch {
-    return ''
-  }
+  return memoryWithChildren(processId)
 }

@@ -35,8 +35,9 @@ function projectOf(value: unknown): URL {
 
 function analyticsOf(value: unknown): { address: URL; appKey: string } {
   const { address, appKey } = value as Record<string, unknown>
+  if (!address || typeof appKey !== 'string' || !/^A-SH-[A-Za-z\d]+$/.test(appKey))
+    throw new Error('analytics takes an address and an appKey, as in A-SH-0123456789')
   const url = new URL(webAddress(address) as string)
-  if (url.href !== `${url.origin}/`) throw new Error('the address for analytics has no path')
-  if (typeof appKey === 'string' && /^A-SH-[A-Za-z\d]+$/.test(appKey)) return { address: url, appKey }
-  throw new Error('the key for analytics has the form A-SH-0123456789')
+  if (url.href === `${url.origin}/`) return { address: url, appKey }
+  throw new Error('the address for analytics has no path')
 }

@@ -88,12 +88,12 @@ export class Reports {
     await this.#faults.add({ ...event, contexts })
   }
 
-  count(name: UsageEventName): void {
-    void this.#usage?.add(this.#usageEvents.create(name))
+  async count(name: UsageEventName): Promise<void> {
+    await this.#usage?.add(this.#usageEvents.create(name))
   }
 
-  tellOfActivity(report: ActivityReport): void {
-    void this.#activity?.add(report)
+  async tellOfActivity(report: ActivityReport): Promise<void> {
+    await this.#activity?.add(report)
   }
 
   setForeground(isForeground: boolean): void {

@@ -49,7 +49,8 @@ export class Telemetry {
       const noted = this.#note(record).finally(() => this.#notes.delete(noted))
       this.#notes.add(noted)
     })
-    this.#beginning = setTimeout(this.#begin, beginAfterMs).unref()
+    // What can't be deleted now is tried again at the next start.
+    this.#beginning = setTimeout(() => this.#begin().catch(() => {}), beginAfterMs).unref()
   }
 
   get receivers(): readonly ReceiverName[] {
@@ -66,7 +67,9 @@ export class Telemetry {
     this.log.serve(channels)
     channels.serve(telemetry.begin, this.#countStart)
     channels.serve(telemetry.follow, this.#follow)
-    channels.serve(telemetry.memory, async () => (await import('./process_memory.ts')).memoryOfAll())
+    channels.serve(telemetry.memory, async () =>
+      (await import('./process_memory.ts')).memoryWithChildren(process.pid),
+    )
     channels.serve(telemetry.clear, async () => {
       await (await this.#reports)?.clear()
       await this.#forget()
@@ -81,7 +84,7 @@ export class Telemetry {
     this.log.close()
   }
 
-  readonly #begin = async (): Promise<void> => {
+  async #begin(): Promise<void> {
     if (this.receivers.length === 0) await this.#forget()
     else if (await this.#agreement()) await (await this.#load()).begin()
   }
@@ -107,7 +110,7 @@ export class Telemetry {
     this.#isCounted = true
     const reports = await this.#load()
     reports.setForeground(this.#lifecycle === 'resumed')
-    reports.count('app_started')
+    await reports.count('app_started')
   }
 
   readonly #follow = async (lifecycle: AppLifecycle): Promise<void> => {
@@ -117,11 +120,12 @@ export class Telemetry {
     if (isBack) this.#wasAway = false
     const reports = await this.#reports
     reports?.setForeground(lifecycle === 'resumed')
-    if (isBack) reports?.count('app_foreground')
+    if (isBack) await reports?.count('app_foreground')
   }
 
   readonly tellOfActivity = async (report: ActivityReport): Promise<void> => {
-    if (this.#receivers.activity && (await this.#agreement())) (await this.#load()).tellOfActivity(report)
+    if (this.#receivers.activity && (await this.#agreement()))
+      await (await this.#load()).tellOfActivity(report)
   }
 
   async #agreement(): Promise<number | undefined> {

@@ -24,7 +24,8 @@ function OpenPanel() {
   const statistics = useFrameStatistics(marks)
   const memory = useMemory()
   const { averageFps, averageIntervalMs, jankCount, samples, refreshRateHz } = statistics
-  const share = (ms: number) => formatBudgetPercent(ms, refreshRateHz > 0 ? 1000 / refreshRateHz : 0)
+  /** Of the time that one frame has. */
+  const share = (ms: number) => `${Math.round((ms * refreshRateHz) / 10)}%`
   return (
     <DiagnosticPanelFrame
       corner="top"
@@ -85,7 +86,6 @@ function OpenPanel() {
 interface MetricProps {
   readonly name: string
   readonly value: string
-  /** Of the time that a frame has. */
   readonly share?: string
   readonly kind: 'fps' | 'interval' | 'build' | 'raster' | 'overhead' | 'good' | 'bad'
 }
@@ -129,10 +129,6 @@ function useMemory() {
     return () => clearInterval(timer)
   }, [])
   return memory
-}
-
-export function formatBudgetPercent(value: number, budget: number): string {
-  return budget <= 0 ? '0%' : `${Math.round((value / budget) * 100)}%`
 }
 
 const inMs = (value: number) => `${value.toFixed(2)}ms`
