@@ -16,6 +16,8 @@ import {
   removeExternalIdentity,
   useAccountService,
 } from '../../protocol/account.ts'
+import { clearLocalData } from '../../protocol/runtime.ts'
+import { Handle } from '../../protocol/wire/wire.ts'
 import { backUp, restore } from '../../server/program/storage.ts'
 import { testCore } from '../runtime/test_core.ts'
 import { accountPerson, refusalOf, session, testServer } from './account_person.ts'
@@ -97,7 +99,13 @@ test('without network a person signs out at once, and the service hears of it la
   await server.start()
   const db = new DatabaseSync(join(server.folder, 'server.sqlite'))
   t.after(() => db.close())
-  while (db.prepare('SELECT 1 FROM session').get()) await new Promise((resolve) => setTimeout(resolve, 20))
+  const allSessionsEnded = async () => {
+    while (db.prepare('SELECT 1 FROM session').get()) await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+  await allSessionsEnded()
+  await signIn(server, person)
+  await person.call(clearLocalData, { runtime: Handle.standing('NativeRuntime'), dbPath: person.dbPath })
+  await allSessionsEnded()
 })
 
 test('what was heard counts once, however many answers are lost', async (t) => {

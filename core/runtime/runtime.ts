@@ -29,6 +29,12 @@ export function answerRuntime(core: Core): void {
   answer(takeRecordedFaults, () => core.faults.takeAll())
   answer(getNativeBuildInfo, () => describeBuild(options.appVersion, options.buildNumber))
   answer(clearLocalData, ({ dbPath }) => {
+    try {
+      // The service hears of it if it can be reached now: afterwards nothing knows of the session any more.
+      core.account.session.signOut()
+    } catch {
+      // A damaged database is a reason to clear it.
+    }
     core.close()
     clearDataFiles(options.supportFolder, dbPath)
   })

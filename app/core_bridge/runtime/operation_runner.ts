@@ -1,8 +1,7 @@
-import { AuthError } from '../../../protocol/errors.ts'
 import { DisposedHandleError, PanicError } from '../../../protocol/wire/wire.ts'
 import { ArgumentError, StateError } from '../../platform/misuse.ts'
 import { logError } from '../../telemetry/app_logger.ts'
-import { declaredErrorOf } from './core_errors.ts'
+import { authErrorOf } from './core_errors.ts'
 import type { CoreFaults } from './core_faults.ts'
 
 /** The scope under which everything about the bridge to the core is logged. */
@@ -43,7 +42,6 @@ export async function runGuarded<T>(core: Core, operation: string, body: () => P
 
 /** The session has ended or was refused: the account's business, not a fault. */
 function isSignInFailure(error: unknown): boolean {
-  const declared = declaredErrorOf(error) as { tag?: string; field0?: unknown } | undefined | null
-  const authError = declared?.tag === 'auth' ? declared.field0 : declared
-  return AuthError.is(authError) && (authError.tag === 'unauthorized' || authError.tag === 'sessionExpired')
+  const tag = authErrorOf(error)?.tag
+  return tag === 'unauthorized' || tag === 'sessionExpired'
 }

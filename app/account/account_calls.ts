@@ -1,0 +1,66 @@
+import {
+  type AccountFlowInput,
+  type AccountFlowSnapshot,
+  type AccountFlowType,
+  AccountSecurityFlowType,
+  externalIdentities,
+  getAccountService,
+  logoutAccount,
+  removeExternalIdentity,
+  restoreAccountFlow,
+  resumeAccountFlow,
+  startAccountFlow,
+  startAccountSecurityFlow,
+  submitAccountFlow,
+  useAccountService,
+} from '../../protocol/account.ts'
+import { type AnyOperation, Handle } from '../../protocol/wire/wire.ts'
+import { callCore } from '../core_bridge/runtime/core_link.ts'
+import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
+import { StateError } from '../platform/misuse.ts'
+
+/** Nothing is kept in them between two calls. */
+const session = Handle.standing('AccountSession')
+const flowSession = Handle.standing('AccountFlowSession')
+
+function run<T>({ name }: AnyOperation, call: () => Promise<T>): Promise<T> {
+  return nativeCoreService.runOperation(name, call)
+}
+
+/** What the core does for the account. */
+export const accountCalls = {
+  restore: () => run(restoreAccountFlow, () => callCore(restoreAccountFlow, { session: flowSession })),
+
+  async start(type: AccountFlowType): Promise<AccountFlowSnapshot> {
+    if (type === 'accountUpgrade' || type === 'externalBinding')
+      throw new StateError('Account action cannot be started by the client')
+    return run(startAccountFlow, () =>
+      isSecurityType(type)
+        ? callCore(startAccountSecurityFlow, { session: flowSession, type })
+        : callCore(startAccountFlow, { session: flowSession, type }),
+    )
+  },
+
+  submit({ ref, revision }: AccountFlowSnapshot, input: AccountFlowInput) {
+    const requestId = crypto.randomUUID()
+    const submission = { session: flowSession, ref, revision, requestId, input }
+    return run(submitAccountFlow, () => callCore(submitAccountFlow, submission))
+  },
+
+  resume: ({ ref }: AccountFlowSnapshot) =>
+    run(resumeAccountFlow, () => callCore(resumeAccountFlow, { session: flowSession, ref })),
+
+  logout: () => run(logoutAccount, () => callCore(logoutAccount, { session })),
+  identities: () => run(externalIdentities, () => callCore(externalIdentities, { session })),
+  removeIdentity: (id: bigint) =>
+    run(removeExternalIdentity, () => callCore(removeExternalIdentity, { session, id })),
+
+  service: () => run(getAccountService, () => callCore(getAccountService)),
+  useService: (address: string) => run(useAccountService, () => callCore(useAccountService, { address })),
+}
+export type AccountCalls = typeof accountCalls
+
+/** Whether it changes the account that is signed in. */
+export function isSecurityType(type: AccountFlowType): type is AccountSecurityFlowType {
+  return (AccountSecurityFlowType.members as readonly string[]).includes(type)
+}

@@ -1,0 +1,221 @@
+import { atom } from 'jotai'
+import type {
+  AccountAuth,
+  AccountFlowInput,
+  AccountFlowSnapshot,
+  AccountFlowType,
+  ClientAccountState,
+  ExternalIdentity,
+} from '../../protocol/account.ts'
+import { StateError } from '../platform/misuse.ts'
+import { store } from '../platform/store.ts'
+import { logWarning } from '../telemetry/app_logger.ts'
+import { type AccountCalls, accountCalls, isSecurityType } from './account_calls.ts'
+
+export interface AccountState {
+  readonly session?: AccountAuth | undefined
+  /** Under way, or just completed and not yet seen. */
+  readonly pendingFlow?: AccountFlowSnapshot | undefined
+  /** Grows with each sign-in and sign-out: what was begun under an older one is no longer wanted. */
+  readonly generation: number
+  /** Something about the account is being changed; its buttons wait. */
+  readonly transitionRunning: boolean
+  /** None while they are not loaded. */
+  readonly externalIdentities?: readonly ExternalIdentity[] | undefined
+  /** Why the last action has failed, in words for the person. */
+  readonly errorMessage?: string | undefined
+}
+
+const state = atom<AccountState>({ generation: 0, transitionRunning: false })
+export const accountProvider = atom((get) => get(state))
+
+/** Which sign-in it is; none when signed out. */
+export function sessionKeyOf({ session, generation }: AccountState): string | undefined {
+  return session && `${session.profile.accountId} ${generation}`
+}
+
+/** Mirrors what the core knows of the account. Whatever changes it runs alone, one after the other. */
+export class AccountSessionController {
+  readonly #calls: AccountCalls
+  readonly #replaced = new Set<() => void>()
+  #lastTransition: Promise<unknown> = Promise.resolve()
+  #waiting = 0
+
+  constructor(calls: AccountCalls = accountCalls) {
+    this.#calls = calls
+  }
+
+  get state(): AccountState {
+    return store.get(state)
+  }
+
+  /** Called when somebody else is signed in than before, or nobody. */
+  onSessionReplaced(listener: () => void): () => void {
+    this.#replaced.add(listener)
+    return () => this.#replaced.delete(listener)
+  }
+
+  runAuthTransition<T>(body: () => Promise<T>): Promise<T> {
+    const run = async () => {
+      const before = this.state
+      try {
+        return await body()
+      } catch (error) {
+        const hasMoved = this.state.generation !== before.generation
+        if (!hasMoved) await this.#resync()
+        throw error
+      } finally {
+        if (--this.#waiting === 0) this.#change({ transitionRunning: false })
+      }
+    }
+    if (this.#waiting++ === 0) this.#change({ transitionRunning: true })
+    const transition = this.#lastTransition.then(run)
+    this.#lastTransition = transition.catch(() => {})
+    return transition
+  }
+
+  restore(): Promise<void> {
+    return this.runAuthTransition(() => this.#ask(this.#calls.restore, (found) => this.#apply(found)))
+  }
+
+  startFlow(type: AccountFlowType): Promise<void> {
+    return this.runAuthTransition(() =>
+      this.#ask(
+        () => this.#calls.start(type),
+        (flow) => this.applyFlowResult(flow),
+      ),
+    )
+  }
+
+  submitFlowInput(input: AccountFlowInput): Promise<void> {
+    return this.runAuthTransition(async () => {
+      const flow = this.state.pendingFlow
+      if (!flow) throw new StateError('No account flow')
+      await this.#ask(
+        () => this.#calls.submit(flow, input),
+        (next) => this.applyFlowResult(next),
+      )
+    })
+  }
+
+  resumeFlow(): Promise<void> {
+    return this.runAuthTransition(async () => {
+      const flow = this.state.pendingFlow
+      if (!flow) return
+      await this.#ask(
+        () => this.#calls.resume(flow),
+        (next) => this.applyFlowResult(next),
+      )
+    })
+  }
+
+  applyFlowResult(flow: AccountFlowSnapshot): void {
+    const endsSession = isSecurityType(flow.type) || flow.type === 'recoverPassword'
+    if (flow.phase === 'completed' && endsSession) {
+      this.signOutLocally()
+      // The page still has to say what has been done.
+      this.#change({ pendingFlow: flow })
+    } else if (flow.auth) this.adoptSession(flow.auth)
+    else if (flow.phase === 'cancelled' || flow.phase === 'expired') this.#change({ pendingFlow: undefined })
+    else this.#change({ pendingFlow: flow })
+  }
+
+  /** For the page that has shown it. */
+  clearCompletedFlow(): void {
+    if (this.state.pendingFlow?.phase === 'completed') this.#change({ pendingFlow: undefined })
+  }
+
+  adoptSession(session: AccountAuth): void {
+    const accountBefore = this.state.session?.profile.accountId
+    this.#change({
+      ...{ session, pendingFlow: undefined, externalIdentities: undefined },
+      generation: this.state.generation + 1,
+    })
+    if (session.profile.accountId !== accountBefore) this.#tellReplaced()
+  }
+
+  signOutLocally(): void {
+    this.#change({
+      ...{ session: undefined, pendingFlow: undefined, externalIdentities: undefined },
+      generation: this.state.generation + 1,
+    })
+    this.#tellReplaced()
+  }
+
+  async logout(): Promise<void> {
+    if (!this.state.session && !this.state.pendingFlow) return
+    await this.runAuthTransition(async () => {
+      await this.#calls.logout()
+      this.signOutLocally()
+    })
+  }
+
+  async loadExternalIdentities(): Promise<void> {
+    if (!this.state.session) return
+    await this.runAuthTransition(() =>
+      this.#ask(this.#calls.identities, (found) => this.#change({ externalIdentities: found })),
+    )
+  }
+
+  async removeExternalIdentity(id: bigint): Promise<void> {
+    if (!this.state.session) return
+    await this.runAuthTransition(() =>
+      this.#ask(
+        () => this.#calls.removeIdentity(id),
+        () => {
+          const left = this.state.externalIdentities?.filter((identity) => identity.id !== id)
+          this.#change({ externalIdentities: left })
+        },
+      ),
+    )
+  }
+
+  setErrorMessage(errorMessage: string | undefined): void {
+    store.set(state, { ...this.state, errorMessage })
+  }
+
+  /** An answer that comes when somebody else is signed in is dropped. */
+  async #ask<T>(question: () => Promise<T>, take: (answer: T) => void): Promise<void> {
+    const key = sessionKeyOf(this.state)
+    const { generation } = this.state
+    const answer = await question()
+    if (sessionKeyOf(this.state) === key && this.state.generation === generation) take(answer)
+  }
+
+  #apply(found: ClientAccountState): void {
+    const { session } = this.state
+    if (found.tag === 'signedOut') {
+      if (session || this.state.pendingFlow) this.signOutLocally()
+    } else if (found.tag === 'authenticated') {
+      const isSame = session?.profile.accountId === found.auth.profile.accountId
+      if (isSame) this.#change({ session: found.auth, pendingFlow: undefined })
+      else this.adoptSession(found.auth)
+    } else {
+      const { flow } = found
+      const keepsSession = isSecurityType(flow.type) || (flow.type === 'externalBinding' && flow.emailFixed)
+      if (session && !keepsSession) this.signOutLocally()
+      this.applyFlowResult(flow)
+    }
+  }
+
+  /** After a failure the core may have come further than we know. */
+  async #resync(): Promise<void> {
+    if (!this.state.session && !this.state.pendingFlow) return
+    try {
+      this.#apply(await this.#calls.restore())
+    } catch (error) {
+      logWarning('syncing local auth state after failure', { scope: 'AccountSessionController', error })
+    }
+  }
+
+  #tellReplaced(): void {
+    for (const listener of [...this.#replaced]) listener()
+  }
+
+  /** Whatever has changed, the last failure is old. */
+  #change(change: Partial<AccountState>): void {
+    store.set(state, { ...this.state, errorMessage: undefined, ...change })
+  }
+}
+
+export const accountSession = new AccountSessionController()
