@@ -3,6 +3,11 @@ import {
   type AccountFlowSnapshot,
   type AccountFlowType,
   AccountSecurityFlowType,
+  authenticateHuawei,
+  authenticateWechat,
+  createHuaweiAuthorizationCode,
+  createWechatAuthorizationCode,
+  externalAuthCatalog,
   externalIdentities,
   getAccountService,
   logoutAccount,
@@ -17,7 +22,12 @@ import {
 import { type AnyOperation, Handle } from '../../protocol/wire/wire.ts'
 import { callCore } from '../core_bridge/runtime/core_link.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
-import { StateError } from '../platform/misuse.ts'
+import { requireNonBlank, StateError } from '../platform/misuse.ts'
+
+interface ExternalCredential {
+  readonly provider: 'wechat' | 'huawei'
+  readonly code: string
+}
 
 /** Nothing is kept in them between two calls. */
 const session = Handle.standing('AccountSession')
@@ -54,6 +64,29 @@ export const accountCalls = {
   identities: () => run(externalIdentities, () => callCore(externalIdentities, { session })),
   removeIdentity: (id: bigint) =>
     run(removeExternalIdentity, () => callCore(removeExternalIdentity, { session, id })),
+
+  catalog: () => run(externalAuthCatalog, () => callCore(externalAuthCatalog, { session })),
+
+  /** Hands over what a provider has said; the core can use it once. */
+  authenticateExternal({ provider, code }: ExternalCredential, intent: 'login' | 'associate') {
+    const given = { code: requireNonBlank(code, 'authorizationCode') }
+    const associate = intent === 'associate'
+    return run(authenticateWechat, async () =>
+      provider === 'wechat'
+        ? callCore(authenticateWechat, {
+            ...{ session, associate },
+            code: await run(createWechatAuthorizationCode, () =>
+              callCore(createWechatAuthorizationCode, given),
+            ),
+          })
+        : callCore(authenticateHuawei, {
+            ...{ session, associate },
+            code: await run(createHuaweiAuthorizationCode, () =>
+              callCore(createHuaweiAuthorizationCode, given),
+            ),
+          }),
+    )
+  },
 
   service: () => run(getAccountService, () => callCore(getAccountService)),
   useService: (address: string) => run(useAccountService, () => callCore(useAccountService, { address })),

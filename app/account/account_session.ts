@@ -120,6 +120,13 @@ export class AccountSessionController {
     else this.#change({ pendingFlow: flow })
   }
 
+  /** A flow that the core has opened by itself, or that was there before this window. */
+  applyPendingFlow(flow: AccountFlowSnapshot): void {
+    const keepsSession = isSecurityType(flow.type) || (flow.type === 'externalBinding' && flow.emailFixed)
+    if (this.state.session && !keepsSession) this.signOutLocally()
+    this.applyFlowResult(flow)
+  }
+
   /** For the page that has shown it. */
   clearCompletedFlow(): void {
     if (this.state.pendingFlow?.phase === 'completed') this.#change({ pendingFlow: undefined })
@@ -191,10 +198,7 @@ export class AccountSessionController {
       if (isSame) this.#change({ session: found.auth, pendingFlow: undefined })
       else this.adoptSession(found.auth)
     } else {
-      const { flow } = found
-      const keepsSession = isSecurityType(flow.type) || (flow.type === 'externalBinding' && flow.emailFixed)
-      if (session && !keepsSession) this.signOutLocally()
-      this.applyFlowResult(flow)
+      this.applyPendingFlow(found.flow)
     }
   }
 
