@@ -1,14 +1,16 @@
 /**
- * The account, for screens. `restoreAccountFlow` says who is signed in, or which flow waits, also without network.
- * A person signs in, or changes something, in a flow: `startAccountFlow` (or `startAccountSecurityFlow` once signed in)
- * gives a snapshot, the screen shows its `phase`, and `submitAccountFlow` sends what was typed together with the
- * snapshot's `ref` and `revision` and a new request id; the next snapshot takes the place of the last one. While the
- * phase is `processing`, ask with `resumeAccountFlow` each second or two. After a failure `restoreAccountFlow` tells how
- * far the flow has really come: show that, with the failure's text. A snapshot with `auth` has signed in; after
- * `changePassword`, `recoverPassword`, `changeEmail` and `deleteAccount` nobody is signed in here any more.
+ * The account, for screens. In the window `accountSession` (`app/account/account_session.ts`) calls all of this, one step
+ * at a time, and `accountProvider` holds what a screen shows: who is signed in, the flow under way, whether to wait.
  *
- * Without an address of a service every flow fails with status 503; `getAccountService` says so beforehand and
- * `useAccountService` tries an address and keeps it. `Handle.standing('AccountFlowSession')` serves as session.
+ * A person signs in, or changes something, in a flow: `startFlow(type)`, then show the `phase` of `pendingFlow` and send
+ * what was typed with `submitFlowInput(AccountFlowInput.of.submitEmail({ email }))` and the like. While the phase is
+ * `processing`, call `resumeFlow` each second or two. A step that fails throws, for `describeErrorForUser`, and the flow
+ * then stands where it really is. When `session` appears, the person is signed in; after a new password, a new address
+ * or a deletion nobody is, and the flow stays as `completed` until `clearCompletedFlow`.
+ *
+ * Without an address of a service every flow fails. `accountCalls.service()` says whether there is one and whether codes
+ * come by mail, and `accountCalls.useService(address)` tries an address and keeps it. Whoever builds the sign-in page
+ * hands it to `handleSessionExpiry`, with `askToSignInAgain`.
  */
 import { AuthError } from './errors.ts'
 import {

@@ -16,11 +16,21 @@ const longestAnswer = 1024 * 1024
 
 let trustsSystem = false
 
-/** Home servers often have certificates of an authority that only their owner's machines know. */
-function trustSystem(): void {
-  if (trustsSystem) return
-  trustsSystem = true
-  tls.setDefaultCACertificates([...tls.getCACertificates('default'), ...tls.getCACertificates('system')])
+/**
+ * Home servers often have certificates of an authority that only their owner's machines know. To read those holds the
+ * core up for a tenth of a second, so it waits for the first certificate that needs it.
+ */
+async function fetchTrusted(address: string, request: RequestInit): Promise<Response> {
+  try {
+    return await fetch(address, request)
+  } catch (error) {
+    const { cause } = error as { cause?: { code?: string } }
+    if (trustsSystem || !/CERT|SIGNATURE/.test(cause?.code ?? '')) throw error
+    trustsSystem = true
+    const known = [...tls.getCACertificates('default'), ...tls.getCACertificates('system')]
+    tls.setDefaultCACertificates([...new Set(known)])
+    return fetch(address, request)
+  }
 }
 
 /** One question to the account's service. Only an answer that it has given itself counts. */
@@ -29,8 +39,7 @@ export async function askAccountService<O extends AnyOperation>(
   operation: O,
   args: ArgumentsOf<O>,
 ): Promise<ResultOf<O>> {
-  if (service.startsWith('https:')) trustSystem()
-  const response = await fetch(`${service}/account/${operation.name}`, {
+  const response = await fetchTrusted(`${service}/account/${operation.name}`, {
     method: 'POST',
     headers: { 'content-type': accountMediaType },
     body: encodeArguments(operation, args),

@@ -21,6 +21,7 @@ import { AccountFlows } from './flows.ts'
 import { Limits } from './limits.ts'
 import { refuseSession } from './refusals.ts'
 
+const usualMailMs = 400
 const clearEachMs = 10 * 60_000
 
 export interface AccountOptions {
@@ -36,7 +37,11 @@ export function answerAccounts(
   db: Database,
   { sendCode, showsCodesInTerminal, mayRegister, providers = [] }: AccountOptions,
 ): { close(): void } {
-  const [accounts, limits, delivery] = [new Accounts(db), new Limits(db), new CodeDelivery(sendCode)]
+  const [accounts, limits, delivery] = [
+    new Accounts(db),
+    new Limits(db),
+    new CodeDelivery(sendCode, showsCodesInTerminal ? 0 : usualMailMs),
+  ]
   const flows = new AccountFlows({ db, accounts, limits, delivery, mayRegister })
   const external = new ExternalSignIn(providers, { db, accounts, flows })
   const ofSession = (key: string) => (accounts.ofSession(key) ?? refuseSession()).account

@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto'
 import type { Settings } from '../program/settings.ts'
 
 /** Sends somebody a code. It fails when the code can't have arrived. */
@@ -28,26 +29,34 @@ Your code for Vexlan. It is valid for ten minutes. If you have not asked for it,
 `
 }
 
+interface Outcome {
+  readonly tookMs: number
+  readonly hasArrived: boolean
+}
+
+const rememberedOutcomes = 20
+
 /**
- * Who asks can't tell whether a code has gone out: where nobody may have one, it takes as long as the last one took, and
- * fails if that one has.
+ * Who asks can't tell whether a code has gone out: where nobody may have one, it goes as with one of the last that have.
  */
 export class CodeDelivery {
   readonly #send: SendCode
-  #last = { tookMs: 0, hasFailed: false }
+  readonly #outcomes: Outcome[]
 
-  constructor(send: SendCode) {
+  /** `usualMs` counts until the first one has gone out. */
+  constructor(send: SendCode, usualMs: number) {
     this.#send = send
+    this.#outcomes = [{ tookMs: usualMs, hasArrived: true }]
   }
 
   async send(email: string, code: string | undefined): Promise<boolean> {
     if (code === undefined) {
-      const { tookMs, hasFailed } = this.#last
+      const { tookMs, hasArrived } = this.#outcomes[randomInt(this.#outcomes.length)] as Outcome
       if (tookMs > 0) await new Promise((resolve) => setTimeout(resolve, tookMs))
-      return !hasFailed
+      return hasArrived
     }
     const begunAt = performance.now()
-    const sent = this.#send(email, code).then(
+    const hasArrived = await this.#send(email, code).then(
       () => true,
       (error: { code?: string; responseCode?: number }) => {
         // Its message may hold the address.
@@ -55,8 +64,8 @@ export class CodeDelivery {
         return false
       },
     )
-    const hasArrived = await sent
-    this.#last = { tookMs: Math.round(performance.now() - begunAt), hasFailed: !hasArrived }
+    this.#outcomes.push({ tookMs: Math.round(performance.now() - begunAt), hasArrived })
+    if (this.#outcomes.length > rememberedOutcomes) this.#outcomes.shift()
     return hasArrived
   }
 }

@@ -56,6 +56,8 @@ async function start(folder: string): Promise<void> {
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void close())
 }
 
+// Nobody else on this machine may read what it writes.
+process.umask(0o077)
 try {
   const { values, positionals } = parseArgs({
     allowPositionals: true,

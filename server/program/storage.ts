@@ -36,7 +36,6 @@ export function backUp(folder: string, file: string): void {
   const db = openStorage(folder)
   const unfinished = `${file}.unfinished`
   rmSync(unfinished, { force: true })
-  process.umask(0o077)
   db.run('VACUUM INTO ?', unfinished)
   db.close()
   renameSync(unfinished, file)
@@ -46,7 +45,6 @@ export function backUp(folder: string, file: string): void {
 export function restore(folder: string, file: string): void {
   if (!existsSync(file)) throw new Error(`There is no ${file}.`)
   const copy = join(folder, 'restored.sqlite')
-  process.umask(0o077)
   removeDatabase(copy)
   copyFileSync(file, copy)
   // It may come from an older server.
