@@ -2,8 +2,8 @@ import assert from 'node:assert/strict'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
-import { accountPerson, testServer } from '../../core/account/account_person.ts'
 import { AccountFlowInput } from '../../protocol/account.ts'
+import { accountPerson, testServer } from '../../tests/account_person.ts'
 import { testWindow } from '../../tests/test_window.ts'
 
 const { accountCalls } = await import('./account_calls.ts')

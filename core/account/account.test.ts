@@ -19,9 +19,9 @@ import {
 import { clearLocalData } from '../../protocol/runtime.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import { backUp, restore } from '../../server/program/storage.ts'
+import { accountPerson, refusalOf, session, testServer } from '../../tests/account_person.ts'
+import { lossyWay } from '../../tests/lossy_way.ts'
 import { testCore } from '../runtime/test_core.ts'
-import { accountPerson, refusalOf, session, testServer } from './account_person.ts'
-import { lossyWay } from './lossy_way.ts'
 
 const ann = 'ann@example.com'
 const bob = 'bob@example.com'

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict'
 import { type AddressInfo, createServer, type Socket } from 'node:net'
 import { type TestContext, test } from 'node:test'
-import { accountPerson, refusalOf, testServer } from '../../core/account/account_person.ts'
 import { AccountFlowInput, resumeAccountFlow } from '../../protocol/account.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
+import { accountPerson, refusalOf, testServer } from '../../tests/account_person.ts'
 
 /** Takes mails, and may keep the sender waiting for its answer. */
 async function mailbox(test: TestContext) {

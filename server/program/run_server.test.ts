@@ -6,8 +6,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
-import { accountPerson, refusalOf } from '../../core/account/account_person.ts'
-import { lossyWay } from '../../core/account/lossy_way.ts'
+import { accountPerson, refusalOf } from '../../tests/account_person.ts'
+import { lossyWay } from '../../tests/lossy_way.ts'
 
 const program = fileURLToPath(new URL('run_server.ts', import.meta.url))
 
