@@ -28,6 +28,10 @@ export class PageRequests {
   #beganAtMs = 0
 
   constructor({ session, targetId }: LiveView) {
+    // The end of a document's own request is told to nobody when it comes from another process.
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === targetId) this.#pending.clear()
+    })
     this.#session = this.#watch(session, targetId).catch(() => undefined)
   }
 
