@@ -262,11 +262,10 @@ test('a copy made while people sign in holds all of them, and a deleted account 
   await second.typeEmail(names[1])
   assert.equal((await second.typeCode(server.codeFor(names[1]))).phase, 'confirmDeletion')
   assert.equal((await second.submit(AccountFlowInput.of.confirmDeletion())).phase, 'completed')
-  const db = new DatabaseSync(join(server.folder, 'server.sqlite'))
-  t.after(() => db.close())
-  const tables = db.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all()
-  for (const { name } of tables)
-    assert(!JSON.stringify(db.prepare(`SELECT * FROM ${name}`).all()).includes(names[1]), `${name}`)
+  const left = ['server.sqlite', 'server.sqlite-wal'].map((name) =>
+    readFileSync(join(server.folder, name), 'latin1'),
+  )
+  assert(!left.join().includes(names[1]))
 
   await server.stop()
   const elsewhere = await testServer(t, { address: server.address.replace('http://', '') })

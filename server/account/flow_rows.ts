@@ -38,6 +38,7 @@ const columns = {
 const names = Object.keys(columns) as (keyof typeof columns)[]
 const fields = `id, type, revision, ${names.map((name) => `${columns[name]} AS ${name}`).join(', ')}`
 
+export const codeLifeMs = 10 * 60_000
 /** Long enough to find a mail, and to choose a password. */
 const flowLifeMs = 30 * 60_000
 /** For whoever has missed the last answer. */
@@ -112,7 +113,10 @@ export class FlowRows {
 
   /** The mail may have gone out before the server ended: the person can look, and ask for another one. */
   leaveMails(): void {
-    this.#db.run("UPDATE flow SET phase = 'code', revision = revision + 1 WHERE phase = 'processing'")
+    this.#db.run(
+      "UPDATE flow SET phase = 'code', revision = revision + 1, expires_at = ? WHERE phase = 'processing'",
+      Date.now() + codeLifeMs,
+    )
   }
 
   #set(id: number, change: FlowChange): void {

@@ -1,23 +1,22 @@
-import type { WritableDb } from '../../core/runtime/database.ts'
+import type { Database } from '../../core/runtime/database.ts'
 import type { AccountFlowInput } from '../../protocol/account.ts'
 import { isEmailAddress, longestPassword, shortestPassword } from '../../protocol/account_rules.ts'
 import type { Caller } from '../program/callers.ts'
 import type { Account, Accounts } from './accounts.ts'
 import type { CodeDelivery } from './deliver_code.ts'
-import type { FlowRow, FlowRows } from './flow_rows.ts'
+import { codeLifeMs, type FlowRow, type FlowRows } from './flow_rows.ts'
 import { isAtOwnAddress, phaseAfterCode } from './flow_stage.ts'
 import type { Limits } from './limits.ts'
 import { type Refusal, refuse } from './refusals.ts'
 import { hashOfCode, hashOfKey, hashOfPassword, isPassword, newCode } from './secrets.ts'
 
-const codeLifeMs = 10 * 60_000
 const resendAfterMs = 60_000
 const tries = 5
 /** After that the flow says that the mail is under way. */
 const mailPatienceMs = 2000
 
 export interface Surroundings {
-  readonly db: WritableDb
+  readonly db: Database
   readonly accounts: Accounts
   readonly limits: Limits
   readonly delivery: CodeDelivery
@@ -210,6 +209,7 @@ export class FlowSteps {
       this.#rows.end(id, 'completed')
       this.#with.accounts.remove(account)
     })
+    this.#with.db.emptyLog()
   }
 
   /** Does the step and remembers its request, or neither. */

@@ -44,6 +44,7 @@ function withAccounts(folder: string, work: (accounts: Accounts) => string): str
   try {
     return work(new Accounts(db))
   } finally {
+    db.emptyLog()
     db.close()
   }
 }
