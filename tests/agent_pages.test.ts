@@ -207,6 +207,8 @@ test('a step that can not be done, or is for the person, says so and ends the re
   const tell: AgentPageStep = { kind: 'answerDialog', isAccepted: true, text: 'secret' }
   const told = await tabs.run((id, step) => testAgent.act(id, [step], []), page.tabId, tell)
   assert.deepEqual(told.needs, { kind: 'useSite', host: new URL(page.site.origin).host })
+  // All pages of its process stand still until then.
+  await page.act({ kind: 'answerDialog', isAccepted: false })
   assert.deepEqual(outcomes, {
     'on this machine': [
       0,
