@@ -1,8 +1,9 @@
 import { writeFile } from 'node:fs/promises'
 import type { InAppViewReport } from '../protocol/in_app_view.ts'
-import { openBrowser } from './browser.ts'
+import { openBrowser, windowFolder } from './browser.ts'
 import { readOptions } from './options.ts'
 import { takePicture } from './picture.ts'
+import { openProfile } from './profile.ts'
 import { StartError } from './start_error.ts'
 
 /** The browser from the command line. `prepareWindow` runs while Chromium starts. */
@@ -14,6 +15,13 @@ export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
     if (!hasDisplay && !options.headless && !isForProgram)
       console.log('There is no display: the window runs headless.')
     const headless = options.headless || !hasDisplay
+    const endStart = async (error: unknown) => {
+      const { tellOfFailedStart } = await import('./telemetry/failed_start.ts')
+      await tellOfFailedStart(openProfile(options.profile), windowFolder, error)
+      console.error(error)
+      process.exit(1)
+    }
+    process.once('uncaughtException', endStart)
     const browser = await openBrowser({ ...options, headless, tellOfInAppView }, undefined, prepareWindow)
     if (!browser) {
       if (!isForProgram) console.log('The browser is already open with this profile and takes the addresses.')
@@ -23,7 +31,7 @@ export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
       process.on(signal, () => void browser.close())
     // What goes wrong with one page must not end all of them.
-    process.on('uncaughtException', browser.report)
+    process.off('uncaughtException', endStart).on('uncaughtException', browser.report)
     // Sent by `npm run dev` when the window's program has changed.
     process.on('message', (message) => message === 'reload' && void browser.reload())
     process.on('disconnect', () => void browser.close())

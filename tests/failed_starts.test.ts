@@ -96,3 +96,16 @@ test('a program that fails before it shows anything gives its reason', async (t)
   const page = await browser?.window.waitForSelector('[data-startup="failed"]')
   assert.match((await page?.evaluate((element) => element.textContent)) ?? '', /no <b>luck<\/b>.*Retry/)
 })
+
+test('what nobody catches during the start ends it, and has its line in the log', async (t) => {
+  const profile = newProfile()
+  const program = `import { run } from './host/main.ts'
+    run(() => new Promise(() => setTimeout(() => { throw new TypeError('lost') })))`
+  const args = ['--input-type=module', '--eval', program, '--', '--headless', '--profile', profile]
+  const host = spawn(process.execPath, args, { stdio: 'ignore' })
+  t.after(() => host.kill('SIGKILL'))
+  const [code] = await once(host, 'exit')
+  const log = readFileSync(join(profile, 'support/logs/error/error.log'), 'utf8')
+  assert.equal(code, 1)
+  assert.match(log, /app_startup_failed\n {2}error: TypeError\n/)
+})
