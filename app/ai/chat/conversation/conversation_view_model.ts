@@ -145,6 +145,12 @@ export class ConversationViewModel {
 
   /** Answers whether the core has taken it. */
   async sendMessage(content: string, uploads: readonly string[] = []): Promise<boolean> {
+    // Asked right after a new chat was wanted, it belongs there.
+    const isMade = await this.#creating?.then(
+      () => true,
+      () => false,
+    )
+    if (isMade === false) return false
     const { thread } = this
     if (!thread || thread.isBusy || (content === '' && uploads.length === 0)) return false
     const isTaken = await thread.send({ content, uploads })
