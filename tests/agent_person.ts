@@ -115,9 +115,9 @@ export class AgentPerson extends ChatPerson {
   /** Says yes to whatever an assistant asks, and does in its tab what it leaves to them. */
   async help(part?: PersonsPart): Promise<void> {
     const isAsked = (answer: string) => this.window.$(`[data-testid="agent-question-${answer}"]`)
-    if (await isAsked('yes')) await this.#pressUntilGone('agent-question-yes')
+    if (await isAsked('yes')) await this.#pressOnce('agent-question-yes')
     if (!part || !(await isAsked('show-tab'))) return
-    await this.#pressUntilGone('agent-question-show-tab')
+    await this.#pressOnce('agent-question-show-tab')
     // Until then the chat has the keyboard.
     await this.window.waitForFunction("document.activeElement?.localName === 'controlledframe'")
     await part.does(await this.pageAt(part.at))
@@ -130,23 +130,23 @@ export class AgentPerson extends ChatPerson {
 
   /** The one in front, to the assistant that waits for it. */
   async returnTab(): Promise<void> {
-    await this.#pressUntilGone('agent-question-toast-return')
+    await this.#pressOnce('agent-question-toast-return')
   }
 
   /** Wants nothing of what an assistant asks for. */
   async refuse(): Promise<void> {
     for (const answer of ['agent-question-no', 'agent-question-return'])
-      if (await this.window.$(`[data-testid="${answer}"]`)) await this.#pressUntilGone(answer)
+      if (await this.window.$(`[data-testid="${answer}"]`)) await this.#pressOnce(answer)
   }
 
-  /** What has only just come takes no press yet. */
-  async #pressUntilGone(key: string): Promise<void> {
-    const shown = `[data-testid="${key}"]:not([inert] *)`
-    await this.window.waitForSelector(shown)
-    while (await this.window.$(shown)) {
-      await this.window.click(shown).catch(() => {})
-      await pause(100)
-    }
+  /** Once: where it has been, a second press would meet something else. A question takes none before it is calm. */
+  async #pressOnce(key: string): Promise<void> {
+    const question =
+      '[data-testid="agent-question-toast"], section[data-kind="question"], section[data-kind="yours"]'
+    const unready = `[inert] *, :is(${question}):not([data-calm]) *`
+    const button = `[data-testid="${key}"]:not(${unready})`
+    await this.window.locator(button).click()
+    await this.window.waitForSelector(button, { hidden: true })
   }
 
   /** The runs of the last question, with those below it. */
