@@ -1,4 +1,5 @@
 import { accountBenches } from '../benches/account.ts'
+import { agentControlBenches } from '../benches/agent_control.ts'
 import { agentPageBenches } from '../benches/agent_pages.ts'
 import { agentTaskBenches } from '../benches/agent_tasks.ts'
 import { aiBenches } from '../benches/ai.ts'
@@ -49,6 +50,7 @@ for (const { name, unit, aim, isOnRequest, run } of [
   ...aiBenches,
   ...agentTaskBenches,
   ...agentPageBenches,
+  ...agentControlBenches,
   ...chatBenches,
   ...killBenches,
   ...telemetryBenches,

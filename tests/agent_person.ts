@@ -61,7 +61,7 @@ export class AgentPerson extends ChatPerson {
   }
 
   /** In a tab of its own, in front. */
-  async openPage(url: string): Promise<void> {
+  async openPage(url: string): Promise<Page> {
     await this.closeChat()
     const { chromium, channels } = this.browser
     const open = new Set(chromium.targets())
@@ -69,6 +69,7 @@ export class AgentPerson extends ChatPerson {
     const target = await chromium.waitForTarget((each) => !open.has(each) && /^https?:/.test(each.url()))
     const page = await target.asPage()
     await page.waitForFunction("document.readyState === 'complete'", { polling: 20 })
+    return page
   }
 
   async closeChat(): Promise<void> {
