@@ -75,21 +75,25 @@ async function versionedFile(t: TestContext) {
     etag: '"1"',
     comparesVersions: true,
     stopAfter: Number.POSITIVE_INFINITY,
+    /** Of the next rest, which comes without a length and ends as if it were whole. */
+    cutsRestTo: Number.POSITIVE_INFINITY,
     ranges: [] as string[],
   }
   const answer = ({ headers }: IncomingMessage, response: ServerResponse) => {
-    const { content, etag, comparesVersions, stopAfter } = served
+    const { content, etag, comparesVersions, stopAfter, cutsRestTo } = served
     served.ranges.push(headers.range ?? 'all')
     const from =
       headers['if-range'] === etag || (headers.range && !comparesVersions)
         ? Number(/\d+/.exec(headers.range ?? ''))
         : 0
     const rest = content.slice(from)
-    response.writeHead(from ? 206 : 200, {
-      etag,
-      'content-length': rest.length,
-      ...(from && { 'content-range': `bytes ${from}-${content.length - 1}/${content.length}` }),
-    })
+    const range = from && { 'content-range': `bytes ${from}-${content.length - 1}/${content.length}` }
+    if (from && cutsRestTo < rest.length) {
+      served.cutsRestTo = Number.POSITIVE_INFINITY
+      response.writeHead(206, { etag, ...range }).end(rest.slice(0, cutsRestTo))
+      return
+    }
+    response.writeHead(from ? 206 : 200, { etag, 'content-length': rest.length, ...range })
     if (stopAfter >= rest.length) response.end(rest)
     else response.write(rest.slice(0, stopAfter))
   }
@@ -116,6 +120,13 @@ test('a paused file goes on where it stopped, and begins anew when the server ha
   const { fileName, totalBytes } = await resume(await paused())
   assert.deepEqual([fileName, totalBytes, read('file.txt')], ['file.txt', 13, 'first version'])
   assert.deepEqual(served.ranges, ['all', 'bytes=5-'])
+
+  served.ranges = []
+  const cut = await paused()
+  served.cutsRestTo = 3
+  assert.equal(read((await resume(cut)).fileName), 'first version')
+  assert.deepEqual(served.ranges, ['all', 'bytes=5-', 'bytes=8-'])
+  await call(calls.deleteDownloadRecord, { downloads, taskId: cut })
 
   const id = await paused()
   Object.assign(served, { content: 'another one', etag: '"2"' })

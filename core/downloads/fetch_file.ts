@@ -59,10 +59,10 @@ export async function fetchFile(
     response.destroy()
     throw new DownloadFailedError('signInNeeded')
   }
-  const length = Number(response.headers['content-length'] ?? Number.NaN)
-  const from = isRest ? there : 0
-  progress.receivedBytes = from
-  progress.totalBytes = Number.isNaN(length) || isEncoded(response.headers) ? undefined : from + length
+  progress.receivedBytes = isRest ? there : 0
+  progress.totalBytes = isEncoded(response.headers)
+    ? undefined
+    : wholeLength(response, progress.receivedBytes)
   progress.validator = validatorOf(response.headers)
   onAnswer()
   const target = createWriteStream(file, { flags: isRest ? 'a' : 'w', highWaterMark: pieceBytes })
@@ -78,6 +78,9 @@ export async function fetchFile(
     target.end()
     await written
   }
+  // Without a length of its own, an answer that was cut off ends like a whole one.
+  const { totalBytes = progress.receivedBytes } = progress
+  if (progress.receivedBytes !== totalBytes) throw new DownloadFailedError('network')
 }
 
 const decoders: Readonly<Record<string, () => Transform>> = {
@@ -109,6 +112,14 @@ function isOtherPage({ headers }: IncomingMessage, wanted: string | undefined): 
 function isVersion({ headers }: IncomingMessage, validator: string | undefined): boolean {
   const told = validator?.startsWith('"') ? headers.etag : headers['last-modified']
   return validator !== undefined && (told === undefined || told === validator)
+}
+
+/** Of the file, also when only its rest comes. */
+function wholeLength({ headers }: IncomingMessage, from: number): number | undefined {
+  const whole = /\/(\d+)$/.exec(headers['content-range'] ?? '')?.[1]
+  const length = headers['content-length']
+  if (whole !== undefined) return Number(whole)
+  return length === undefined ? undefined : from + Number(length)
 }
 
 function startOfRange({ headers }: IncomingMessage): number {
