@@ -7,11 +7,18 @@ import { filesNaming } from './test_browser.ts'
 
 test('what a person asks for is done on the sites', async (t) => {
   const { sites, server, profile, person, play } = await openAgentWorld(t)
+  await person.press('browser-desktop-menu', 'bookmarks')
   for (const task of agentTasks) {
     await t.test(task.name, async () => {
       play(task)
       await person.haveDone(task)
       assert.deepEqual(task.found({ sites, bookmarks: person.bookmarks() }), task.wanted)
+      if (task.name !== 'offers') return
+      // The list was open all the time, and new ones come last.
+      await person.closeChat()
+      await person.window.mouse.move(700, 500)
+      await person.window.mouse.wheel({ deltaY: 10_000 })
+      await person.window.waitForSelector('::-p-text(http://outlet.test/p/alma)')
     })
   }
   assert.deepEqual(
