@@ -20,7 +20,7 @@ export type RefusalReason =
 const longestAddress = 16_385
 /** The browser shows them itself, or shows why it can't. */
 const browserSchemes = new Set([
-  ...['http', 'https', 'file', 'about', 'data', 'chrome', 'arkweb'],
+  ...['http', 'https', 'file', 'about', 'data', 'chrome', 'arkweb', 'view-source'],
   ...['moz-extension', 'chrome-extension', 'arkweb-extension', 'webkit-extension', 'vexlan-extension'],
 ])
 /** They run something, or reach past what a program offers to others. */

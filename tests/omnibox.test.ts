@@ -146,6 +146,29 @@ test('on a phone three letters of a visited site are enough, and words reach the
   await chromium.waitForTarget((target) => target.url().endsWith('/bing/search?q=suggested+words%21'))
 })
 
+test('an address typed to its end opens, however many pages go on from there', async (t) => {
+  const site = await startTestSite(t, { '/user/anna': 'Anna', '/user/annabel': 'Annabel' })
+  const address = `127.0.0.1:${site.port}/user/anna`
+  const { window, chromium } = await openTestBrowser(t)
+  const opens = (path: string) => chromium.waitForTarget((target) => target.url() === site.url(path))
+  await openAddress(window, desktopField, address)
+  await opens('/user/anna')
+  await openAddress(window, desktopField, `${address}bel`)
+  await opens('/user/annabel')
+
+  await (await element(window, desktopField))?.click()
+  await window.waitForSelector(`[data-testid="${desktopField}"]:focus`)
+  await window.keyboard.type(address.slice(0, -1))
+  await untilText(window, desktopField, `${address.slice(0, -1)}[abel]`)
+  await window.keyboard.type('a')
+  await untilText(window, desktopField, address)
+  await window.keyboard.press('Escape')
+
+  // Faster than the suggestions.
+  await openAddress(window, desktopField, address)
+  await opens('/user/anna')
+})
+
 test('while an input method composes, nothing is completed and its keys are its own', async (t) => {
   const asked = await startSearchEngines(t)
   const { window } = await openTestBrowser(t)
@@ -247,7 +270,12 @@ test('what is typed in a private window reaches no search engine and no file', a
 
 test('an address that the browser can not open gets an answer, and Back leads to what was there', async (t) => {
   const { window } = await openTestBrowser(t)
-  for (const address of ['file:///etc/hosts', 'https://', 'http://two words']) {
+  for (const address of [
+    'file:///etc/hosts',
+    'https://',
+    'http://two words',
+    'view-source:https://a.test/',
+  ]) {
     await openAddress(window, desktopField, address)
     await window.waitForSelector('[role="alert"]')
     await (await element(window, 'back'))?.click()

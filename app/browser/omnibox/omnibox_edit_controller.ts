@@ -265,8 +265,8 @@ export class OmniboxEditController {
     const text = target && completeAddress(typed, target)
     if (!this.#field || !this.#isCompleting || this.#isComposing || !text || text === this.text) return
     this.#latestTarget = target
-    if (text === typed) return
-    this.#typed = typed
+    // An address typed to its end needs nothing more, and what the letters before it had called for goes.
+    this.#typed = text === typed ? undefined : typed
     store.set(this.#text, text)
     this.#field.value = text
     this.#field.setSelectionRange(typed.length, text.length)
@@ -304,7 +304,7 @@ export class OmniboxEditController {
     const chosen = this.#rows.find(({ id }) => id === store.get(this.#chosenRowId))
     if (chosen) return this.choose(chosen.submitText)
     if (this.text.trim() === '') return this.endEditing()
-    if (this.#isCompleting && this.#typed === undefined) await addressBarEditSession.completed()
+    if (this.#isCompleting) await addressBarEditSession.completed()
     // Outside of the key's event, what changes on the screen is drawn after the request has gone out.
     await new Promise((resolve) => setTimeout(resolve))
     if (this.isEditing) this.choose(this.text)
