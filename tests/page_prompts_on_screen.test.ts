@@ -368,10 +368,14 @@ test('a link to another program opens it when the person agrees, and a timer is 
   const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   const agree = async () => {
-    const button = await element(browser.window, 'browser-external-navigation-confirm-accept')
-    // Nobody reads faster, and a press that comes at once was meant for something else.
-    await setTimeout(600)
-    await button?.click()
+    const key = 'browser-external-navigation-confirm-accept'
+    await element(browser.window, key)
+    // The first presses come before anybody can have read the question. It stays for a later one.
+    const press = () =>
+      browser.window.$$eval(`[data-testid="${key}"]`, (found) =>
+        found.map((each) => (each as HTMLElement).click()),
+      )
+    while ((await press()).length > 0) await setTimeout(50)
   }
   const opened = async (count: number) => {
     for (;;) {

@@ -3,14 +3,14 @@ import { useEffect, useRef, useState } from 'react'
 import { pair } from '../../l10n/l10n.ts'
 import { CircleIconButton } from '../buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../buttons/GlassActionButton.tsx'
-import { useCalm } from '../press/use_calm.ts'
+import { useNoticed } from '../press/noticed.ts'
 import styles from './ToastMessage.module.css'
 
 interface ToastAction {
   readonly label: string
   readonly onPressed: () => void
   readonly testId?: string | undefined
-  /** It leads nowhere but decides something: a press that was meant for what is below doesn't count. */
+  /** It decides something: a press that was meant for what is below doesn't count. */
   readonly decides?: boolean
 }
 
@@ -59,9 +59,9 @@ export function ToastMessage({
     return () => clearTimeout(timer)
   }, [isLeaving])
 
-  const isCalm = useCalm()
+  const isNoticed = useNoticed()
+  const canAct = !isLeaving && (isNoticed || !action?.decides)
   const act = () => {
-    if (action?.decides && !isCalm) return
     setIsLeaving(true)
     action?.onPressed()
   }
@@ -89,7 +89,7 @@ export function ToastMessage({
             borderColour="transparent"
             preventFocusOnPress
             data-testid={action.testId}
-            onPressed={isLeaving ? undefined : act}
+            onPressed={canAct ? act : undefined}
           />
         )}
         {action && closeTestId && (

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 
 /** Shorter than it takes to read a question and answer it. */
-export const noticedAfterMs = 500
+const noticedAfterMs = 500
 
 /**
  * Whether the person can have seen what is shown. A page brings it when it likes, so also under a press that was meant

@@ -8,7 +8,7 @@ import { findTab } from '../../../browser/tabs/open_tabs.ts'
 import { displayText } from '../../../browser/tabs/tab_state.ts'
 import { activeTabIdProvider } from '../../../browser/workspace/workspace.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
-import { useCalm } from '../../../design/press/use_calm.ts'
+import { useNoticed } from '../../../design/press/noticed.ts'
 import { appLocaleProvider } from '../../../l10n/l10n.ts'
 import { LeaveChat } from '../../chat/messages/chat_host.ts'
 import { agentWorkspaceController } from '../workspace/agent_workspace.ts'
@@ -19,7 +19,7 @@ import { endsWithReturn, wordsOf } from './question_words.ts'
 /** The browser's own question, with the buttons that answer it. */
 export function QuestionCard({ question }: { readonly question: AgentQuestion }) {
   useAtomValue(appLocaleProvider)
-  const isCalm = useCalm()
+  const isNoticed = useNoticed()
   const leaveChat = useContext(LeaveChat)
   const titleId = useId()
   const isTabInFront = useAtomValue(activeTabIdProvider) === question.tabId
@@ -55,7 +55,7 @@ export function QuestionCard({ question }: { readonly question: AgentQuestion })
     <section
       className={styles.card}
       data-kind={wantsReturn ? 'yours' : 'question'}
-      data-calm={isCalm || undefined}
+      data-calm={isNoticed || undefined}
       aria-labelledby={titleId}
       data-testid={`agent-question-${question.kind}`}
     >
@@ -86,7 +86,7 @@ export function QuestionCard({ question }: { readonly question: AgentQuestion })
               contentColour={isMain ? '#fff' : undefined}
               data-testid={`agent-question-${name}`}
               onPressed={() => {
-                if (isCalm && !isAnswered) press()
+                if (isNoticed && !isAnswered) press()
               }}
             />
           )

@@ -3,7 +3,6 @@ import { externalPrograms } from '../../../../protocol/external_programs.ts'
 import type { NavigationAction } from '../../../../protocol/web_view/web_view.ts'
 import { showGlassAlert, showGlassConfirmDialog } from '../../../design/overlays/glass_alert.tsx'
 import { browserToastProvider, showBrowserToast } from '../../../design/overlays/toasts.ts'
-import { noticedAfterMs } from '../../../design/press/noticed.ts'
 import { currentTranslations, pair } from '../../../l10n/l10n.ts'
 import { appLifecycleProvider } from '../../../platform/app_lifecycle.ts'
 import { callHost } from '../../../platform/host_channels.ts'
@@ -102,25 +101,23 @@ function showNotice(request: ProgramRequest<AskingPage>): Notice {
   // The one that asks, whatever is about to come in its place.
   const site = URL.parse(page.tab.page?.getUrl() ?? shownUrl(page.tab.state))
   const host = site?.hostname || site?.protocol || ''
-  const shownAtMs = Date.now()
   void leavePageFullscreen()
   const open = () => {
-    // A page may have led the pointer there. Too early, it only closes the notice.
-    const isNoticed = Date.now() - shownAtMs >= noticedAfterMs
-    if (gate.release(request) && isNoticed) void openProgram(page.tab, request.url)
+    if (gate.release(request)) void openProgram(page.tab, request.url)
     updateNotice()
   }
+  const action = { label: texts.openExternalAppAction, decides: true, onPressed: open }
   const removeToast = isWanted
     ? showBrowserToast(ExternalLink, texts.openExternalAppMessage({ host, app: program }), {
         testId: id,
-        action: { label: texts.openExternalAppAction, testId: `${key}-confirm-accept`, onPressed: open },
+        action: { ...action, testId: `${key}-confirm-accept` },
         closeTestId: `${key}-confirm-cancel`,
       })
     : showBrowserToast(ExternalLink, texts.externalAppBlockedRecovery, {
         testId: `${key}-recovery-${id}`,
-        action: { label: texts.openExternalAppAction, testId: `${key}-recovery-open`, onPressed: open },
+        action: { ...action, testId: `${key}-recovery-open` },
       })
-  const timer = setTimeout(updateNotice, endsAtMs - shownAtMs)
+  const timer = setTimeout(updateNotice, endsAtMs - Date.now())
   const remove = () => {
     clearTimeout(timer)
     removeToast()
