@@ -223,6 +223,14 @@ test('the wheel with Control and two fingers change the size of the page, never 
   ])
 })
 
+test('each press of the key closes a tab, however fast they come', async (t) => {
+  const site = await startTestSite(t, Object.fromEntries([0, 1, 2, 3, 4, 5, 6].map((n) => [`/${n}`, `${n}`])))
+  await shared.load(site.url('/0'))
+  for (const path of ['/1', '/2', '/3', '/4', '/5', '/6']) await openTab(site.url(path))
+  await Promise.all(Array.from({ length: 5 }, () => press('Control+w')))
+  await tabsBecome(site.origin, ' [/1]')
+})
+
 test('a hanging page keeps neither its tab nor the others', async (t) => {
   const hanging = Promise.withResolvers<void>()
   const site = await startTestSite(t, {

@@ -5,23 +5,19 @@ import { presentationProvider } from '../../reader/presentation/presentation.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import {
   activateTab,
-  activeTabIdProvider,
   activeWindowProvider,
-  closeTab,
   openNewTabInWindow,
   openWindow,
   workspaceGraphProvider,
 } from '../../workspace/workspace.ts'
 import { changePageZoom } from '../lifecycle/page_settings.ts'
+import { closeFrontTab } from './close_front_tab.ts'
 import { tabInFront } from './tab_in_front.ts'
 import { onWindowCommand } from './window_keys.ts'
 
 onWindowCommand('reload', () => tabInFront()?.navigation.reload())
 onWindowCommand('reloadFromOrigin', () => tabInFront()?.navigation.reload({ fromOrigin: true }))
-onWindowCommand('closeTab', () => {
-  const tabId = store.get(activeTabIdProvider)
-  return tabId && closeTab(tabId)
-})
+onWindowCommand('closeTab', closeFrontTab)
 onWindowCommand('newTab', () => {
   const window = store.get(activeWindowProvider)
   return window && openNewTabInWindow(window.id)
