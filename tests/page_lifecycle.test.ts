@@ -4,6 +4,7 @@ import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import type { PageLoadFailure } from '../app/browser/tabs/load_failure.ts'
 import type { BrowserTabExecutionPhase } from '../app/browser/tabs/tab_state.ts'
 import { memoryPressure } from '../protocol/host_channels.ts'
 import { buildTestWindow } from './build_test_window.ts'
@@ -336,8 +337,14 @@ test('a crashed page says so and comes back on reload; one that the system has e
 
   await shared.run(() => void testTabs.tabInFront().page?.terminate())
   await shared.untilPhases({ [beside]: 'crashed', [tab]: 'crashed', [other]: 'frozen' })
-  const error = await shared.run(() => (testTabs.tabInFront().state.error as Error).message)
-  assert.equal(error, `The page renderer stopped. Reload to try again. (${site.url('/')})`)
+  const error = await shared.run(() => {
+    const { message, endedBy } = testTabs.tabInFront().state.error as PageLoadFailure
+    return { message, endedBy }
+  })
+  assert.deepEqual(error, {
+    message: `The page renderer stopped. Reload to try again. (${site.url('/')})`,
+    endedBy: 'person',
+  })
   await shared.run(() => testTabs.tabInFront().navigation.reload())
   await shared.untilLoaded(tab)
   const page = await shared.page(site.url('/'))

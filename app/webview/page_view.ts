@@ -54,6 +54,8 @@ export class VexlanWebViewController {
   isShown = false
   /** Somebody works in it in the person's place, and answers its dialogs, seen or not. */
   isAttended = false
+  /** The person has ended it. */
+  isTerminated = false
   #size = { width: 0, height: 0 }
   #isClosed = false
   #standIn: { focus(): void } | undefined
@@ -311,6 +313,7 @@ export class VexlanWebViewController {
 
   /** Ends the page's process: for a page that no longer responds. It counts as lost then. */
   async terminate(): Promise<void> {
+    this.isTerminated = true
     // The engine spares a page that is about to leave, and one that hangs never does.
     this.stopLoading()
     await this.#call(pageViewCommands.terminate, {}, undefined)

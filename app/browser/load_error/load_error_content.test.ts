@@ -25,6 +25,19 @@ test('each failure is called by its name; the first that fits wins', () => {
   }
 })
 
+test('the network is not to blame for a page that has crashed or that the person has ended', () => {
+  const error = { type: 'UNKNOWN', description: 'stopped' }
+  const told = (['crash', 'person'] as const).map((endedBy) => {
+    const { title, message, hints } = describeFailedLoad({ message: 'why', request, error, endedBy })
+    return [title, message, ...hints]
+  })
+  const retry = 'Press “Retry” to open it again.'
+  assert.deepEqual(told, [
+    ['Page Crashed', 'The page has stopped unexpectedly.', retry],
+    ['Page Ended', 'The page was not responding, and you ended it.', retry],
+  ])
+})
+
 test('only what is known stands among the details', () => {
   const unknown = describeFailedLoad({ message: ' ' })
   assert.equal(unknown.title, 'Could Not Load Page')

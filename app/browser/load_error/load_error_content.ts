@@ -1,11 +1,13 @@
 import type { WebResourceError, WebResourceRequest } from '../../../protocol/web_view/web_view.ts'
-import { currentTranslations } from '../../l10n/l10n.ts'
+import { currentTranslations, pair } from '../../l10n/l10n.ts'
+import type { PageEnd } from '../tabs/load_failure.ts'
 
 export interface FailedLoad {
   /** May be empty. */
   readonly message: string
   readonly request?: WebResourceRequest | undefined
   readonly error?: Pick<WebResourceError, 'description'> & { readonly type: string }
+  readonly endedBy?: PageEnd | undefined
 }
 
 export interface DeviceDetails {
@@ -30,7 +32,9 @@ export function describeFailedLoad(failed: FailedLoad, device?: DeviceDetails): 
   const code = failed.error?.type.trim() || undefined
   const description = failed.error?.description.trim() ?? ''
   const url = failed.request?.url.trim()
-  const [title, message, ...hints] = explain(code, description, failed.message.trim())
+  const [title, message, ...hints] = failed.endedBy
+    ? explainEnd(failed.endedBy)
+    : explain(code, description, failed.message.trim())
   const details = [
     code && texts.errorCode({ code }),
     description && texts.rawDescription({ details: description }),
@@ -44,6 +48,21 @@ export function describeFailedLoad(failed: FailedLoad, device?: DeviceDetails): 
 }
 
 type Explanation = readonly [title: string, message: string, ...hints: string[]]
+
+function explainEnd(endedBy: PageEnd): Explanation {
+  const hint = pair('点按“重试”可重新打开网页。', 'Press “Retry” to open it again.')
+  return endedBy === 'person'
+    ? [
+        pair('网页已结束', 'Page Ended'),
+        pair('网页没有响应，你结束了它。', 'The page was not responding, and you ended it.'),
+        hint,
+      ]
+    : [
+        pair('网页已崩溃', 'Page Crashed'),
+        pair('网页意外停止了运行。', 'The page has stopped unexpectedly.'),
+        hint,
+      ]
+}
 
 function explain(code = '', description: string, message: string): Explanation {
   const texts = currentTranslations().browser.loadError

@@ -7,16 +7,21 @@ import { pair } from '../../l10n/l10n.ts'
 import { isSameNavigationTarget } from './navigation_targets.ts'
 import type { PageRequest } from './page_errand.ts'
 
+/** What has ended a page that was there. */
+export type PageEnd = 'crash' | 'person'
+
 /** Why a tab shows no page. */
 export class PageLoadFailure extends Error {
   readonly request: WebResourceRequest
   readonly error: WebResourceError
+  readonly endedBy: PageEnd | undefined
 
-  constructor(request: WebResourceRequest, error: WebResourceError) {
+  constructor(request: WebResourceRequest, error: WebResourceError, endedBy?: PageEnd) {
     super(describeLoadFailure(request, error))
     this.name = 'PageLoadFailure'
     this.request = request
     this.error = error
+    this.endedBy = endedBy
   }
 }
 

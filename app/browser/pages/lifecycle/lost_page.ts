@@ -40,7 +40,8 @@ export function followLostPages(tab: BrowserTabRuntime): Partial<WebViewNews> {
         description: 'The page renderer stopped. Reload to try again.',
         type: 'UNKNOWN',
       } as const
-      tab.update({ executionPhase: 'crashed', error: new PageLoadFailure(request, error) })
+      const endedBy = view.isTerminated ? 'person' : 'crash'
+      tab.update({ executionPhase: 'crashed', error: new PageLoadFailure(request, error, endedBy) })
     },
     onRenderProcessUnresponsive: () => recordPageEvent(tab, 'warning', '原生渲染进程无响应'),
     onRenderProcessResponsive: () => recordPageEvent(tab, 'execution', '原生渲染进程恢复响应'),
