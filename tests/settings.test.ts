@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
+import { categoryOrder } from '../app/settings/settings_door.ts'
 import { readPreference } from '../core/preferences/preferences.ts'
 import { Database } from '../core/runtime/database.ts'
 import type { Browser } from '../host/browser.ts'
@@ -60,6 +61,64 @@ test('a search finds the pane, and a press beside the panel stores what was swit
   await openTestBrowser(t, { profile, urls: [site.url('/')] })
   await frameLoads(2)
   assert.deepEqual(new Set(shown), new Set(['none']))
+})
+
+test('the search finds every setting by its title, in both languages; Escape empties it first', async (t) => {
+  const { window } = await openTestBrowser(t)
+  const search = async (text: string) => {
+    await window.locator(key('browser-settings-search-input')).click({ count: 3 })
+    await window.keyboard.sendCharacter(text)
+    return window.$$eval('[data-testid^="settings-overview-"]', (hits) =>
+      hits.map((hit) => hit.getAttribute('data-testid')?.replace('settings-overview-', '')),
+    )
+  }
+  const choose = async (category: number, field: string, option: string) => {
+    const name = `browser-settings-field-${field}`
+    await press(
+      window,
+      `browser-settings-category-${category}`,
+      `${name}-trigger`,
+      `${name}-option-${option}`,
+    )
+  }
+  await press(window, 'settings')
+  await choose(2, 'glass_style', 'BrowserGlassStyle.liquid')
+  const further = {
+    en: { 'clear cache': 'storage', version: 'about', license: 'about' },
+    zh: { 缓存: 'storage', 版本: 'about', 许可: 'about', 还原: 'advanced' },
+  }
+  for (const [language, words] of Object.entries(further)) {
+    await choose(1, 'language', `AppLanguagePreference.${language}`)
+    await window.waitForSelector(`html[lang^=${language}]`)
+    const wanted: [title: string, pane: string][] = Object.entries(words)
+    for (const pane of [
+      'general',
+      'appearance',
+      'tabsPerformance',
+      'privacy',
+      'aiExtensions',
+      'advanced',
+    ] as const) {
+      await press(window, `browser-settings-category-${categoryOrder.indexOf(pane)}`)
+      const shown = await window.waitForSelector(key(`browser-settings-pane-${pane}-`))
+      // The first line of each row; the second one explains it.
+      const titles = await shown?.$$eval('[id]:first-child:not(:empty)', (found) =>
+        found.map((each) => each.textContent),
+      )
+      assert.ok(titles?.length)
+      for (const title of titles) wanted.push([title, pane])
+    }
+    const missed = []
+    for (const [title, pane] of wanted) if (!(await search(title)).includes(pane)) missed.push(title)
+    assert.deepEqual(missed, [])
+  }
+  await window.keyboard.press('Escape')
+  assert.equal(
+    await window.$eval(key('browser-settings-search-input'), (input) => (input as HTMLInputElement).value),
+    '',
+  )
+  await window.keyboard.press('Escape')
+  await gone(window, 'browser-settings-panel')
 })
 
 test('on a phone, Back leads to the overview and out, and a choice is stored while the settings are still open', async (t) => {

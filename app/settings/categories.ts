@@ -64,7 +64,7 @@ function entryOf(id: SettingsCategoryId, category: SettingsCategory, get: Getter
     badgeCount: category.badgeCount?.(get) ?? 0,
     tapAction: category.open,
     subtitle: rows.map(({ status }) => status?.(get)).find((text) => text !== undefined),
-    keywords: rows.flatMap(({ searchWords }) => searchWords?.() ?? []).join(' '),
+    keywords: [category, ...rows].flatMap(({ searchWords }) => searchWords?.() ?? []).join(' '),
   }
 }
 

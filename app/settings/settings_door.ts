@@ -10,6 +10,8 @@ export interface SettingsCategory {
   /** Runs in place of showing a pane. */
   readonly open?: () => void
   readonly badgeCount?: (get: Getter) => number
+  /** What is found in it, besides its rows. */
+  readonly searchWords?: () => readonly string[]
 }
 
 /** The place of a category here also names its element, whatever else is shown. */
@@ -39,8 +41,8 @@ export interface SettingsRow {
   readonly Row: ComponentType
   /** Brings its own frame, in place of a card. */
   readonly standsAlone?: boolean
-  /** The search finds its category by them. */
-  readonly searchWords?: () => readonly string[]
+  /** The search finds its category by them: at least by the title of each setting. */
+  readonly searchWords: () => readonly string[]
   /** What holds now, for the overview. One row of a pane says it. */
   readonly status?: (get: Getter) => string | undefined
   /** Gives up the person's choice, when all settings are restored. False when that has failed. */

@@ -17,6 +17,19 @@ settingsCategories.add('about', {
   title: () => currentTranslations().settings.sections.about,
   icon: Info,
   open: () => void openAbout(),
+  searchWords() {
+    const { releaseNotes, settings } = currentTranslations()
+    const { officialWebsiteTitle, userAgreement, privacyPolicy, openSourceLicenses } = settings.about
+    return [
+      pair('版本', 'Version'),
+      releaseNotes.title,
+      releaseNotes.checkOnline,
+      officialWebsiteTitle,
+      userAgreement,
+      privacyPolicy,
+      openSourceLicenses,
+    ]
+  },
 })
 settingsCategories.add('share', {
   title: () => currentTranslations().settings.shareApp.title,

@@ -32,8 +32,6 @@ export function WideSettingsShell({ isFramed, onClose }: WideSettingsShellProps)
   const [selectedId, setSelectedId] = useState<SettingsCategoryId>()
   const [query, setQuery] = useState('')
   const selected = entries.find(({ id, tapAction }) => id === selectedId && !tapAction)
-  useBackHandler(onClose)
-
   const select = (id: SettingsCategoryId | undefined) => {
     setQuery('')
     setSelectedId(id)
@@ -42,6 +40,7 @@ export function WideSettingsShell({ isFramed, onClose }: WideSettingsShellProps)
     setSelectedId(undefined)
     setQuery(text)
   }
+  useBackHandler(query === '' ? onClose : () => search(''))
   return (
     <div
       role="dialog"

@@ -18,7 +18,10 @@ const fieldTexts = () => currentTranslations().settings.fields
 
 settingsRows.add('themeMode', {
   Row: ThemeModeRow,
-  searchWords: () => [fieldTexts().themeMode.light, fieldTexts().themeMode.dark],
+  searchWords() {
+    const { title, light, dark } = fieldTexts().themeMode
+    return [title, light, dark]
+  },
   reset: () => setAppThemeMode('system'),
 })
 settingsRows.add('glassStyle', { Row: GlassStyleRow, searchWords: () => [fieldTexts().glassStyle.title] })
@@ -26,7 +29,11 @@ settingsRows.add('glassQuality', {
   Row: GlassQualityRow,
   searchWords: () => [fieldTexts().glassQuality.title],
 })
-settingsRows.add('glassTransparency', { Row: GlassTransparencyRow, standsAlone: true })
+settingsRows.add('glassTransparency', {
+  Row: GlassTransparencyRow,
+  standsAlone: true,
+  searchWords: () => [fieldTexts().glassTransparency.title],
+})
 settingsRows.add('disableDesktopLayout', {
   Row: DisableDesktopLayoutRow,
   searchWords: () => [fieldTexts().disableDesktopLayout.title],

@@ -26,7 +26,11 @@ settingsRows.add('hapticsEnabled', {
   searchWords: () => [fieldTexts().haptics.title],
   reset: hapticsEnabled.reset,
 })
-settingsRows.add('hapticsIntensity', { Row: HapticsIntensityRow, reset: hapticsIntensity.reset })
+settingsRows.add('hapticsIntensity', {
+  Row: HapticsIntensityRow,
+  searchWords: () => [fieldTexts().haptics.intensityTitle],
+  reset: hapticsIntensity.reset,
+})
 
 function LanguageRow() {
   const texts = useTexts().settings.fields.language

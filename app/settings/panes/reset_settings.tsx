@@ -15,7 +15,10 @@ const furtherPreferences: readonly PreferenceKey[] = [
   'webviewDataDetectorTypes',
 ]
 
-settingsRows.add('resetSettings', { Row: ResetSettingsRow })
+settingsRows.add('resetSettings', {
+  Row: ResetSettingsRow,
+  searchWords: () => [currentTranslations().settings.dashboard.reset],
+})
 
 function ResetSettingsRow() {
   return (

@@ -20,6 +20,7 @@ settingsCategories.add('storage', {
   title: () => currentTranslations().storage.title,
   icon: Archive,
   open: () => void pushPage(() => <StoragePage />),
+  searchWords: () => [currentTranslations().storage.clearImages],
 })
 
 const categories: readonly LocalStorageCategory[] = [
