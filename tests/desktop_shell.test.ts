@@ -66,6 +66,46 @@ test('tabs stand in a strip from the second one on; a mouse that rests on one se
   await window.waitForSelector(strip, { hidden: true })
 })
 
+test('a mouse at rest closes one tab after the other; once it has left, the others share the room', async (t) => {
+  const paths = ['/1', '/2', '/3', '/4', '/5', '/6']
+  const pages = Object.fromEntries(paths.map((path) => [path, `<title>Page ${path}</title>`]))
+  const site = await startTestSite(t, pages)
+  const { window } = await openTestBrowser(t, { urls: paths.map((path) => site.url(path)) })
+  const second = '[data-testid^="tab-"] ::-p-text(Page /2)'
+  await window.waitForSelector(second)
+  await window.waitForSelector('[data-active="true"] ::-p-text(Page /6)')
+  const { x, y, width } = await window.$eval(second, (element) => {
+    const tile = element.closest('[data-testid^="tab-"]') as Element
+    const cross = tile.querySelector('[aria-label="Close Tab"]') as Element
+    const { left, right, top, bottom } = cross.getBoundingClientRect()
+    return { x: (left + right) / 2, y: (top + bottom) / 2, width: tile.clientWidth }
+  })
+  await window.mouse.move(x, y)
+  for (const path of ['/2', '/3', '/4']) {
+    await window.waitForFunction(
+      (left, top, text) => {
+        const cross = document.elementFromPoint(left, top)?.closest('[aria-label="Close Tab"]')
+        return cross?.parentElement?.textContent.includes(text)
+      },
+      {},
+      x,
+      y,
+      `Page ${path}`,
+    )
+    await window.mouse.down()
+    await window.mouse.up()
+  }
+  await window.mouse.move(x, 5)
+  await window.waitForFunction(
+    (before) => {
+      const tiles = [...document.querySelectorAll('[data-testid^="tab-"]')]
+      return tiles.every((tile) => tile.clientWidth > before * 1.5)
+    },
+    {},
+    width,
+  )
+})
+
 test('a tab group is created and renamed in the side bar, and is there after a restart', async (t) => {
   const profile = newProfile()
   const first = await openTestBrowser(t, { profile })

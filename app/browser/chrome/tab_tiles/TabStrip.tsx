@@ -5,6 +5,7 @@ import { useTexts } from '../../../l10n/l10n.ts'
 import type { WorkspaceWindow } from '../../workspace/workspace.ts'
 import styles from './TabStrip.module.css'
 import { TabTile } from './TabTile.tsx'
+import { useFreeRoom } from './use_free_room.ts'
 import { useTabScale } from './use_tab_scale.ts'
 
 /** A first frame does not wait for hundreds of tabs. */
@@ -20,6 +21,7 @@ export function TabStrip({ window }: { readonly window: WorkspaceWindow }) {
   const label = useTexts().browser.desktopChrome.tabGroups
   const strip = useRef<HTMLElement>(null)
   const scale = useTabScale(strip, tabIds.length)
+  const { freeRoom, ...pointer } = useFreeRoom(strip, tabIds)
   const [known] = useState(() => new Set(tabIds))
   const [list, setList] = useState(() => ({ tabIds, rows: firstRows(tabIds, keyOf) }))
   if (list.tabIds !== tabIds) {
@@ -33,9 +35,10 @@ export function TabStrip({ window }: { readonly window: WorkspaceWindow }) {
   const rows = showsAllTabs ? list.rows : list.rows.slice(last - tabsAtFirst, last)
   return (
     <nav
+      {...pointer}
       ref={strip}
       className={styles.strip}
-      style={{ '--tabs': tabIds.length, '--scale': scale } as CSSProperties}
+      style={{ '--tabs': tabIds.length, '--scale': scale, '--free-room': `${freeRoom}px` } as CSSProperties}
       data-scaled={scale !== 1}
       aria-label={label}
       data-testid="browser-desktop-tab-strip"

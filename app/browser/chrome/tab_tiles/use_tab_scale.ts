@@ -1,9 +1,14 @@
 import { type RefObject, useEffect, useState } from 'react'
 
-export const narrowestTab = 88.5
+const narrowestTab = 88.5
 const widestTab = 195
 const edges = 6
-const gap = 1.5
+export const gap = 1.5
+
+/** What each tab gets of a strip that wide. */
+export function shareOfTab(stripWidth: number, tabCount: number): number {
+  return Math.max(narrowestTab, (stripWidth - edges - (tabCount - 1) * gap) / tabCount)
+}
 
 /** How wide the tabs are compared to what each would get of the whole strip. Two fingers change it. */
 export function useTabScale(strip: RefObject<HTMLElement | null>, tabCount: number): number {
@@ -11,9 +16,9 @@ export function useTabScale(strip: RefObject<HTMLElement | null>, tabCount: numb
   useEffect(() => {
     const element = strip.current
     if (!element) return
-    const share = (element.clientWidth - edges - (tabCount - 1) * gap) / tabCount
+    const share = shareOfTab(element.clientWidth, tabCount)
     const changeTo = (change: (scale: number) => number) =>
-      setScale((current) => clampTabScale(change(current), Math.max(narrowestTab, share)))
+      setScale((current) => clampTabScale(change(current), share))
     let apart = 0
     const followFingers = ({ touches }: TouchEvent) => {
       const [first, second] = touches
