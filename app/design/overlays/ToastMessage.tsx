@@ -74,7 +74,7 @@ export function ToastMessage({
       className={styles.place}
       data-stays={stays || undefined}
       data-leaving={isLeaving || undefined}
-      data-calm={isCalm || undefined}
+      data-calm={isNoticed || undefined}
       data-testid={testId}
     >
       <div className={styles.card} data-has-action={(action && !isLeaving) || undefined}>
