@@ -31,6 +31,12 @@ test('every page is there in both languages, and nothing else is', async (contex
     ['/../site.ts', 'en', '404  '],
   ] as const
   for (const [path, language, expected] of cases) assert.equal(await read(path, language), expected, path)
+  for (const name of ['privacy-policy', 'third-party-sharing-list', 'personal-info-collection-list']) {
+    for (const [language, words] of Object.entries({ en: /AI provider/, zh: /AI 服务商/ })) {
+      const page = await fetch(`${origin}/legal/${name}.html?lang=${language}`)
+      assert.match(await page.text(), words, 'it says where questions to the assistant go')
+    }
+  }
   const policy = await (await fetch(`${origin}/legal/privacy-policy.html?lang=en`)).text()
   assert.match(policy, /<strong>a\.example:81<\/strong> is told of each start/)
 })
