@@ -32,7 +32,16 @@ test('what a feature adds to a menu stands in its place in both layouts', async 
     await press(window, mainMenu)
     const chat = size === desktop.size ? ['Vexlan AI', '-'] : []
     const page = ['Share', 'Add Bookmark', 'Downloads', '-']
-    const list = ['Bookmarks', 'Added to the browser', 'Settings', '-', ...chat, 'All Tabs', 'New Tab']
+    const list = [
+      'Account',
+      'Bookmarks',
+      'Added to the browser',
+      'Settings',
+      '-',
+      ...chat,
+      'All Tabs',
+      'New Tab',
+    ]
     assert.deepEqual(await rows(window), [...page, ...list])
     await window.keyboard.press('Escape')
     await press(window, pageMenu)
@@ -41,8 +50,8 @@ test('what a feature adds to a menu stands in its place in both layouts', async 
     assert.match(zoom ?? '', /^Page view/)
     assert.deepEqual(others, ['Find', '-', 'Added to the page', 'Immersive Mode', '-', 'Website Settings'])
     await window.keyboard.press('Escape')
-    await press(window, mainMenu, 'learning')
-    if (size.width > 840) await window.waitForSelector('::-p-text(Added panel)')
+    await press(window, mainMenu, 'account')
+    await window.waitForSelector('[data-testid="browser-account-overview-page"]')
   }
 })
 

@@ -1,20 +1,17 @@
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
-import { rmSync } from 'node:fs'
-import { after, test } from 'node:test'
+import { test } from 'node:test'
 import { fileURLToPath } from 'node:url'
-import { buildTestWindow } from './build_test_window.ts'
+import { testServer } from './account_person.ts'
+import { accountVisitor } from './account_visitor.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
-
-const folder = await buildTestWindow('tests/feedback_window.tsx')
-after(() => rmSync(folder, { recursive: true }))
 
 const key = (name: string) => `[data-testid="${name}"]:not([inert] *)`
 const staff = fileURLToPath(new URL('../server/feedback/answer_feedback.ts', import.meta.url))
 
 test('feedback is answered: the floating button counts it until the person has read it', async (t) => {
   const profile = newProfile()
-  const { window } = await openTestBrowser(t, { folder, profile, size: { width: 430, height: 930 } })
+  const { window } = await openTestBrowser(t, { profile, size: { width: 430, height: 930 } })
   const press = async (...names: readonly string[]) => {
     for (const name of names) {
       await window.locator(key(name)).click()
@@ -23,6 +20,11 @@ test('feedback is answered: the floating button counts it until the person has r
   }
   const answerAsStaff = (...words: readonly string[]) =>
     execFileSync(process.execPath, [staff, '--profile', profile, ...words], { encoding: 'utf8' })
+
+  // Only who is signed in sees what became of it.
+  await press('browser-feedback-floating-button', 'feedback-tab-history', 'feedback-login-button')
+  await accountVisitor(window).signIn(await testServer(t), 'ann@example.com')
+  await press('feedback-back')
 
   const floating = await window.waitForSelector(key('browser-feedback-floating-button'))
   const { x = 0, y = 0 } = (await floating?.boundingBox()) ?? {}
@@ -45,7 +47,7 @@ test('feedback is answered: the floating button counts it until the person has r
   await window.keyboard.type('It should fly')
   await press('feedback-submit-button')
   await window.waitForSelector(`${key('feedback-history-1')} ::-p-text(Pending)`)
-  assert.equal(answerAsStaff(), `1  pending  suggestion  Wings  ${process.platform}  0.1.0\n`)
+  assert.equal(answerAsStaff(), `1  pending  suggestion  Wings  ${process.platform}  0.1.0  account 1\n`)
 
   answerAsStaff('--status', 'inProgress', '1', 'We are', 'on it')
   const finger = await window.touchscreen.touchStart(200, 400)

@@ -80,7 +80,11 @@ for (const size of [phone, desktop]) {
     await press(window, 'onboarding-browser-continue')
     await press(window, 'onboarding-source-option-friendReferral')
     await press(window, 'onboarding-source-continue')
-    await isShown(window, 'onboarding-step-3')
+    // Nobody has to sign in, and the page for it can be left.
+    await press(window, 'onboarding-login-sign-in')
+    await press(window, 'account-auth-back')
+    await press(window, 'onboarding-login-later')
+    await isShown(window, 'onboarding-step-4')
     if (size === phone) await swipeUp(window)
     else await press(window, 'onboarding-gesture-complete')
     await isShown(window, 'start-page-introduction')

@@ -1,6 +1,26 @@
+/** The account: who is signed in, how people sign in, and what they change there. */
+import { CircleUserRound } from 'lucide-react'
+import { mainMenu } from '../browser/chrome/menus/main_menu.ts'
+import { startPageHeaderButtons } from '../browser/start_page/start_page_door.ts'
+import { currentTranslations } from '../l10n/l10n.ts'
 import { onClearLocalData } from '../platform/local_data.ts'
 import { deferredServices } from '../shell/deferred_services.ts'
 import { accountSession } from './account_session.ts'
+import { AccountButton } from './page/AccountButton.tsx'
+import { openAccount } from './page/open_account.tsx'
+import { askToSignInAgain, handleSessionExpiry } from './session_expiry.ts'
+import { openAccountAuthPage } from './sign_in/open_account_auth_page.tsx'
+
+export { accountServiceProvider } from './account_service.ts'
+export { openAccountAuthPage } from './sign_in/open_account_auth_page.tsx'
 
 deferredServices.add('account_and_sync_restore', () => accountSession.restore())
 onClearLocalData(async () => accountSession.signOutLocally())
+handleSessionExpiry({ ask: askToSignInAgain, openSignIn: () => openAccountAuthPage() })
+
+startPageHeaderButtons.add('account', AccountButton)
+mainMenu.add('account', () => ({
+  title: currentTranslations().browser.menu.account,
+  icon: CircleUserRound,
+  onSelected: () => openAccount(),
+}))

@@ -89,11 +89,16 @@ export const accountCalls = {
   },
 
   service: () => run(getAccountService, () => callCore(getAccountService)),
-  useService: (address: string) => run(useAccountService, () => callCore(useAccountService, { address })),
+  chooseService: (address: string) => run(useAccountService, () => callCore(useAccountService, { address })),
 }
 export type AccountCalls = typeof accountCalls
 
 /** Whether it changes the account that is signed in. */
 export function isSecurityType(type: AccountFlowType): type is AccountSecurityFlowType {
   return (AccountSecurityFlowType.members as readonly string[]).includes(type)
+}
+
+/** Whoever has completed one signs in anew. */
+export function isAccountAction(type: AccountFlowType): boolean {
+  return isSecurityType(type) || type === 'recoverPassword'
 }

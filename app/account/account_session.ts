@@ -10,7 +10,7 @@ import type {
 import { StateError } from '../platform/misuse.ts'
 import { store } from '../platform/store.ts'
 import { logWarning } from '../telemetry/app_logger.ts'
-import { type AccountCalls, accountCalls, isSecurityType } from './account_calls.ts'
+import { type AccountCalls, accountCalls, isAccountAction, isSecurityType } from './account_calls.ts'
 
 export interface AccountState {
   readonly session?: AccountAuth | undefined
@@ -110,8 +110,7 @@ export class AccountSessionController {
   }
 
   applyFlowResult(flow: AccountFlowSnapshot): void {
-    const endsSession = isSecurityType(flow.type) || flow.type === 'recoverPassword'
-    if (flow.phase === 'completed' && endsSession) {
+    if (flow.phase === 'completed' && isAccountAction(flow.type)) {
       this.signOutLocally()
       // The page still has to say what has been done.
       this.#change({ pendingFlow: flow })

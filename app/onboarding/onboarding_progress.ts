@@ -21,9 +21,11 @@ export function isAtLastStep({ index }: OnboardingProgress): boolean {
   return index >= stepsOfOnboarding().length - 1
 }
 
-/** By one step, as far as there are any. */
+/** By one step that there is a reason for, as far as there are any. */
 export function moveOnboarding(tabId: string, by: 1 | -1): void {
   const provider = onboardingProgressProvider(tabId)
-  const index = store.get(provider).index + by
-  if (index >= 0 && index < stepsOfOnboarding().length) store.set(provider, { index, isForward: by > 0 })
+  const steps = stepsOfOnboarding()
+  let index = store.get(provider).index + by
+  while (steps[index]?.isNeeded?.() === false) index += by
+  if (steps[index]) store.set(provider, { index, isForward: by > 0 })
 }

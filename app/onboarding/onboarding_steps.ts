@@ -14,6 +14,8 @@ export interface OnboardingStep {
   readonly primary: OnboardingAction
   readonly secondary?: OnboardingAction
   readonly allowsBack: boolean
+  /** Asked when its turn comes: without a reason for it the next one does. */
+  readonly isNeeded?: () => boolean
   /** A swipe from the phone's bar leads out of the introduction. The button is there for everybody else. */
   readonly swipeHint?: { readonly title: () => string; readonly body: () => string }
 }

@@ -9,7 +9,7 @@ export interface GlassAlertChoice<Value> extends Omit<GlassAlertAction, 'onPress
 }
 
 export interface GlassAlert<Value> {
-  readonly title: string
+  readonly title: ReactNode
   readonly message?: ReactNode
   /** The last one is what the dialog suggests. */
   readonly actions: readonly GlassAlertChoice<Value>[]

@@ -1,5 +1,5 @@
 import { atom } from 'jotai'
-import { accountServiceProvider } from '../../account/account_service.ts'
+import { accountServiceProvider } from '../../account/account.ts'
 import { store } from '../../platform/store.ts'
 import { feedbackRepository } from './feedback_repository.ts'
 

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { Clock, Pencil } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { accountServiceProvider } from '../../../account/account_service.ts'
+import { accountServiceProvider } from '../../../account/account.ts'
 import { GlassNavPage } from '../../../design/bars/GlassNavPage.tsx'
 import { PageScrollArea } from '../../../design/bars/PageScrollArea.tsx'
 import { PullToRefresh } from '../../../design/bars/PullToRefresh.tsx'

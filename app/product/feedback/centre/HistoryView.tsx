@@ -1,13 +1,13 @@
 import { useAtomValue } from 'jotai'
 import { CircleAlert, MessagesSquare, RefreshCw, UserCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { accountServiceProvider } from '../../../account/account_service.ts'
+import { accountServiceProvider, openAccountAuthPage } from '../../../account/account.ts'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { pushPage } from '../../../design/routes/pages.ts'
-import { pair, useTexts } from '../../../l10n/l10n.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
 import { ConversationPage } from '../conversation/ConversationPage.tsx'
 import { dateText } from '../dates.ts'
 import type { FeedbackItem } from '../feedback_repository.ts'
@@ -39,13 +39,18 @@ export function HistoryView(history: FeedbackHistory) {
   )
 }
 
+/** What was sent is read as soon as somebody has signed in. */
 function SignedOut() {
+  const texts = useTexts()
   return (
     <Notice icon={<UserCheck aria-hidden size={38} />}>
-      <p>{useTexts().settings.feedback.loginRequired}</p>
-      <p className={styles.quiet}>
-        {pair('Vexlan 目前还没有账号功能。', 'There are no accounts in Vexlan yet.')}
-      </p>
+      <p>{texts.settings.feedback.loginRequired}</p>
+      <GlassActionButton
+        label={texts.dialog.goLogin}
+        width={160}
+        data-testid="feedback-login-button"
+        onPressed={() => void openAccountAuthPage()}
+      />
     </Notice>
   )
 }

@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react'
-import { accountServiceProvider } from '../../../account/account_service.ts'
+import { accountServiceProvider } from '../../../account/account.ts'
 import type { OperationResult } from '../../../core_bridge/runtime/repository_support.ts'
 import { store } from '../../../platform/store.ts'
 import { type FeedbackItem, feedbackRepository } from '../feedback_repository.ts'

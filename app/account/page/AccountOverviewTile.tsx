@@ -1,0 +1,40 @@
+import type { ReactNode } from 'react'
+import { Spinner } from '../../design/pieces/Spinner.tsx'
+import { useTexts } from '../../l10n/l10n.ts'
+import { AccountGlassCard } from '../pieces/AccountGlassCard.tsx'
+import styles from './AccountOverviewTile.module.css'
+
+interface AccountOverviewTileProps {
+  readonly title: string
+  readonly phase: 'loading' | 'loaded' | 'failed'
+  readonly count: number
+  /** The whole line; the number in it stands out. */
+  readonly countText: (count: ReactNode) => ReactNode
+  readonly emptyHint: string
+  readonly picture: ReactNode
+  readonly onTap: () => void
+  readonly 'data-testid': string
+}
+
+/** Leads to something that the person has collected. */
+export function AccountOverviewTile({ title, picture, onTap, ...rest }: AccountOverviewTileProps) {
+  return (
+    <AccountGlassCard cornerRadius={28} padding={18} onTap={onTap} data-testid={rest['data-testid']}>
+      {picture}
+      <strong className={styles.title}>{title}</strong>
+      <span className={styles.state}>
+        <TileState {...rest} />
+      </span>
+    </AccountGlassCard>
+  )
+}
+
+type TileStateProps = Pick<AccountOverviewTileProps, 'phase' | 'count' | 'countText' | 'emptyHint'>
+
+function TileState({ phase, count, countText, emptyHint }: TileStateProps) {
+  const texts = useTexts().browser.account.dashboard
+  if (phase === 'loading') return <Spinner size={14} />
+  if (phase === 'failed') return texts.assetUnavailable
+  if (count === 0) return emptyHint
+  return countText(<b>{count}</b>)
+}

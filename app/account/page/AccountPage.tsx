@@ -1,0 +1,101 @@
+import { useAtomValue } from 'jotai'
+import { ChevronLeft, CircleHelp, LogOut, Settings } from 'lucide-react'
+import { useState } from 'react'
+import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { SegmentedPager } from '../../design/controls/SegmentedPager.tsx'
+import { easeOutCubic } from '../../design/motion/motion.ts'
+import { useBackHandler } from '../../design/overlays/glass_modal_scope.ts'
+import { usePushPage } from '../../design/routes/pages.ts'
+import { pair, useTexts } from '../../l10n/l10n.ts'
+import { accountProvider } from '../account_session.ts'
+import { AccountPageFrame } from '../pieces/AccountPageFrame.tsx'
+import { openAccountAuthPage } from '../sign_in/open_account_auth_page.tsx'
+import { AccountOverviewPage } from './AccountOverviewPage.tsx'
+import { AccountSecurityPage } from './AccountSecurityPage.tsx'
+import { showSecurityGuide } from './security_guide.tsx'
+import { askAndSignOut } from './sign_out.tsx'
+import { useIdentities } from './use_identities.ts'
+
+const pageChange = { durationMs: 360, curve: easeOutCubic }
+
+/** Who the person is here, and what keeps that safe. Further pages open where this one is, also inside a panel. */
+export function AccountPage({ onClose }: { readonly onClose: () => void }) {
+  const texts = useTexts().browser.account
+  const push = usePushPage()
+  const account = useAtomValue(accountProvider)
+  const [index, setIndex] = useState(0)
+  const identities = useIdentities()
+  const isSignedIn = account.session !== undefined
+  const showsSecurity = index === 1 && isSignedIn
+  const showOverview = () => setIndex(0)
+  const openSecurity = () => (isSignedIn ? setIndex(1) : void openAccountAuthPage({ push }))
+  const signOut = async () => {
+    if (await askAndSignOut()) showOverview()
+  }
+  useBackHandler(showsSecurity ? showOverview : undefined)
+
+  const overview = {
+    key: 'account-overview',
+    content: <AccountOverviewPage onOpenSecurity={openSecurity} onLeave={onClose} />,
+  }
+  const security = {
+    key: 'account-security',
+    content: (
+      <AccountSecurityPage
+        identities={identities}
+        onChange={(action) => void openAccountAuthPage({ push, action })}
+      />
+    ),
+  }
+  return (
+    <AccountPageFrame
+      data-testid="browser-page"
+      scrollable={false}
+      leading={
+        <CircleIconButton
+          icon={ChevronLeft}
+          tooltip={pair('返回', 'Back')}
+          size={48}
+          iconSize={24}
+          background="transparent"
+          data-testid={showsSecurity ? 'browser-account-settings-back' : 'browser-account-page-close'}
+          onPressed={showsSecurity ? showOverview : onClose}
+        />
+      }
+      trailing={
+        <CircleIconButton
+          icon={showsSecurity ? CircleHelp : Settings}
+          tooltip={showsSecurity ? texts.securityPage.guide : texts.dashboard.account}
+          size={48}
+          iconSize={22}
+          background="transparent"
+          data-testid={showsSecurity ? 'browser-account-security-guide' : 'browser-account-settings-button'}
+          onPressed={showsSecurity ? showSecurityGuide : openSecurity}
+        />
+      }
+      dock={
+        showsSecurity && (
+          <GlassActionButton
+            icon={LogOut}
+            label={texts.securityPage.signOut}
+            width="100%"
+            height={52}
+            cornerRadius={26}
+            background="light-dark(#fdecea, #4a2723)"
+            contentColour="light-dark(#b3261e, #ffb4a9)"
+            data-testid="browser-account-logout-button"
+            onPressed={account.transitionRunning ? undefined : () => void signOut()}
+          />
+        )
+      }
+    >
+      <SegmentedPager
+        selectedIndex={showsSecurity ? 1 : 0}
+        onChanged={setIndex}
+        transition={pageChange}
+        pages={isSignedIn ? [overview, security] : [overview]}
+      />
+    </AccountPageFrame>
+  )
+}

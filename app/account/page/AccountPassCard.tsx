@@ -1,0 +1,49 @@
+import { useAtomValue } from 'jotai'
+import { ArrowUpRight, UserRound } from 'lucide-react'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { AccountAvatar } from '../../design/pieces/AccountAvatar.tsx'
+import { useTexts } from '../../l10n/l10n.ts'
+import { accountProvider } from '../account_session.ts'
+import { AccountGlassCard } from '../pieces/AccountGlassCard.tsx'
+import { BrandRow } from '../pieces/BrandRow.tsx'
+import styles from './AccountPassCard.module.css'
+
+const gradient = 'linear-gradient(135deg, light-dark(#fff4df, #40362b), light-dark(#e3edf6, #2b333c))'
+
+/** Who the person is here. For a guest it leads to the sign-in. */
+export function AccountPassCard({ onOpenSecurity }: { readonly onOpenSecurity: () => void }) {
+  const texts = useTexts().browser.account.dashboard
+  const { session, transitionRunning } = useAtomValue(accountProvider)
+  return (
+    <AccountGlassCard cornerRadius={28} padding={22} gradient={gradient}>
+      <BrandRow />
+      <div className={styles.person}>
+        {session ? (
+          <AccountAvatar key={session.profile.accountId} />
+        ) : (
+          <span className={styles.guest} data-testid="account-pass-guest-avatar">
+            <UserRound aria-hidden size={30} />
+          </span>
+        )}
+        <div className={styles.names}>
+          <h1>{session ? session.profile.primaryText : texts.guestTitle}</h1>
+          <p>{session ? texts.welcomeBack : texts.guestSubtitle}</p>
+        </div>
+      </div>
+      <footer className={styles.footer}>
+        <p>{texts.passCaption}</p>
+        <GlassActionButton
+          height={40}
+          cornerRadius={20}
+          background="light-dark(#24201d, #f3ede4)"
+          contentColour="light-dark(#fff, #1b1918)"
+          data-testid={session ? 'browser-account-security-button' : 'browser-account-login-button'}
+          onPressed={transitionRunning ? undefined : onOpenSecurity}
+        >
+          <span>{session ? texts.account : texts.login}</span>
+          <ArrowUpRight aria-hidden size={16} />
+        </GlassActionButton>
+      </footer>
+    </AccountGlassCard>
+  )
+}

@@ -1,0 +1,50 @@
+import type { ReactNode } from 'react'
+import { RadialGlowBackground } from '../../design/surface/RadialGlowBackground.tsx'
+import styles from './AccountPageFrame.module.css'
+
+interface AccountPageFrameProps {
+  /** A button at each end. */
+  readonly leading: ReactNode
+  readonly trailing?: ReactNode
+  /** Stands below everything, however far the content scrolls. */
+  readonly dock?: ReactNode
+  /** Content that scrolls by itself takes the whole page. */
+  readonly scrollable?: boolean
+  readonly children: ReactNode
+  readonly 'data-testid': string
+}
+
+/** A page of the account: soft lights behind its content, two buttons above it. */
+export function AccountPageFrame({
+  leading,
+  trailing,
+  dock,
+  scrollable = true,
+  children,
+  ...rest
+}: AccountPageFrameProps) {
+  return (
+    <div {...rest} className={styles.page}>
+      <div className={styles.backdrop}>
+        <RadialGlowBackground baseColor="light-dark(#faf8f5, #1b1918)" glows={glows} />
+      </div>
+      <header className={styles.bar}>
+        {leading}
+        {trailing}
+      </header>
+      {scrollable ? <main className={styles.scroll}>{children}</main> : children}
+      {dock && <footer className={styles.dock}>{dock}</footer>}
+    </div>
+  )
+}
+
+const glows = [
+  glow([-0.76, -0.9], '243 217 167'),
+  glow([0.8, -0.64], '220 232 241'),
+  glow([-0.06, -0.4], '244 229 213'),
+]
+
+function glow(alignment: readonly [number, number], colour: string) {
+  const centerColor = `light-dark(rgb(${colour} / 50%), rgb(${colour} / 12%))`
+  return { alignment, radiusFactor: 0.88, centerColor, edgeColor: `rgb(${colour} / 0%)` }
+}

@@ -1,0 +1,68 @@
+import { useAtomValue } from 'jotai'
+import { ChevronLeft } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import type { AccountSecurityFlowType } from '../../../protocol/account.ts'
+import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
+import { Spinner } from '../../design/pieces/Spinner.tsx'
+import { pair } from '../../l10n/l10n.ts'
+import { accountProvider } from '../account_session.ts'
+import { AccountGlassCard } from '../pieces/AccountGlassCard.tsx'
+import { AccountPageFrame } from '../pieces/AccountPageFrame.tsx'
+import { BrandRow } from '../pieces/BrandRow.tsx'
+import styles from './AccountAuthPage.module.css'
+import { AuthFlow } from './AuthFlow.tsx'
+import { accountServerProvider, loadAccountServer } from './account_server.ts'
+import { ServerChoice } from './ServerChoice.tsx'
+import { SmoothHeight } from './SmoothHeight.tsx'
+
+interface AccountAuthPageProps {
+  /** What is to be changed in the account. Without it somebody signs in. */
+  readonly action?: AccountSecurityFlowType | undefined
+  readonly onClose: () => void
+}
+
+/** Where people sign in, register and change their account, each in a flow that goes on where it was left. */
+export function AccountAuthPage({ action, onClose }: AccountAuthPageProps) {
+  const server = useAtomValue(accountServerProvider)
+  const { transitionRunning } = useAtomValue(accountProvider)
+  const [isChoosing, setIsChoosing] = useState(false)
+  useEffect(() => void loadAccountServer().catch(() => {}), [])
+  return (
+    <AccountPageFrame
+      data-testid="account-auth-page"
+      leading={
+        <CircleIconButton
+          icon={ChevronLeft}
+          tooltip={pair('后退', 'Back')}
+          size={48}
+          iconSize={24}
+          background="transparent"
+          data-testid="account-auth-back"
+          onPressed={transitionRunning ? undefined : onClose}
+        />
+      }
+    >
+      <AccountGlassCard cornerRadius={28} padding={24} className={styles.card}>
+        <SmoothHeight>
+          <BrandRow hasLogo />
+          {!server && (
+            <div className={styles.waiting}>
+              <Spinner />
+            </div>
+          )}
+          {server &&
+            (isChoosing || server.address === undefined ? (
+              <ServerChoice address={server.address} onLeft={() => setIsChoosing(false)} />
+            ) : (
+              <AuthFlow
+                action={action}
+                server={server}
+                onClose={onClose}
+                onChangeServer={() => setIsChoosing(true)}
+              />
+            ))}
+        </SmoothHeight>
+      </AccountGlassCard>
+    </AccountPageFrame>
+  )
+}

@@ -1,0 +1,34 @@
+import { ArrowRight } from 'lucide-react'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { useTexts } from '../../l10n/l10n.ts'
+import styles from './SubmitButton.module.css'
+
+interface SubmitButtonProps {
+  readonly label: string
+  readonly isBusy: boolean
+  readonly onPressed: (() => void) | undefined
+  readonly 'data-testid': string
+}
+
+/** The one button of a form that leads on. */
+export function SubmitButton({ label, isBusy, onPressed, ...rest }: SubmitButtonProps) {
+  const processing = useTexts().browser.auth.processing
+  return (
+    <>
+      <GlassActionButton
+        {...rest}
+        width="100%"
+        height={52}
+        cornerRadius={18}
+        background="light-dark(#24201d, #f3ede4)"
+        contentColour="light-dark(#fff, #1b1918)"
+        onPressed={isBusy ? undefined : onPressed}
+      >
+        <span className={styles.label}>{isBusy ? processing : label}</span>
+        {!isBusy && <ArrowRight aria-hidden size={18} />}
+      </GlassActionButton>
+      {/* With it Enter submits, whatever the form holds. */}
+      <button type="submit" hidden />
+    </>
+  )
+}

@@ -1,0 +1,17 @@
+import type { AccountSecurityFlowType } from '../../../protocol/account.ts'
+import { pushPage } from '../../design/routes/pages.ts'
+import { accountSession } from '../account_session.ts'
+import { AccountAuthPage } from './AccountAuthPage.tsx'
+
+interface OpenOptions {
+  /** What is to be changed in the account. Without it somebody signs in. */
+  readonly action?: AccountSecurityFlowType
+  /** Of the panel that it is opened from: `usePushPage()`. */
+  readonly push?: typeof pushPage
+}
+
+/** Resolves when the page has been left, whatever has come of it. */
+export async function openAccountAuthPage({ action, push = pushPage }: OpenOptions = {}): Promise<void> {
+  await push((page) => <AccountAuthPage action={action} onClose={() => page.close()} />)
+  accountSession.clearCompletedFlow()
+}
