@@ -84,6 +84,8 @@ test('an address typed to its end stands above the longer ones that are visited 
     'https://manual.test/docs',
   ])
   assert.equal(targets(await suggest('manual.test/do'))[0], 'https://manual.test/docs')
+  for (let page = 0; page < 100; page++) visit(`https://manual.test/doc/${page}`)
+  assert.equal(targets(await suggest('manual.test/doc'))[0], 'https://manual.test/doc')
 })
 
 test('letters of any language and signs with a meaning to the database are found as they are', async () => {

@@ -27,15 +27,18 @@ function findPages(query: SuggestionQuery, core: Core): readonly VisitedPage[] {
 
 function readPages({ text, words, atMs }: SuggestionQuery, core: Core): readonly VisitedPage[] {
   const beginnings = text.includes('://') ? [''] : ['https://', 'https://www.', 'http://', 'http://www.']
-  const begins = anyOf(beginnings.map((beginning) => urlLike(`${escaped(beginning + text)}%`)))
+  const urls = beginnings.map((beginning) => escaped(beginning + text))
+  const isWhole = anyOf(urls.map(urlLike))
+  const begins = anyOf(urls.map((url) => urlLike(`${url}%`)))
   const holds = holdsWords(words)
   return core.db().all<VisitedPage>(
     `SELECT url, title, last_visited_at_ms AS lastVisitedAt,
        visits / (1 + max(0, ? - last_visited_at_ms) / ${weekMs}.0) AS habit
      FROM visited_address WHERE ${holds.sql}
-     ORDER BY ${begins.sql} DESC, habit DESC LIMIT ${mostPages}`,
+     ORDER BY ${isWhole.sql} DESC, ${begins.sql} DESC, habit DESC LIMIT ${mostPages}`,
     atMs,
     ...holds.patterns,
+    ...isWhole.patterns,
     ...begins.patterns,
   )
 }

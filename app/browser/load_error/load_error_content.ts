@@ -29,8 +29,10 @@ export interface LoadErrorContent {
 /** What happened and what helps, in the language in use. */
 export function describeFailedLoad(failed: FailedLoad, device?: DeviceDetails): LoadErrorContent {
   const texts = currentTranslations().browser.loadError
-  const code = failed.error?.type.trim() || undefined
-  const description = failed.error?.description.trim() ?? ''
+  // Of a page that has ended, the engine knows no more than that.
+  const error = failed.endedBy ? undefined : failed.error
+  const code = error?.type.trim() || undefined
+  const description = error?.description.trim() ?? ''
   const url = failed.request?.url.trim()
   const [title, message, ...hints] = failed.endedBy
     ? explainEnd(failed.endedBy)
