@@ -8,7 +8,8 @@ import { deferredServices } from '../shell/deferred_services.ts'
 import { accountSession } from './account_session.ts'
 import { AccountButton } from './page/AccountButton.tsx'
 import { openAccount } from './page/open_account.tsx'
-import { askToSignInAgain, handleSessionExpiry } from './session_expiry.ts'
+import { askToSignInAgain, handleSessionExpiry } from './session_expiry.tsx'
+import { followAccountUpgrades } from './sign_in/account_upgrade.ts'
 import { openAccountAuthPage } from './sign_in/open_account_auth_page.tsx'
 
 export { accountServiceProvider } from './account_service.ts'
@@ -17,6 +18,7 @@ export { openAccountAuthPage } from './sign_in/open_account_auth_page.tsx'
 deferredServices.add('account_and_sync_restore', () => accountSession.restore())
 onClearLocalData(async () => accountSession.signOutLocally())
 handleSessionExpiry({ ask: askToSignInAgain, openSignIn: () => openAccountAuthPage() })
+followAccountUpgrades()
 
 startPageHeaderButtons.add('account', AccountButton)
 mainMenu.add('account', () => ({

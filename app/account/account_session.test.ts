@@ -9,7 +9,7 @@ import { testWindow } from '../../tests/test_window.ts'
 const { accountCalls } = await import('./account_calls.ts')
 const { accountActions } = await import('./account_actions.ts')
 const { AccountSessionController, accountSession } = await import('./account_session.ts')
-const { handleSessionExpiry } = await import('./session_expiry.ts')
+const { handleSessionExpiry } = await import('./session_expiry.tsx')
 const { runRepositoryAction } = await import('../core_bridge/runtime/repository_support.ts')
 
 const ann = 'ann@example.com'

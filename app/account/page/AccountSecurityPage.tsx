@@ -4,6 +4,8 @@ import type { AccountSecurityFlowType } from '../../../protocol/account.ts'
 import { PressableRow } from '../../design/lists/PressableRow.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import { accountProvider } from '../account_session.ts'
+import { externalAuthAdapters } from '../external/external_auth.ts'
+import { LinkedAccountsSection } from '../external/LinkedAccountsSection.tsx'
 import { AccountGlassCard } from '../pieces/AccountGlassCard.tsx'
 import { LinkButton } from '../sign_in/LinkButton.tsx'
 import styles from './AccountSecurityPage.module.css'
@@ -16,7 +18,7 @@ interface AccountSecurityPageProps {
 }
 
 /** What signs in to the account, and where that is changed. */
-export function AccountSecurityPage({ onChange }: AccountSecurityPageProps) {
+export function AccountSecurityPage({ identities, onChange }: AccountSecurityPageProps) {
   const { browser } = useTexts()
   const texts = browser.account.securityPage
   const { session, transitionRunning } = useAtomValue(accountProvider)
@@ -28,6 +30,13 @@ export function AccountSecurityPage({ onChange }: AccountSecurityPageProps) {
         <h1>{browser.account.dashboard.account}</h1>
         <ShieldCheck aria-hidden size={28} />
       </header>
+      {externalAuthAdapters().size > 0 && (
+        <>
+          <LinkedSummary count={identities.providerKeys?.size} />
+          <h2 className={styles.label}>{texts.identities}</h2>
+          <LinkedAccountsSection hasFailed={identities.hasFailed} onRetry={() => void identities.load()} />
+        </>
+      )}
       <h2 className={styles.label}>{texts.credentials}</h2>
       <AccountGlassCard cornerRadius={24} className={styles.rows}>
         <SecurityCredentialRow
@@ -56,6 +65,16 @@ export function AccountSecurityPage({ onChange }: AccountSecurityPageProps) {
         />
       </div>
     </div>
+  )
+}
+
+function LinkedSummary({ count }: { readonly count: number | undefined }) {
+  const texts = useTexts().browser.account.securityPage
+  const text = count === undefined ? texts.readingStatus : texts.noLinkedMethods
+  return (
+    <p className={styles.summary} data-linked={Boolean(count) || undefined}>
+      {count ? texts.linkedMethods({ count }) : text}
+    </p>
   )
 }
 

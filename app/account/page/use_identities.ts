@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai'
 import { useCallback, useEffect, useState } from 'react'
 import { runRepositoryAction } from '../../core_bridge/runtime/repository_support.ts'
 import { accountProvider, accountSession, sessionKeyOf } from '../account_session.ts'
+import { refreshExternalCatalogIfStale } from '../external/external_catalog.ts'
 
 export interface Identities {
   /** None before they have been read. */
@@ -21,6 +22,7 @@ export function useIdentities(): Identities {
       accountSession.loadExternalIdentities(),
     )
     setHasFailed(outcome !== 'success')
+    await refreshExternalCatalogIfStale()
   }, [])
   useEffect(() => {
     if (key !== undefined) void load()

@@ -3,6 +3,7 @@ import type { AccountSecurityFlowType, AccountService } from '../../../protocol/
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import { isAccountAction } from '../account_calls.ts'
+import { ExternalSignInSection } from '../external/ExternalSignInSection.tsx'
 import styles from './AuthFlow.module.css'
 import { AuthHead } from './AuthHead.tsx'
 import { CodeFields, EmailField, PasswordFields } from './auth_fields.tsx'
@@ -70,6 +71,14 @@ export function AuthFlow({ action, server, onClose, onChangeServer }: AuthFlowPr
         )}
         <WaysOut form={form} onClose={onClose} />
       </div>
+      {!flow && !isAction && (
+        <ExternalSignInSection
+          hasAgreed={form.hasAgreed}
+          isBusy={isBusy}
+          onBusyChanged={form.setIsElsewhere}
+          onFailed={form.showExternalFailure}
+        />
+      )}
       {isAtEmail && !isAction && type !== 'accountUpgrade' && <OtherEntries form={form} />}
       {!flow && !isAction && <ServerLine address={server.address ?? ''} onChange={onChangeServer} />}
     </form>

@@ -10,8 +10,13 @@ interface OpenOptions {
   readonly push?: typeof pushPage
 }
 
+let openPages = 0
+export const isAuthPageOpen = () => openPages > 0
+
 /** Resolves when the page has been left, whatever has come of it. */
 export async function openAccountAuthPage({ action, push = pushPage }: OpenOptions = {}): Promise<void> {
+  openPages++
   await push((page) => <AccountAuthPage action={action} onClose={() => page.close()} />)
+  openPages--
   accountSession.clearCompletedFlow()
 }

@@ -11,6 +11,8 @@ import { currentTranslations } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { isAccountAction, isSecurityType } from '../account_calls.ts'
 import { accountProvider, accountSession } from '../account_session.ts'
+import type { ExternalAuthError } from '../external/external_auth.ts'
+import { describeExternalAuthFailure } from '../external/external_texts.ts'
 import { confirmDeletion } from './confirm_deletion.ts'
 import { codeProblem, emailProblem, newPasswordProblem } from './typed_values.ts'
 
@@ -34,7 +36,9 @@ export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose
   const [problem, setProblem] = useState<string>()
   /** Nobody has pressed anything: no button waits for it. */
   const [isFollowing, setIsFollowing] = useState(false)
-  const isBusy = transitionRunning && !isFollowing
+  /** Another provider is asking the person. */
+  const [isElsewhere, setIsElsewhere] = useState(false)
+  const isBusy = (transitionRunning && !isFollowing) || isElsewhere
 
   const type: AccountFlowType = flow?.type ?? action ?? entry
   const phase = flow?.phase
@@ -130,6 +134,8 @@ export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose
     ...{ type, phase, flow, entry, isBusy, isAtEmail, isEmailLocked, mayGoOn, hasAgreed, problem, fields },
     email: isEmailLocked ? typedEmail : email,
     setEmail,
+    setIsElsewhere,
+    showExternalFailure: (error: ExternalAuthError) => setProblem(describeExternalAuthFailure(error)),
     toggleAgreement: () => setHasAgreed(!hasAgreed),
     change: (changed: Partial<typeof emptyFields>) => setFields({ ...fields, ...changed }),
     canSubmit: mayGoOn && !(isAtEmail && typedEmail === ''),

@@ -1,9 +1,11 @@
+import { LockKeyhole } from 'lucide-react'
 import { authErrorOf } from '../core_bridge/runtime/core_errors.ts'
 import { setSessionExpiryHandler } from '../core_bridge/runtime/repository_support.ts'
 import { showGlassAlert } from '../design/overlays/glass_alert.tsx'
 import { currentTranslations } from '../l10n/l10n.ts'
 import { logError } from '../telemetry/app_logger.ts'
 import { accountSession, sessionKeyOf } from './account_session.ts'
+import { IconTitle } from './pieces/IconTitle.tsx'
 
 interface Answers {
   /** Whether the person wants to sign in again now. */
@@ -48,7 +50,7 @@ export async function askToSignInAgain(): Promise<boolean> {
   const answer = await showGlassAlert(() => {
     const { dialog } = currentTranslations()
     return {
-      title: dialog.loginRequiredTitle,
+      title: <IconTitle icon={LockKeyhole}>{dialog.loginRequiredTitle}</IconTitle>,
       message: dialog.sessionExpiredLoginPrompt,
       actions: [
         { label: dialog.later, value: false, testId: 'session-expired-dialog-later' },
