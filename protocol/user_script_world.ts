@@ -21,6 +21,48 @@ export interface HandoverNames {
   readonly beginning: string
 }
 
+const functions = [
+  'addElement',
+  'addStyle',
+  'addValueChangeListener',
+  'cookie',
+  'deleteValue',
+  'deleteValues',
+  'download',
+  'getResourceText',
+  'getValue',
+  'getValues',
+  'listValues',
+  'log',
+  'notification',
+  'openInTab',
+  'registerMenuCommand',
+  'removeValueChangeListener',
+  'setClipboard',
+  'setValue',
+  'setValues',
+  'unregisterMenuCommand',
+] as const
+type SharedName = (typeof functions)[number]
+
+/** What a script can declare and then call. */
+export type UserScriptFunction =
+  | `GM_${SharedName}`
+  | `GM.${SharedName}`
+  | 'GM_getResourceURL'
+  | 'GM.getResourceUrl'
+  | 'GM_xmlhttpRequest'
+  | 'GM.xmlHttpRequest'
+
+const grants: ReadonlySet<string> = new Set([
+  ...functions.flatMap((name) => [`GM_${name}`, `GM.${name}`]),
+  ...['GM_getResourceURL', 'GM.getResourceUrl', 'GM_xmlhttpRequest', 'GM.xmlHttpRequest'],
+  ...['none', 'unsafeWindow', 'window.close', 'window.focus', 'GM', 'GM_info', 'GM.info'],
+])
+
+/** Whether there is such a thing here. */
+export const isUserScriptGrant = (name: string): boolean => grants.has(name)
+
 /** From a script to the browser, by name. */
 export const userScriptCommands = [
   'Ran',

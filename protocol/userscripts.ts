@@ -96,6 +96,21 @@ export const fetchUserScriptSource = operation(1110, 'fetchUserScriptSource', {
   fails,
 })
 
+/** What somebody can choose between who edits a script: it runs, while a newer version waits for them. */
+export const UserScriptVersions = record('UserScriptVersions', {
+  running: text,
+  waiting: optional(text),
+  /** The person has changed what runs. */
+  isEdited: bool,
+})
+export type UserScriptVersions = ValueOf<typeof UserScriptVersions>
+
+export const getUserScriptVersions = operation(1112, 'getUserScriptVersions', {
+  takes: { userScripts, scriptId },
+  gives: UserScriptVersions,
+  fails,
+})
+
 /** What somebody who reads a script should know of it before they install it. */
 export const UserScriptOutline = record('UserScriptOutline', {
   /** Lines of the header that can't be used. */
@@ -104,6 +119,10 @@ export const UserScriptOutline = record('UserScriptOutline', {
   hosts: list(text),
   /** Name and version of the installed script whose place it takes. */
   replaces: optional(text),
+  /** What it wants and that one doesn't, as the lines of the header have it. */
+  newSites: list(text),
+  newHosts: list(text),
+  newGrants: list(text),
 })
 export type UserScriptOutline = ValueOf<typeof UserScriptOutline>
 

@@ -116,7 +116,7 @@ test('what hinders one script is told and hinders no other, and what was missing
     await window.$eval(key('userscript-source'), (field) => (field as HTMLTextAreaElement).value),
     unparsed,
   )
-  await press(window, 'userscript-editor-close')
+  await press(window, 'userscript-editor-close', 'userscript-discard')
   await gone(window, 'userscript-editor')
   for (const [name, line, code] of [
     ['Throws', '@grant none', "throw new Error('on purpose')"],
@@ -208,6 +208,42 @@ test('a script counts on after a restart, obeys its menu, and is updated within 
   )
   await press(window, 'userscript-save')
   await titled(page, '3: 2')
+
+  const edit = () => window.locator('[data-testid^="userscript-edit-"]').click()
+  const shown = (text: string) =>
+    window.waitForFunction(
+      (selector, wanted) => document.querySelector<HTMLTextAreaElement>(selector)?.value.includes(wanted),
+      { polling: 50 },
+      key('userscript-source'),
+      text,
+    )
+  const type = async (text: string) => {
+    await window.locator(key('userscript-source')).click()
+    await window.keyboard.down('Control')
+    await window.keyboard.press('End')
+    await window.keyboard.up('Control')
+    await window.keyboard.sendCharacter(text)
+  }
+  await gone(window, 'userscript-editor')
+  await edit()
+  await type('\nshow("mine")')
+  await press(window, 'userscript-save')
+  await titled(page, 'mine')
+  publish(4)
+  await check('1 scripts have a new version')
+  await edit()
+  await shown('@version 4')
+  await press(window, 'userscript-version-running')
+  await shown('show("mine")')
+  await type('\nshow("still mine")')
+  // What was typed doesn't go without a question.
+  await window.keyboard.press('Escape')
+  await window.waitForSelector(key('userscript-discard'))
+  await window.keyboard.press('Escape')
+  await gone(window, 'userscript-discard')
+  await press(window, 'userscript-save')
+  await titled(page, 'still mine')
+  await check('Already up to date.')
 })
 
 test('a page can show what is called like a script, and opens one editor by itself, not many', async (t) => {

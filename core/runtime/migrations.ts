@@ -10,7 +10,7 @@ import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables } from '../preferences/tables.ts'
 import { isDamage } from '../rescue/rescue_database.ts'
 import { siteIdentityTables } from '../site_identity/tables.ts'
-import { userScriptTables } from '../userscripts/tables.ts'
+import { declinedVersionColumn, userScriptTables } from '../userscripts/tables.ts'
 import { cutLongValues } from '../workspace/cut_long_values.ts'
 import { workspaceTables } from '../workspace/tables.ts'
 import { fail } from './answers.ts'
@@ -42,6 +42,7 @@ const migrations: readonly string[] = [
   userScriptTables,
   agentSiteTable,
   accountTables,
+  declinedVersionColumn,
 ]
 
 export const latestSchemaVersion = migrations.length

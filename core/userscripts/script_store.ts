@@ -21,6 +21,7 @@ export interface StoredScript {
   readonly draft: string | null
   readonly link: string | null
   readonly fetched: string | null
+  readonly declined: string | null
 }
 
 export type RequiredFiles = ReadonlyMap<string, RemoteFile>
@@ -101,11 +102,14 @@ export class ScriptStore {
       id,
       link,
       fetched,
+      declined,
       files,
     }: {
       readonly id?: string | undefined
       readonly link: string | undefined
       readonly fetched: string | undefined
+      /** The version that the person has seen and not taken. */
+      readonly declined?: string | undefined
       readonly files: RequiredFiles
     },
   ): string {
@@ -121,14 +125,15 @@ export class ScriptStore {
       const isTaken = db.get('SELECT 1 FROM user_script WHERE id = ?', identity) !== undefined
       const savedId = id ?? before?.id ?? (isTaken ? crypto.randomUUID() : identity)
       db.run(
-        `INSERT INTO user_script (id, identity, enabled, source, link, fetched) VALUES (?, ?, 1, ?, ?, ?)
+        `INSERT INTO user_script (id, identity, enabled, source, link, fetched, declined) VALUES (?, ?, 1, ?, ?, ?, ?)
           ON CONFLICT (id) DO UPDATE SET identity = excluded.identity, source = excluded.source, draft = NULL,
-            link = excluded.link, fetched = excluded.fetched, enabled = enabled OR ?`,
+            link = excluded.link, fetched = excluded.fetched, declined = excluded.declined, enabled = enabled OR ?`,
         savedId,
         identity,
         source,
         header.downloadUrl ?? link ?? null,
         fetched ?? null,
+        declined ?? null,
         id === undefined ? 1 : 0,
       )
       // Anybody can call a script like another one: what that has stored is not for them.

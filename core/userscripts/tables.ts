@@ -24,3 +24,6 @@ export const userScriptTables = `
     PRIMARY KEY (script_id, key)
   ) STRICT, WITHOUT ROWID;
 `
+
+/** The version that the person has turned down: only a newer one is offered again. */
+export const declinedVersionColumn = 'ALTER TABLE user_script ADD COLUMN declined TEXT;'

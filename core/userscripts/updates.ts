@@ -31,7 +31,10 @@ async function updateScript(store: ScriptStore, script: KnownScript): Promise<Ou
   const { header, sites } = checkScript(source)
   if (identityOf(header) !== script.identity) throw new Error(`another script: ${header.name}`)
   const known = script.read?.header
-  if (known && !isNewer(header.version, known.version)) return completed ? 'updated' : 'upToDate'
+  const isNews = [known?.version, script.declined ?? undefined].every(
+    (version) => version === undefined || isNewer(header.version, version),
+  )
+  if (!isNews) return completed ? 'updated' : 'upToDate'
   const { files, problem } = await fetchFiles(requiredFiles(header))
   // The old version runs on rather than one without its files.
   if (problem) throw problem
@@ -72,19 +75,27 @@ export async function fetchFiles(
   return { files: new Map(fetched.flat()), problem }
 }
 
+function wantsMore(next: ScriptHeader, known: ScriptHeader): boolean {
+  return Object.values(newWishesOf(next, known)).some((wishes) => wishes.length > 0)
+}
+
 /** With "none" among them the others don't count. */
 function grantsOf({ grants }: ScriptHeader): readonly string[] {
   return grants.includes('none') ? [] : grants
 }
 
-/** Whether the new version would reach what the person has not agreed to. */
-export function wantsMore(next: ScriptHeader, known: ScriptHeader): boolean {
-  const isAdded = (list: readonly string[], before: readonly string[]) =>
-    list.some((each) => !before.includes(each))
-  return (
-    isAdded(grantsOf(next), grantsOf(known)) ||
-    isAdded(hostsOf(next), hostsOf(known)) ||
-    isAdded([...next.matches, ...next.includes], [...known.matches, ...known.includes]) ||
-    isAdded([...known.excludeMatches, ...known.excludes], [...next.excludeMatches, ...next.excludes])
-  )
+/** What the new version would reach without the person having agreed to it. */
+export function newWishesOf(next: ScriptHeader, known: ScriptHeader) {
+  const added = (list: readonly string[], before: readonly string[]) => [
+    ...new Set(list.filter((each) => !before.includes(each))),
+  ]
+  const excluded = ({ excludeMatches, excludes }: ScriptHeader) => [...excludeMatches, ...excludes]
+  return {
+    newSites: [
+      ...added([...next.matches, ...next.includes], [...known.matches, ...known.includes]),
+      ...added(excluded(known), excluded(next)),
+    ],
+    newHosts: added(hostsOf(next), hostsOf(known)),
+    newGrants: added(grantsOf(next), grantsOf(known)),
+  }
 }

@@ -86,17 +86,24 @@ test('what could not run is refused with its reason', async () => {
 
 test('lines that can’t be used are left out, and whoever reads the script hears what holds', async () => {
   const { call, install, names } = await testScripts()
-  const source = script('// @version 2\n// @match a.test\n// @exclude /(/\n// @grant GM_xmlhttpRequest')
+  const source = script(
+    '// @version 2\n// @match a.test\n// @exclude /(/\n// @grant GM_xmlhttpRequest\n// @grant GM_fly',
+  )
+  const nothingNew = { newSites: [], newHosts: [], newGrants: [] }
   const outline = (replaces?: string) => ({
-    leftOut: ['@match a.test', '@exclude /(/'],
+    leftOut: ['@match a.test', '@exclude /(/', '@grant GM_fly'],
     hosts: ['self'],
     replaces,
+    ...nothingNew,
   })
   assert.deepEqual(await call(calls.outlineUserScript, { source }), outline())
   await install(source)
   assert.deepEqual(names('https://a.test/'), ['Test'])
   assert.deepEqual(await call(calls.outlineUserScript, { source }), outline('Test 2'))
   assert.equal(await call(calls.outlineUserScript, { source: 'alert(1)' }), undefined)
+  const next = script('// @match *://b.test/*\n// @exclude /(/\n// @connect c.test\n// @grant GM_cookie')
+  const { newSites, newHosts, newGrants } = (await call(calls.outlineUserScript, { source: next })) ?? {}
+  assert.deepEqual([newSites, newHosts, newGrants], [['*://b.test/*'], ['c.test'], ['GM_cookie']])
 })
 
 test('required files come first, are the ones named, and are fetched again when they are missing', async (t) => {
@@ -164,8 +171,17 @@ test('an update installs by itself only what the person has agreed to', async (t
   // Without a line for hosts it would reach the one of its page.
   assert.equal((await state()).waiting, 1)
   await install(script('// @version 4', 'mine()'), { scriptId, pathLabel })
-  publish('// @version 5')
+  const waiting = publish('// @version 5')
   assert.deepEqual(await state(), { updated: 0, waiting: 1, version: '4', has_draft: true })
+
+  // Who keeps their own text is not asked about that version again.
+  const versions = await call(calls.getUserScriptVersions, { scriptId })
+  assert.deepEqual(versions, { running: script('// @version 4', 'mine()'), waiting, isEdited: true })
+  await install(versions.running, { scriptId, pathLabel })
+  await install(versions.running, { scriptId, pathLabel })
+  assert.deepEqual(await state(), { updated: 0, waiting: 0, version: '4', has_draft: false })
+  publish('// @version 6')
+  assert.equal((await state()).waiting, 1)
 })
 
 test('a script from elsewhere with the name of another one finds nothing of what that has stored', async () => {

@@ -1,4 +1,5 @@
 import type { UserScriptQuestions } from '../../protocol/user_script_runs.ts'
+import { isUserScriptGrant } from '../../protocol/user_script_world.ts'
 import * as calls from '../../protocol/userscripts.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import type { Core } from '../runtime/core.ts'
@@ -9,8 +10,8 @@ import { manifestOf } from './manifests.ts'
 import { readSites } from './patterns.ts'
 import { checkScript, digestOf, identityOf, requiredFiles } from './read_script.ts'
 import { RunningScripts } from './running_scripts.ts'
-import { ScriptStore } from './script_store.ts'
-import { fetchFiles, updateScripts } from './updates.ts'
+import { isEdited, type KnownScript, ScriptStore } from './script_store.ts'
+import { fetchFiles, newWishesOf, updateScripts } from './updates.ts'
 
 export function answerUserscripts({ answer, options, db }: Core): UserScriptQuestions {
   const store = new ScriptStore(db)
@@ -35,10 +36,13 @@ export function answerUserscripts({ answer, options, db }: Core): UserScriptQues
     const header = parseHeader(source)
     if (!header) return undefined
     const before = store.all().find(({ identity }) => identity === identityOf(header))?.read?.header
+    const unknownGrants = header.grants.filter((name) => !isUserScriptGrant(name))
+    const usable = { ...header, grants: header.grants.filter(isUserScriptGrant) }
     return {
-      leftOut: readSites(header).leftOut,
+      leftOut: [...readSites(header).leftOut, ...unknownGrants.map((name) => `@grant ${name}`)],
       hosts: hostsOf(header),
       replaces: before && `${before.name} ${before.version}`.trim(),
+      ...(before ? newWishesOf(usable, before) : { newSites: [], newHosts: [], newGrants: [] }),
     }
   })
   answer(calls.installUserScript, async ({ source, pathLabel, scriptId }) => {
@@ -48,13 +52,24 @@ export function answerUserscripts({ answer, options, db }: Core): UserScriptQues
     const { files } = await fetchFiles(requiredFiles(script.header))
     const seen = pathLabel === undefined ? undefined : shown.get(pathLabel)
     const fetched = source === before?.draft ? digestOf(source) : (before?.fetched ?? seen)
-    return store.save(script, source, { id: scriptId, link: pathLabel, fetched: fetched ?? undefined, files })
+    return store.save(script, source, {
+      id: scriptId,
+      link: pathLabel,
+      fetched: fetched ?? undefined,
+      declined: declinedBy(source, before),
+      files,
+    })
   })
   answer(calls.removeUserScript, ({ scriptId }) => store.remove(scriptId))
   answer(calls.setUserScriptEnabled, ({ scriptId, enabled }) => store.setEnabled(scriptId, enabled))
   answer(calls.getUserScriptSource, ({ scriptId }) => {
     const { draft, source } = store.get(scriptId)
     return draft ?? source
+  })
+  answer(calls.getUserScriptVersions, ({ scriptId }) => {
+    const script = store.get(scriptId)
+    const { source: running, draft } = script
+    return { running, waiting: draft ?? undefined, isEdited: script.link !== null && isEdited(script) }
   })
   answer(calls.checkUserScriptUpdates, async () => JSON.stringify(await updateScripts(store)))
 
@@ -68,4 +83,10 @@ export function answerUserscripts({ answer, options, db }: Core): UserScriptQues
     store.changeValues(scriptId, Object.fromEntries(changes.map(({ key, value }) => [key, value ?? null]))),
   )
   return running
+}
+
+/** Who saves another text while a version waits has chosen between them. */
+function declinedBy(source: string, before: KnownScript | undefined): string | undefined {
+  if (!before?.draft || source === before.draft) return before?.declined ?? undefined
+  return parseHeader(before.draft)?.version
 }

@@ -46,7 +46,7 @@ const cookie = bothForms('cookie')
 
 /** Any one of them is enough. */
 const neededGrants: Partial<Record<UserScriptCommand, readonly string[]>> = {
-  SetValues: [...bothForms('setValue'), ...bothForms('deleteValue')],
+  SetValues: ['setValue', 'deleteValue', 'setValues', 'deleteValues'].flatMap((name) => bothForms(name)),
   CookieList: cookie,
   CookieSet: cookie,
   CookieDelete: cookie,

@@ -34,6 +34,12 @@ const shownMs = 1800
 const shownWithActionMs = 8000
 const wayOutMs = 220
 
+/** Until it is noticed and read. A Chinese character is as much as a short word. */
+function readingMs(message: string): number {
+  const { length: words = 0 } = message.match(/\p{Script=Han}/gu) ?? []
+  return 800 + words * 180 + (message.length - words) * 55
+}
+
 export function ToastMessage({
   icon: Icon,
   message,
@@ -47,7 +53,7 @@ export function ToastMessage({
 }: ToastMessageProps) {
   const [isLeaving, setIsLeaving] = useState(false)
   const dismissed = useRef(onDismissed)
-  const stayMs = action ? shownWithActionMs : shownMs
+  const stayMs = action ? shownWithActionMs : Math.max(shownMs, readingMs(message))
   useEffect(() => {
     if (stays) return
     const timer = setTimeout(() => setIsLeaving(true), stayMs)

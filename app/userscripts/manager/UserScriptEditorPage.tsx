@@ -1,13 +1,16 @@
 import { useAtomValue } from 'jotai'
 import { Check } from 'lucide-react'
 import { useEffect, useId, useState } from 'react'
+import type { UserScriptVersions } from '../../../protocol/userscripts.ts'
 import { GlassNavPage } from '../../design/bars/GlassNavPage.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
-import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
+import { SelectionChipGroup } from '../../design/controls/SelectionChipGroup.tsx'
+import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
+import { useBackHandler, useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { useNoticed } from '../../design/press/noticed.ts'
 import { pushPage } from '../../design/routes/pages.ts'
-import { useTexts } from '../../l10n/l10n.ts'
+import { pair, useTexts } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { ScriptFailure } from './ScriptFailure.tsx'
 import styles from './UserScriptEditorPage.module.css'
@@ -16,7 +19,8 @@ import { installUserScript, userScriptListProvider } from './userscript_list.ts'
 import { userScriptRepository } from './userscript_repository.ts'
 
 interface UserScriptEditorProps {
-  readonly loadSource: () => string | Promise<string>
+  /** A text, or the versions of an installed script, of which the person keeps one. */
+  readonly loadSource: () => string | Promise<string | UserScriptVersions>
   /** Where the script came from. */
   readonly link?: string | undefined
   /** Of the installed script that is edited. */
@@ -41,7 +45,9 @@ function UserScriptEditorPage({ loadSource, link, scriptId }: UserScriptEditorPr
   const page = useGlassModal()
   const { isBusy: isListBusy } = useAtomValue(userScriptListProvider)
   const [attempt, setAttempt] = useState(0)
-  const [source, setSource] = useState<string>()
+  const [versions, setVersions] = useState<UserScriptVersions>()
+  const [shown, setShown] = useState<ShownVersion>('running')
+  const [typed, setTyped] = useState<Partial<Record<ShownVersion, string>>>({})
   const [loadError, setLoadError] = useState<unknown>()
   const [failure, setFailure] = useState<string>()
   const [isSaving, setIsSaving] = useState(false)
@@ -52,13 +58,27 @@ function UserScriptEditorPage({ loadSource, link, scriptId }: UserScriptEditorPr
     let isLatest = true
     setLoadError(undefined)
     Promise.try(loadSource).then(
-      (text) => isLatest && setSource(text),
+      (loaded) => {
+        if (!isLatest) return
+        const known = typeof loaded === 'string' ? { running: loaded, isEdited: false } : loaded
+        setVersions({ waiting: undefined, ...known })
+        if (known.waiting !== undefined) setShown('waiting')
+      },
       (error) => isLatest && setLoadError(error),
     )
     return () => {
       isLatest = false
     }
   }, [attempt])
+
+  const source = typed[shown] ?? versions?.[shown]
+  const isChanged = (['running', 'waiting'] as const).some(
+    (version) => typed[version] !== undefined && typed[version] !== versions?.[version],
+  )
+  const leave = async () => {
+    if (!isChanged || isSaving || (await isSureToDiscard())) page.close()
+  }
+  useBackHandler(isChanged && !isSaving ? () => void leave() : undefined)
 
   const save = async (text: string) => {
     setIsSaving(true)
@@ -76,7 +96,7 @@ function UserScriptEditorPage({ loadSource, link, scriptId }: UserScriptEditorPr
   return (
     <GlassNavPage
       title={scriptId === undefined ? texts.newScript : texts.edit}
-      onBack={() => page.close()}
+      onBack={() => void leave()}
       closeKey="userscript-editor-close"
       contentInset={16}
       contentWidth={960}
@@ -101,13 +121,20 @@ function UserScriptEditorPage({ loadSource, link, scriptId }: UserScriptEditorPr
               {failure}
             </p>
           )}
-          <UserScriptNotes source={source} isNew={scriptId === undefined} />
+          {versions?.waiting !== undefined && (
+            <VersionChoice shown={shown} onShown={setShown} isEdited={versions.isEdited} />
+          )}
+          <UserScriptNotes
+            source={source}
+            isNew={scriptId === undefined}
+            showsNews={scriptId === undefined || shown === 'waiting'}
+          />
           <label htmlFor={fieldId}>{texts.source}</label>
           <textarea
             id={fieldId}
             className={styles.source}
             value={source}
-            onChange={(event) => setSource(event.target.value)}
+            onChange={({ target }) => setTyped({ ...typed, [shown]: target.value })}
             disabled={isSaving}
             spellCheck={false}
             autoCapitalize="none"
@@ -122,5 +149,41 @@ function UserScriptEditorPage({ loadSource, link, scriptId }: UserScriptEditorPr
         <Spinner />
       )}
     </GlassNavPage>
+  )
+}
+
+function isSureToDiscard(): Promise<boolean> {
+  return showGlassConfirmDialog(() => ({
+    title: pair('放弃所做的修改？', 'Discard your changes?'),
+    message: pair('脚本中你修改过的内容不会保存。', 'What you have typed in the script will not be saved.'),
+    cancel: { label: pair('继续编辑', 'Keep Editing') },
+    confirm: { label: pair('放弃', 'Discard'), isDestructive: true, testId: 'userscript-discard' },
+  }))
+}
+
+type ShownVersion = 'running' | 'waiting'
+
+interface VersionChoiceProps {
+  readonly shown: ShownVersion
+  readonly onShown: (version: ShownVersion) => void
+  readonly isEdited: boolean
+}
+
+function VersionChoice({ shown, onShown, isEdited }: VersionChoiceProps) {
+  const replaced = isEdited ? pair('新版本会替换你的修改。', ' The new one replaces your changes.') : ''
+  return (
+    <>
+      <SelectionChipGroup<ShownVersion>
+        chips={[
+          { value: 'waiting', label: pair('新版本', 'New Version'), key: 'userscript-version-waiting' },
+          { value: 'running', label: pair('正在使用', 'In Use'), key: 'userscript-version-running' },
+        ]}
+        selected={shown}
+        onSelected={onShown}
+      />
+      <p className={styles.choice}>
+        {pair('保存你想保留的版本。', 'Save the version that you want to keep.') + replaced}
+      </p>
+    </>
   )
 }

@@ -3,7 +3,7 @@ import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { GlassSwitch } from '../../design/controls/GlassSwitch.tsx'
 import { SettingsRow } from '../../design/lists/SettingsRow.tsx'
 import { SettingsSection } from '../../design/lists/SettingsSection.tsx'
-import { useTexts } from '../../l10n/l10n.ts'
+import { pair, useTexts } from '../../l10n/l10n.ts'
 import type { FailedRun, UserScriptMenuCommand } from '../api/script_pages.ts'
 import { displayName, displaySummary, type UserScriptManifest } from '../runtime/user_script_records.ts'
 import { buildUserScriptDiagnostics } from './diagnostics.ts'
@@ -26,11 +26,13 @@ interface UserScriptListItemProps {
 export function UserScriptListItem(props: UserScriptListItemProps) {
   const { manifest, isBusy, failedRuns, menuCommands, onToggle, onEdit, onDelete, onSync, onCommand } = props
   const texts = useTexts().browser.userScripts
-  const { id, enabled, healthStatus, hasDraft } = manifest
+  const { id, enabled, healthStatus, hasDraft, pathLabel } = manifest
   const diagnostics = buildUserScriptDiagnostics(manifest, failedRuns, texts)
   const isPending = healthStatus === 'pendingRemote' || healthStatus === 'pendingAssets'
   const needsFixing =
     healthStatus === 'draft' || healthStatus === 'error' || hasDraft || diagnostics?.hasRuntimeFailures
+  const hasUpdate = hasDraft && pathLabel !== undefined
+  const editText = needsFixing ? texts.editAndFix : texts.edit
   const canSwitch = !isBusy && (enabled || healthStatus === 'healthy' || healthStatus === 'pendingAssets')
   const whenFree = (action: () => void) => (isBusy ? undefined : action)
   return (
@@ -67,7 +69,7 @@ export function UserScriptListItem(props: UserScriptListItemProps) {
             )}
             <GlassActionButton
               icon={Pencil}
-              label={needsFixing ? texts.editAndFix : texts.edit}
+              label={hasUpdate ? pair('查看新版本', 'Read New Version') : editText}
               width="100%"
               height={40}
               onPressed={whenFree(onEdit)}

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { Fragment, useEffect, useState } from 'react'
 import type { UserScriptOutline } from '../../../protocol/userscripts.ts'
 import { pair } from '../../l10n/l10n.ts'
 import styles from './UserScriptNotes.module.css'
@@ -8,13 +8,15 @@ interface UserScriptNotesProps {
   readonly source: string
   /** Not the text of an installed script that is edited. */
   readonly isNew: boolean
+  /** Says what it wants and the installed one doesn't. */
+  readonly showsNews: boolean
 }
 
 const afterTypingMs = 200
 const endOfHeader = /^[ \t]*\/\/[ \t]*==\/UserScript==[ \t]*$/m
 
 /** What the source alone doesn't say at a glance. It follows what is typed. */
-export function UserScriptNotes({ source, isNew }: UserScriptNotesProps) {
+export function UserScriptNotes({ source, isNew, showsNews }: UserScriptNotesProps) {
   const [outline, setOutline] = useState<UserScriptOutline>()
   // A long script takes its time on the way to the core, which needs no more than this.
   const end = endOfHeader.exec(source)
@@ -31,26 +33,79 @@ export function UserScriptNotes({ source, isNew }: UserScriptNotesProps) {
     }
   }, [header])
   if (!outline) return null
-  const { leftOut, hosts, replaces } = outline
+  const { leftOut, hosts, replaces, newSites, newHosts, newGrants } = outline
+  const knownHosts = showsNews ? hosts.filter((host) => !newHosts.includes(host)) : hosts
   return (
     <ul className={styles.notes} data-testid="userscript-notes">
       {isNew && replaces !== undefined && (
         <li>{pair(`将替换已安装的脚本：${replaces}`, `Replaces the installed script: ${replaces}`)}</li>
       )}
-      {hosts.length > 0 && (
-        <li>
-          {pair('可以访问：', 'May connect to: ')}
-          {hosts.map(nameOfHost).join(pair('、', ', '))}
-        </li>
+      <Note
+        look="warning"
+        title={pair('以下各行无法使用，已忽略：', 'Left out, because they can’t be used: ')}
+        names={leftOut}
+      />
+      {showsNews && (
+        <>
+          <Note look="news" title={pair('新增运行网站：', 'New: runs on ')} names={newSites} />
+          <Note
+            look="news"
+            title={pair('新增可访问：', 'New: may connect to ')}
+            names={worstFirst(newHosts).map(nameOfHost)}
+          />
+          <Note look="news" title={pair('新增权限：', 'New: may use ')} names={newGrants} />
+        </>
       )}
-      {leftOut.length > 0 && (
-        <li className={styles.warning}>
-          {pair('以下各行无法使用，已忽略：', 'Left out, because they can’t be used: ')}
-          {leftOut.join(pair('、', ', '))}
-        </li>
-      )}
+      <Note title={pair('可以访问：', 'May connect to: ')} names={worstFirst(knownHosts).map(nameOfHost)} />
     </ul>
   )
+}
+
+interface NoteProps {
+  readonly title: string
+  readonly names: readonly string[]
+  readonly look?: 'warning' | 'news'
+}
+
+const namesAtFirst = 6
+
+/** A long list says how much more there is. */
+function Note({ title, names, look }: NoteProps) {
+  const [isWhole, setIsWhole] = useState(false)
+  if (names.length === 0) return null
+  const shown = isWhole || names.length <= namesAtFirst + 1 ? names : names.slice(0, namesAtFirst)
+  const rest = names.length - shown.length
+  return (
+    <li className={look && styles[look]}>
+      {title}
+      {shown.map((name, index) => (
+        <Fragment key={name}>
+          {index > 0 && pair('、', ', ')}
+          <bdi>{withoutHidden(name)}</bdi>
+        </Fragment>
+      ))}
+      {rest > 0 && (
+        <>
+          {pair('、', ', ')}
+          <button type="button" className={styles.rest} onClick={() => setIsWhole(true)}>
+            {pair(`另外 ${rest} 项`, `and ${rest} more`)}
+          </button>
+        </>
+      )}
+    </li>
+  )
+}
+
+/** Characters that nobody sees, some of which turn the text around them round. */
+function withoutHidden(text: string): string {
+  return text.replace(
+    /[\p{Cc}\p{Cf}]/gu,
+    (hidden) => `[U+${hidden.codePointAt(0)?.toString(16).toUpperCase().padStart(4, '0')}]`,
+  )
+}
+
+function worstFirst(hosts: readonly string[]): readonly string[] {
+  return hosts.toSorted((one, other) => Number(other === '*') - Number(one === '*'))
 }
 
 function nameOfHost(host: string): string {

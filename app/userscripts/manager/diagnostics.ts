@@ -1,4 +1,4 @@
-import type { Texts } from '../../l10n/l10n.ts'
+import { pair, type Texts } from '../../l10n/l10n.ts'
 import type { FailedRun } from '../api/script_pages.ts'
 import { displayName, runAtTexts, type UserScriptManifest } from '../runtime/user_script_records.ts'
 
@@ -94,6 +94,17 @@ function coreEntry(manifest: UserScriptManifest, texts: ScriptTexts): UserScript
     case 'draft':
       return entry(texts.diagnosticStageDraft, 'unpublished_draft', texts.diagnosticDraftSummary)
     case 'healthy':
+      if (hasDraft && pathLabel !== undefined)
+        return {
+          stage: texts.diagnosticStageRemote,
+          code: 'version_waiting',
+          summary: pair('有新版本等待你查看。', 'A new version waits for you to read it.'),
+          detail: pair(
+            '它需要更多权限，或会替换你的修改。',
+            'It wants more rights, or would replace your changes.',
+          ),
+          severity: 'warning',
+        }
       return hasDraft
         ? entry(texts.diagnosticStageDraft, 'unpublished_draft', texts.diagnosticHasDraftSummary)
         : undefined

@@ -43,8 +43,8 @@ export function updateResultText({ checked, updated, waiting, failures }: UserSc
     updated > 0 && texts().updated({ count: updated }),
     waiting > 0 &&
       pair(
-        `${waiting} 个脚本的新版本需要更多权限或会覆盖你的修改，请在编辑器中查看并保存。`,
-        `${waiting} scripts have a new version that wants more rights or would replace your changes. Read and save it in the editor.`,
+        `${waiting} 个脚本的新版本需要更多权限或会覆盖你的修改，请在编辑器中查看并选择。`,
+        `${waiting} scripts have a new version that wants more rights or would replace your changes. Read it in the editor, and choose.`,
       ),
     failures.length > 0 && texts().updateFailed({ count: failures.length }),
   ].filter((line) => line !== false)
@@ -54,7 +54,7 @@ export function updateResultText({ checked, updated, waiting, failures }: UserSc
 
 export function editUserScript({ id, pathLabel }: UserScriptManifest): Promise<void> {
   return openUserScriptEditor({
-    loadSource: () => userScriptRepository.source(id),
+    loadSource: () => userScriptRepository.versions(id),
     link: pathLabel,
     scriptId: id,
   })

@@ -25,7 +25,7 @@ export const userScriptRepository = {
   remove: (scriptId: string) => run('remove', calls.removeUserScript, { scriptId }),
   setEnabled: (scriptId: string, enabled: boolean) =>
     run('enabled', calls.setUserScriptEnabled, { scriptId, enabled }),
-  source: (scriptId: string) => run('source', calls.getUserScriptSource, { scriptId }),
+  versions: (scriptId: string) => run('source', calls.getUserScriptVersions, { scriptId }),
   update: () =>
     run('update', calls.checkUserScriptUpdates, {}, (text) => readUserScriptUpdateReport(readObject(text))),
   /** `file` is what a page has received of it. */

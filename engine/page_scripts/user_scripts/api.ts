@@ -1,5 +1,6 @@
-import type { UserScriptCommand } from '../../../protocol/user_script_world.ts'
+import type { UserScriptCommand, UserScriptFunction } from '../../../protocol/user_script_world.ts'
 import { apply, assign, bare, log, newPromise, textOf } from './built_ins.ts'
+import { addElement } from './elements.ts'
 import type { ScriptLink } from './link.ts'
 import { type HttpEvent, openRequests } from './requests.ts'
 import { addStyle } from './styles.ts'
@@ -121,8 +122,11 @@ export function createApi(link: ScriptLink): Api {
     return assign(promise, { abort })
   }
 
-  const all: Api = bare({
+  const all = bare<Record<UserScriptFunction, unknown>>({
     GM_getValue: values.get,
+    GM_getValues: values.getSeveral,
+    GM_setValues: (given: object) => values.setSeveral(given),
+    GM_deleteValues: (names: readonly unknown[]) => values.removeSeveral(names),
     GM_setValue: (name: unknown, value: unknown) => values.set(name, value),
     GM_deleteValue: (name: unknown) => values.remove(name),
     GM_listValues: values.list,
@@ -141,6 +145,7 @@ export function createApi(link: ScriptLink): Api {
     GM_registerMenuCommand: registerMenuCommand,
     GM_unregisterMenuCommand: unregisterMenuCommand,
     GM_notification: notify,
+    GM_addElement: addElement,
     GM_addStyle: (css: unknown) => addStyle(textOf(css)),
     GM_getResourceText: resourceText,
     GM_getResourceURL: resourceUrl,
@@ -151,6 +156,10 @@ export function createApi(link: ScriptLink): Api {
     'GM.setValue': (name: unknown, value: unknown) =>
       settled((answered) => values.set(name, value, answered as never)),
     'GM.deleteValue': (name: unknown) => settled((answered) => values.remove(name, answered as never)),
+    'GM.getValues': (wanted: object) => newPromise((resolve) => resolve(values.getSeveral(wanted))),
+    'GM.setValues': (given: object) => settled((answered) => values.setSeveral(given, answered as never)),
+    'GM.deleteValues': (names: readonly unknown[]) =>
+      settled((answered) => values.removeSeveral(names, answered as never)),
     'GM.listValues': () => newPromise((resolve) => resolve(values.list())),
     'GM.addValueChangeListener': values.listen,
     'GM.removeValueChangeListener': values.stopListening,
@@ -173,6 +182,8 @@ export function createApi(link: ScriptLink): Api {
     'GM.registerMenuCommand': registerMenuCommand,
     'GM.unregisterMenuCommand': unregisterMenuCommand,
     'GM.notification': notify,
+    'GM.addElement': (...given: Parameters<typeof addElement>) =>
+      newPromise((resolve) => resolve(addElement(...given))),
     'GM.addStyle': (css: unknown) => addStyle(textOf(css)),
     'GM.getResourceText': (name: unknown) => newPromise((resolve) => resolve(resourceText(name))),
     'GM.getResourceUrl': (name: unknown) => newPromise((resolve) => resolve(resourceUrl(name))),
@@ -182,7 +193,7 @@ export function createApi(link: ScriptLink): Api {
   const gm: Record<string, unknown> = bare({ info })
   const granted: Record<string, unknown> = bare({ GM: gm, GM_info: info })
   for (let index = 0; index < grant.length; index++) {
-    const name = grant[index] as string
+    const name = grant[index] as UserScriptFunction
     const part = all[name]
     // What every script has needs no grant.
     if (part === undefined) continue

@@ -5,6 +5,7 @@
  */
 export const { apply, defineProperty, deleteProperty } = Reflect
 export const { assign, keys, getOwnPropertyDescriptor } = Object
+export const { isArray } = Array
 export const parseJson = JSON.parse
 export const clone = structuredClone
 export const SafePromise = Promise

@@ -1,7 +1,9 @@
-import { bare, clone, keys, parseJson, textOf } from './built_ins.ts'
+import { bare, clone, defineProperty, isArray, keys, parseJson, textOf } from './built_ins.ts'
 import type { ScriptLink } from './link.ts'
 
 type Changed = (name: string, before: unknown, now: unknown, isRemote: boolean) => void
+
+type Answered = (error: string | null) => void
 
 /** A script's values, at hand from its first line on. */
 export function openValues(link: ScriptLink) {
@@ -25,21 +27,46 @@ export function openValues(link: ScriptLink) {
       if (listener?.name === name) listener.changed(name, clone(before), clone(value), isRemote)
     }
   }
-  const change = (name: string, value: unknown, answered?: (error: string | null) => void) => {
-    const kept = clone(value)
-    put(name, kept, false)
-    link.ask('SetValues', bare({ [name]: kept }), answered)
+  const changeAll = (changes: Record<string, unknown>, answered?: Answered) => {
+    const kept = bare(clone(changes))
+    const changed = keys(kept)
+    for (let index = 0; index < changed.length; index++) {
+      const name = changed[index] as string
+      put(name, kept[name], false)
+    }
+    link.ask('SetValues', kept, answered)
+  }
+  const change = (name: string, value: unknown, answered?: Answered) =>
+    changeAll(bare({ [name]: value }), answered)
+  const get = (name: unknown, otherwise: unknown): unknown => {
+    const value = values[textOf(name)]
+    return value === undefined ? otherwise : clone(value)
   }
 
   return {
-    get: (name: unknown, otherwise: unknown): unknown => {
-      const value = values[textOf(name)]
-      return value === undefined ? otherwise : clone(value)
+    get,
+    set: (name: unknown, value: unknown, answered?: Answered) => change(textOf(name), value, answered),
+    remove: (name: unknown, answered?: Answered) => change(textOf(name), undefined, answered),
+    /** A list of names, or an object that has what counts where nothing is stored. */
+    getSeveral: (wanted: object): object => {
+      const found: Record<string, unknown> = {}
+      const isList = isArray(wanted)
+      const fields = keys(wanted)
+      for (let index = 0; index < fields.length; index++) {
+        const field = fields[index] as string
+        const given = (wanted as Record<string, unknown>)[field]
+        const name = isList ? textOf(given) : field
+        const value = get(name, isList ? undefined : given)
+        if (value !== undefined) defineProperty(found, name, openField(value))
+      }
+      return found
     },
-    set: (name: unknown, value: unknown, answered?: (error: string | null) => void) =>
-      change(textOf(name), value, answered),
-    remove: (name: unknown, answered?: (error: string | null) => void) =>
-      change(textOf(name), undefined, answered),
+    setSeveral: (given: object, answered?: Answered) => changeAll(bare({ ...given }), answered),
+    removeSeveral: (names: readonly unknown[], answered?: Answered) => {
+      const removed: Record<string, unknown> = bare({})
+      for (let index = 0; index < names.length; index++) removed[textOf(names[index])] = undefined
+      changeAll(removed, answered)
+    },
     list: (): string[] => keys(values),
     listen: (name: unknown, changed: Changed): string => {
       const id = textOf(++lastListener)
@@ -67,4 +94,8 @@ function parse(text: string): unknown {
   } catch {
     return undefined
   }
+}
+
+function openField(value: unknown): PropertyDescriptor {
+  return bare({ value, configurable: true, enumerable: true, writable: true })
 }
