@@ -125,6 +125,8 @@ function chromiumArguments(options: ChromiumOptions): string[] {
     '--deadline-to-synchronize-surfaces=1',
     '--no-first-run',
     '--no-default-browser-check',
+    // It would complain at each start of the databases that we keep it from writing.
+    '--noerrdialogs',
     // Nothing is reported or fetched that the person has not asked for.
     '--disable-background-networking',
     '--disable-component-update',

@@ -53,7 +53,7 @@ function page(record: StartRecord, parts: readonly string[]): string {
 <html data-theme="${theme}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
-${titleBars.join('')}<title>Vexlan 浏览器</title>
+${titleBars.join('')}<title>Vexlan</title>
 <script defer src="/before_program.js"></script>
 <link rel="stylesheet" href="/main.css">
 ${parts.map((part) => `<link rel="modulepreload" href="/${part}">\n`).join('')}<script type="application/json" id="${startRecordId}">${JSON.stringify(record).replaceAll('<', '\\u003c')}</script>

@@ -42,7 +42,10 @@ const cuts: Cuts = {
   // Half an address leads somewhere else.
   icon: (url) => (url.length > longest.iconAddress ? undefined : url),
   externalLink: (link) => (link.url.length > longest.address ? undefined : link),
-  linkMenu: (link) => ((link.extra ?? '').length > longest.address ? undefined : link),
+  contextMenu: ({ type, extra, selected }) =>
+    (extra ?? '').length > longest.address
+      ? undefined
+      : { type, extra, ...(selected && { selected: cutText(selected, longest.formText) }) },
   navigating: ({ url, hasGesture, downloadName }) => ({
     url: cutText(url, longest.address),
     hasGesture,

@@ -2,6 +2,9 @@ import type { PullReport } from './two_finger_pull.ts'
 import type { VexlanWebViewHitTestResult } from './web_view/page_signals.ts'
 import type { WindowCommand } from './window_keys.ts'
 
+/** `selected` is the text that is marked there. */
+export type PressedPlace = VexlanWebViewHitTestResult & { readonly selected?: string }
+
 /**
  * What our scripts tell of events inside a live page, by message name. They see it through the isolated world, so the
  * page can neither read nor forge a report. The engine states the frame.
@@ -41,8 +44,8 @@ export interface PageReports {
   readonly held: 'free' | 'held' | 'asking' | 'refused'
   /** A link to another program. The engine would show an error page, so the navigation has been cancelled. */
   readonly externalLink: { readonly url: string; readonly userInitiated: boolean }
-  /** A menu is wanted on a link; the engine's own stays away. */
-  readonly linkMenu: VexlanWebViewHitTestResult
+  /** A menu is wanted on a link, or where nothing is; the engine's own stays away. */
+  readonly contextMenu: PressedPlace
   readonly edgeColors: EdgeColors
   /** Of the main frame, whenever it changes. */
   readonly title: string

@@ -525,6 +525,36 @@ test('a menu on a link opens it behind the page or copies it, and what the page 
   assert.equal(await browser.pasted(), site.url('/next'))
 })
 
+test("a right click on a page or on one of our own screens never opens the engine's menu of the window", async (t) => {
+  const site = await startTestSite(t, { '/': '<h1>First</h1>', '/next': '<h1>Next</h1>' })
+  const browser = await shared.startAnew()
+  const page = await browser.open(site.url('/'))
+  await page.goto(site.url('/next'))
+  await page.click('h1', { button: 'right' })
+  await browser.press('browser-page-context-back')
+  await page.waitForFunction(() => document.body.textContent === 'First')
+  const menus = browser.window.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const isOurs: Record<string, boolean> = {}
+        addEventListener('contextmenu', ({ target, defaultPrevented }) => {
+          isOurs[(target as Element).localName] = defaultPrevented
+          if (Object.keys(isOurs).length === 2) resolve(isOurs)
+        })
+      }),
+  )
+  await browser.window.evaluate(() => {
+    const [plain, field] = [document.createElement('p'), document.createElement('input')]
+    for (const place of [plain, field]) {
+      document.body.append(place)
+      place.dispatchEvent(new PointerEvent('contextmenu', { bubbles: true, cancelable: true }))
+      place.remove()
+    }
+  })
+  // What is typed into has the engine's, for its spelling and its clipboard.
+  assert.deepEqual(await menus, { p: true, input: false })
+})
+
 test('windows that nobody clicked for are refused with one notice, from which the last can be opened', async (t) => {
   const site = await startTestSite(t, {
     '/': '<script>const force = () => { for (let count = 9; count--;) open("/next?" + count) }</script>',

@@ -274,20 +274,26 @@ test('links to other programs are held back and told, with whether a person want
   assert.equal(web.url(), site.url('/'))
 })
 
-test('a menu wanted on a link is told, unless the page has one of its own', async (t) => {
+test('a menu is wanted on links and where nothing is, unless the page or the engine has one that serves', async (t) => {
   const site = await startTestSite(t, {
-    '/': `<a href="/own" oncontextmenu="return false">own</a> <a href="/link">link</a>
+    '/': `<a href="/own" oncontextmenu="return false">own</a> <a href="/link">link</a> <h1>plain</h1>
+      <img id="alone" width=20 height=20><input><b id="marked">marked</b>
       <a href="/image"><img width=20 height=20></a>`,
   })
   const page = await ScriptedPage.open()
   await page.load(site.url('/'))
   const web = await page.web(site.url('/'))
-  for (const link of ['[href="/own"]', '[href="/link"]', 'img']) await web.click(link, { button: 'right' })
+  const right = { button: 'right' } as const
+  for (const place of ['[href="/own"]', '[href="/link"]', 'h1', '#alone', 'input'])
+    await web.click(place, right)
+  await web.click('#marked', { count: 2 })
+  await web.click('#marked', right)
+  await web.click('[href="/image"] img', right)
   const image = { type: 'SRC_IMAGE_ANCHOR_TYPE', extra: site.url('/image') }
-  const told = (await page.until('linkMenu', image)).filter(([name]) => name === 'linkMenu')
+  const told = (await page.until('contextMenu', image)).filter(([name]) => name === 'contextMenu')
   assert.deepEqual(
     told.map(([, value]) => value),
-    [{ type: 'SRC_ANCHOR_TYPE', extra: site.url('/link') }, image],
+    [{ type: 'SRC_ANCHOR_TYPE', extra: site.url('/link') }, { type: 'UNKNOWN_TYPE' }, image],
   )
 })
 

@@ -23,7 +23,7 @@ const reports: (keyof PageReports)[] = [
   'leaving',
   'externalLink',
   'stateChanged',
-  'linkMenu',
+  'contextMenu',
   'windowKey',
 ]
 

@@ -58,7 +58,10 @@ async function applyLocale(locale: AppLocale): Promise<void> {
   const choice = ++latestChoice
   const texts = locale === 'zh' ? zh : await englishTexts.load()
   if (choice !== latestChoice) return
-  if (globalThis.document) document.documentElement.lang = locale === 'zh' ? 'zh-CN' : 'en'
+  if (globalThis.document) {
+    document.documentElement.lang = locale === 'zh' ? 'zh-CN' : 'en'
+    document.title = texts.app.browserName
+  }
   if (store.get(textSetProvider).locale !== locale) store.set(textSetProvider, { locale, texts })
 }
 

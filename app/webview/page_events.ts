@@ -278,7 +278,7 @@ export class PageEvents {
     },
     overscroll: ({ x, y, clampedX, clampedY }) =>
       this.#callbacks.onOverScrolled?.(this.#view, x, y, clampedX, clampedY),
-    linkMenu: (result) => this.#callbacks.onCreateContextMenu?.(this.#view, result),
+    contextMenu: (result) => this.#callbacks.onCreateContextMenu?.(this.#view, result),
     // The page has stopped it already, since the engine would show an error page in its place.
     externalLink: ({ url, userInitiated }, { isMainFrame }) =>
       void this.decideNavigation({

@@ -1,3 +1,4 @@
+import type { PressedPlace } from '../../protocol/page_reports.ts'
 import type { HttpAuthRequest, HttpAuthResponse } from '../../protocol/page_views.ts'
 import type {
   ConsoleMessage,
@@ -21,7 +22,6 @@ import type {
   RenderProcessGoneDetail,
   ServerTrustAuthResponse,
   ServerTrustChallenge,
-  VexlanWebViewHitTestResult,
   WebResourceError,
   WebResourceRequest,
   WebResourceResponse,
@@ -68,8 +68,8 @@ export interface WebViewNews {
     clampedX: boolean,
     clampedY: boolean,
   ): void
-  /** A menu is wanted on a link. */
-  onCreateContextMenu(view: VexlanWebViewController, result: VexlanWebViewHitTestResult): void
+  /** A menu is wanted on a link, or on the page itself. */
+  onCreateContextMenu(view: VexlanWebViewController, place: PressedPlace): void
   /** The page closes its own window. */
   onCloseWindow(view: VexlanWebViewController): void
   /** What `findAll` and `findNext` of the view have found; the active match counts from zero. */

@@ -1,11 +1,13 @@
 import { listenToPerson } from './listen.ts'
 import { reportClick, reportKeyPress, reportPress } from './reporter/acts.ts'
+import { reportContextMenu } from './reporter/context_menu.ts'
 import {
   lookForServiceWorker,
   noteDestination,
   reportLeaving,
   stopExternalLinks,
 } from './reporter/departures.ts'
+
 import { followHead, reportFullscreen, reportNavigation } from './reporter/document_state.ts'
 import { watchOverListeners } from './reporter/erased_listeners.ts'
 import { reportFormText } from './reporter/form_text.ts'
@@ -13,7 +15,6 @@ import { noteGesture } from './reporter/gesture.ts'
 import { playOnAfterFreezing } from './reporter/halted_media.ts'
 import { noteScrolled, noteTyped } from './reporter/kept_state.ts'
 import { reportKey } from './reporter/keys.ts'
-import { reportLinkMenu } from './reporter/link_menu.ts'
 import { dropLongSteps } from './reporter/long_steps.ts'
 import { reportPinch } from './reporter/pinch.ts'
 import { reportMouse, reportTouch } from './reporter/pointers.ts'
@@ -73,7 +74,7 @@ listenToPerson({
 })
 listenToPerson({ keydown: reportZoomKey })
 listenToPerson({ keydown: reportKey }, { capture: true })
-listenToPerson({ contextmenu: reportLinkMenu }, {})
+listenToPerson({ contextmenu: reportContextMenu }, {})
 navigation.addEventListener('navigate', dropLongSteps)
 navigation.addEventListener('navigate', stopExternalLinks)
 navigation.addEventListener('navigate', reportNavigation)

@@ -20,7 +20,12 @@ export const TabSurface = memo(function TabSurface({ tabId }: { readonly tabId: 
   const isOnCard = useAtomValue(pagesOnCardsProvider).includes(tabId)
   useLayoutEffect(() => stage.attach(tabId, surface.current as HTMLElement), [tabId])
   return (
-    <div ref={surface} className={styles.surface} data-testid={`browser-tab-surface-${tabId}`}>
+    <div
+      ref={surface}
+      className={styles.surface}
+      data-shown-tab={tabId}
+      data-testid={`browser-tab-surface-${tabId}`}
+    >
       <div>
         <Guard>
           <Content tabId={tabId} />

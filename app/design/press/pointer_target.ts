@@ -5,6 +5,14 @@ export function isInField(target: EventTarget | null): boolean {
   return (target as Element).closest(fields) !== null
 }
 
+const pickedTypes = ['button', 'submit', 'reset', 'checkbox', 'radio', 'range', 'color', 'file', 'image']
+const typedInto = `input:not(${pickedTypes.map((type) => `[type=${type}]`)}), textarea, [contenteditable]`
+
+/** Whether it is a field for text, which a person may change. */
+export function isTextEditedIn(target: EventTarget | null): boolean {
+  return (target as Element).closest(typedInto)?.matches(':read-write') === true
+}
+
 /** A pointer that goes down there means the text: a mouse may be about to select it. */
 export function isForText({ target, pointerType }: PointerEvent): boolean {
   const isSelectable = pointerType === 'mouse' && getComputedStyle(target as Element).userSelect !== 'none'

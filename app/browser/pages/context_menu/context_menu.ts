@@ -1,0 +1,76 @@
+import { ClipboardCopy } from 'lucide-react'
+import type { PointerReport, PressedPlace } from '../../../../protocol/page_reports.ts'
+import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
+import { showGlassContextMenu } from '../../../design/menus/show_glass_context_menu.ts'
+import { isTextEditedIn } from '../../../design/press/pointer_target.ts'
+import { currentTranslations } from '../../../l10n/l10n.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { findTab } from '../../tabs/open_tabs.ts'
+import { addTabPageService } from '../../tabs/page_services.ts'
+import { tabInFront } from '../window_keys/tab_in_front.ts'
+import { linkEntries } from './link_entries.ts'
+import { pageEntries } from './page_entries.ts'
+
+/** A right click in a page opens our menu where the engine's has nothing to offer, and a long press on a link does. */
+addTabPageService((tab) => {
+  let pressedAt = { x: innerWidth / 2, y: innerHeight / 2 }
+  return {
+    onWebViewCreated: (page) => {
+      page.onPageMessage('pointer', (value) => {
+        const { phase, screenX, screenY } = value as PointerReport
+        if (phase === 'down') pressedAt = { x: screenX - contentOrigin.x, y: screenY - contentOrigin.y }
+      })
+    },
+    onCreateContextMenu: (page, place) => {
+      if (page.isShown) show(pressedAt, entriesFor(tab, place))
+    },
+  }
+})
+
+function entriesFor(tab: BrowserTabRuntime, { extra: url, selected }: PressedPlace): readonly MenuEntry[] {
+  if (url === undefined) return pageEntries(tab)
+  return [...(selected ? [copyEntry(selected)] : []), ...linkEntries(tab, url)]
+}
+
+function copyEntry(text: string): MenuEntry {
+  return {
+    id: 'browser-text-context-copy',
+    title: currentTranslations().browser.addressBar.copy,
+    icon: ClipboardCopy,
+    onSelected: () => navigator.clipboard.writeText(text),
+  }
+}
+
+function show({ x, y }: { readonly x: number; readonly y: number }, entries: readonly MenuEntry[]): void {
+  showGlassContextMenu({ anchor: new DOMRect(x, y), pressX: x, entries })
+}
+
+const borderWidth = (outerWidth - innerWidth) / 2
+/** Where the window's content begins. Pages and frames know only the screen in common, and it learns as it goes. */
+let contentOrigin = { x: screenX + borderWidth, y: screenY + outerHeight - innerHeight - borderWidth }
+addEventListener(
+  'pointermove',
+  ({ screenX, screenY, clientX, clientY }) => {
+    contentOrigin = { x: screenX - clientX, y: screenY - clientY }
+  },
+  { capture: true, passive: true },
+)
+
+// The engine's own menu would print our toolbars and show their source, in a window with an address field of its own.
+addEventListener('contextmenu', (event) => {
+  if (event.defaultPrevented || isTextEditedIn(event.target)) return
+  event.preventDefault()
+  const entries = ownEntriesFor(event.target as Element)
+  if (entries.length > 0 && (event as PointerEvent).pointerType !== 'touch') show(event, entries)
+})
+
+/** On our own screens, a document or an article among them. */
+function ownEntriesFor(pressed: Element): readonly MenuEntry[] {
+  const selected = getSelection()?.toString().trim() ?? ''
+  const link = pressed.closest<HTMLAnchorElement>('a[href]')
+  const front = tabInFront()
+  if (link && front) return entriesFor(front, { extra: link.href, type: 'SRC_ANCHOR_TYPE', selected })
+  if (selected) return [copyEntry(selected)]
+  const tab = findTab(pressed.closest<HTMLElement>('[data-shown-tab]')?.dataset.shownTab ?? '')
+  return tab && tab === front ? pageEntries(tab) : []
+}

@@ -1,0 +1,41 @@
+import { ClipboardCopy, Copy, CopyPlus } from 'lucide-react'
+import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
+import { currentTranslations } from '../../../l10n/l10n.ts'
+import { isWebScheme } from '../../../platform/link_checks.ts'
+import { showOperationFailedModal } from '../../../shell/action_errors.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
+import { openTab } from '../../workspace/workspace.ts'
+
+export function linkEntries(tab: BrowserTabRuntime, url: string): readonly MenuEntry[] {
+  const texts = currentTranslations().browser.workspace
+  const key = 'browser-link-context'
+  const enabled = isWebScheme(URL.parse(url)?.protocol.slice(0, -1) ?? '')
+  const open = (focus: boolean) => async () => {
+    const opened = await openTab({ windowId: tab.state.windowId, url, focus, openerTabId: tab.id })
+    if (opened.outcome !== 'failure') return
+    await showOperationFailedModal({ message: texts.createTabFailedMessage, error: opened.error })
+  }
+  return [
+    {
+      id: `${key}-copy`,
+      title: texts.copyLink,
+      icon: ClipboardCopy,
+      onSelected: () => navigator.clipboard.writeText(url),
+    },
+    {
+      id: `${key}-open-foreground`,
+      title: texts.openInNewTab,
+      icon: CopyPlus,
+      enabled,
+      onSelected: open(true),
+    },
+    {
+      id: `${key}-open-background`,
+      title: texts.openInBackgroundTab,
+      titleMaxLines: 2,
+      icon: Copy,
+      enabled,
+      onSelected: open(false),
+    },
+  ]
+}
