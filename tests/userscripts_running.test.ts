@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
-import { rmSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { join } from 'node:path'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { buildTestWindow } from './build_test_window.ts'
@@ -396,6 +397,68 @@ test('tabs, cookies, files and the clipboard are reached by those who declare th
       'Unsupported operation: Clipboard format text/html is not supported; supported format: text/plain',
     cookies: '["hiddentrue","madefalse"]',
     without: 'undefined,undefined,undefined',
+  })
+})
+
+test('what a script has made itself is saved as it is, also on strict pages and from the page’s own world', async (t) => {
+  const html = (policy: string) => (_: IncomingMessage, response: ServerResponse) =>
+    response
+      .writeHead(200, { 'content-type': 'text/html', 'content-security-policy': policy })
+      .end('<!doctype html><title>Made</title>')
+  const site = await startTestSite(t, {
+    '/made/strict': html("default-src 'none'"),
+    '/made/open': html('frame-src *'),
+  })
+  const code = (world: string) => `
+    const save = (name, url) => GM_download({ url, name: '${world} ' + name + '.txt',
+      onload: () => { document.documentElement.dataset[name] = 'saved' },
+      onerror: ({ error }) => { document.documentElement.dataset[name] = error } })
+    const address = URL.createObjectURL(new Blob(['address']))
+    save('address', address)
+    URL.revokeObjectURL(address)
+    save('object', new Blob(['object']))
+    save('data', 'data:text/plain,data')`
+  const match = (path: string) => site.url(path).replace(/:\d+/, '')
+  await install({ name: 'Made 1', match: match('/made/strict'), grant: ['GM_download'], code: code('own') })
+  await install({
+    name: 'Made 2',
+    match: match('/made/open'),
+    grant: ['GM_download', 'unsafeWindow'],
+    code: code('page'),
+  })
+  for (const path of ['/made/strict', '/made/open'])
+    assert.deepEqual(await notes(await open(site.url(path)), 'address', 'object', 'data'), {
+      address: 'saved',
+      object: 'saved',
+      data: 'saved',
+    })
+  const saved = join(tabs.browser.profile.folder, 'downloads')
+  const made = readdirSync(saved).filter((name) => /^(own|page) /.test(name))
+  assert.deepEqual(
+    made.sort().map((name) => [name, readFileSync(join(saved, name), 'utf8')]),
+    ['own', 'page'].flatMap((world) =>
+      ['address', 'data', 'object'].map((content) => [`${world} ${content}.txt`, content]),
+    ),
+  )
+})
+
+test('several values are read and changed at once, and an element is added where it is wanted', async (t) => {
+  const site = await startTestSite(t, { '/several': '<!doctype html><title>S</title><main></main>' })
+  const names = ['GM_setValues', 'GM_getValues', 'GM_deleteValues', 'GM_listValues', 'GM_addElement']
+  for (const [index, more] of [[], ['unsafeWindow']].entries())
+    await install({
+      name: `Several ${index}`,
+      match: site.url('/several').replace(/:\d+/, ''),
+      grant: [...names, ...more],
+      lines: [],
+      code: `GM_setValues({ a: 1, b: [2], c: 3 }); GM_deleteValues(['c'])
+        const made = GM_addElement(document.querySelector('main'), 'p', { id: 'p${index}', textContent: 'made' })
+        ${note(`several${index}`, "JSON.stringify([GM_getValues(['a', 'c']), GM_getValues({ b: 0, c: 4 }), GM_listValues(), made.parentNode.textContent])")}`,
+    })
+  const values = '[{"a":1},{"b":[2],"c":4},["a","b"],'
+  assert.deepEqual(await notes(await open(site.url('/several')), 'several0', 'several1'), {
+    several0: `${values}"made"]`,
+    several1: `${values}"mademade"]`,
   })
 })
 

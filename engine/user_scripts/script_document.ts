@@ -1,3 +1,6 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { pageViewEvents, pageViewQuestions } from '../../protocol/page_views.ts'
 import { isOwnNetwork } from '../../protocol/provider_address.ts'
 import {
@@ -63,6 +66,9 @@ function grantsFor(command: UserScriptCommand, data: unknown): readonly string[]
   const isDownload = (data as ScriptRequest).fileName !== undefined
   return isDownload ? bothForms('download') : bothForms('xmlhttpRequest', 'xmlHttpRequest')
 }
+
+/** An address may be the whole file. */
+const longestShownUrl = 200
 
 interface DocumentOptions {
   readonly id: string
@@ -200,6 +206,7 @@ export class ScriptDocument {
   ): Promise<void> {
     const { view, url: pageUrl } = this.#options
     const { id, fileName, timeout, anonymous } = request
+    if (/^(blob|data):/i.test(request.url)) return this.#saveGiven(scriptId, request)
     const url = URL.parse(request.url, pageUrl)?.href ?? request.url
     const { hostname = '' } = URL.parse(url) ?? {}
     // Any public file may be saved. What is on the person's own network has to be named, or be the page's own.
@@ -217,6 +224,28 @@ export class ScriptDocument {
     abort.addEventListener('abort', () => this.#news(scriptId, 'AbortDownload', id))
     const wish = { id, url, fileName, timeout, anonymous, headers, localHosts, refusal: refusal?.message }
     await this.#askWindow(scriptId, 'Download', wish)
+  }
+
+  /** What the script has made itself, or its page. */
+  async #saveGiven(scriptId: string, { id, url, fileName, bodyBase64 }: ScriptRequest): Promise<void> {
+    const folder = await mkdtemp(join(tmpdir(), 'vexlan-'))
+    const file = join(folder, 'given')
+    try {
+      const wish = { id, url: url.slice(0, longestShownUrl), fileName, headers: {}, localHosts: [] }
+      try {
+        const content =
+          bodyBase64 === undefined
+            ? new Uint8Array(await (await fetch(url)).arrayBuffer())
+            : Buffer.from(bodyBase64, 'base64')
+        await writeFile(file, content, { mode: 0o600 })
+      } catch (error) {
+        await this.#askWindow(scriptId, 'Download', { ...wish, refusal: (error as Error).message })
+        return
+      }
+      await this.#askWindow(scriptId, 'Download', { ...wish, file })
+    } finally {
+      await rm(folder, { recursive: true, force: true })
+    }
   }
 
   #message(scriptId: string, command: string, data: unknown) {

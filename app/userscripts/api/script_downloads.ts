@@ -1,4 +1,4 @@
-import type { DownloadRecord } from '../../../protocol/downloads.ts'
+import { DownloadContentSource, type DownloadRecord } from '../../../protocol/downloads.ts'
 import { type UserScriptHttpEvent, unansweredRequest } from '../../../protocol/user_script_world.ts'
 import { browserDownloadService } from '../../browser/downloads/downloads.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
@@ -14,6 +14,8 @@ export interface DownloadWish {
   readonly headers: Readonly<Record<string, string>>
   /** What it may reach on the person's own machine and network. */
   readonly localHosts: readonly string[]
+  /** Of what is here already. */
+  readonly file?: string
   /** Why it can't be. */
   readonly refusal?: string
 }
@@ -67,6 +69,7 @@ export class ScriptDownloads {
     headers,
     anonymous,
     localHosts,
+    file,
   }: DownloadWish): Promise<{ readonly id: string }> {
     if (refusal !== undefined) throw new Error(refusal)
     const created = await browserDownloadService.createDownload({
@@ -76,6 +79,7 @@ export class ScriptDownloads {
       isPrivate: this.#page.tab.isPrivate,
       sendsCookies: !anonymous,
       localHosts,
+      contentSource: file === undefined ? undefined : DownloadContentSource.of.file({ field0: file }),
     })
     const outcome = valueIn(created)
     if (outcome?.tag !== 'claimed') throw new Error(`Bad state: Download manager rejected ${fileName}`)

@@ -56,10 +56,42 @@ export function newPromise<T>(
       if (isObject) deleteProperty(value, 'then')
     }, reject),
   )
-  const own = (name: string, value: unknown) => defineProperty(promise, name, bare({ value }))
-  own('constructor', SafePromise)
-  own('then', then)
-  own('catch', rescue)
-  own('finally', end)
+  return own(promise)
+}
+
+function own<T>(promise: Promise<T>): Promise<T> {
+  const give = (name: string, value: unknown) => defineProperty(promise, name, bare({ value }))
+  give('constructor', SafePromise)
+  give('then', then)
+  give('catch', rescue)
+  give('finally', end)
   return promise
 }
+
+const load = fetch
+const { blob: readBlob } = Response.prototype
+const { slice } = Blob.prototype
+
+/** What lies behind a `blob:` address of the page. Its owner may take it back at once: it is asked for at once. */
+export function readObject(
+  url: string,
+  read: (content: unknown) => void,
+  failed: (error: unknown) => void,
+): void {
+  own(apply(load, undefined, [url]) as Promise<Response>).then(
+    (response) => own(apply(readBlob, response, []) as Promise<Blob>).then(read, failed),
+    failed,
+  )
+}
+
+/** A method of the engine's works on its own kind only. `instanceof` would ask the page. */
+export function isA(method: (name: string) => unknown, value: unknown): boolean {
+  try {
+    apply(method, value, [''])
+    return true
+  } catch {
+    return false
+  }
+}
+
+export const isBlob = (value: unknown): value is Blob => isA(slice as never, value)

@@ -13,6 +13,8 @@ export interface ScriptLink {
     data: unknown,
     answered?: (error: string | null, value: unknown) => void,
   ): void
+  /** What the script itself has put under a `blob:` address: strict pages don't let it be read there. */
+  readonly objectAt?: (url: string) => Blob | undefined
   /** One listener, which is told of everything that comes. */
   hear(listener: (event: UserScriptEvent, data: unknown) => void): void
 }

@@ -18,6 +18,7 @@ vexlanScript.start = (beginning) => {
       )
     },
     hear: (listener) => void heard.push(listener),
+    objectAt: rememberObjects(),
   }
   onEvent((event, data) => {
     // What a script does wrong there is an error of the script, and no answer.
@@ -26,4 +27,20 @@ vexlanScript.start = (beginning) => {
   if (beginning.grant.includes('window.close')) window.close = () => link.ask('TabClose', null)
   if (beginning.grant.includes('window.focus')) window.focus = () => link.ask('TabFocus', null)
   return { api: createApi(link), run: (script: () => unknown) => runScript(link, script) }
+}
+
+/** In this world only. */
+function rememberObjects(): (url: string) => Blob | undefined {
+  const objects = new Map<string, Blob>()
+  const { createObjectURL, revokeObjectURL } = URL
+  URL.createObjectURL = (object) => {
+    const url = createObjectURL.call(URL, object)
+    if (object instanceof Blob) objects.set(url, object)
+    return url
+  }
+  URL.revokeObjectURL = (url) => {
+    objects.delete(url)
+    revokeObjectURL.call(URL, url)
+  }
+  return (url) => objects.get(url)
 }

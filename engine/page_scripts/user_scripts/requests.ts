@@ -1,5 +1,15 @@
 import type { UserScriptHttpEvent } from '../../../protocol/user_script_world.ts'
-import { apply, bare, defineProperty, parseJson, SafeParser, textOf } from './built_ins.ts'
+import {
+  apply,
+  bare,
+  defineProperty,
+  isA,
+  isBlob,
+  parseJson,
+  readObject,
+  SafeParser,
+  textOf,
+} from './built_ins.ts'
 import type { ScriptLink } from './link.ts'
 
 type Callback = (response: unknown) => void
@@ -9,6 +19,7 @@ type Running = (event: HttpEvent) => void
 /** As it reaches the script's world. */
 export type HttpEvent = UserScriptHttpEvent & { readonly bytes: ArrayBuffer | Blob | null }
 
+const { startsWith: begins } = String.prototype
 const parseDocument = DOMParser.prototype.parseFromString
 const { forEach: eachField, has: hasField } = FormData.prototype
 const { toString: queryText, has: hasQuery } = URLSearchParams.prototype
@@ -46,47 +57,48 @@ export function openRequests(link: ScriptLink) {
     }
     const asked = bare({
       id,
-      url: textOf(details.url),
+      url: isBlob(details.url) ? 'blob:' : textOf(details.url),
       method: details.method === undefined ? 'GET' : textOf(details.method),
       headers: bare({ ...(details.headers as Details | undefined) }),
       user: details.user,
       password: details.password,
-      body: toCloneable(details.data ?? null),
       anonymous: details.anonymous === true,
       timeout: details.timeout,
       overrideMimeType: details.overrideMimeType,
       responseType,
       fileName: details.fileName,
     })
-    link.ask('HttpRequest', asked, (error) => {
-      if (error === null) return
+    const fail = (error: string) => {
       const failed = { id, upload: false, readyState: 4, status: 0, statusText: '', responseHeaders: '' }
       const nothing = { loaded: 0, total: 0, lengthComputable: false, contentType: '', finalUrl: '' }
       const event = { ...failed, ...nothing, response: null, responseBase64: null, bytes: null }
       running[id]?.({ ...event, type: 'error', error })
       running[id]?.({ ...event, type: 'loadend', error: null })
-    })
+    }
+    const ask = (body: unknown) =>
+      link.ask('HttpRequest', bare({ ...asked, body: toCloneable(body) }), (error) => {
+        if (error !== null) fail(error)
+      })
+    if (details.fileName === undefined || apply(begins, asked.url, ['blob:']) === false)
+      ask(details.data ?? null)
+    else if (isBlob(details.url)) ask(details.url)
+    else {
+      const known = link.objectAt?.(asked.url)
+      if (known) ask(known)
+      else readObject(asked.url, ask, () => fail(`Not readable: ${asked.url}`))
+    }
     return { abort: () => link.ask('AbortRequest', id) }
   }
 
   return {
     send,
     download: (given: unknown, name: unknown, ended?: (type: string, response: unknown) => void) => {
-      const details = typeof given === 'object' ? (given as Details) : { url: given, name }
+      const isAddress = typeof given !== 'object' || isBlob(given)
+      const details = isAddress ? { url: given, name } : (given as Details)
       const own = bare({ ...details })
       return send({ ...own, fileName: textOf(own.name ?? '') }, ended)
     },
     take: (event: HttpEvent): void => running[event.id]?.(event),
-  }
-}
-
-/** A method of the engine's works on its own kind only. `instanceof` would ask the page. */
-function isA(method: (name: string) => boolean, value: unknown): boolean {
-  try {
-    apply(method, value, [''])
-    return true
-  } catch {
-    return false
   }
 }
 
