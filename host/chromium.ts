@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -98,9 +98,16 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
 /** Where file names are no Unicode, Chromium waits for ever for a profile whose path has other letters than English. */
 function withUnicode(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const { LC_ALL, LC_CTYPE, LANG } = env
-  if (process.platform !== 'linux' || /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '')) return env
+  if (process.platform !== 'linux') return env
+  if (/utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '') && isLocaleInstalled(env)) return env
   const { LC_ALL: _, ...others } = env
   return { ...others, ...(LC_ALL && { LANG: LC_ALL, LC_MESSAGES: LC_ALL }), LC_CTYPE: 'C.UTF-8' }
+}
+
+/** One that is only named counts as none. */
+function isLocaleInstalled(env: NodeJS.ProcessEnv): boolean {
+  const { stdout, error } = spawnSync('locale', ['charmap'], { env, encoding: 'utf8' })
+  return error !== undefined || /utf-?8/i.test(stdout)
 }
 
 function chromiumArguments(options: ChromiumOptions): string[] {

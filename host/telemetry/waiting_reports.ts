@@ -57,6 +57,7 @@ export class WaitingReports<Item extends object> {
   #failures = 0
   #backOffS = firstBackOffS
   #notBeforeMs = 0
+  #cleared = 0
 
   constructor(receiver: Receiver<Item>, around: Surroundings) {
     this.#receiver = receiver
@@ -97,6 +98,7 @@ export class WaitingReports<Item extends object> {
     await this.begin()
     this.#items = []
     this.#deliveredIds = []
+    this.#cleared++
     await this.#store()
   }
 
@@ -212,6 +214,7 @@ export class WaitingReports<Item extends object> {
   async #send(batch: readonly Item[]): Promise<boolean> {
     const { signal } = this.#closing
     const begun = performance.now()
+    const cleared = this.#cleared
     let answer: Answer
     try {
       const request = await this.#receiver.requestFor(batch)
@@ -221,7 +224,8 @@ export class WaitingReports<Item extends object> {
       this.#log('warning', `flush_failed queue=${this.#items.length}`, error)
       return this.#retryLater()
     }
-    if (signal.aborted) return false
+    // Nothing is to be remembered of what was forgotten meanwhile.
+    if (signal.aborted || cleared !== this.#cleared) return false
     const { status, retryAfter } = answer
     const isAccepted = status >= 200 && status < 300
     const elapsedMs = Math.round(performance.now() - begun)

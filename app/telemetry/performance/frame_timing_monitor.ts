@@ -25,6 +25,8 @@ export const windowMs = 2000
 /** A longer one is a pause, not a slow frame. */
 const longestGapMs = 250
 const jankyFrames = 1.5
+/** No display is faster: frames closer together were one. */
+const shortestIntervalMs = 1000 / 250
 const usualRatesHz = [30, 60, 75, 90, 100, 120, 144, 165, 240]
 
 /** The frames of the last two seconds. */
@@ -36,7 +38,7 @@ export class FrameTimingMonitor {
     for (const timing of timings.toSorted((a, b) => a.startMs - b.startMs)) {
       const { startMs } = timing
       const intervalMs = startMs - (this.#lastStartMs ?? startMs)
-      if (intervalMs < 0) continue
+      if (this.#lastStartMs !== undefined && intervalMs < shortestIntervalMs) continue
       this.#lastStartMs = startMs
       if (intervalMs === 0) continue
       const recent = this.#samples.filter((sample) => sample.startMs >= startMs - windowMs)

@@ -10,6 +10,7 @@ import { openUserScriptEditorFor } from './UserScriptEditorPage.tsx'
 
 interface ImportRequest {
   readonly url: string
+  readonly isPrivate: boolean
   /** What the page gets of it, which nobody else may who isn't signed in there. */
   readonly file: Promise<KeptFile | undefined>
 }
@@ -34,7 +35,7 @@ tabPageAnswers.add('userscripts', (tab: BrowserTabRuntime) => {
       if (file.isUnasked) hasAskedUnasked = true
       leaveEmptyTab(tab, page)
       if (waiting.some((request) => request.url === url)) return { action: 'CANCEL', handled: true }
-      waiting.push({ url, file: file.keep().catch(() => undefined) })
+      waiting.push({ url, isPrivate: tab.isPrivate, file: file.keep().catch(() => undefined) })
       void showNext()
       return { handled: true }
     },
@@ -50,11 +51,11 @@ async function showNext(): Promise<void> {
   const [request] = waiting
   if (isShowing || !request) return
   isShowing = true
-  const { url, file } = request
+  const { url, isPrivate, file } = request
   try {
     await openUserScriptEditorFor(url, wholeFile(file))
   } catch (error) {
-    logError('userscript_import_failed', error, 'UserScriptWorkspaceHost')
+    if (!isPrivate) logError('userscript_import_failed', error, 'UserScriptWorkspaceHost')
   }
   void file.then((kept) => kept && callHost(pageViewCommands.dropFile, kept.file))
   isShowing = false

@@ -45,6 +45,7 @@ export interface RunOptions extends Occasion {
   readonly searchMode: SearchMode
   readonly locale: string
   readonly signal: AbortSignal
+  readonly tellTool: (operation: AgentToolOperation) => void
 }
 
 type Message = Extract<ItemContent, { tag: 'message' }>
@@ -240,7 +241,9 @@ export class AgentRun {
       const result = callTool(call, known.get(call.toolName), {
         contextOf,
         show: (operation, output) => {
-          if (!signal.aborted) this.#putTool(id, turnId, operation, output)
+          if (signal.aborted) return
+          this.#putTool(id, turnId, operation, output)
+          this.#options.tellTool(operation)
         },
       })
       results.push(areReading ? result : await result)

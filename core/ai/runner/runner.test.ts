@@ -55,7 +55,7 @@ test('with every protocol a question leads to thoughts, tools and words, and the
       await call(calls.uploadImagePiece, { name: 'photo', start, piece: png.subarray(start, end) })
     const asked = ask('Rain?', { uploads: ['photo'] })
     await asked.end
-    assert.deepEqual(tags(asked.items), ['running', 'completed'], protocol)
+    assert.deepEqual([...new Set(tags(asked.items))], ['running', 'toolOperation', 'completed'], protocol)
     const steps = shown().map((line) => line.replace(/\n.*/s, ''))
     assert.deepEqual(
       steps,

@@ -97,11 +97,16 @@ export class AgentRunner {
       return createChildThread(db, threadNumber, { agentId, title, runId: executionId, launch })
     })
     const ended = Promise.withResolvers<void>()
-    const told: Event[] = []
+    const asking = this.#queues.get(threadNumber)?.find(({ id }) => id === executionId)
+    let end: Event | undefined
+    const hear = (event: Event) => {
+      end = event
+      if (event.tag === 'toolOperation') asking?.tell(event)
+    }
     const execution = this.#start(
       child,
       locale,
-      { item: (event) => told.push(event), end: ended.resolve },
+      { item: hear, end: ended.resolve },
       (id) => this.#store(child, id, { content: task }),
       { shownAt, askedAbout },
     )
@@ -110,9 +115,9 @@ export class AgentRunner {
     await ended.promise
     signal.removeEventListener('abort', cancel)
     signal.throwIfAborted()
-    const end = told.at(-1)
-    if (end?.tag === 'completed') return lastWords(db, execution.id)
-    throw new Error(end?.tag === 'cancelled' ? 'the person has stopped it' : `it failed: ${failureIn(end)}`)
+    const last = end as Event | undefined
+    if (last?.tag === 'completed') return lastWords(db, execution.id)
+    throw new Error(last?.tag === 'cancelled' ? 'the person has stopped it' : `it failed: ${failureIn(last)}`)
   }
 
   cancelThread(number: number): void {
@@ -218,6 +223,7 @@ export class AgentRunner {
         threadNumber: thread,
         searchMode: searchModeOf(readPreference(core.db(), 'conversationWebSearchMode')),
         signal: abort.signal,
+        tellTool: (operation) => tell(Event.of.toolOperation({ operation })),
       })
       this.#end(execution, await execution.run.answer())
     } catch (error) {

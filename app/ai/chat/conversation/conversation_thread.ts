@@ -129,12 +129,16 @@ export class ConversationThread {
     store.set(this.#known, { content })
   }
 
+  get #isPrivate(): boolean {
+    return this.target.tag === 'privateWindows'
+  }
+
   #ask(ask: Ask, questionId?: string): Promise<boolean> {
     const { promise: isTaken, resolve: take } = Promise.withResolvers<boolean>()
     const change = (request: Partial<ThreadRequest>) =>
       store.set(this.#request, (before) => ({ ...before, ...request }))
     const end = (failure?: unknown) => {
-      if (failure !== undefined) {
+      if (failure !== undefined && !this.#isPrivate) {
         const context = { thread_id: this.id }
         logError('conversation_stream_failed', failure, 'AgentThreadStream', { context })
       }
@@ -145,7 +149,8 @@ export class ConversationThread {
     this.#wantsToStop = false
 
     const hear = (event: AgentThreadRunEvent) => {
-      logRunFailure(event, { threadId: this.id, executionId: store.get(this.#request).executionId })
+      if (!this.#isPrivate)
+        logRunFailure(event, { threadId: this.id, executionId: store.get(this.#request).executionId })
       if (event.tag === 'queued') take(true)
       if (event.tag === 'running') {
         change({ executionId: event.executionId })

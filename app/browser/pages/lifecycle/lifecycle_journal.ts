@@ -44,7 +44,7 @@ const words: Readonly<Record<string, string>> = {
 }
 
 export function recordPageEvent(
-  { state }: BrowserTabRuntime,
+  { state, isPrivate }: BrowserTabRuntime,
   action: PageEvent,
   reason: string,
   leases?: number,
@@ -52,7 +52,9 @@ export function recordPageEvent(
   if (!store.get(lifecycleConsoleProvider)) return
   const title = currentEntry(state.history)?.title
   const url = shownUrl(state)
-  const message = [events[action], pageLine(title ?? '', url), reasonLine(reason, leases)].join('\n')
+  // The console outlives the private window.
+  const page = isPrivate ? '隐私标签页' : pageLine(title ?? '', url)
+  const message = [events[action], page, reasonLine(reason, leases)].join('\n')
   lifecycleJournal.add({ at: new Date(), action, message })
 }
 

@@ -76,10 +76,11 @@ export function pageDiagnostics(tab: BrowserTabRuntime): Partial<WebViewNews> {
         isMainFrame: isForMainFrame,
         statusCode,
       }),
-    onConsoleMessage(view, { messageLevel }) {
+    onConsoleMessage(view, { message, messageLevel }) {
       if (++consoleCount > consoleLimit) return
       log('console', consoleLevels[messageLevel] ?? 'debug', {
         consoleLevel: messageLevel,
+        messageLength: message.length,
         viewId: view.id,
       })
     },

@@ -70,7 +70,7 @@ export function useOpenPdf({
     }
     open().then(takeKeyboard, (error) => {
       if (signal.aborted) return
-      logWarning('pdf_open_failed', { scope: 'PdfViewer', error })
+      if (!findTab(tabId)?.isPrivate) logWarning('pdf_open_failed', { scope: 'PdfViewer', error })
       document.fail('damaged')
     })
     /** It scrolls with the keys at once, unless somebody types elsewhere. */
