@@ -1,10 +1,9 @@
+import { isCardNumber, isSecretName } from '../../../protocol/secret_words.ts'
 import { knownRoots } from './drawn_tree.ts'
 
 /** Once a password, always a password: many pages show it by changing the field's type. */
 const passwords = new WeakSet<Element>()
 
-const secretWords =
-  /passw|pwd|passcode|\bpin\b|card.?(number|no\b)|cvc|cvv|security.?code|one.?time|\botp\b|\b2fa\b|verification.?code|密码|卡号|安全码|验证码|校验码/i
 const secretHints = /\b(cc-(number|csc|exp\S*)|one-time-code|(current|new)-password)\b/i
 
 /** Fields for passwords, cards and one-time codes: an assistant neither reads nor fills them. */
@@ -15,10 +14,29 @@ export function isSecretField(field: Element): boolean {
   if (isPassword) passwords.add(field)
   if (isPassword) return true
   if (['checkbox', 'radio', 'submit', 'button', 'range', 'date'].includes(field.type)) return false
-  if (secretHints.test(field.getAttribute('autocomplete') ?? '')) return true
+  if (secretHints.test(field.getAttribute('autocomplete') ?? '') || isCardNumber(field.value)) return true
+  return isSecretName(namesOf(field)) || isDigitOfCode(field)
+}
+
+/** Also what stands over the fields that belong together: of a card, one may only be called "Number". */
+function namesOf(field: HTMLInputElement | HTMLTextAreaElement): string {
   const labels = [...(field.labels ?? [])].map(({ textContent }) => textContent)
-  const names = ['name', 'id', 'placeholder', 'aria-label'].map((name) => field.getAttribute(name))
-  return secretWords.test([...names, ...labels].join(' ').replaceAll('_', ' '))
+  const names = ['name', 'id', 'placeholder', 'aria-label', 'title'].map((name) => field.getAttribute(name))
+  const group = field.closest('fieldset, [role="group"]')
+  const legend = group?.querySelector('legend')?.textContent ?? group?.getAttribute('aria-label')
+  const ids = `${field.getAttribute('aria-labelledby') ?? ''} ${group?.getAttribute('aria-labelledby') ?? ''}`
+  const root = field.getRootNode() as Document | ShadowRoot
+  const described = ids.split(/\s+/).map((id) => (id ? root.getElementById(id)?.textContent : ''))
+  return [...names, ...labels, legend, ...described].filter(Boolean).join('\n')
+}
+
+const shortestCode = 4
+
+/** Codes are often entered into a box for each digit. */
+function isDigitOfCode(field: HTMLInputElement | HTMLTextAreaElement): boolean {
+  if (field.maxLength !== 1) return false
+  const around = field.closest('form, fieldset, [role="group"]') ?? field.parentElement?.parentElement
+  return (around?.querySelectorAll('input[maxlength="1"]').length ?? 0) >= shortestCode
 }
 
 /** Some pages draw a plain field like one for passwords. */

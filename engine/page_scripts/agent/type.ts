@@ -1,3 +1,4 @@
+import { isCardNumber } from '../../../protocol/secret_words.ts'
 import { asAgent } from '../agent_acts.ts'
 import { isDisabled, isEditable } from './describe.ts'
 import { enterWithMouse, pressMouse, releaseMouse, sendKey } from './events.ts'
@@ -8,6 +9,7 @@ import { isSecretField } from './secret_fields.ts'
 /** In the place of what stood there, as if typed: editors that keep a text of their own know nothing of other changes. */
 export function typeInto(target: Element, text: string): void {
   const field = fieldOf(target)
+  if (isCardNumber(text)) throw Stopped.until({ kind: 'takeOver', reason: 'secretField' })
   const place = placeOf(field)
   enterWithMouse(place.receiver, place)
   pressMouse(place.receiver, place)
