@@ -6,14 +6,46 @@ const worldName = 'vexlanReader'
 const limitMs = 1000
 const longestAnswer = 20_000
 
-/** What the person has stored with the site is none of the page's text. */
-const withoutStores = `(() => {
+/** Of an array or a text that a single call of the engine goes through. */
+const mostParts = 1_000_000
+
+/**
+ * What the person has stored with the site is none of the page's text. And the time limit ends scripts, but no call of
+ * the engine's own: one with an enormous array would hold the page up for as long as it takes.
+ */
+const prepareWorld = `(() => {
   const hide = (holder, name) => {
     if (holder && name in holder) Object.defineProperty(holder, name, { value: undefined })
   }
   hide(Document.prototype, 'cookie')
   for (const name of ['localStorage', 'sessionStorage', 'indexedDB', 'caches', 'cookieStore']) hide(globalThis, name)
   for (const name of ['storage', 'credentials', 'clipboard']) hide(Navigator.prototype, name)
+  const { apply, ownKeys, getOwnPropertyDescriptor, getPrototypeOf } = Reflect
+  const check = (size) => {
+    if (size > ${mostParts}) throw new RangeError('more than ${mostParts} parts')
+  }
+  // Without any method of an array: these are being replaced.
+  const limit = (holder, takesSizes) => {
+    const names = ownKeys(holder)
+    for (let index = 0; index < names.length; index++) {
+      const name = names[index]
+      const { value, writable } = getOwnPropertyDescriptor(holder, name)
+      if (typeof value !== 'function' || !writable || name === 'constructor') continue
+      const limited = function (...given) {
+        check(this?.length)
+        for (let place = 0; place < given.length; place++)
+          check(takesSizes && typeof given[place] === 'number' ? given[place] : given[place]?.length)
+        return apply(value, this, given)
+      }
+      Object.defineProperty(holder, name, { value: limited })
+    }
+  }
+  const TypedArray = getPrototypeOf(Uint8Array)
+  limit(String.prototype, true)
+  limit(TypedArray.prototype)
+  limit(TypedArray)
+  limit(Array)
+  limit(Array.prototype)
 })()`
 
 /**
@@ -26,7 +58,7 @@ export async function readByScript({ frames, session, targetId }: LiveView, code
       frameId,
       worldName,
     })
-    await session.send('Runtime.evaluate', { expression: withoutStores, contextId })
+    await session.send('Runtime.evaluate', { expression: prepareWorld, contextId })
     return contextId
   }
   const inner = frames.ids().filter((id) => id !== targetId && frames.get(id)?.session === session)
