@@ -271,8 +271,9 @@ export class PageEngine {
     if (name === 'act') {
       view.frames.isTouched = true
       view.frames.wish++
-      this.#agentPages.noteAct(view)
-      return this.#newWindows.noteAct(view, value as PageReports['act'])
+      const act = value as PageReports['act']
+      if (act !== 'look') this.#agentPages.noteAct(view)
+      return this.#newWindows.noteAct(view, act)
     }
     if (name === 'leaving') return view.departures.begin(frame.frameId)
     if (name === 'formText' && (value as PageReports['formText']).pending) view.frames.isFilled = true

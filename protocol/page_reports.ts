@@ -66,7 +66,8 @@ export interface PageReports {
   readonly matches: MatchPlaces
 }
 
-export type PersonAct = 'press' | 'key'
+/** `look`: a key that moves through the page, or means the browser. */
+export type PersonAct = 'press' | 'key' | 'look'
 
 /** How much farther two fingers are apart, and where they are, as parts of what is seen of the page. */
 export interface Pinch {

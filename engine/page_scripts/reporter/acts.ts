@@ -10,10 +10,24 @@ export function reportPress({ type, pointerType }: PointerEvent): void {
   isClickToCome = true
 }
 
-export function reportKeyPress({ key, repeat }: KeyboardEvent): void {
+export function reportKeyPress(event: KeyboardEvent): void {
+  const { key, repeat } = event
   if (repeat || /^(Control|Alt|AltGraph|Shift|Meta|Escape)$/.test(key)) return
-  report('act', 'key')
+  report('act', isForPage(event) ? 'key' : 'look')
   isClickToCome = true
+}
+
+const editing = /^([vxyz]|Enter|Backspace|Delete)$/i
+const moving = /^(Page(Up|Down)|Home|End|Arrow\w+|F\d+)$/
+const fields = 'input, select, textarea, [role], [contenteditable]:not([contenteditable="false" i])'
+
+/** Whether it may change something there. */
+function isForPage(event: KeyboardEvent): boolean {
+  const { key, altKey, ctrlKey, metaKey } = event
+  if (event.getModifierState('AltGraph')) return true
+  if (altKey || ctrlKey || metaKey) return editing.test(key)
+  const [target] = event.composedPath()
+  return !moving.test(key) || (target instanceof Element && target.closest(fields) !== null)
 }
 
 export function reportClick(): void {
