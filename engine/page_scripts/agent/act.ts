@@ -14,13 +14,18 @@ import { typeInto } from './type.ts'
 /** Does one step in this frame, or says why not. */
 export async function act({ step, foreignHost }: FrameStepWish): Promise<StepOutcome> {
   try {
-    if (foreignHost !== undefined && step.kind !== 'hover' && step.kind !== 'scroll')
+    if (foreignHost !== undefined && !isReadingOn(step))
       return { kind: 'needs', needs: { kind: 'useSite', host: foreignHost } }
     return await run(step)
   } catch (error) {
     if (error instanceof Stopped) return error.outcome
     throw error
   }
+}
+
+/** A page notices what the pointer goes over and how far it is scrolled, and could be told something in that way. */
+function isReadingOn(step: StepInPage): boolean {
+  return step.kind === 'scroll' && step.to === undefined && Math.abs(step.screens ?? 1) === 1
 }
 
 const done: StepOutcome = { kind: 'done' }

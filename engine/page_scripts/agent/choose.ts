@@ -2,6 +2,7 @@ import { asAgent } from '../agent_acts.ts'
 import { isDisabled, nameOf, plain } from './describe.ts'
 import { drawnChildren, focusedElement } from './drawn_tree.ts'
 import { pressKeys } from './keys.ts'
+import { checkChoice } from './last_step.ts'
 import { Stopped } from './outcomes.ts'
 import { bringIntoSight } from './place.ts'
 import { press } from './press.ts'
@@ -39,6 +40,7 @@ function chooseOptions(list: HTMLSelectElement, values: readonly string[]): void
     return option
   })
   if (chosen.length > 1 && !list.multiple) throw Stopped.because('only one of its entries can be chosen')
+  for (const { label, selected } of chosen) if (!selected) checkChoice(list, label)
   asAgent(() => {
     list.focus({ preventScroll: true })
     for (const option of list.options) {

@@ -2,6 +2,7 @@ import { asAgent } from '../agent_acts.ts'
 import { drawnParentOf } from '../find_in_page/drawn_parent.ts'
 import { elementAt } from './drawn_tree.ts'
 import { enterWithMouse, pressMouse, releaseMouse, sendMouse } from './events.ts'
+import { checkDrop } from './last_step.ts'
 import { Stopped } from './outcomes.ts'
 
 interface Point {
@@ -17,6 +18,8 @@ const moveMs = 16
 export async function drag(from: Point, to: Point): Promise<void> {
   const start = elementAt(from.x, from.y)
   if (!start) throw Stopped.because('there is nothing to drag')
+  const place = elementAt(to.x, to.y)
+  if (place) checkDrop(place)
   enterWithMouse(start, from)
   pressMouse(start, from)
   const carried = draggableAround(start)

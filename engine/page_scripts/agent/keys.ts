@@ -3,8 +3,9 @@ import { isEditable } from './describe.ts'
 import { focusedElement } from './drawn_tree.ts'
 import { sendKey } from './events.ts'
 import { moveFocus } from './focus_order.ts'
+import { checkFinal } from './last_step.ts'
 import { Stopped } from './outcomes.ts'
-import { checkFinal, pressElement } from './press.ts'
+import { pressElement } from './press.ts'
 import { scrollerOf } from './scroll.ts'
 import { isSecretField } from './secret_fields.ts'
 import { pickedTypes } from './type.ts'
@@ -59,10 +60,14 @@ function checkKey(target: Element, key: string, { ctrlKey, metaKey }: Held): voi
     throw Stopped.until({ kind: 'takeOver', reason: 'secretField' })
   if ((ctrlKey || metaKey) && /^[cvx]$/i.test(key))
     throw Stopped.because('the clipboard is the person’s: type the text instead')
+  const isText = isEditable(target)
+  // Outside of a text, many pages take them for the thing that is chosen.
+  if (!isText && /^(Delete|Backspace|#)$/.test(key)) throw Stopped.until({ kind: 'lastStep', label: key })
+  if (key === ' ' && !isText && target.matches(pressable)) checkFinal(target)
   if (key !== 'Enter' || target.matches('[type="search" i], [role="searchbox"]')) return
   const sender = senderOf(target)
   if (sender && (sender === target || !isWritten(target) || ctrlKey || metaKey || isChatField(target)))
-    checkFinal(sender, false)
+    checkFinal(sender)
 }
 
 const isWritten = (element: Element) =>
@@ -73,6 +78,7 @@ function isChatField(element: Element): boolean {
   return element.getBoundingClientRect().height < 80
 }
 
+const pressable = 'button, summary, input, [role="button"][tabindex]'
 const senders = 'button, input[type="submit"], input[type="image"], [role="button"]'
 const levelsAround = 5
 
@@ -137,7 +143,7 @@ function submitFrom({ form }: HTMLInputElement): void {
 }
 
 function pressSpace(target: Element): void {
-  if (target.matches('button, summary, input, [role="button"][tabindex]')) pressElement(target)
+  if (target.matches(pressable)) pressElement(target)
   else scrollerOf(target).scrollBy({ top: 0.9 * innerHeight, behavior: 'instant' })
 }
 

@@ -1,10 +1,10 @@
 import type { StepOutcome } from '../../../protocol/agent_page_words.ts'
-import { isFinalLabel } from '../../../protocol/final_words.ts'
 import { asAgent } from '../agent_acts.ts'
-import { isDisabled, nameOf } from './describe.ts'
+import { isDisabled } from './describe.ts'
 import { elementAt } from './drawn_tree.ts'
 import { enterWithMouse, pressMouse, releaseMouse, sendMouse } from './events.ts'
 import { frameIdOf } from './frames.ts'
+import { checkFinal } from './last_step.ts'
 import { Stopped } from './outcomes.ts'
 import { type Place, placeOf } from './place.ts'
 import { usableAround } from './usable.ts'
@@ -32,12 +32,6 @@ export function pressAt(
   return undefined
 }
 
-/** The last step is the person's. */
-export function checkFinal(element: Element, isLast: boolean): void {
-  const name = nameOf(element)
-  if (isLast || isFinal(element, name)) throw Stopped.until({ kind: 'lastStep', label: name })
-}
-
 function checkPress(element: Element, isLast: boolean): void {
   if (isDisabled(element)) throw Stopped.because('it is disabled')
   checkFinal(element, isLast)
@@ -47,21 +41,15 @@ function checkPress(element: Element, isLast: boolean): void {
     throw Stopped.until({ kind: 'takeOver', reason: 'realInput' })
 }
 
-function isFinal(element: Element, name: string): boolean {
-  const isButton = !(element instanceof HTMLAnchorElement) || element.getAttribute('role') === 'button'
-  return isFinalLabel(name, { isLink: !isButton && leadsElsewhere(element) })
-}
-
-function leadsElsewhere({ protocol, href }: HTMLAnchorElement): boolean {
-  return /^https?:$/.test(protocol) && href.split('#')[0] !== location.href.split('#')[0]
-}
-
 function pressPlace(element: Element, place: Place, isPoint = false): void {
   const { receiver } = place
   enterWithMouse(receiver, place)
+  // Under the pointer it may have become another one.
+  checkFinal(element)
   pressMouse(receiver, place)
   releaseMouse(receiver, place)
   if (!receiver.isConnected && !element.isConnected) return
+  checkFinal(element)
   const clicked = receiver.isConnected ? receiver : element
   // A drawing has to know where.
   if (isPoint || clicked.localName === 'canvas' || !(clicked instanceof HTMLElement))
