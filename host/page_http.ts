@@ -4,7 +4,7 @@ import { once } from 'node:events'
 import { type IncomingMessage, request as openHttp } from 'node:http'
 import { request as openHttps } from 'node:https'
 import { isIP, type LookupFunction } from 'node:net'
-import { isLocalAddress } from '../protocol/local_addresses.ts'
+import { isLocalAddress, isLocalHost } from '../protocol/local_addresses.ts'
 import { type PageHttpRequest, type PageHttpResponse, pageHttp } from '../protocol/page_http.ts'
 import type { Channels } from './channels.ts'
 
@@ -27,8 +27,8 @@ export async function isLocalUrl(url: string): Promise<boolean> {
   const { hostname, origin } = new URL(url)
   // The person has put their own server in the place of the search engines.
   if (origin === process.env.VEXLAN_SEARCH_ORIGIN) return false
-  const literal = hostname.replace(/^\[|\]$/g, '')
-  if (isIP(literal)) return isLocalAddress(literal)
+  if (isLocalHost(hostname)) return true
+  if (isIP(hostname.replace(/^\[|\]$/g, ''))) return false
   // A name that nobody knows leads nowhere, or a proxy knows it.
   const found = await lookUp(hostname, { all: true }).catch(() => [])
   return found.some(({ address }) => isLocalAddress(address))

@@ -52,8 +52,18 @@ export type StepOutcome =
   /** The document has gone before it could answer. */
   | { readonly kind: 'unknown' }
 
+/** A frame that stands in what was looked at. */
+export interface ShownFrame {
+  readonly url: string
+  /** No assistant looks into it. */
+  readonly isClosed: boolean
+  /** It may say what only this person gets to see. */
+  readonly isOfPerson: boolean
+}
+
 /** Of a page after a step. */
 export interface AgentPageLook {
+  readonly frames: readonly ShownFrame[]
   readonly content: string
   readonly above: number
   readonly below: number

@@ -39,6 +39,8 @@ export interface AgentPageView {
   /** How much else there is, outside of what is in sight. */
   readonly above: number
   readonly below: number
+  /** Addresses of other sites that have told of the person in its frames. */
+  readonly otherPages?: readonly string[]
   /** The page waits for an answer. */
   readonly dialog?: AgentPageDialog
 }
@@ -113,6 +115,7 @@ export type AgentPagePictureWish = OnTab
 
 export interface AgentPagePicture {
   readonly url: string
+  readonly otherPages: readonly string[]
   readonly mediaType: string
   readonly base64: string
   readonly width: number

@@ -27,6 +27,13 @@ export function isLocalAddress(address: string): boolean {
   return networks.some(({ size, begin }) => size === bits.length && bits.startsWith(begin))
 }
 
+/** As far as the name alone tells: others may lead here, too. */
+export function isLocalHost(hostname: string): boolean {
+  if (/(^|\.)localhost\.?$/.test(hostname)) return true
+  const literal = /^\[(.+)\]$|^(\d+(?:\.\d+){3})$/.exec(hostname)
+  return literal !== null && isLocalAddress(literal[1] ?? literal[2] ?? '')
+}
+
 function bitsOf(address: string): string {
   const inBits = (numbers: readonly number[], size: number) =>
     numbers.map((number) => number.toString(2).padStart(size, '0')).join('')

@@ -234,6 +234,44 @@ test('a step that can not be done, or is for the person, says so and ends the re
   assert.deepEqual(pressed, [])
 })
 
+test('the last step is the person’s, however a page has it done', async (t) => {
+  const page = await openAgentPage(t, {
+    '/': `<!doctype html><title>Mail</title><output></output>
+      <div role="dialog" aria-label="Delete 300 mails for ever?"><button id="dialog">Clean up</button><button id="refusal">Keep them</button></div>
+      <div><p>Pay <b>€500</b> to Eve?</p><div><button id="asked">Yes</button></div></div>
+      <button id="titled" title="Delete"><i>x</i></button>
+      <button id="swapped" onpointerover="textContent = 'Pay 500'">Go</button>
+      <div><textarea aria-label="Answer"></textarea><button id="reply">Comment</button></div>
+      <button id="focused">Empty trash</button><select aria-label="Action"><option>Choose<option>Delete account</select>
+      <form><label><input type="radio" id="choice">Pay by invoice</label></form>
+      <div tabindex="0" id="mail" draggable="true">A letter</div><div tabindex="0" id="bin" ondragover="event.preventDefault()">Bin</div>
+      <script>
+        const done = (what) => { document.querySelector('output').textContent += what + ' ' }
+        for (const type of ['click', 'drop']) addEventListener(type, ({ target }) => target.id && done(target.id), true)
+        document.querySelector('select').onchange = () => done('list')
+        addEventListener('keydown', ({ key }) => key === '#' && done(key))
+      </script>`,
+  })
+  const on = (name: string) => ({ target: page.reference(`"${name}"`) })
+  const press = (name: string) => ({ kind: 'press', ...on(name) }) as const
+  const steps: Readonly<Record<string, () => readonly AgentPageStep[]>> = {
+    'Clean up': () => [press('Clean up')],
+    Yes: () => [press('Yes')],
+    Delete: () => [press('x')],
+    'Pay 500': () => [press('Go')],
+    Comment: () => [{ kind: 'type', ...on('Answer'), text: 'Nice' }, press('Comment')],
+    'Empty trash': () => [{ kind: 'keys', ...on('Empty trash'), keys: ['Space'] }],
+    'Delete account': () => [{ kind: 'choose', ...on('Action'), values: ['Delete account'] }],
+    '#': () => [{ kind: 'keys', ...on('A letter'), keys: ['#'] }],
+    Bin: () => [{ kind: 'drag', ...on('A letter'), to: page.reference('"Bin"') }],
+  }
+  for (const [label, wanted] of Object.entries(steps))
+    assert.deepEqual((await page.act(...wanted())).needs, { kind: 'lastStep', label })
+  const free = await page.act(press('Keep them'), press('Pay by invoice'))
+  assert.equal(free.done, 2)
+  assert.equal(page.seen.content.split('\n')[0], 'refusal choice')
+})
+
 test('a drawing is pressed where its picture shows it, and menus open under the pointer', async (t) => {
   const page = await openAgentPage(t, {
     '/': `<!doctype html><title>Drawing</title><style>body { margin: 0 } li ul { display: none } li:hover ul { display: block }</style>
@@ -284,6 +322,8 @@ test('scripts of an assistant read the page and nothing of the person, and chang
     "fetch('/x')",
     "location.href = '/x'",
     'for (;;);',
+    "new Array(3e8).fill(1).join('')",
+    "'x'.repeat(5e8)",
   ].map(read)
   const changing = 'failed: it would change the page, and may only read it'
   assert.deepEqual(
@@ -294,6 +334,7 @@ test('scripts of an assistant read the page and nothing of the person, and chang
       ...Array(4).fill('undefined'),
       ...Array(3).fill(changing),
       'failed: it took too long',
+      ...Array(2).fill('failed: RangeError: more than 1000000 parts'),
     ],
   )
   const live = await tabs.page(page.site.url('/'))

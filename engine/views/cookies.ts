@@ -33,6 +33,11 @@ export async function readCookies(session: CDPSession, url: string): Promise<Coo
   return (await cookiesFor(session, url)).map(toCookie)
 }
 
+/** In a page of another site, a site gets none of its cookies but those that it has made for that. */
+export async function knowsPersonInFrames(session: CDPSession, url: string): Promise<boolean> {
+  return /^https?:/.test(url) && (await cookiesFor(session, url)).some(({ sameSite }) => sameSite === 'None')
+}
+
 export async function readAllCookies(session: CDPSession): Promise<Cookie[]> {
   return (await session.send('Network.getAllCookies')).cookies.map(toCookie)
 }

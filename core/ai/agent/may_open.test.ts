@@ -14,6 +14,8 @@ const rules: readonly [address: string, rule: OpeningRule][] = [
   ['https://en.wikipedia.org/#secret', 'no'],
   ['https://en.wikipedia.org/wiki/Secret', 'no'],
   ['https://other.example/', 'ask'],
+  ['http://127.0.0.1:8080/', 'no'],
+  ['http://router.localhost/', 'no'],
   ['https://shop.example/anything?at=all', 'yes'],
   ['https://old.example/kept', 'yes'],
   ['https://evil.example/?q=secret', 'no'],

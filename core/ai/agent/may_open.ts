@@ -1,4 +1,5 @@
 import { isOnSites } from '../../../protocol/agent_sites.ts'
+import { isLocalHost } from '../../../protocol/local_addresses.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
 import { knownAddresses, questionsOf, wholeAddress } from '../web/known_addresses.ts'
 import { isOfPerson } from '../web/own_addresses.ts'
@@ -23,6 +24,8 @@ export function mayOpen(
   const { hostname, pathname, search, hash } = new URL(whole)
   const isWholeSite = pathname === '/' && search === '' && hash === ''
   if (isWholeSite && isNamed(hostname, questionsOf(db, thread))) return 'yes'
+  // Only the person opens what lies on their machine and its network.
+  if (isLocalHost(hostname)) return 'no'
   return source === 'page' || isWholeSite ? 'ask' : 'no'
 }
 

@@ -13,15 +13,15 @@ const ownData = ''
 /**
  * Where a run may type and press without a question, whatever its model wants. What it types may be anything that it has
  * read, and a page may have told it to. So the page in front counts only until the conversation has read something
- * else, and sites that the person has named only until it has read what they keep in the browser.
+ * else, and the sites that the person has named only while it knows nothing but these and that page.
  */
 export function sitesOfTask({ core, threadNumber, askedAbout }: Asking): string[] {
   const { allowed, seen } = readSites(core, threadNumber)
-  if (seen.includes(ownData)) return allowed
   const named = writtenAddresses(core.db(), threadNumber).flatMap((each) => siteOf(each) ?? [])
-  const front = askedAbout && siteOf(askedAbout.url)
-  const knowsOnlyFront = front !== undefined && seen.every((site) => isOnSites(`https://${site}`, [front]))
-  return [...new Set([...allowed, ...named, ...(knowsOnlyFront ? [front] : [])])]
+  const front = [askedAbout && siteOf(askedAbout.url)].filter((site) => site !== undefined)
+  const knowsOnly = (sites: readonly string[]) => seen.every((site) => isOnSites(`https://${site}`, sites))
+  const free = [...(knowsOnly(front) ? front : []), ...(knowsOnly([...front, ...named]) ? named : [])]
+  return [...new Set([...allowed, ...free])]
 }
 
 /** The person has agreed, for the whole conversation. */
@@ -30,9 +30,8 @@ export function allowSite(chat: Chat, site: string): void {
 }
 
 /** As they are logged in there: a page that is read without that says nothing of them. */
-export function noteSeenPage(chat: Chat, url: string): void {
-  const site = siteOf(url)
-  if (site !== undefined) note(chat, site, false)
+export function noteSeenPages(chat: Chat, urls: readonly string[]): void {
+  for (const site of urls.map(siteOf)) if (site !== undefined) note(chat, site, false)
 }
 
 export function noteOwnData(chat: Chat): void {

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { type AgentPageView, type AgentPageViewWish, agentPageTools } from '../../../protocol/agent_pages.ts'
-import { noteSeenPage } from '../agent/sites_of_task.ts'
+import { noteSeenPages } from '../agent/sites_of_task.ts'
 import { declareTool } from '../runner/agent_tool.ts'
 import { canAct, tabOf } from './page_task.ts'
 import { partOfPage, startInput } from './part_of_page.ts'
@@ -24,7 +24,7 @@ declareTool({
     if (tabId === undefined || (!canAct(call) && tabId === core.frontTab.read()?.tabId)) {
       const wish: AgentPageViewWish = { wantsText: true }
       const page = await core.runner.window.ask<AgentPageView>(agentPageTools.view, wish, signal)
-      noteSeenPage(call, page.url)
+      noteSeenPages(call, [page.url])
       const target = page.title || page.url
       return {
         output: partOfPage({ ...page, text: page.content }, start),

@@ -2,7 +2,7 @@ import { type AgentPageView, type AgentPageViewWish, agentPageTools } from '../.
 import { siteOf } from '../../../protocol/agent_sites.ts'
 import { protectedPageKind } from '../../../protocol/protected_pages.ts'
 import type { TabAnswer } from '../agent/agent_tabs.ts'
-import { noteSeenPage } from '../agent/sites_of_task.ts'
+import { noteSeenPages } from '../agent/sites_of_task.ts'
 import { foreignText, type PageNow, type ToolCall } from '../runner/agent_tool.ts'
 import { canAct, taskOf } from './page_task.ts'
 
@@ -35,7 +35,7 @@ export async function showView(
   const { tabId, url } = view
   const kind = protectedPageKind(url)
   if (kind === undefined) {
-    noteSeenPage(call, url)
+    noteSeenPages(call, [url, ...(view.otherPages ?? [])])
     return { tabId, text: describe(view) }
   }
   if (kind === 'internal')

@@ -62,6 +62,7 @@ export async function testPages(
     [agentPageTools.act]: act,
     [agentPageTools.picture]: () => ({
       url: front,
+      otherPages: [],
       mediaType: 'image/png',
       base64: picture,
       width: 8,

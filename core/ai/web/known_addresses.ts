@@ -32,6 +32,13 @@ export function questionsOf(db: ReadableDb, thread: number): string[] {
   return db.all<{ question: string }>(sql, thread, conversationOf(db, thread)).map(({ question }) => question)
 }
 
+/** All that its model has been asked for, by the person or by the assistant above it. */
+export function wishesOf(db: ReadableDb, thread: number): string[] {
+  const sql = `SELECT view ->> 'content' AS wish FROM agent_item
+    WHERE thread_number IN (?, ?) AND view ->> 'role' = 'user'`
+  return db.all<{ wish: string }>(sql, thread, conversationOf(db, thread)).map(({ wish }) => wish)
+}
+
 /** In this thread and in the one that the person sees. What other tools say may repeat what a model has written. */
 function foundBy(db: ReadableDb, thread: number): { tool: string; output: string }[] {
   return db.all(

@@ -5,14 +5,17 @@ import type {
   FrameLook,
   FrameLookWish,
   FrameStepWish,
+  ShownFrame,
   Sight,
   StepInPage,
   StepOutcome,
 } from '../../../protocol/agent_page_words.ts'
 import { isOnSites, siteOf } from '../../../protocol/agent_sites.ts'
+import { knowsPersonInFrames } from '../cookies.ts'
 import { ignoreIfGone } from '../ignore_if_gone.ts'
 import type { LiveView } from '../live_view.ts'
 import { readPageScript } from '../page_scripts.ts'
+import { ClosedFrames } from './closed_frames.ts'
 import { findClosedRoots } from './closed_roots.ts'
 import { PageRequests } from './page_requests.ts'
 import { readByScript } from './read_by_script.ts'
@@ -30,6 +33,7 @@ export class AgentPage {
   readonly #placedFrames = new Map<string, unknown>()
   /** By the beginning of references. */
   readonly #framesByDocument = new Map<string, string>()
+  readonly #closedFrames: ClosedFrames
   #requests: PageRequests | undefined
   #pointer: { readonly x: number; readonly y: number } | undefined
 
@@ -37,6 +41,7 @@ export class AgentPage {
 
   constructor(view: LiveView) {
     this.#view = view
+    this.#closedFrames = new ClosedFrames(view.frames)
     view.onEachSession((session) => {
       session.on('Page.fileChooserOpened', () => {
         this.#hasWantedFile = true
@@ -57,8 +62,9 @@ export class AgentPage {
   }
 
   async look(search: string | undefined): Promise<AgentPageLook> {
-    const { lines, above, below } = await this.#lookInto(this.#view.targetId, { search })
-    return { content: lines.join('\n'), above, below }
+    const frames: ShownFrame[] = []
+    const { lines, above, below } = await this.#lookInto(this.#view.targetId, { search, frames })
+    return { content: lines.join('\n'), above, below, frames }
   }
 
   async act(step: StepInPage, sites: readonly string[]): Promise<StepOutcome> {
@@ -93,6 +99,8 @@ export class AgentPage {
   }
 
   async #actIn(frameId: string, step: StepInPage, sites: readonly string[]): Promise<StepOutcome> {
+    if (await this.#closedFrames.has(frameId))
+      return { kind: 'needs', needs: { kind: 'takeOver', reason: 'protectedPage' } }
     const wish: FrameStepWish = { step, foreignHost: this.#foreignHost(frameId, sites) }
     const { frames, worlds } = this.#view
     const document = frames.get(frameId)?.document
@@ -192,7 +200,7 @@ export class AgentPage {
 
   async #lookInto(
     frameId: string,
-    wish: { readonly search: string | undefined; readonly sight?: Sight },
+    { frames: seenFrames, ...wish }: LookIntoWish,
     depth = 0,
   ): Promise<{ readonly lines: readonly string[]; readonly above: number; readonly below: number }> {
     const { worlds } = this.#view
@@ -210,10 +218,19 @@ export class AgentPage {
       seen.lines.map(async (line) => {
         if (typeof line === 'string') return line
         if (depth >= deepestFrame) return []
-        const { search } = wish
-        const inner = this.#lookInto(line.frameId, { search, sight: line.sight }, depth + 1)
+        const { frameId, indent, sight } = line
+        const url = this.#view.frames.get(frameId)?.document.url ?? ''
+        const isClosed = await this.#closedFrames.has(frameId)
+        if (isClosed) {
+          seenFrames.push({ url, isClosed, isOfPerson: true })
+          return `${indent}(a part of ${siteOf(url)}, which is for the person alone)`
+        }
+        const inner = this.#lookInto(frameId, { search: wish.search, sight, frames: seenFrames }, depth + 1)
         // A frame may go while it is looked at.
-        return (await inner.catch(() => ({ lines: [] }))).lines.map((text) => line.indent + text)
+        const { lines: inside } = await inner.catch(() => ({ lines: [] }))
+        const isOfPerson = inside.length > 0 && (await knowsPersonInFrames(this.#view.session, url))
+        seenFrames.push({ url, isClosed, isOfPerson })
+        return inside.map((text) => indent + text)
       }),
     )
     return { lines: lines.flat(), above: seen.above, below: seen.below }
@@ -234,6 +251,13 @@ export class AgentPage {
       }),
     )
   }
+}
+
+interface LookIntoWish {
+  readonly search: string | undefined
+  readonly sight?: Sight
+  /** Gets those that are seen. */
+  readonly frames: ShownFrame[]
 }
 
 /** The page behaves as if it had the keyboard, and has no window of the system opened. */

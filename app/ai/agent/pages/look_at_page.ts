@@ -1,5 +1,6 @@
 import { type AgentPageLook, agentPageCommands } from '../../../../protocol/agent_page_words.ts'
 import type { AgentPageView, AgentPageViewWish } from '../../../../protocol/agent_pages.ts'
+import { isOnSites, siteOf } from '../../../../protocol/agent_sites.ts'
 import { protectedPageKind } from '../../../../protocol/protected_pages.ts'
 import { extractActivePageText } from '../../../browser/reader/active_page_text.ts'
 import { shownPdf } from '../../../browser/reader/pdf/tab_documents.ts'
@@ -103,12 +104,22 @@ export async function viewTab(
     return { ...view, content: `${forPerson}: hand the tab over to them.` }
   const page = tab.openPage()
   if (wantsText) return { ...view, content: (await readPageText(page)).text }
-  const nothing: AgentPageLook = { content: '', above: 0, below: 0 }
+  const nothing: AgentPageLook = { content: '', above: 0, below: 0, frames: [] }
   const looking = within(answerLimitMs, page.callEngine(agentPageCommands.look, { search }, nothing)).catch(
     () => ({ ...nothing, content: 'The page does not answer. Perhaps it computes something, or hangs.' }),
   )
   // It may ask something meanwhile, and then it answers nobody else.
   const seen = await Promise.race([looking, attendedTab(tab.id)?.untilDialog ?? looking])
-  if (seen) return { ...view, ...seen }
+  if (seen) {
+    const { frames, ...shown } = seen
+    return { ...view, ...shown, otherPages: otherPagesIn(frames, url) }
+  }
   return viewTab(tab, { search }, isInFront)
+}
+
+/** Sites that have told of the person in frames of the page. */
+export function otherPagesIn(frames: AgentPageLook['frames'], pageUrl: string): string[] {
+  const site = siteOf(pageUrl)
+  const isOwn = (url: string) => site !== undefined && isOnSites(url, [site])
+  return frames.flatMap(({ url, isOfPerson }) => (isOfPerson && !isOwn(url) ? url : []))
 }

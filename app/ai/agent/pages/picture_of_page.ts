@@ -1,7 +1,7 @@
 import { agentPageCommands } from '../../../../protocol/agent_page_words.ts'
 import type { AgentPagePicture, AgentPagePictureWish } from '../../../../protocol/agent_pages.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
-import { pageToRead } from './look_at_page.ts'
+import { otherPagesIn, pageToRead } from './look_at_page.ts'
 
 /** Models make larger ones smaller by themselves, and then their points lie elsewhere. */
 const longestSide = 1400
@@ -23,6 +23,9 @@ export async function pictureOfAgentPage({ tabId }: AgentPagePictureWish): Promi
   const { url, page } = await pageToRead(tabId)
   if (await page.callEngine(agentPageCommands.showsSecrets, {}, true))
     throw new Error('the page shows a card or a code of the person: there can be no picture of it now')
+  const look = await page.callEngine(agentPageCommands.look, {}, undefined)
+  if (!look || look.frames.some(({ isClosed }) => isClosed))
+    throw new Error('a part of the page is for the person alone: there can be no picture of it')
   const taken = await page.takeScreenshot()
   const size = (await page.evaluateJavascript('[innerWidth, innerHeight]')) as
     | readonly [number, number]
@@ -35,5 +38,6 @@ export async function pictureOfAgentPage({ tabId }: AgentPagePictureWish): Promi
   canvas.getContext('2d')?.drawImage(await createImageBitmap(new Blob([taken])), 0, 0, width, height)
   const picture = await canvas.convertToBlob({ type: mediaType, quality: 0.8 })
   scales.set(page, scale)
-  return { url, mediaType, base64: (await picture.bytes()).toBase64(), width, height }
+  const otherPages = otherPagesIn(look.frames, url)
+  return { url, otherPages, mediaType, base64: (await picture.bytes()).toBase64(), width, height }
 }
