@@ -132,6 +132,31 @@ export const DownloadItem = record('DownloadItem', {
 })
 export type DownloadItem = ValueOf<typeof DownloadItem>
 
+export const DownloadKind = enumeration('DownloadKind', [
+  'archive',
+  'application',
+  'media',
+  'document',
+  'other',
+])
+export type DownloadKind = ValueOf<typeof DownloadKind>
+
+/** Of all downloads, however many the list shows. */
+export const DownloadSummary = record('DownloadSummary', {
+  kinds: list(
+    record('DownloadKindSum', {
+      kind: DownloadKind,
+      /** Whatever has come of them. */
+      count: uint32,
+      /** Of the finished files. */
+      bytes: int64,
+    }),
+  ),
+  newestCompleted: optional(DownloadItem),
+  hasEnded: bool,
+})
+export type DownloadSummary = ValueOf<typeof DownloadSummary>
+
 const downloads = handle('BrowserDownloads')
 const fails = DownloadError
 const ofTask = { takes: { downloads, taskId: text }, gives: DownloadRecord, fails }
@@ -188,7 +213,7 @@ export const forgetPrivateDownloads = operation(1081, 'forgetPrivateDownloads', 
 })
 /** As `listDownloads`. With words, only those that have them in their name or address. */
 export const listDownloadItems = operation(1082, 'listDownloadItems', {
-  takes: { downloads, limit: uint32, words: text },
+  takes: { downloads, limit: uint32, words: text, kind: optional(DownloadKind) },
   gives: list(DownloadItem),
   fails,
 })
@@ -201,5 +226,11 @@ export const clearEndedDownloads = operation(1083, 'clearEndedDownloads', {
 /** Fresh cookies for a download that is about to go on. */
 export const setDownloadCookies = operation(1084, 'setDownloadCookies', {
   takes: { downloads, taskId: text, cookies: list(DownloadCookie) },
+  fails,
+})
+/** Only the counts heed the words. */
+export const summarizeDownloads = operation(1085, 'summarizeDownloads', {
+  takes: { downloads, words: text },
+  gives: DownloadSummary,
   fails,
 })

@@ -7,14 +7,17 @@ import type {
   DownloadCreateRequest,
   DownloadFailure,
   DownloadItem,
+  DownloadKind,
+  DownloadSummary,
 } from '../../protocol/downloads.ts'
 import { type DownloadWish, type EngineDownload, growingFile } from '../../protocol/engine_downloads.ts'
 import type { WritableDb } from '../runtime/database.ts'
 import { DownloadFailedError, failureOf } from './download_failure.ts'
-import { activeStates, type Download, DownloadRecords } from './download_records.ts'
+import { activeStates, type Download, type DownloadOutline, DownloadRecords } from './download_records.ts'
 import { fetchFileAside } from './fetch_aside.ts'
 import type { FetchProgress } from './fetch_file.ts'
 import { deletePlacedFile, placeFile } from './place_file.ts'
+import { hasWords, kindOf, summarize } from './summarize.ts'
 
 interface DownloadManagerOptions {
   readonly db: () => WritableDb
@@ -32,11 +35,12 @@ export interface DownloadLimits {
 interface Transfer {
   readonly progress: FetchProgress
   readonly engineFile?: string
+  readonly isByPerson: boolean
   /** Resolves when nothing more is written. The engine may have come to the end first. */
   readonly stop: () => Promise<'completed' | undefined>
 }
 
-/** So many are fetched at once; others wait. */
+/** So many are fetched at once; others wait. What scripts fetch takes no place of what the person has chosen. */
 const mostFetched = 6
 /** A line that breaks again without a byte in between is not tried for ever. */
 const triesWithoutNews = 3
@@ -51,8 +55,8 @@ export class DownloadManager {
   readonly #options: DownloadManagerOptions
   readonly #records: DownloadRecords
   readonly #transfers = new Map<string, Transfer>()
-  /** Those that wait for their turn. */
-  readonly #queue = new Set<string>()
+  /** Those that wait for their turn, and whether the person has chosen them. */
+  readonly #queue = new Map<string, boolean>()
   /** Of files that nobody has asked for yet. */
   readonly #engineNews = new Map<string, EngineDownload>()
   readonly #stoppedFiles = new Map<string, (state: EngineDownload['state']) => void>()
@@ -120,13 +124,23 @@ export class DownloadManager {
     return this.#records.list(limit).map((download) => this.#withProgress(download))
   }
 
-  items(limit: number, words: string): DownloadItem[] {
+  items(limit: number, words: string, kind?: DownloadKind): DownloadItem[] {
+    const isWanted = (outline: DownloadOutline) =>
+      hasWords(outline, words) && (kind === undefined || kindOf(outline) === kind)
+    const found =
+      words === '' && kind === undefined ? this.#records.list(limit) : this.#records.find(limit, isWanted)
     const isPrivate = new Set(this.#records.privateIds())
-    const found = words === '' ? this.#records.list(limit) : this.#records.find(words, limit)
     return found.map((download) => ({
       ...itemOf(this.#withProgress(download)),
       isPrivate: isPrivate.has(download.id),
     }))
+  }
+
+  summary(words: string): DownloadSummary {
+    const { newestId, ...summary } = summarize(this.#records.outlines(), words)
+    const newest = newestId === undefined ? undefined : this.get(newestId)
+    const isPrivate = newest !== undefined && this.#records.privateIds().includes(newest.id)
+    return { ...summary, newestCompleted: newest && { ...itemOf(newest), isPrivate } }
   }
 
   setCookies(id: string, cookies: readonly DownloadCookie[]): void {
@@ -243,7 +257,12 @@ export class DownloadManager {
     progress.totalBytes = totalBytes
     if (!known) {
       this.#engineNews.delete(file)
-      this.#transfers.set(id, { progress, engineFile: file, stop: () => this.#stopEngine(id, file) })
+      this.#transfers.set(id, {
+        progress,
+        engineFile: file,
+        isByPerson: true,
+        stop: () => this.#stopEngine(id, file),
+      })
     }
     if (state === 'inProgress') return void this.#keepPart(id, file)
     this.#transfers.delete(id)
@@ -289,17 +308,27 @@ export class DownloadManager {
   }
 
   #queueUp(id: string): void {
-    this.#queue.add(id)
+    this.#queue.set(id, this.#isByPerson(id))
     this.#fetchNext()
   }
 
+  #isByPerson(id: string): boolean {
+    return this.#known(id).request.localHosts === undefined
+  }
+
   #fetchNext(): void {
-    const [id] = this.#queue
-    const fetched = this.#transfers.values().filter(({ engineFile }) => engineFile === undefined)
-    if (id === undefined || this.#isEnding || [...fetched].length >= mostFetched) return
-    this.#queue.delete(id)
-    void this.#conclude(id, () => this.#fetch(id))
-    this.#fetchNext()
+    if (this.#isEnding) return
+    const fetched = [...this.#transfers.values()].filter(({ engineFile }) => engineFile === undefined)
+    for (const isByPerson of [true, false]) {
+      const free = mostFetched - fetched.filter((each) => each.isByPerson === isByPerson).length
+      const next = [...this.#queue]
+        .filter(([, isTheirs]) => isTheirs === isByPerson)
+        .slice(0, Math.max(free, 0))
+      for (const [id] of next) {
+        this.#queue.delete(id)
+        void this.#conclude(id, () => this.#fetch(id))
+      }
+    }
   }
 
   async #fetch(id: string): Promise<void> {
@@ -316,7 +345,7 @@ export class DownloadManager {
       await isOver.promise
       return undefined
     }
-    this.#transfers.set(id, { progress, stop })
+    this.#transfers.set(id, { progress, isByPerson: this.#isByPerson(id), stop })
     this.#records.change(id, { state: 'inProgress' })
     const part = this.#partOf(id)
     const onAnswer = () => {

@@ -50,13 +50,23 @@ const selected = names.map((name) => `${columns[name]} AS ${name}`).join()
 const write = `INSERT OR REPLACE INTO download (${Object.values(columns).join()}) VALUES (${names.map(() => '?').join()})`
 
 export const activeStates: readonly DownloadState[] = ['inProgress', 'queued', 'paused']
-const isActive = ({ state }: Download) => activeStates.includes(state)
+const isActive = ({ state }: DownloadOutline) => activeStates.includes(state)
 
-function inOrder(downloads: readonly Download[]): Download[] {
-  return downloads.toSorted(
-    (one, other) => Number(isActive(other)) - Number(isActive(one)) || other.startedAtMs - one.startedAtMs,
-  )
-}
+const outlineNames = [
+  'id',
+  'url',
+  'fileName',
+  'mimeType',
+  'receivedBytes',
+  'state',
+  'startedAtMs',
+  'endedAtMs',
+] as const
+const outlined = outlineNames.map((name) => `${columns[name]} AS ${name}`).join()
+export type DownloadOutline = Pick<Download, (typeof outlineNames)[number]>
+
+const byOrder = (one: DownloadOutline, other: DownloadOutline) =>
+  Number(isActive(other)) - Number(isActive(one)) || other.startedAtMs - one.startedAtMs
 
 /** Those of private windows are only remembered. */
 export class DownloadRecords {
@@ -94,15 +104,18 @@ export class DownloadRecords {
   list(limit: number): Download[] {
     const states = activeStates.map((state) => `'${state}'`).join()
     const order = `ORDER BY state IN (${states}) DESC, started_at_ms DESC, id DESC LIMIT ?`
-    return inOrder([...this.#private.values(), ...this.#read(order, limit)]).slice(0, limit)
+    return [...this.#private.values(), ...this.#read(order, limit)].sort(byOrder).slice(0, limit)
   }
 
   /** In the order of `list`, however old they are. */
-  find(words: string, limit: number): Download[] {
-    const wanted = words.toLowerCase()
-    const has = ({ fileName, url }: Pick<Download, 'fileName' | 'url'>) =>
-      fileName.toLowerCase().includes(wanted) || url.toLowerCase().includes(wanted)
-    return inOrder(this.all().filter(has)).slice(0, limit)
+  find(limit: number, isWanted: (outline: DownloadOutline) => boolean): Download[] {
+    const found = this.outlines().filter(isWanted).sort(byOrder).slice(0, limit)
+    return found.flatMap(({ id }) => this.get(id) ?? [])
+  }
+
+  /** Of all, in no order, without what costs time to read. */
+  outlines(): DownloadOutline[] {
+    return [...this.#private.values(), ...this.#db().all<DownloadOutline>(`SELECT ${outlined} FROM download`)]
   }
 
   all(): Download[] {

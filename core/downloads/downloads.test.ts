@@ -28,7 +28,12 @@ async function testDownloads(folder?: string) {
   const parts = join(core.folder, 'parts')
   mkdirSync(files, { recursive: true })
   const item = async (id: string) => {
-    const items = await core.call(calls.listDownloadItems, { downloads, limit: 100, words: '' })
+    const items = await core.call(calls.listDownloadItems, {
+      downloads,
+      limit: 100,
+      words: '',
+      kind: undefined,
+    })
     return items.find((each) => each.id === id) as calls.DownloadItem
   }
   return {
@@ -315,13 +320,43 @@ test('an address that the person has not chosen leads to no local host but those
   assert.deepEqual(asked, [URL.parse(local)?.host])
 })
 
-test('a search finds what is too old for the list', async () => {
+test('files that scripts wait for hold up none of the person’s', async (t) => {
+  const site = await startTestSite(t, {
+    '/silent': () => {},
+    '/file': (_, response) => response.end('there'),
+  })
+  const { get, comes, item, call } = await testDownloads()
+  const silent = await Promise.all(
+    Array.from({ length: 7 }, () => get(site.url('/silent'), {}, { localHosts: ['127.0.0.1'] })),
+  )
+  assert.equal((await item(silent[6] ?? '')).state, 'queued')
+  assert.equal((await comes(await get(site.url('/file')), 'completed', 'failed')).state, 'completed')
+  await call(calls.cancelDownload, { downloads, taskId: silent[0] ?? '' })
+  await comes(silent[6] ?? '', 'inProgress')
+  for (const taskId of silent) await call(calls.cancelDownload, { downloads, taskId })
+})
+
+test('what is too old for the list counts, and is found by its words and its kind', async () => {
   const { get, call } = await testDownloads()
-  const contentSource = calls.DownloadContentSource.of.bytes({ field0: new Uint8Array(1) })
+  const contentSource = calls.DownloadContentSource.of.bytes({ field0: new Uint8Array(5) })
   for (const fileName of ['Paper.pdf', 'photo.png', 'tool.zip']) await get('x:', { fileName, contentSource })
-  const listed = async (words: string) =>
-    (await call(calls.listDownloadItems, { downloads, limit: 1, words })).map(({ fileName }) => fileName)
-  assert.deepEqual([await listed(''), await listed('pAPer')], [['tool.zip'], ['Paper.pdf']])
+  const listed = async (words: string, kind?: calls.DownloadKind) =>
+    (await call(calls.listDownloadItems, { downloads, limit: 1, words, kind })).map(
+      ({ fileName }) => fileName,
+    )
+  assert.deepEqual(
+    [await listed(''), await listed('pAPer'), await listed('', 'media'), await listed('paper', 'media')],
+    [['tool.zip'], ['Paper.pdf'], ['photo.png'], []],
+  )
+  const { kinds, newestCompleted, hasEnded } = await call(calls.summarizeDownloads, {
+    downloads,
+    words: 'ph',
+  })
+  assert.deepEqual(
+    kinds.map(({ kind, count, bytes }) => `${kind} ${count} ${bytes}`),
+    ['archive 0 5', 'application 0 0', 'media 1 5', 'document 0 5', 'other 0 0'],
+  )
+  assert.deepEqual([newestCompleted?.fileName, hasEnded], ['tool.zip', true])
 })
 
 test('clearing deletes what was downloaded, and nothing that has come in its place', async () => {

@@ -47,7 +47,8 @@ export function answerDownloads(core: Core): DownloadManager {
   answer(calls.createDownload, ({ request }) => create(request))
   answer(calls.createLimitedDownload, ({ request, ...limits }) => create(request, limits))
   answer(calls.listDownloads, ({ limit }) => manager.list(limit).map(recordOf))
-  answer(calls.listDownloadItems, ({ limit, words }) => manager.items(limit, words))
+  answer(calls.listDownloadItems, ({ limit, words, kind }) => manager.items(limit, words, kind))
+  answer(calls.summarizeDownloads, ({ words }) => manager.summary(words))
   answer(calls.getDownload, ({ taskId }) => {
     const download = manager.get(taskId)
     if (!download) throw new UnknownDownloadError(taskId)

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { CircleArrowDown, Folder, LayoutGrid, Trash2 } from 'lucide-react'
 import { useState } from 'react'
-import type { DownloadItem } from '../../../protocol/downloads.ts'
+import type { DownloadItem, DownloadKind } from '../../../protocol/downloads.ts'
 import { PageScrollArea } from '../../design/bars/PageScrollArea.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { GlassSearchField } from '../../design/controls/GlassSearchField.tsx'
@@ -14,19 +14,22 @@ import { ListMessage, ListProgress } from '../saved_page/list_states.tsx'
 import styles from './BrowserDownloadManagerPage.module.css'
 import { DownloadRow } from './DownloadRow.tsx'
 import { DownloadUsageCard, RecentDownloadCard } from './DownloadSummary.tsx'
-import { type BrowserDownloadFileKind, classifyDownloadFile, downloadFileKinds } from './download_kinds.ts'
+import { classifyDownloadFile, downloadFileKinds } from './download_kinds.ts'
 import {
   type BrowserDownloadManagerState,
   browserDownloadManagerProvider,
   changeDownload,
+  listMoreDownloads,
   searchDownloads,
+  showDownloadKind,
 } from './download_list.ts'
 import { browserDownloadService } from './download_service.ts'
 import { isActive } from './download_texts.ts'
 import { sayFailure } from './item_actions.ts'
+import { ListEnd } from './ListEnd.tsx'
 
 type ManagerTexts = Texts['browser']['downloadManager']
-type KindName = BrowserDownloadFileKind['name'] | ''
+type KindName = DownloadKind | ''
 
 export const downloadTabs = ['all', 'active', 'categories'] as const
 const icons = { all: LayoutGrid, active: CircleArrowDown, categories: Folder }
@@ -43,11 +46,10 @@ export function downloadTabItems({ tabs }: ManagerTexts): readonly GlassBottomBa
 export function BrowserDownloadManagerPage({ embedded }: { readonly embedded: boolean }) {
   const texts = useTexts().browser.downloadManager
   const state = useAtomValue(browserDownloadManagerProvider)
-  const { phase, items, tab, searchQuery } = state
-  const [kind, setKind] = useState<KindName>('')
+  const { phase, summary, tab, kind, searchQuery } = state
   const isOverview = tab === 'all' && searchQuery.trim() === ''
-  const visible = visibleItems(state, kind)
-  const recent = isOverview ? newestCompleted(items) : undefined
+  const visible = visibleItems(state)
+  const recent = isOverview ? summary.newestCompleted : undefined
   return (
     <PageScrollArea data-testid="browser-download-scroll">
       <div className={styles.page}>
@@ -61,13 +63,13 @@ export function BrowserDownloadManagerPage({ embedded }: { readonly embedded: bo
             clearKey="browser-download-search-clear"
           />
         ) : (
-          <Header items={items} />
+          <Header canClear={summary.hasEnded} />
         )}
         {phase === 'loading' && <ListProgress />}
         {phase === 'failed' && <ListMessage text={`${texts.loadFailedTitle}\n${texts.loadFailedMessage}`} />}
         {phase === 'loaded' && (
           <>
-            {isOverview && <DownloadUsageCard items={items} />}
+            {isOverview && <DownloadUsageCard summary={summary} />}
             {tab === 'categories' && (
               <div className={styles.kinds}>
                 <SelectionChipGroup<KindName>
@@ -79,8 +81,8 @@ export function BrowserDownloadManagerPage({ embedded }: { readonly embedded: bo
                       key: `browser-download-category-${name}`,
                     })),
                   ]}
-                  selected={kind}
-                  onSelected={setKind}
+                  selected={kind ?? ''}
+                  onSelected={(name) => showDownloadKind(name || undefined)}
                   highlightKey="browser-download-category-indicator"
                 />
               </div>
@@ -92,7 +94,7 @@ export function BrowserDownloadManagerPage({ embedded }: { readonly embedded: bo
               </section>
             )}
             <section data-testid="browser-download-files">
-              <h2>{titleOf(state, kind, visible.length, texts)}</h2>
+              <h2>{titleOf(state, texts)}</h2>
               <KeyedAnimatedList
                 // Another choice is another list; only what changes within one moves.
                 key={`${tab} ${kind}`}
@@ -107,6 +109,7 @@ export function BrowserDownloadManagerPage({ embedded }: { readonly embedded: bo
                   </div>
                 )}
               </KeyedAnimatedList>
+              <ListEnd key={visible.length} onNear={listMoreDownloads} />
             </section>
           </>
         )}
@@ -115,7 +118,7 @@ export function BrowserDownloadManagerPage({ embedded }: { readonly embedded: bo
   )
 }
 
-function Header({ items }: { readonly items: readonly DownloadItem[] }) {
+function Header({ canClear }: { readonly canClear: boolean }) {
   const texts = useTexts().browser.downloadManager
   const [isClearing, setIsClearing] = useState(false)
   const clear = async () => {
@@ -123,7 +126,6 @@ function Header({ items }: { readonly items: readonly DownloadItem[] }) {
     await clearFinishedDownloads()
     setIsClearing(false)
   }
-  const canClear = !isClearing && items.some((item) => !isActive(item))
   return (
     <header className={styles.header}>
       <h1>{texts.title}</h1>
@@ -132,7 +134,7 @@ function Header({ items }: { readonly items: readonly DownloadItem[] }) {
         label={texts.clear}
         height={42}
         data-testid="browser-download-clear"
-        onPressed={canClear ? () => void clear() : undefined}
+        onPressed={canClear && !isClearing ? () => void clear() : undefined}
       />
     </header>
   )
@@ -151,33 +153,24 @@ async function clearFinishedDownloads(): Promise<void> {
     sayFailure(texts().errors.deleteRecordFailed)
 }
 
-function visibleItems(
-  { items, tab, searchQuery }: BrowserDownloadManagerState,
-  kind: KindName,
-): readonly DownloadItem[] {
+function visibleItems({
+  items,
+  tab,
+  kind,
+  searchQuery,
+}: BrowserDownloadManagerState): readonly DownloadItem[] {
   const wanted = searchQuery.trim().toLowerCase()
   return items.filter(
     (item) =>
       (item.fileName.toLowerCase().includes(wanted) || item.url.toLowerCase().includes(wanted)) &&
       (tab !== 'active' || isActive(item)) &&
-      (tab !== 'categories' || kind === '' || classifyDownloadFile(item).name === kind),
+      (tab !== 'categories' || kind === undefined || classifyDownloadFile(item).name === kind),
   )
 }
 
-function newestCompleted(items: readonly DownloadItem[]): DownloadItem | undefined {
-  const timeOf = ({ endedAtMs, startedAtMs }: DownloadItem) => endedAtMs ?? startedAtMs
-  return items
-    .filter(({ state }) => state === 'completed')
-    .toSorted((one, other) => timeOf(other) - timeOf(one))[0]
-}
-
-function titleOf(
-  { tab }: BrowserDownloadManagerState,
-  kind: KindName,
-  count: number,
-  texts: ManagerTexts,
-): string {
+function titleOf({ tab, kind, summary }: BrowserDownloadManagerState, texts: ManagerTexts): string {
   const chosen = tab === 'categories' && downloadFileKinds.find(({ name }) => name === kind)
+  const { count = 0 } = summary.kinds.find((each) => each.kind === kind) ?? {}
   if (chosen) return `${texts.categories[chosen.text]} (${count})`
   return tab === 'active' ? texts.sections.activeTitle : texts.sections.filesTitle
 }

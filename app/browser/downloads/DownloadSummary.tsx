@@ -1,24 +1,18 @@
 import type { CSSProperties } from 'react'
-import type { DownloadItem } from '../../../protocol/downloads.ts'
+import { downloadFileExtension } from '../../../protocol/download_kind.ts'
+import type { DownloadItem, DownloadSummary } from '../../../protocol/downloads.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import styles from './DownloadSummary.module.css'
-import { classifyDownloadFile, downloadFileExtension, downloadFileKinds } from './download_kinds.ts'
+import { classifyDownloadFile, downloadFileKinds } from './download_kinds.ts'
 import { formatDownloadSize } from './download_sizes.ts'
 import { runDownloadItemAction } from './item_actions.ts'
 
 /** How much room the finished files take, by kind. */
-export function DownloadUsageCard({ items }: { readonly items: readonly DownloadItem[] }) {
+export function DownloadUsageCard({ summary }: { readonly summary: DownloadSummary }) {
   const texts = useTexts().browser.downloadManager
-  const completed = items.filter(({ state }) => state === 'completed')
   const sums = downloadFileKinds
-    .map((kind) => ({
-      ...kind,
-      bytes: completed.reduce(
-        (sum, item) => (classifyDownloadFile(item).name === kind.name ? sum + item.receivedBytes : sum),
-        0,
-      ),
-    }))
+    .map((kind) => ({ ...kind, bytes: summary.kinds.find((each) => each.kind === kind.name)?.bytes ?? 0 }))
     .filter(({ bytes }) => bytes > 0)
   const total = sums.reduce((sum, { bytes }) => sum + bytes, 0)
   return (

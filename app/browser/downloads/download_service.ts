@@ -30,6 +30,11 @@ interface NewDownload {
   readonly textEncoding?: string | undefined
 }
 
+export interface DownloadFilter {
+  readonly words?: string
+  readonly kind?: calls.DownloadKind | undefined
+}
+
 /** Files for the person, also for features that have something to save. */
 export const browserDownloadService = {
   /** `claimed` with the record, or `rejected` for what can't be downloaded at all. */
@@ -62,8 +67,9 @@ export const browserDownloadService = {
     }),
 
   /** The active ones first, then the newest. */
-  listDownloads: (limit: number, words = '') =>
-    run('listDownloads', calls.listDownloadItems, { limit, words }),
+  listDownloads: (limit: number, { words = '', kind }: DownloadFilter = {}) =>
+    run('listDownloads', calls.listDownloadItems, { limit, words, kind }),
+  summarizeDownloads: (words: string) => run('summarizeDownloads', calls.summarizeDownloads, { words }),
   getDownload: (taskId: string) => ofTask('getDownload', calls.getDownload, taskId),
   cancelDownload: (taskId: string) => ofTask('cancelDownload', calls.cancelDownload, taskId),
   pauseDownload: (taskId: string) => ofTask('pauseDownload', calls.pauseDownload, taskId),

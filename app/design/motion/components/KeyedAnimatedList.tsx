@@ -49,7 +49,7 @@ export function KeyedAnimatedList<Item>({
   }))
   const { rows, built } = list
   if (list.items !== items) {
-    const next = dropUnseenLeaving(updateRows(rows, items, keyOf))
+    const next = comeUnseenFrom(built.to, dropUnseenLeaving(updateRows(rows, items, keyOf)))
     const isAnother = newOf(next).length > screenful() || built.from >= next.length
     setList({ items, rows: next, built: isAnother ? firstWindow(screenful()) : built })
   }
@@ -123,6 +123,11 @@ const newOf = (rows: readonly ListRow<unknown>[]) => rows.filter((row) => row.en
 function dropUnseenLeaving<Item>(rows: ListRow<Item>[]): ListRow<Item>[] {
   const staying = rows.filter((row) => !row.isLeaving)
   return reducesMotion() || rows.length - staying.length > screenful() ? staying : rows
+}
+
+/** A list that goes on below what is built moves nothing in sight. */
+function comeUnseenFrom<Item>(first: number, rows: ListRow<Item>[]): ListRow<Item>[] {
+  return rows.map((row, index) => (index < first ? row : { ...row, entersAfterMs: undefined }))
 }
 
 interface RowProps {
