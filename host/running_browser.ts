@@ -13,6 +13,7 @@ import { serveDefaultBrowser } from './default_browser.ts'
 import { serveDevice } from './device.ts'
 import { serveDeviceIdentity } from './device_identity.ts'
 import { DownloadedFiles, downloadsFolderOf, partFolderOf } from './downloaded_files.ts'
+import { replaceEngineWindows } from './engine_windows.ts'
 import { serveExternalPrograms } from './external_programs.ts'
 import { firstDocument } from './first_document.ts'
 import { bringToFront, type IncomingRequests } from './incoming_requests.ts'
@@ -228,6 +229,13 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       void close()
     })
     incoming.showWindow = () => bringToFront(window)
+    replaceEngineWindows(chromium, {
+      open: (url) => void incoming.add({ urls: [url] }, () => {}),
+      run: (command) => {
+        channels.call(windowKeys.onCommand, command)
+        void incoming.showWindow()
+      },
+    })
     serveDevice(channels, chromium)
     serveSystemUi(channels, window)
     serveWindowScale(channels, window)
