@@ -138,7 +138,8 @@ function chromiumArguments(options: ChromiumOptions): string[] {
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-sync',
-    '--disable-breakpad',
+    // Dumps of crashed pages name their sites, also private ones, and lie outside the profile.
+    '--disable-crashpad-for-testing',
     '--metrics-recording-only',
     '--disable-default-apps',
     '--disable-component-extensions-with-background-pages',
