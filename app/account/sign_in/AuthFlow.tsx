@@ -41,7 +41,7 @@ export function AuthFlow({ action, server, onClose, onChangeServer }: AuthFlowPr
         {authSubtitle(texts, { type, phase, isCodeInTerminal: server.showsCodesInTerminal })}
       </AuthHead>
       <div className={styles.fields}>
-        {isAtEmail && !isBeginning && <EmailField form={form} />}
+        {isAtEmail && !isBeginning && <EmailField key={type} form={form} />}
         {phase === 'newPassword' && <PasswordFields form={form} />}
         {phase === 'code' && <CodeFields form={form} />}
         <StageNotice form={form} />
@@ -65,6 +65,7 @@ export function AuthFlow({ action, server, onClose, onChangeServer }: AuthFlowPr
           <SubmitButton
             label={label}
             isBusy={isBusy}
+            isDestructive={phase === 'confirmDeletion'}
             onPressed={form.canSubmit ? submit : undefined}
             data-testid="account-flow-submit"
           />
@@ -109,7 +110,7 @@ function StageNotice({ form: { type, phase } }: { readonly form: AuthForm }) {
 
 function WaysOut({ form, onClose }: { readonly form: AuthForm; readonly onClose: () => void }) {
   const texts = useTexts()
-  const { type, phase, flow, isBusy } = form
+  const { phase, flow, isBusy } = form
   if (!flow) return undefined
   if (phase === 'completed') {
     return (
@@ -121,8 +122,8 @@ function WaysOut({ form, onClose }: { readonly form: AuthForm; readonly onClose:
       />
     )
   }
-  const mayChangeEmail =
-    !isAccountAction(type) && !flow.emailFixed && (phase === 'code' || phase === 'emailConflict')
+  // Also where the account gets a new address: a slip there would end everything.
+  const mayChangeEmail = !flow.emailFixed && (phase === 'code' || phase === 'emailConflict')
   return (
     <div className={styles.waysOut}>
       {phase === 'processing' && (

@@ -47,8 +47,8 @@ export function ServerChoice({ address = '', onLeft }: ServerChoiceProps) {
               'This browser has no account server yet. Enter the address of one that you, or somebody you trust, runs: accounts are kept there.',
             )
           : pair(
-              '账号保存在此服务器上。换用其他服务器时，这台设备会退出登录。',
-              'Accounts are kept there. With another server this device is signed out.',
+              '你的账号保存在此服务器上。换用其他服务器后，需要那里的账号。',
+              'Your account is kept on this server. On another one you need an account of its own.',
             )}
       </AuthHead>
       <AccountAuthField

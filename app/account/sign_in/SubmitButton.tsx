@@ -7,11 +7,12 @@ interface SubmitButtonProps {
   readonly label: string
   readonly isBusy: boolean
   readonly onPressed: (() => void) | undefined
+  readonly isDestructive?: boolean
   readonly 'data-testid': string
 }
 
 /** The one button of a form that leads on. */
-export function SubmitButton({ label, isBusy, onPressed, ...rest }: SubmitButtonProps) {
+export function SubmitButton({ label, isBusy, onPressed, isDestructive, ...rest }: SubmitButtonProps) {
   const processing = useTexts().browser.auth.processing
   return (
     <>
@@ -20,8 +21,8 @@ export function SubmitButton({ label, isBusy, onPressed, ...rest }: SubmitButton
         width="100%"
         height={52}
         cornerRadius={18}
-        background="light-dark(#24201d, #f3ede4)"
-        contentColour="light-dark(#fff, #1b1918)"
+        background={isDestructive ? 'light-dark(#b3261e, #d9483b)' : 'light-dark(#24201d, #f3ede4)'}
+        contentColour={isDestructive ? '#fff' : 'light-dark(#fff, #1b1918)'}
         onPressed={isBusy ? undefined : onPressed}
       >
         <span className={styles.label}>{isBusy ? processing : label}</span>

@@ -45,7 +45,8 @@ export function authSubtitle({ accountFlow }: Texts, { type, phase, isCodeInTerm
   }
   if (phase === 'confirmDeletion') return accountFlow.deletionWarning
   if (phase === 'newPassword') return accountFlow.passwordDescription
-  if (phase === 'newEmail') return accountFlow.newEmailDescription
+  const isAtNewEmail = phase === 'newEmail' || (type === 'changeEmail' && phase === 'emailConflict')
+  if (isAtNewEmail) return accountFlow.newEmailDescription
   if (isAccountAction(type)) return accountFlow.verifyCurrentEmail
   if (type === 'accountUpgrade') return accountFlow.upgradeDescription
   if (type === 'externalBinding') return accountFlow.externalBindingDescription
