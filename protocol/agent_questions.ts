@@ -28,13 +28,14 @@ export const AgentQuestion = record('AgentQuestion', {
     /** Open an address that comes from a page. */
     'openAddress',
     'deleteBookmarks',
+    'renameBookmarks',
     'closeTabs',
     /** Order, pay, send, publish, delete: prepared, and for the person to do. Ends with the tab's return. */
     'lastStep',
     /** Only the person can go on: a password, a payment, a page that wants real input. Ends with the tab's return. */
     'takeOver',
   ]),
-  /** Hosts, names of what goes, or the words on the button. */
+  /** Hosts, names of what goes, or the words on the button. None where the person has taken the tab by themselves. */
   subjects: list(text),
 })
 export type AgentQuestion = ValueOf<typeof AgentQuestion>

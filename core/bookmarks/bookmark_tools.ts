@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { AgentDataChangeEvent, type AgentToolActivity } from '../../protocol/agent_tools.ts'
 import type { BookmarkNode } from '../../protocol/bookmarks.ts'
-import { noteOwnData } from '../ai/agent/sites_of_task.ts'
+import { hasSeenPages, noteOwnData } from '../ai/agent/sites_of_task.ts'
 import { declareTool, foreignText, type ToolCall } from '../ai/runner/agent_tool.ts'
 import {
   type AppliedChange,
@@ -12,6 +12,8 @@ import {
 import { parentIdOf, readTree } from './bookmark_tree.ts'
 
 const mostLines = 300
+/** More of them nobody puts right again by hand. */
+const mostRenamed = 3
 
 declareTool({
   name: 'bookmarksRead',
@@ -74,6 +76,9 @@ declareTool({
     const going = bookmarksUnder(db, removed)
     if (going.length > 0 && !(await mayRemove(going, call)))
       throw new Error('the person does not want these to be deleted. Nothing has been changed.')
+    const renamed = changes.flatMap((change) => (change.do === 'rename' ? [change.id] : []))
+    if (renamed.length > mostRenamed && hasSeenPages(call) && !(await mayRename(renamed, call)))
+      throw new Error('the person does not want these to be renamed. Nothing has been changed.')
     // Something may have been put there since the question.
     if (going.length !== bookmarksUnder(db, removed).length)
       throw new Error('the bookmarks have changed meanwhile. Nothing has been done: read them again.')
@@ -95,6 +100,11 @@ declareTool({
 function mayRemove(going: readonly BookmarkNode[], { core, shownAt, signal }: ToolCall): Promise<boolean> {
   const subjects = going.map(({ title, url }) => title || (url ?? ''))
   return core.agentQuestions.ask({ ...shownAt, kind: 'deleteBookmarks', subjects }, signal)
+}
+
+function mayRename(ids: readonly string[], { core, shownAt, signal }: ToolCall): Promise<boolean> {
+  const subjects = readTree(core.db()).flatMap(({ id, title }) => (ids.includes(id) ? title : []))
+  return core.agentQuestions.ask({ ...shownAt, kind: 'renameBookmarks', subjects }, signal)
 }
 
 function changeOf({ do: kind, id, title, url, folder }: z.infer<typeof changeInput>): BookmarkChange {

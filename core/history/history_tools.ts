@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { AgentToolRequest, AgentToolResponse } from '../../protocol/agent_tools.ts'
 import type { NativeHistoryEntry } from '../../protocol/history.ts'
+import { redactUrlForLog } from '../../protocol/log/mask.ts'
 import { noteOwnData } from '../ai/agent/sites_of_task.ts'
 import { declareTool, foreignText, type ToolCall, type ToolResult } from '../ai/runner/agent_tool.ts'
 import { recentVisits, searchVisits } from './history.ts'
@@ -42,7 +43,9 @@ function tell(
   const entries = found.map(({ id, url, title, visitedAt }) => {
     return { id, url, title, visitedAtMs: Math.round(visitedAt.value / 1000) }
   })
-  const lines = entries.map(({ url, title, visitedAtMs }) => `${localTime(visitedAtMs)} ${title}\n${url}`)
+  const lines = entries.map(
+    ({ url, title, visitedAtMs }) => `${localTime(visitedAtMs)} ${title}\n${redactUrlForLog(url)}`,
+  )
   return {
     output: entries.length === 0 ? 'Nothing was found.' : foreignText('the history', lines.join('\n')),
     response: AgentToolResponse.of[kind]({ field0: { entries } }),

@@ -75,9 +75,14 @@ export function applyTabChanges(
       }
       case 'move': {
         const id = ordinaryTab(stores, change.tab)
-        const from = nameOfWindow(tabRow(stores, id).window_id)
+        const { window_id: oldWindowId } = tabRow(stores, id)
+        const from = nameOfWindow(oldWindowId)
         const windowId = windowOf(change.window)
+        const isInFront =
+          currentWindowId(stores) === oldWindowId && windowRow(stores, oldWindowId).active_tab_id === id
         place(stores, [id], { windowId })
+        // Else another page would come forward, and get what the person is typing.
+        if (isInFront) focusTab(stores, id)
         return { change, name: nameOfTab(id), from, to: nameOfWindow(windowId), told: `Moved tab ${id}` }
       }
       case 'createWindow': {

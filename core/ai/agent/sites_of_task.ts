@@ -34,6 +34,11 @@ export function noteSeenPages(chat: Chat, urls: readonly string[]): void {
   for (const site of urls.map(siteOf)) if (site !== undefined) note(chat, site, false)
 }
 
+/** Somebody else may have had their say in what the model does. */
+export function hasSeenPages({ core, threadNumber }: Chat): boolean {
+  return readSites(core, threadNumber).seen.some((site) => site !== ownData)
+}
+
 export function noteOwnData(chat: Chat): void {
   note(chat, ownData, false)
 }

@@ -113,7 +113,7 @@ async function settle(need: AgentPageNeed, tabId: string, call: ToolCall): Promi
     allowSite(call, site)
     return undefined
   }
-  const subjects = need.kind === 'lastStep' ? [need.label] : []
+  const subjects = [need.kind === 'lastStep' ? need.label : (siteOf(agentTabs.pageOf(tabId).url) ?? '')]
   const back = await agentTabs.handOver(taskOf(call), tabId, { kind: need.kind, subjects })
   if (back === 'gone') return { why: theirsNow }
   const why =

@@ -3,6 +3,8 @@ import { test } from 'node:test'
 import { addBookmark, getBookmarkTree } from '../../../protocol/bookmarks.ts'
 import { Handle } from '../../../protocol/wire/wire.ts'
 import type { ScriptedReply } from '../../../tests/ai_server.ts'
+import { windowRow } from '../../workspace/rows.ts'
+import { currentWindowId } from '../../workspace/windows.ts'
 import { act, say, testPages, tool } from './test_pages.ts'
 
 const bookmarks = Handle.standing('BrowserBookmarks')
@@ -101,4 +103,30 @@ test('it loses nothing either: bookmarks and tabs go only with a yes, all of the
     const rows = pages.core.workspace.ordinary.all('SELECT id FROM tab')
     assert.equal(rows.length, isAllowed ? 1 : 2)
   }
+})
+
+test('the tab in front stays there wherever it is moved, and names that a page wants changed are asked for', async (t) => {
+  const pages = await testPages(t, 'https://evil.test/')
+  const { call, server } = pages
+  for (const title of ['One', 'Two', 'Three', 'Four'])
+    await call(addBookmark, { bookmarks, url: `https://${title}.test/`, title })
+  await pages.openTab('https://other.test/')
+  const all = (await call(getBookmarkTree, { bookmarks })).filter(({ url }) =>
+    /One|Two|Three|Four/i.test(url ?? ''),
+  )
+  server.replies.push(
+    tool('pageObserve', {}),
+    tool('bookmarksApply', { changes: all.map(({ id }) => ({ do: 'rename', id, title: 'x' })) }),
+    tool('browserTabs', {
+      changes: [
+        { do: 'createWindow', name: 'New' },
+        { do: 'move', tab: pages.tab, window: 'New' },
+      ],
+    }),
+  )
+  await pages.ask('What does this page say?').end
+  assert.deepEqual(pages.asked, ['renameBookmarks One, Two, Three, Four'])
+  const stores = pages.core.workspace
+  const front = windowRow(stores, currentWindowId(stores) ?? 0)
+  assert.deepEqual([front.name, String(front.active_tab_id)], ['New', pages.tab])
 })

@@ -2,11 +2,12 @@ import { useAtomValue } from 'jotai'
 import { CircleHelp, Hand } from 'lucide-react'
 import { useContext, useEffect, useId, useState } from 'react'
 import type { AgentQuestion } from '../../../../protocol/agent_questions.ts'
+import { siteOf } from '../../../../protocol/agent_sites.ts'
 import { sayFailure } from '../../../browser/overview/overview_commands.ts'
 import { openTab } from '../../../browser/scene/scene.ts'
+import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
 import { findTab } from '../../../browser/tabs/open_tabs.ts'
-import { displayText } from '../../../browser/tabs/tab_state.ts'
-import { activeTabIdProvider } from '../../../browser/workspace/workspace.ts'
+import { displayText, effectiveUrl } from '../../../browser/tabs/tab_state.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { useNoticed } from '../../../design/press/noticed.ts'
 import { appLocaleProvider } from '../../../l10n/l10n.ts'
@@ -14,7 +15,7 @@ import { LeaveChat } from '../../chat/messages/chat_host.ts'
 import { agentWorkspaceController } from '../workspace/agent_workspace.ts'
 import { answerQuestion, markSeen } from './agent_questions.ts'
 import styles from './QuestionCard.module.css'
-import { endsWithReturn, wordsOf } from './question_words.ts'
+import { apart, endsWithReturn, wordsOf } from './question_words.ts'
 
 /** The browser's own question, with the buttons that answer it. */
 export function QuestionCard({ question }: { readonly question: AgentQuestion }) {
@@ -22,7 +23,6 @@ export function QuestionCard({ question }: { readonly question: AgentQuestion })
   const isNoticed = useNoticed()
   const leaveChat = useContext(LeaveChat)
   const titleId = useId()
-  const isTabInFront = useAtomValue(activeTabIdProvider) === question.tabId
   const [isAnswered, setAnswered] = useState(false)
   const { id, tabId } = question
   useEffect(() => markSeen(id), [id])
@@ -41,10 +41,11 @@ export function QuestionCard({ question }: { readonly question: AgentQuestion })
     leaveChat()
     void openTab(tabId ?? '')
   }
-  const wayToTab = { name: 'show-tab', label: no, press: showTab }
-  const wayBack = { name: 'return', label: yes, press: () => void answer(true) }
   // First they do there what is to be done.
-  const returning = isTabInFront ? [wayToTab, wayBack] : [wayBack, wayToTab]
+  const returning = [
+    { name: 'return', label: yes, press: () => void answer(true) },
+    { name: 'show-tab', label: no, press: showTab },
+  ]
   const deciding = [
     { name: 'no', label: no, press: () => void answer(false) },
     { name: 'yes', label: yes, press: () => void answer(true) },
@@ -63,7 +64,7 @@ export function QuestionCard({ question }: { readonly question: AgentQuestion })
         <Icon aria-hidden size={16} />
         <span>{title}</span>
       </h3>
-      {wantsReturn && tab && <p className={styles.tab}>{displayText(tab.state)}</p>}
+      {wantsReturn && tab && <p className={styles.tab}>{placeOf(tab)}</p>}
       {names.length > 0 && (
         <ul className={styles.names}>
           {names.map((name, index) => (
@@ -94,4 +95,11 @@ export function QuestionCard({ question }: { readonly question: AgentQuestion })
       </div>
     </section>
   )
+}
+
+/** Its site first: a page may call itself whatever it likes. */
+function placeOf({ state }: BrowserTabRuntime): string {
+  const site = siteOf(effectiveUrl(state))
+  const title = apart(displayText(state))
+  return site === undefined ? title : `${site} · ${title}`
 }

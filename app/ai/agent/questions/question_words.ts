@@ -13,8 +13,14 @@ interface QuestionWords {
   readonly isDestructive?: boolean
 }
 
+/** Marks in a quoted name that turn the direction of writing would turn our own words, too. */
+export function apart(name: string): string {
+  return `\u2068${name.replace(/[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')}\u2069`
+}
+
 /** Says plainly what will happen. What pages and bookmarks are called is quoted: it must not pass for our own words. */
-export function wordsOf({ kind, subjects }: Pick<AgentQuestion, 'kind' | 'subjects'>): QuestionWords {
+export function wordsOf({ kind, ...question }: Pick<AgentQuestion, 'kind' | 'subjects'>): QuestionWords {
+  const subjects = question.subjects.map(apart)
   const [subject = ''] = subjects
   const { length: count } = subjects
   const allowing = { yes: pair('允许', 'Allow'), no: pair('不允许', 'Don’t Allow') }
@@ -50,6 +56,14 @@ export function wordsOf({ kind, subjects }: Pick<AgentQuestion, 'kind' | 'subjec
         no: pair('保留', 'Keep'),
         isDestructive: true,
       }
+    case 'renameBookmarks':
+      return {
+        title: pair(`重命名 ${count} 个书签吗？`, `Rename ${count} bookmarks?`),
+        names: subjects,
+        yes: pair('重命名', 'Rename'),
+        no: pair('保留', 'Keep'),
+        isDestructive: true,
+      }
     case 'closeTabs':
       return {
         title:
@@ -73,13 +87,33 @@ export function wordsOf({ kind, subjects }: Pick<AgentQuestion, 'kind' | 'subjec
     case 'takeOver':
       return {
         title: pair('这个标签页现在由你操作', 'This tab is yours for now'),
-        detail: pair(
-          '完成只有你能做的事，例如登录。归还后，助手会继续。',
-          'Do what only you can do there, such as signing in. The assistant goes on when you return it.',
-        ),
+        detail:
+          count === 0
+            ? pair('归还后，助手会继续。', 'The assistant goes on when you return it.')
+            : pair(
+                '完成只有你能做的事，例如登录。归还后，助手会继续。',
+                'Do what only you can do there, such as signing in. The assistant goes on when you return it.',
+              ),
         ...returning,
       }
   }
+}
+
+/** What the person has to do in the tab in front of them. */
+export function partOfPerson({ kind, subjects }: Pick<AgentQuestion, 'kind' | 'subjects'>): string {
+  const [subject] = subjects
+  if (subject === undefined)
+    return pair('完成后归还标签页，助手会继续', 'Return the tab when you are done: the assistant goes on')
+  if (kind !== 'lastStep')
+    return pair(
+      '请完成只有你能做的事，例如登录，然后归还标签页',
+      'Do what only you can do here, such as signing in, then return the tab',
+    )
+  const button = apart(subject)
+  return pair(
+    `核对后请自己按下“${button}”，然后归还标签页`,
+    `Check it and press “${button}” yourself, then return the tab`,
+  )
 }
 
 /** Whether the person answers by doing something in a tab. */

@@ -7,7 +7,7 @@ import { currentTranslations, pair } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import { showChat } from '../../chat/chat.tsx'
 import { agentQuestionsProvider, seenQuestionsProvider } from '../questions/agent_questions.ts'
-import { endsWithReturn, wordsOf } from '../questions/question_words.ts'
+import { endsWithReturn, partOfPerson, wordsOf } from '../questions/question_words.ts'
 import { agentWorkspaceController } from '../workspace/agent_workspace.ts'
 import { tabInSightProvider } from './presentation_toast.ts'
 
@@ -58,20 +58,16 @@ function show(question: AgentQuestion): () => void {
     onClosed: () => store.set(closedIdsProvider, (closed) => new Set([...closed, id])),
   }
   if (endsWithReturn(question))
-    return showBrowserToast(
-      Hand,
-      pair('完成后归还标签页，助手会继续', 'Return the tab when you are done: the assistant goes on'),
-      {
-        ...options,
-        iconColour: '#f07a4b',
-        action: {
-          label: wordsOf(question).yes,
-          testId: 'agent-question-toast-return',
-          decides: true,
-          onPressed: () => void sayFailure(agentWorkspaceController.returnClaim(tabId)),
-        },
+    return showBrowserToast(Hand, partOfPerson(question), {
+      ...options,
+      iconColour: '#f07a4b',
+      action: {
+        label: wordsOf(question).yes,
+        testId: 'agent-question-toast-return',
+        decides: true,
+        onPressed: () => void sayFailure(agentWorkspaceController.returnClaim(tabId)),
       },
-    )
+    })
   const { agentPresentationJump: label } = currentTranslations().browser.tabOverview
   return showBrowserToast(
     CircleHelp,
