@@ -440,6 +440,33 @@ test('what an assistant presses is no press of the person', async (t) => {
   assert.equal(await tabs.browser.window.$('[role=dialog], [role=alertdialog]'), null)
 })
 
+test('the clipboard stays the person’s while an assistant presses buttons that copy', async (t) => {
+  const page = await openAgentPage(t, {
+    '/': `<!doctype html><title>Copies</title><input id="text" value="theirs"><output></output>
+      <button onclick="copyFrom(document)">Copy</button><button onclick="setTimeout(copyFrom, 300, document)">Copy later</button>
+      <button onclick="const frame = document.createElement('iframe'); document.body.append(frame); copyFrom(frame.contentDocument)">Copy in a frame</button>
+      <button onclick="navigator.clipboard.writeText('theirs').then(() => say('written'), () => say('refused'))">Write</button>
+      <script>
+        const say = (text) => { document.querySelector('output').textContent = text }
+        const copyFrom = (holder) => {
+          const field = holder.body.appendChild(holder.createElement('input'))
+          field.value = 'theirs'
+          field.select()
+          holder.execCommand('copy')
+        }
+      </script>`,
+  })
+  const { window } = tabs.browser
+  const read = () => window.evaluate(() => navigator.clipboard.readText())
+  await window.evaluate(() => navigator.clipboard.writeText('mine'))
+  const found: string[] = []
+  for (const name of ['"Copy"', '"Copy later"', '"Copy in a frame"', '"Write"']) {
+    await page.act({ kind: 'press', target: page.reference(name) }, { kind: 'wait', ms: 500 })
+    found.push(await read())
+  }
+  assert.deepEqual(found, Array(4).fill('mine'))
+})
+
 test('the person types on while an assistant works behind them, and a press of theirs takes the tab', async (t) => {
   const front = await startTestSite(t, {
     '/': '<!doctype html><title>Mine</title><textarea autofocus></textarea>',

@@ -1,5 +1,6 @@
 import { listenToPerson } from './listen.ts'
 import { reportClick, reportKeyPress, reportPress } from './reporter/acts.ts'
+import { followAgentActs } from './reporter/clipboard.ts'
 import { reportContextMenu } from './reporter/context_menu.ts'
 import {
   lookForServiceWorker,
@@ -24,6 +25,7 @@ import { reportTwoFingerPull } from './reporter/two_finger_pull.ts'
 import { noteZoomWheel, reportZoomKey } from './reporter/zoom_wheel.ts'
 
 /** Runs in every frame of every page before anything else: it must cost next to nothing until a person acts. */
+followAgentActs()
 listenToPerson({
   pointerdown: reportMouse,
   pointermove: reportMouse,

@@ -17,6 +17,7 @@ import type { LiveView } from '../live_view.ts'
 import { readPageScript } from '../page_scripts.ts'
 import { ClosedFrames } from './closed_frames.ts'
 import { findClosedRoots } from './closed_roots.ts'
+import { guardClipboard } from './guard_clipboard.ts'
 import { PageRequests } from './page_requests.ts'
 import { readByScript } from './read_by_script.ts'
 
@@ -76,6 +77,9 @@ export class AgentPage {
       return { kind: 'failed', failure: `${reference} is no longer in the page: look at it again` }
     this.#requests?.begin()
     this.#hasWantedFile = false
+    // What a press allows, it allows the frames around and beside, too.
+    const { frames, worlds } = this.#view
+    await Promise.all(frames.ids().map((id) => worlds.ask('agentActs', null, id).catch(() => {})))
     if (reference !== undefined && frameId !== this.#view.targetId) {
       const reached = await this.#reach(frameId, reference)
       if (reached.kind !== 'moveTo') return reached
@@ -262,6 +266,7 @@ interface LookIntoWish {
 
 /** The page behaves as if it had the keyboard, and has no window of the system opened. */
 function takePlaceOfPerson(session: CDPSession, enabled: boolean): void {
+  guardClipboard(session, enabled)
   session.send('Emulation.setFocusEmulationEnabled', { enabled }).catch(ignoreIfGone)
   session.send('Page.setInterceptFileChooserDialog', { enabled }).catch(ignoreIfGone)
 }
