@@ -244,6 +244,8 @@ export const pageViewEvents = {
     takes: record('HttpError', { viewId, request: WebResourceRequest, response: WebResourceResponse }),
   }),
   opened: method('opened', { takes: ofView }),
+  /** The engine saves a file without asking, since the person has chosen that in its menu of a picture or a film. */
+  fileBegun: method('fileBegun', { takes: fileOfView }),
   keptFileProgressed: method('keptFileProgressed', { takes: KeptFileProgress }),
   findResultReceived: method('findResultReceived', {
     takes: record('FindResult', {

@@ -44,6 +44,7 @@ follow(pageViewEvents.opened, (page) => page.tellOpened())
 follow(pageViewEvents.receivedHttpError, (page, { request, response }) =>
   page.tellHttpError(request, response),
 )
+follow(pageViewEvents.fileBegun, (page, { url }) => page.offerBegunFile(url))
 follow(pageViewEvents.findResultReceived, (page, result) => page.tellFindResult(result))
 follow(pageViewEvents.matchesPlaced, (page, marks) => page.markMatches(marks))
 follow(pageViewEvents.pageMessage, (page, { message }) => void page.receiveMessage(message))

@@ -24,6 +24,7 @@ import { AcceptedCertificates } from './accepted_certificates.ts'
 import { HangWatch } from './hang_watch.ts'
 import type { MatchMarks } from './match_marks.ts'
 import { type NewWindowEvent, offerNewWindow } from './new_windows.ts'
+import { offerFile } from './page_files.ts'
 import { PageKeyboard } from './page_keyboard.ts'
 import { type PageElement, pageLayer } from './page_layer.ts'
 import { PageLoads } from './page_loads.ts'
@@ -226,6 +227,12 @@ export class PageEvents {
 
   async signIn(request: HttpAuthRequest): Promise<HttpAuthResponse | undefined> {
     return this.#view.isShown ? this.#callbacks.onReceivedHttpAuthRequest?.(this.#view, request) : undefined
+  }
+
+  offerBegunFile(url: string): void {
+    const offer = offerFile({ view: this.#view, events: this.#callbacks, url })
+    this.#view.keepForFile(offer)
+    offer.catch(this.#view.ignoreIfClosed)
   }
 
   tellFindResult({ activeMatchOrdinal, numberOfMatches, isDoneCounting }: FindResult): void {

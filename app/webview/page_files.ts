@@ -51,7 +51,8 @@ interface Offer {
   readonly view: VexlanWebViewController
   readonly events: Partial<WebViewEvents>
   readonly url: string
-  readonly permission: EnginePermission
+  /** None for a file that the engine is saving already. */
+  readonly permission?: EnginePermission
 }
 
 /** The last wish of which the person has declined a file. */
@@ -66,10 +67,11 @@ const lastOffers = new WeakMap<
 export async function offerFile(offer: Offer): Promise<boolean> {
   const { view, events, url, permission } = offer
   if (view.getSettings().useOnDownloadStart !== true || !events.onDownloadStartRequest) {
-    permission.deny()
+    permission?.deny()
     return false
   }
-  const described = await callHost(pageViewCommands.describeFile, { viewId: view.id, url })
+  const known = await callHost(pageViewCommands.describeFile, { viewId: view.id, url })
+  const described = { ...known, canWait: known.canWait && permission !== undefined }
   if (described.canWait) return offerDescribed(offer, described)
   // It is written before anybody is asked, so a page gets no second one for the same click until then.
   const last = lastOffers.get(view)
@@ -90,14 +92,14 @@ async function offerDescribed(
   let taking: Promise<SavedFile | undefined> | undefined
   const take = () => {
     taking ??= callHost(pageViewCommands.takeFile, { viewId, url })
-    permission.allow()
+    permission?.allow()
     return taking
   }
   let offered: DownloadStartRequest = request
   if (!canWait) {
     const saved = isDeclined() ? undefined : await take()
     if (!saved) {
-      permission.deny()
+      permission?.deny()
       return false
     }
     offered = {
@@ -131,6 +133,6 @@ async function offerDescribed(
   const saved = await taking
   if (isTaken) return true
   if (saved) await callHost(pageViewCommands.dropFile, saved.file)
-  else permission.deny()
+  else permission?.deny()
   return false
 }

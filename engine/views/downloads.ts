@@ -5,6 +5,7 @@ import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { EngineDownload } from '../../protocol/engine_downloads.ts'
 import { growingFile, isEncoded, validatorOf } from '../../protocol/engine_downloads.ts'
 import type { KeptFileProgress, OfferedFile, SavedFile } from '../../protocol/page_files.ts'
+import { pageViewEvents } from '../../protocol/page_views.ts'
 import type { DocumentAnswer } from './frames.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
@@ -54,6 +55,8 @@ export class PageDownloads {
     readonly url: string
     begin(saving: Saving): void
   }>()
+  /** The addresses for which the engine has asked whether it may save them. */
+  readonly #described = new WeakMap<LiveView, Set<string>>()
   /** Until somebody wants the file, its page may have gone on to others. */
   readonly #offers = new WeakMap<LiveView, Map<string, DocumentAnswer>>()
   /** Whole files that a feature has taken for itself; of private pages they go with the last of them. */
@@ -80,6 +83,7 @@ export class PageDownloads {
 
   /** What is known before the engine may save it. Only a server that has answered already can wait. */
   describe(view: LiveView, url: string): OfferedFile {
+    this.#described.getOrInsertComputed(view, () => new Set()).add(url)
     const answer = view.frames.answerFrom(url)
     if (answer) this.#offersOf(view).set(url, answer)
     const name = view.frames.suggestedName(url)
@@ -182,8 +186,12 @@ export class PageDownloads {
     if (this.#recent.size > rememberedFiles && oldest !== undefined) this.#recent.delete(oldest)
     const waiting = [...this.#waiting].filter((each) => each.view === view)
     const taker = waiting.find(({ url }) => url === begin.url) ?? waiting[0]
-    if (taker) taker.begin(saving)
-    else setTimeout(() => saving.isTaken || void this.drop(saving.file), beginsWithinMs).unref()
+    if (taker) {
+      taker.begin(saving)
+      return
+    }
+    if (!this.#described.get(view)?.has(begin.url)) view.tell(pageViewEvents.fileBegun, { url: begin.url })
+    setTimeout(() => saving.isTaken || void this.drop(saving.file), beginsWithinMs).unref()
   }
 
   #nextOf(view: LiveView, url: string): Promise<Saving | undefined> {
