@@ -41,7 +41,13 @@ test('a fresh browser is given a server, goes on after a restart in the middle, 
   const session = await second.window.createCDPSession()
   await session.send('Input.insertText', { text: `Your code: ${code.slice(0, 3)} ${code.slice(3)}.` })
   assert.equal(await second.valueOf('account-flow-code'), code)
+  // Sent in vain, it needs no second typing.
+  await server.stop()
   await second.window.keyboard.press('Enter')
+  await second.sees('account-flow-error')
+  assert.equal(await second.valueOf('account-flow-code'), code)
+  await server.start()
+  await second.press('account-flow-submit')
   await second.sees('browser-account-overview-page', 'ann')
   await second.close()
   assert.deepEqual(filesNaming(profile, [code]), [])

@@ -57,6 +57,7 @@ export function ExternalSignInSection({
           height={48}
           cornerRadius={16}
           background={providerKey === 'wechat' ? 'rgb(7 193 96)' : 'light-dark(#24201d, #f3ede4)'}
+          contentColour={providerKey === 'wechat' ? '#fff' : 'light-dark(#fff, #1b1918)'}
           data-testid={`account-external-${providerKey}`}
           onPressed={isBusy ? undefined : () => void signIn(providerKey)}
         />
@@ -76,7 +77,7 @@ async function askToAgree(): Promise<void> {
   await showGlassAlert(
     () => ({
       title: currentTranslations().browser.auth.external.agreementRequired,
-      actions: [{ label: currentTranslations().dialog.ok, testId: 'external-login-agreement-dismiss' }],
+      actions: [{ label: currentTranslations().browser.auth.ok, testId: 'external-login-agreement-dismiss' }],
     }),
     { id: 'external-login-agreement-required' },
   )

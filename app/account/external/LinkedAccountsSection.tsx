@@ -167,8 +167,9 @@ async function sayUnavailable(
   reason: 'phoneUnavailable' | (typeof providers)[number]['unavailable'],
 ): Promise<void> {
   await showGlassAlert(() => {
-    const { unavailableTitle, bindings } = currentTranslations().browser.account
-    const actions = [{ label: currentTranslations().dialog.ok }]
+    const { account, auth } = currentTranslations().browser
+    const { unavailableTitle, bindings } = account
+    const actions = [{ label: auth.ok }]
     return { title: unavailableTitle, message: bindings[reason], actions }
   })
 }

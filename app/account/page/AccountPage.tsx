@@ -1,7 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { ChevronLeft, CircleHelp, LogOut, Settings } from 'lucide-react'
 import { useState } from 'react'
-import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { SegmentedPager } from '../../design/controls/SegmentedPager.tsx'
 import { easeOutCubic } from '../../design/motion/motion.ts'
@@ -9,7 +8,7 @@ import { useBackHandler } from '../../design/overlays/glass_modal_scope.ts'
 import { usePushPage } from '../../design/routes/pages.ts'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import { accountProvider } from '../account_session.ts'
-import { AccountPageFrame } from '../pieces/AccountPageFrame.tsx'
+import { AccountBarButton, AccountPageFrame } from '../pieces/AccountPageFrame.tsx'
 import { openAccountAuthPage } from '../sign_in/open_account_auth_page.tsx'
 import { AccountOverviewPage } from './AccountOverviewPage.tsx'
 import { AccountSecurityPage } from './AccountSecurityPage.tsx'
@@ -53,23 +52,17 @@ export function AccountPage({ onClose }: { readonly onClose: () => void }) {
       data-testid="browser-page"
       scrollable={false}
       leading={
-        <CircleIconButton
+        <AccountBarButton
           icon={ChevronLeft}
           tooltip={pair('返回', 'Back')}
-          size={48}
-          iconSize={24}
-          background="transparent"
           data-testid={showsSecurity ? 'browser-account-settings-back' : 'browser-account-page-close'}
           onPressed={showsSecurity ? showOverview : onClose}
         />
       }
       trailing={
-        <CircleIconButton
+        <AccountBarButton
           icon={showsSecurity ? CircleHelp : Settings}
           tooltip={showsSecurity ? texts.securityPage.guide : texts.dashboard.account}
-          size={48}
-          iconSize={22}
-          background="transparent"
           data-testid={showsSecurity ? 'browser-account-security-guide' : 'browser-account-settings-button'}
           onPressed={showsSecurity ? showSecurityGuide : openSecurity}
         />

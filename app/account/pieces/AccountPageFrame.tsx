@@ -1,9 +1,11 @@
+import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { RadialGlowBackground } from '../../design/surface/RadialGlowBackground.tsx'
 import styles from './AccountPageFrame.module.css'
 
 interface AccountPageFrameProps {
-  /** A button at each end. */
+  /** An `AccountBarButton` at each end. */
   readonly leading: ReactNode
   readonly trailing?: ReactNode
   /** Stands below everything, however far the content scrolls. */
@@ -36,6 +38,17 @@ export function AccountPageFrame({
       {dock && <footer className={styles.dock}>{dock}</footer>}
     </div>
   )
+}
+
+interface AccountBarButtonProps {
+  readonly icon: LucideIcon
+  readonly tooltip: string
+  readonly onPressed: (() => void) | undefined
+  readonly 'data-testid': string
+}
+
+export function AccountBarButton(props: AccountBarButtonProps) {
+  return <CircleIconButton {...props} size={48} iconSize={24} background="transparent" />
 }
 
 const glows = [

@@ -2,12 +2,11 @@ import { useAtomValue } from 'jotai'
 import { ChevronLeft } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { AccountSecurityFlowType } from '../../../protocol/account.ts'
-import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { pair } from '../../l10n/l10n.ts'
 import { accountProvider } from '../account_session.ts'
 import { AccountGlassCard } from '../pieces/AccountGlassCard.tsx'
-import { AccountPageFrame } from '../pieces/AccountPageFrame.tsx'
+import { AccountBarButton, AccountPageFrame } from '../pieces/AccountPageFrame.tsx'
 import { BrandRow } from '../pieces/BrandRow.tsx'
 import styles from './AccountAuthPage.module.css'
 import { AuthFlow } from './AuthFlow.tsx'
@@ -31,12 +30,9 @@ export function AccountAuthPage({ action, onClose }: AccountAuthPageProps) {
     <AccountPageFrame
       data-testid="account-auth-page"
       leading={
-        <CircleIconButton
+        <AccountBarButton
           icon={ChevronLeft}
           tooltip={pair('后退', 'Back')}
-          size={48}
-          iconSize={24}
-          background="transparent"
           data-testid="account-auth-back"
           onPressed={transitionRunning ? undefined : onClose}
         />
