@@ -73,6 +73,7 @@ test('a password changed on one device: the other asks once to sign in, and the 
   const setPassword = async (password: string) => {
     await one.press('browser-account-security-button', 'account-security-changePassword')
     await one.sees('account-flow-email')
+    assert(await one.window.$('[role="dialog"] [data-testid="account-auth-page"]'), 'it stays in the panel')
     await one.press('account-flow-submit')
     await one.sees('account-flow-code')
     await one.typeCode(server.codeFor(email))

@@ -145,7 +145,11 @@ export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose
     retry: () => void (action && begin(action)),
     recoverPassword: () => void begin('recoverPassword'),
     resendCode: () => void send(input.resendCode()),
-    changeEmail: () => void send(input.changeEmail()),
+    changeEmail() {
+      // Most often one letter of it is wrong.
+      setEmail(flow?.codeStepText ?? email)
+      void send(input.changeEmail())
+    },
     checkProgress: () => void run(() => accountSession.resumeFlow()),
   }
 }
