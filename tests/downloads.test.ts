@@ -188,6 +188,16 @@ test('what the person asks for is asked about, one after the other; a page by it
         link.href = window.URL.createObjectURL(new Blob(['x']))
         link.click()
       }, 20)</script>`,
+    '/several': `<title>Several</title><h1>x</h1><script>
+      document.querySelector('h1').onclick = async () => {
+        for (let at = 1; at < 5; at++) {
+          const link = document.createElement('a')
+          link.download = 'one ' + at + '.txt'
+          link.href = window.URL.createObjectURL(new Blob([at]))
+          link.click()
+          await new Promise((resolve) => setTimeout(resolve, 50))
+        }
+      }</script>`,
     '/pushy': `<title>Pushy</title><script>
       for (let count = 4; count < 24; count++) {
         const frame = document.createElement('iframe'); frame.src = '/' + count; document.documentElement.append(frame)
@@ -230,11 +240,28 @@ test('what the person asks for is asked about, one after the other; a page by it
   )
   assert.deepEqual(names(browser), ['file 1.txt', 'file 3.txt'])
 
-  // Whoever declines the first of many files has peace until they want another.
+  // Whoever declines one of several files is asked about the others together.
+  await page.evaluate(() => location.assign('/several'))
+  await page.waitForSelector('h1')
+  await drawn(page)
+  await page.click('h1')
+  await window.waitForSelector('::-p-text(one 1.txt)')
+  await press(window, 'browser-download-confirm-cancel')
+  await window.waitForFunction(
+    () =>
+      document.querySelector('[data-testid="browser-download-confirm-rest"]')?.textContent ===
+      'one 2.txtone 3.txtone 4.txt',
+  )
+  await accept(window)
+  for (const at of [2, 3, 4]) assert.equal(await untilFile(browser, `one ${at}.txt`), `${at}`)
+
+  // Whoever declines those too has peace until they want another.
   await page.evaluate(() => location.assign('/endless'))
   await page.waitForSelector('h1')
   await drawn(page)
   await page.click('h1')
+  await press(window, 'browser-download-confirm-cancel')
+  await window.waitForSelector('[data-testid="browser-download-confirm-rest"]')
   await press(window, 'browser-download-confirm-cancel')
   await page.waitForFunction('given === 40')
   await page.click('a')

@@ -9,8 +9,8 @@ import type { WebViewEvents } from './web_view_events.ts'
 export interface PageFile {
   /** The page wants this without a person having touched it. */
   readonly isUnasked: boolean
-  /** The person has declined another one that came of the same click. */
-  readonly isDeclined: boolean
+  /** The same for all that has come of one click. */
+  readonly wish: number
   /** Lets the engine save it, with the request that the page has made. Nothing comes back when it doesn't arrive. */
   take(): Promise<SavedFile | undefined>
   /** What it begins with. Whoever looks has not taken it yet. */
@@ -77,8 +77,11 @@ export async function offerFile(offer: Offer): Promise<boolean> {
   const last = lastOffers.get(view)
   const current: { wish: number; isOver?: Promise<unknown> } = { wish: described.wish }
   const before = last?.wish === described.wish ? last.isOver : undefined
-  const isTaken = (before ?? Promise.resolve()).then(() => offerDescribed(offer, described))
-  current.isOver = isTaken.catch(() => {})
+  const turn = before ?? Promise.resolve()
+  const isTaken = turn.then(() => offerDescribed(offer, described))
+  // Once one was declined, none is written before its answer, and all others can be asked about together.
+  const isOver = turn.then(() => (declinedWishes.get(view) === described.wish ? undefined : isTaken))
+  current.isOver = isOver.catch(() => {})
   lastOffers.set(view, current)
   return isTaken
 }
@@ -96,8 +99,8 @@ async function offerDescribed(
     return taking
   }
   let offered: DownloadStartRequest = request
-  if (!canWait) {
-    const saved = isDeclined() ? undefined : await take()
+  if (!canWait && !isDeclined()) {
+    const saved = await take()
     if (!saved) {
       permission?.deny()
       return false
@@ -111,15 +114,14 @@ async function offerDescribed(
   let isTaken = false
   const file: PageFile = {
     isUnasked: !isWanted,
-    get isDeclined() {
-      return isDeclined()
-    },
+    wish,
     isRepeatable,
     take() {
       isTaken = true
       return taking ?? take()
     },
     async readBeginning(length) {
+      if (!canWait && !taking) return new Uint8Array()
       const saved = await (taking ?? take())
       return saved ? callHost(pageViewCommands.readBeginning, { file: saved.file, length }) : new Uint8Array()
     },

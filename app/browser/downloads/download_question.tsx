@@ -1,38 +1,25 @@
+import { type Atom, useAtomValue } from 'jotai'
 import { Download, FileText } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { chooseDownloadFileName } from '../../../protocol/download_name.ts'
 import type { DownloadStartRequest } from '../../../protocol/web_view/web_view.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
-import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
 import { useNoticed } from '../../design/press/noticed.ts'
 import { pair } from '../../l10n/l10n.ts'
 import styles from './download_question.module.css'
 import { formatConfirmationSize } from './download_sizes.ts'
 
-let lastQuestion: Promise<unknown> = Promise.resolve()
+export type DownloadRequests = Atom<readonly DownloadStartRequest[]>
 
-/** Questions wait their turn; each is about its own file. By then it may not be worth one any more. */
-export function askToDownload(request: DownloadStartRequest, isOpen: () => boolean): Promise<boolean> {
-  const ask = () =>
-    isOpen() &&
-    showGlassSheet<boolean>(() => ({
-      title: pair('要下载此文件吗？', 'Do you want to download this file?'),
-      children: <DownloadQuestion request={request} />,
-    }))
-  const answer = lastQuestion.then(ask).then((isWanted) => isWanted === true)
-  lastQuestion = answer.catch(() => {})
-  return answer
-}
-
-function DownloadQuestion({ request }: { readonly request: DownloadStartRequest }) {
-  const dismiss = useDismissEnclosingSheet()
-  const isNoticed = useNoticed()
+/** One file, with what is known of it. */
+export function DownloadQuestion({ request }: { readonly request: DownloadStartRequest }) {
   const name = chooseDownloadFileName(request)
   const badge = name.includes('.') ? name.slice(name.lastIndexOf('.') + 1).toUpperCase() : ''
   const { contentLength, url } = request
   const host = URL.parse(url)?.hostname
   return (
-    <div className={styles.question}>
+    <Question>
       <div className={styles.file}>
         <span className={styles.badge}>
           {badge.length > 0 && badge.length <= 4 ? badge : <FileText aria-hidden size={20} />}
@@ -49,6 +36,41 @@ function DownloadQuestion({ request }: { readonly request: DownloadStartRequest 
           </span>
         </span>
       </div>
+    </Question>
+  )
+}
+
+const namesShown = 4
+
+/** Several of one page. More may come while it is read. */
+export function DownloadsQuestion({ requests }: { readonly requests: DownloadRequests }) {
+  const all = useAtomValue(requests)
+  const rest = all.length - namesShown
+  return (
+    <Question>
+      <div className={styles.file}>
+        <span className={styles.badge}>{all.length}</span>
+        <span className={styles.texts} data-testid="browser-download-confirm-rest">
+          {all.slice(0, namesShown).map((request) => (
+            <span key={request.url} className={styles.name}>
+              {chooseDownloadFileName(request)}
+            </span>
+          ))}
+          {rest > 0 && (
+            <span className={styles.details}>{pair(`以及另外 ${rest} 个文件`, `and ${rest} more`)}</span>
+          )}
+        </span>
+      </div>
+    </Question>
+  )
+}
+
+function Question({ children }: { readonly children: ReactNode }) {
+  const dismiss = useDismissEnclosingSheet()
+  const isNoticed = useNoticed()
+  return (
+    <div className={styles.question}>
+      {children}
       <div className={styles.buttons}>
         <GlassActionButton
           label={pair('取消', 'Cancel')}

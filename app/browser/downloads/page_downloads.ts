@@ -12,8 +12,8 @@ import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import type { WebViewQuestions } from '../../webview/web_view_events.ts'
 import { tabPageAnswers } from '../tabs/page_services.ts'
 import { leaveEmptyTab } from '../workspace/workspace.ts'
+import { afterQuestions, askToDownload, hasDeclined } from './ask_to_download.tsx'
 import { refreshDownloads } from './download_list.ts'
-import { askToDownload } from './download_question.tsx'
 import { browserDownloadService } from './download_service.ts'
 import { tellDownloadStarted } from './show_download_manager.tsx'
 
@@ -32,11 +32,11 @@ export function offerDownloads({
   return {
     async onDownloadStartRequest(page, request, file) {
       // A page that nobody has clicked must not keep them busy.
-      if (file.isUnasked && isAskingUnasked) return undefined
+      if (file.isUnasked && (isAskingUnasked || hasDeclined({ page, wish: file.wish }))) return undefined
       if (file.isUnasked) isAskingUnasked = true
       try {
         onFile?.(page)
-        const isWanted = await askToDownload(request, () => !file.isDeclined)
+        const isWanted = await askToDownload(request, { page, wish: file.wish })
         if (!isWanted) return { action: 'CANCEL', handled: true }
         await download(request, file, { page, isPrivate })
         return { handled: true }
@@ -74,7 +74,10 @@ async function download(
     saved &&
     (await browserDownloadService.createDownload({
       url,
-      fileName: chooseDownloadFileName(request),
+      fileName: chooseDownloadFileName({
+        ...request,
+        suggestedFilename: request.suggestedFilename || (/^https?:/i.test(url) ? undefined : saved.name),
+      }),
       mimeType,
       expectedBytes: contentLength < 0 ? undefined : contentLength,
       headers,
@@ -85,7 +88,7 @@ async function download(
     }))
   if (created?.outcome === 'success' && created.value.tag === 'claimed') {
     void refreshDownloads()
-    tellDownloadStarted()
+    void afterQuestions().then(tellDownloadStarted)
     return
   }
   if (saved) void callHost(pageViewCommands.dropFile, saved.file)
