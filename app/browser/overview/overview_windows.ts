@@ -1,9 +1,13 @@
 import { store } from '../../platform/store.ts'
+import { createdTabs } from '../scene/created_tabs.ts'
 import { focusWindow, workspaceGraphProvider } from '../workspace/workspace.ts'
 import { settledWindowId, WindowPager } from './window_pager/window_pager.ts'
 
 /** Where the overview is among the windows. The one it rests on comes to the front. */
-export const windowPager = new WindowPager((windowId) => void focusWindow(windowId))
+export const windowPager = new WindowPager((windowId) => {
+  createdTabs.forget()
+  void focusWindow(windowId)
+})
 
 let lastInFront: string | undefined
 

@@ -2,7 +2,7 @@
 const newForMs = 2000
 
 /** Which tabs have just been created: they come from below, while others that somebody chooses are simply there. */
-export class CreatedTabs {
+class CreatedTabs {
   readonly #createdAtMs = new Map<string, number>()
   /** None before the workspace is there. */
   #known: ReadonlySet<string> | undefined
@@ -14,6 +14,11 @@ export class CreatedTabs {
     this.#known = tabIds
   }
 
+  /** Who looks through the cards of a window hasn't asked for the tab that was opened there a moment ago. */
+  forget(): void {
+    this.#createdAtMs.clear()
+  }
+
   /** Once for each. */
   take(tabId: string): boolean {
     const createdAtMs = this.#createdAtMs.get(tabId) ?? -newForMs
@@ -21,3 +26,5 @@ export class CreatedTabs {
     return performance.now() - createdAtMs < newForMs
   }
 }
+
+export const createdTabs = new CreatedTabs()

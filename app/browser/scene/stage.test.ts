@@ -1,13 +1,16 @@
 import assert from 'node:assert/strict'
 import { beforeEach, test } from 'node:test'
+import { setImmediate as turn } from 'node:timers/promises'
 import '../../../tests/phone_window.ts'
 import '../../../tests/test_window.ts'
 import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
 import { installTestFrames } from '../../design/motion/test_frames.ts'
 import { store } from '../../platform/store.ts'
 import { gridOf } from '../overview/overview_cards.ts'
+import { windowPager } from '../overview/overview_windows.ts'
 import {
   activeTabIdProvider,
+  activeWindowProvider,
   closeAllTabs,
   closeTab,
   closeWindow,
@@ -75,6 +78,21 @@ test('a new tab comes to the front, also when it is the only one', async () => {
   await openTab({ windowId: windowId(), url: 'vexlan://version', focus: true })
   frames.pass(2000)
   assert.deepEqual(summary(), ['fullscreen', 'rests', store.get(activeTabIdProvider)])
+})
+
+test('a window that is chosen among the cards shows them, also when a tab was opened there a moment ago', async () => {
+  stage.showOverview()
+  frames.pass(2000)
+  await createTabGroup('Group', { focus: false, isEmpty: true })
+  const other = store.get(workspaceGraphProvider).windows.findIndex(({ name }) => name === 'Group')
+  await openTab({ windowId: windowPager.state.windowIds[other] ?? '', url: 'vexlan://version', focus: false })
+  windowPager.select(other)
+  while (store.get(activeWindowProvider)?.name !== 'Group') {
+    frames.pass(20)
+    await turn()
+  }
+  frames.pass(2000)
+  assert.deepEqual(summary(), ['overview', 'rests'])
 })
 
 const disturbances: Record<string, (tabId: string) => Promise<unknown>> = {

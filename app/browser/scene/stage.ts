@@ -16,7 +16,7 @@ import {
   workspaceGraphProvider,
 } from '../workspace/workspace.ts'
 import { type CardFrame, liftDistance, neighbourFrame, type Point } from './card_frame.ts'
-import { CreatedTabs } from './created_tabs.ts'
+import { createdTabs } from './created_tabs.ts'
 import { Flight, type FlightPoint } from './flight.ts'
 import type { Side } from './front_drag.ts'
 import { FrontGesture, pointOf } from './front_gesture.ts'
@@ -47,7 +47,6 @@ class Stage {
   readonly #tabs = new StagedTabs()
   readonly #gesture = new FrontGesture()
   readonly #reveal = new OverviewReveal()
-  readonly #created = new CreatedTabs()
   #front: string | undefined
   #isNewInFront = false
   #stopFrames: (() => void) | undefined
@@ -247,10 +246,10 @@ class Stage {
   #followWorkspace(): void {
     const { windows } = store.get(workspaceGraphProvider)
     const tabIds = new Set(windows.flatMap((window) => window.tabIds))
-    this.#created.follow(tabIds)
+    createdTabs.follow(tabIds)
     for (const tab of this.#tabs.all) if (!tabIds.has(tab.tabId)) this.#tabs.remove(tab)
     const active = store.get(activeTabIdProvider)
-    if (active !== this.#front && active !== undefined && this.#created.take(active)) this.#flyToFront(active)
+    if (active !== this.#front && active !== undefined && createdTabs.take(active)) this.#flyToFront(active)
     else if (active !== this.#front) this.#cutTo(active)
     else this.#tabs.publish()
   }
