@@ -1,7 +1,9 @@
 import { atom, useAtomValue } from 'jotai'
 import { useEffect, useState } from 'react'
 import { TabClaimRim } from '../../../design/surface/TabClaimRim.tsx'
-import { useTexts } from '../../../l10n/l10n.ts'
+import { pair, useTexts } from '../../../l10n/l10n.ts'
+import { agentQuestionsProvider } from '../questions/agent_questions.ts'
+import { isTakenByPerson } from '../questions/question_words.ts'
 import {
   type AgentTabClaimPhase,
   agentTabClaimProvider,
@@ -19,6 +21,9 @@ const fadeMs = 250
 export function ClaimMark({ tabId }: { readonly tabId: string }) {
   const claim = useAtomValue(agentTabClaimProvider(tabId))
   const isOneOfMany = useAtomValue(areManyClaimed)
+  const isTheirs = useAtomValue(agentQuestionsProvider).some(
+    (question) => question.tabId === tabId && isTakenByPerson(question),
+  )
   const texts = useTexts().browser.tabOverview
   const [isGlowing, setGlowing] = useState(claim !== undefined)
   if (claim && !isGlowing) setGlowing(true)
@@ -33,7 +38,9 @@ export function ClaimMark({ tabId }: { readonly tabId: string }) {
     preparing: texts.agentStatePreparing,
     acting: texts.agentStateActing,
     reading: texts.agentStateReading,
-    waiting_user_takeover: texts.agentStateWaitingTakeover,
+    waiting_user_takeover: isTheirs
+      ? pair('由你操作，归还后助手继续', 'Yours until you return it')
+      : texts.agentStateWaitingTakeover,
     idle_held: texts.agentStateIdleHeld,
   }
   const light = phase === 'waiting_user_takeover' ? 'waiting' : 'working'
@@ -48,7 +55,7 @@ export function ClaimMark({ tabId }: { readonly tabId: string }) {
       )}
       <TabClaimRim
         light={phase && light}
-        isStill={phase === 'idle_held' || isOneOfMany}
+        isStill={phase === 'idle_held' || isTheirs || isOneOfMany}
         role="img"
         aria-label={phase && labels[phase]}
         aria-hidden={phase === undefined}

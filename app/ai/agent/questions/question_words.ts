@@ -120,3 +120,8 @@ export function partOfPerson({ kind, subjects }: Pick<AgentQuestion, 'kind' | 's
 export function endsWithReturn({ kind }: Pick<AgentQuestion, 'kind'>): boolean {
   return kind === 'lastStep' || kind === 'takeOver'
 }
+
+/** They have taken the tab by themselves: nothing is wanted of them there. */
+export function isTakenByPerson({ kind, subjects }: Pick<AgentQuestion, 'kind' | 'subjects'>): boolean {
+  return kind === 'takeOver' && subjects.length === 0
+}
