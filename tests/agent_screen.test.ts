@@ -18,6 +18,19 @@ after(() => rmSync(folder, { recursive: true }))
 const shown = (key: string) => `[data-testid="${key}"]`
 const press = (window: Page, key: string) => window.locator(`${shown(key)}:not([inert] *)`).click()
 
+/** Nothing lies over it, and nobody has scrolled. */
+async function untilInSight(window: Page, key: string): Promise<void> {
+  await window.waitForFunction(
+    (selector) => {
+      const button = document.querySelector(selector)
+      const { left = 0, top = 0, width = 0, height = 0 } = button?.getBoundingClientRect() ?? {}
+      return button?.contains(document.elementFromPoint(left + width / 2, top + height / 2))
+    },
+    {},
+    shown(key),
+  )
+}
+
 async function showCards(window: Page, menu: string): Promise<void> {
   await press(window, menu)
   await press(window, 'all_tab_list')
@@ -95,6 +108,7 @@ test('a toast leads to the page that an assistant has prepared, and says nothing
 test('nothing is deleted before the person has agreed, in the chat or led there by a toast', async (t) => {
   const server = await startAiServer(t)
   answerByScript(server, () => async ({ use }) => {
+    for (const query of ['a', 'b', 'c', 'd', 'e', 'f']) await use('historySearch', { query })
     const [id = ''] = /(?<=\[)[^\]]+(?=\])/.exec(await use('bookmarksRead', {})) ?? []
     return (await use('bookmarksApply', { changes: [{ do: 'remove', id }] })).split('.')[0] ?? ''
   })
@@ -107,6 +121,7 @@ test('nothing is deleted before the person has agreed, in the chat or led there 
   await person.ask('Delete the first bookmark')
   await person.window.waitForSelector(`${shown('agent-question-deleteBookmarks')}[data-calm]`)
   assert.equal(person.bookmarks().length, all)
+  await untilInSight(person.window, 'agent-question-no')
   await person.press('agent-question-no')
   await person.window.waitForSelector('::-p-text(the person does not want these to be deleted)')
 
@@ -116,6 +131,7 @@ test('nothing is deleted before the person has agreed, in the chat or led there 
   await person.press('agent-question-toast-view')
   await person.window.waitForSelector(`${shown('agent-question-deleteBookmarks')}[data-calm]`)
   assert.equal(person.bookmarks().length, all)
+  await untilInSight(person.window, 'agent-question-yes')
   await person.press('agent-question-yes')
   await person.window.waitForSelector('::-p-text(Done: 1)')
   assert.equal(person.bookmarks().length, all - 1)

@@ -55,6 +55,7 @@ export function QuestionCard({ question }: { readonly question: AgentQuestion })
   return (
     <section
       className={styles.card}
+      data-question={id}
       data-kind={wantsReturn ? 'yours' : 'question'}
       data-calm={isNoticed || undefined}
       aria-labelledby={titleId}

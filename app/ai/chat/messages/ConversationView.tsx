@@ -13,6 +13,7 @@ import { conversationPlaces } from './conversation_places.ts'
 import { GrowingEnd } from './growing_end.ts'
 import { conversationTimeline } from './timeline.ts'
 import { type SentFrom, useConversationScroll, useEarlierRows } from './use_conversation_scroll.ts'
+import { useQuestionInSight } from './use_question_in_sight.ts'
 
 interface ConversationViewProps {
   readonly conversation: ConversationViewModel
@@ -52,6 +53,7 @@ export function ConversationView({ conversation, state, threadId, sentFrom }: Co
     [heldRunId, questionId],
   )
   useConversationScroll({ threadId, scroller, end, shift, held, sentFrom })
+  useQuestionInSight({ scroller, end, shift })
   useEarlierRows(scroller, timeline[0]?.key, end)
   useEffect(() => {
     // While the model still thinks: the first formula of an answer then needs no second look.
