@@ -89,6 +89,8 @@ export const AgentToolActivityKind = enumeration('AgentToolActivityKind', [
   'discardAdaptation',
   'saveAdaptation',
   'adaptationNeedsReview',
+  /** The person has released a tab while the assistant still needed it. */
+  'releaseTab',
 ])
 
 /** One thing that a tool did. */

@@ -1,4 +1,5 @@
 import type { AgentQuestion } from '../../../protocol/agent_questions.ts'
+import type { AgentToolActivity } from '../../../protocol/agent_tools.ts'
 import type { AgentTabClaim, agentTabClaimPhases } from '../../../protocol/agent_workspace.ts'
 import * as calls from '../../../protocol/agent_workspace.ts'
 import { BrowserError } from '../../../protocol/errors.ts'
@@ -46,13 +47,18 @@ interface Held {
   told?: string
 }
 
+interface KeptTab extends Pick<TabTask, 'askedRunId' | 'toolCallId'> {
+  readonly tabId: string
+  readonly title: string | undefined
+}
+
 /** Which run holds which tab. Nothing of it is stored: claims end with their run, however that ends. */
 export class AgentTabs {
   readonly opened: OpenedTabs
   readonly #core: Core
   readonly #held = new Map<string, Held>()
-  /** What the person has taken from a question for good. */
-  readonly #kept = new Set<string>()
+  /** What the person has taken from a question for good, and at which step. */
+  readonly #kept: KeptTab[] = []
   /** By conversation, those that its last run has used. */
   readonly #left = new Map<string, readonly string[]>()
   readonly #listeners = new Set<(event: Event) => void>()
@@ -66,7 +72,8 @@ export class AgentTabs {
     answer(calls.returnAgentTab, ({ tabId }) => this.#takeBack(this.#claimed(tabId)))
     answer(calls.releaseAgentTab, ({ tabId }) => {
       const held = this.#claimed(tabId)
-      this.#kept.add(keptAs(held.task, tabId))
+      const { askedRunId, toolCallId } = held.task
+      this.#kept.push({ askedRunId, toolCallId, tabId, title: this.pageOf(tabId).title })
       this.#end(held)
     })
     answerStream(calls.followAgentTabs, (_, { item }) => {
@@ -91,8 +98,15 @@ export class AgentTabs {
   }
 
   /** The person has released it: whatever still belongs to that question does without it. */
-  isKept(task: Pick<TabTask, 'askedRunId'>, tabId: string): boolean {
-    return this.#kept.has(keptAs(task, tabId))
+  isKept({ askedRunId }: Pick<TabTask, 'askedRunId'>, tabId: string): boolean {
+    return this.#kept.some((kept) => kept.askedRunId === askedRunId && kept.tabId === tabId)
+  }
+
+  /** For the conversation: which tabs the person has released at one of its steps. */
+  releasedAt({ toolCallId }: Pick<TabTask, 'toolCallId'>): AgentToolActivity[] {
+    return this.#kept
+      .filter((kept) => kept.toolCallId === toolCallId)
+      .map(({ title }) => ({ kind: 'releaseTab', target: title }))
   }
 
   isHeld(tabId: string): boolean {
@@ -347,5 +361,3 @@ export class AgentTabs {
 function isAway({ stint }: Held): boolean {
   return stint.taken.signal.aborted
 }
-
-const keptAs = ({ askedRunId }: Pick<TabTask, 'askedRunId'>, tabId: string) => `${askedRunId} ${tabId}`

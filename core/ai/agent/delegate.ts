@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { declareTool, foreignText, type ToolCall } from '../runner/agent_tool.ts'
+import type { AgentToolOperation } from '../../../protocol/agent_tools.ts'
+import { declareTool, foreignText, type ToolCall, type ToolResult } from '../runner/agent_tool.ts'
 import { pagesAgentId } from './pages_assistant.ts'
 
 const longestTitle = 80
@@ -19,7 +20,7 @@ declareTool({
   isOffered: ({ isPrivate }) => !isPrivate,
   async run({ task, wait }, call) {
     const result = delegate(task, call)
-    if (wait) return { output: await result }
+    if (wait) return result
     const name = String(call.background.size + 1)
     call.background.set(name, result)
     return { output: `Task ${name} has begun.` }
@@ -35,21 +36,29 @@ declareTool({
   async run({ task }, { background }) {
     const result = background.get(task)
     if (!result) throw new Error(`there is no task ${task} that you have not heard of yet`)
-    const output = await result
+    const ended = await result
     background.delete(task)
-    return { output }
+    return ended
   },
 })
 
 /** Never fails: that it has failed is what came of it. */
-async function delegate(task: string, call: ToolCall): Promise<string> {
+async function delegate(task: string, call: ToolCall): Promise<ToolResult> {
   const title = task.replace(/\s+/g, ' ').slice(0, longestTitle)
+  let count = 0
+  const note = ({ activities = [] }: AgentToolOperation) => {
+    for (const { kind, count: steps = 0 } of activities) if (/^pageActions/.test(kind)) count += steps
+  }
+  const end = (output: string): ToolResult => {
+    const actions = count > 0 ? [{ kind: 'pageActionsCompleted', count } as const] : []
+    return { output, activities: [...actions, ...call.core.agentTabs.releasedAt(call.shownAt)] }
+  }
   try {
-    const result = await call.core.runner.delegate({ agentId: pagesAgentId, title, task }, call)
+    const result = await call.core.runner.delegate({ agentId: pagesAgentId, title, task, note }, call)
     const tabs = call.core.agentTabs.leftFor(call.shownAt.threadId).join(', ')
     const told = foreignText('an assistant that has read web pages', result || 'It has said nothing.')
-    return tabs ? `${told}\n\nIt has worked in tab ${tabs}.` : told
+    return end(tabs ? `${told}\n\nIt has worked in tab ${tabs}.` : told)
   } catch (error) {
-    return `This has not been done: ${(error as Error).message}`
+    return end(`This has not been done: ${(error as Error).message}`)
   }
 }

@@ -37,7 +37,7 @@ export async function actOnPage(
     return {
       output: stop ? `${all} Not the next one: ${stop.why}` : all,
       ...(shown && { view: shown }),
-      activities: [activityOf(done, stop)],
+      activities: [activityOf(done, stop), ...(stop?.why === theirsNow ? agentTabs.releasedAt(task) : [])],
     }
   }
   while (done < steps.length) {

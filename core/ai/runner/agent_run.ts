@@ -20,6 +20,7 @@ import {
   type SearchMode,
   type ShownStep,
   type ToolCall,
+  type ToolResult,
 } from './agent_tool.ts'
 import { type CalledTool, callTool } from './call_tool.ts'
 import { HostedSearch } from './hosted_search.ts'
@@ -56,7 +57,7 @@ const usualMostTurns = 40
 export class AgentRun {
   readonly #options: RunOptions
   readonly #views = new LatestViews()
-  readonly #background = new Map<string, Promise<string>>()
+  readonly #background = new Map<string, Promise<ToolResult>>()
   #writing: { readonly id: string; readonly message: Message; readonly position: number } | undefined
 
   constructor(options: RunOptions) {
@@ -111,7 +112,7 @@ export class AgentRun {
   async #endBackground(): Promise<LanguageModelV4Message> {
     const results = await Promise.all(this.#background.values())
     this.#background.clear()
-    const text = `What you have begun has ended. Tell the person what came of it.\n\n${results.join('\n\n')}`
+    const text = `What you have begun has ended. Tell the person what came of it.\n\n${results.map(({ output }) => output).join('\n\n')}`
     return { role: 'user', content: [{ type: 'text', text }] }
   }
 

@@ -37,7 +37,7 @@ export interface ToolCall {
   /** What the person had in front when they asked. */
   readonly askedAbout: FrontPage | undefined
   /** What the run has begun and not yet heard of, by the name that the model knows. */
-  readonly background: Map<string, Promise<string>>
+  readonly background: Map<string, Promise<ToolResult>>
   /** Ends with the run: whatever the tool has begun must end too. */
   readonly signal: AbortSignal
 }

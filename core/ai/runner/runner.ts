@@ -1,4 +1,5 @@
 import * as calls from '../../../protocol/agent_threads.ts'
+import type { AgentToolOperation } from '../../../protocol/agent_tools.ts'
 import { AgentThreadError } from '../../../protocol/errors.ts'
 import { readPreference } from '../../preferences/preferences.ts'
 import { fail } from '../../runtime/answers.ts'
@@ -49,6 +50,8 @@ export interface Delegation {
   readonly agentId: string
   readonly title: string
   readonly task: string
+  /** Hears what it does. */
+  readonly note: (operation: AgentToolOperation) => void
 }
 
 /** Answers questions: one at a time in each thread, whether anybody looks or not. */
@@ -88,7 +91,7 @@ export class AgentRunner {
   }
 
   /** In a thread of its own, below the step that wants it. Answers its last words, or why there are none. */
-  async delegate({ agentId, title, task }: Delegation, call: ToolCall): Promise<string> {
+  async delegate({ agentId, title, task, note }: Delegation, call: ToolCall): Promise<string> {
     const { threadNumber, executionId, locale, shownAt, askedAbout, signal } = call
     const db = this.#core.db()
     const child = this.#core.threads.contents.change(threadNumber, (revision) => {
@@ -101,7 +104,9 @@ export class AgentRunner {
     let end: Event | undefined
     const hear = (event: Event) => {
       end = event
-      if (event.tag === 'toolOperation') asking?.tell(event)
+      if (event.tag !== 'toolOperation') return
+      note(event.operation)
+      asking?.tell(event)
     }
     const execution = this.#start(
       child,

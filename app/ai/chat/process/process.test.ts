@@ -68,6 +68,14 @@ test('a tool says what it does, what it did and why it failed', () => {
     'Completed 2 actions',
     'Renamed bookmark folder: Root directory → bookmark folder\nRead skill: bookmark',
   ])
+  const released = [
+    { kind: 'pageActionsCompleted', count: 3 },
+    { kind: 'releaseTab', target: 'Shop' },
+  ]
+  assert.deepEqual(describe(succeeded, { kind: 'runAgent', activities: released }), [
+    'Task assigned',
+    'Page actions completed: 3\n你已释放标签页“Shop”，助手不再使用它',
+  ])
   assert.deepEqual(describe({ tag: 'failed', error: ' ' }), ['Web search', 'Tool failed'])
 })
 

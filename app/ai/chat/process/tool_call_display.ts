@@ -15,7 +15,7 @@ import type {
   AgentToolOperation,
   AgentToolRequest,
 } from '../../../../protocol/agent_tools.ts'
-import type { Texts } from '../../../l10n/l10n.ts'
+import { pair, type Texts } from '../../../l10n/l10n.ts'
 import { shortenUrlsForDisplay } from './display_urls.ts'
 
 interface AgentToolCallDisplay {
@@ -24,6 +24,9 @@ interface AgentToolCallDisplay {
   readonly detail: string
   readonly colour: string
 }
+
+/** Another assistant's: what it has done stands below, and what it says in the answer. */
+const tasks: ReadonlySet<AgentToolKind> = new Set(['runAgent', 'waitAgent'])
 
 type ToolTexts = Texts['conversation']['tool']
 
@@ -50,11 +53,11 @@ function toolKindIcon(kind: AgentToolKind): LucideIcon {
 }
 
 function titleOf({ kind, toolName, state, activities = [] }: AgentToolOperation, texts: ToolTexts): string {
-  const [activity, ...others] = activities
-  if (state.tag === 'succeeded' && activity) {
+  const [activity, ...others] = activities.filter((each) => each.kind !== 'releaseTab')
+  if (state.tag === 'succeeded' && activity && !tasks.has(kind)) {
     return others.length === 0
       ? describeToolActivity(activity, texts)
-      : texts.activities.batch({ count: activities.length })
+      : texts.activities.batch({ count: others.length + 1 })
   }
   const title = kind === 'unknown' ? toolName : texts.titles[kind]
   if (state.tag !== 'succeeded') return title
@@ -62,14 +65,14 @@ function titleOf({ kind, toolName, state, activities = [] }: AgentToolOperation,
   return kind in texts.completed ? texts.completed[kind as keyof typeof texts.completed & typeof kind] : title
 }
 
-function detailOf({ state, activities = [] }: AgentToolOperation, texts: ToolTexts): string {
+function detailOf({ kind, state, activities = [] }: AgentToolOperation, texts: ToolTexts): string {
   switch (state.tag) {
     case 'started':
       return progressOf(state.request, texts)
     case 'failed':
       return state.error.trim() || texts.status.toolFailed
     case 'succeeded':
-      if (activities.length === 1) return ''
+      if (activities.length === 1 || (activities.length === 0 && tasks.has(kind))) return ''
       return activities.length > 1
         ? activities.map((activity) => describeToolActivity(activity, texts)).join('\n')
         : resultOf(state, texts)
@@ -169,6 +172,11 @@ export function describeToolActivity(activity: AgentToolActivity, texts: ToolTex
       return activities.writeSource
     case 'diffSource':
       return activities.readSource({ count })
+    case 'releaseTab':
+      return pair(
+        `你已释放标签页“${target}”，助手不再使用它`,
+        `You released “${target}”: the assistant leaves it alone`,
+      )
     default: {
       const sentence = activities[kind]
       return typeof sentence === 'string' ? sentence : sentence({ target, from, to, count })
