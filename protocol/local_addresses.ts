@@ -27,9 +27,12 @@ export function isLocalAddress(address: string): boolean {
   return networks.some(({ size, begin }) => size === bits.length && bits.startsWith(begin))
 }
 
+/** A name without a dot, or one that no server of the web can have. */
+const localNames = /^[^.:]+\.?$|\.(?:localhost|local|lan|home|internal|intranet|corp|private|home\.arpa)\.?$/
+
 /** As far as the name alone tells: others may lead here, too. */
 export function isLocalHost(hostname: string): boolean {
-  if (/(^|\.)localhost\.?$/.test(hostname)) return true
+  if (localNames.test(hostname)) return true
   const literal = /^\[(.+)\]$|^(\d+(?:\.\d+){3})$/.exec(hostname)
   return literal !== null && isLocalAddress(literal[1] ?? literal[2] ?? '')
 }

@@ -98,7 +98,7 @@ test('a toast leads to the page that an assistant has prepared, and says nothing
   await present('Two')
   await present('One')
   const toast = await window.waitForSelector(shown('agent-presentation-toast-2'))
-  assert.match((await toast?.evaluate((each) => each.textContent)) ?? '', /prepared a page for review\nOne/)
+  assert.match((await toast?.evaluate((each) => each.textContent)) ?? '', /prepared a page for review\n.*One/)
   assert.equal(await window.$(shown('agent-presentation-toast-1')), null)
   await press(window, 'agent-presentation-jump-button')
   await window.waitForSelector(`[data-active="true"] ::-p-text(One)`)

@@ -5,6 +5,7 @@ import { drawnParentOf } from '../find_in_page/drawn_parent.ts'
 import { isEditable, nameOf, plain } from './describe.ts'
 import { drawnChildren } from './drawn_tree.ts'
 import { Stopped } from './outcomes.ts'
+import { contentOf } from './type.ts'
 import { isUsable } from './usable.ts'
 
 const longestAround = 300
@@ -106,8 +107,8 @@ function textsIn(element: Element, longest: number): string | undefined {
 
 function hasWritten(element: Element): boolean {
   const around = element.closest('form, article, section, li') ?? element.parentElement
-  const fields = [...(around?.querySelectorAll('textarea, [contenteditable]') ?? [])].filter(isEditable)
-  return fields.some(
-    (field) => (field instanceof HTMLTextAreaElement ? field.value : (field.textContent ?? '')).trim() !== '',
+  const fields = [...(around?.querySelectorAll('textarea, input, [contenteditable]') ?? [])].filter(
+    isEditable,
   )
+  return fields.some((field) => contentOf(field).trim() !== '')
 }

@@ -48,7 +48,7 @@ function selectContent(field: HTMLElement): void {
   else getSelection()?.selectAllChildren(field)
 }
 
-function contentOf(field: HTMLElement): string {
+export function contentOf(field: HTMLElement): string {
   return field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
     ? field.value
     : (field.textContent ?? '')

@@ -226,7 +226,7 @@ export class AgentPage {
         const url = this.#view.frames.get(frameId)?.document.url ?? ''
         const isClosed = await this.#closedFrames.has(frameId)
         if (isClosed) {
-          seenFrames.push({ url, isClosed, isOfPerson: true })
+          seenFrames.push({ url, isClosed, isOfPerson: false })
           return `${indent}(a part of ${siteOf(url)}, which is for the person alone)`
         }
         const inner = this.#lookInto(frameId, { search: wish.search, sight, frames: seenFrames }, depth + 1)

@@ -39,8 +39,8 @@ export function wordsOf({ kind, ...question }: Pick<AgentQuestion, 'kind' | 'sub
       return {
         title: pair('允许助手打开这个地址吗？', 'Let the assistant open this address?'),
         detail: pair(
-          '它来自网页而不是你，地址中的内容会发送给该网站。',
-          'It comes from a page, not from you. Whatever it contains is sent to that site.',
+          '它来自网页或模型而不是你，地址中的内容会发送给该网站。',
+          'It comes from a page or the model, not from you. Whatever it contains is sent to that site.',
         ),
         names: subjects,
         ...allowing,

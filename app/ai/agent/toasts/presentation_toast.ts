@@ -1,5 +1,6 @@
 import { atom } from 'jotai'
 import { Sparkles } from 'lucide-react'
+import { siteOf } from '../../../../protocol/agent_sites.ts'
 import { workspaceDestinationProvider } from '../../../browser/scene/scene.ts'
 import { currentEntry } from '../../../browser/tabs/navigation_history.ts'
 import { findTab } from '../../../browser/tabs/open_tabs.ts'
@@ -8,6 +9,7 @@ import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import { agentQuestionsProvider, seenQuestionsProvider } from '../questions/agent_questions.ts'
+import { apart } from '../questions/question_words.ts'
 import {
   type AgentPresentationRequest,
   agentWorkspaceController,
@@ -70,8 +72,11 @@ function show(request: AgentPresentationRequest): () => void {
   const { agentPresentationPrompt, agentPresentationJump } = currentTranslations().browser.tabOverview
   const { tabId, sequence } = request
   const history = findTab(tabId)?.state.history
-  const title = history && currentEntry(history)?.title?.trim()
-  return showBrowserToast(Sparkles, [agentPresentationPrompt, title].filter(Boolean).join('\n'), {
+  const entry = history && currentEntry(history)
+  // A page may call itself whatever it likes.
+  const title = entry?.title?.trim()
+  const place = [siteOf(entry?.url ?? ''), title && apart(title)].filter(Boolean).join(' · ')
+  return showBrowserToast(Sparkles, [agentPresentationPrompt, place].filter(Boolean).join('\n'), {
     iconColour: 'var(--action)',
     testId: `agent-presentation-toast-${sequence}`,
     closeTestId: 'agent-presentation-dismiss-button',
