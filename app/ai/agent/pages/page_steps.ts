@@ -84,6 +84,7 @@ export class PageSteps {
     const refusal = refusals[refusalsBefore]
     if (refusal !== undefined) throw refuse(`the page wanted ${refusal}`)
     if (tab.state.error !== undefined) throw refuse('the page could not be loaded')
+    if (tab.navigation.isLeaving) throw refuse('the page has not come so far: wait, or open it in a new tab')
   }
 
   /** Models try the same again and again, however little comes of it. */
