@@ -1,3 +1,4 @@
+import { DownloadCookie } from './downloads.ts'
 import { PluginError } from './errors.ts'
 import {
   bool,
@@ -108,6 +109,15 @@ export type UserScriptVersions = ValueOf<typeof UserScriptVersions>
 export const getUserScriptVersions = operation(1112, 'getUserScriptVersions', {
   takes: { userScripts, scriptId },
   gives: UserScriptVersions,
+  fails,
+})
+
+/**
+ * How the person is signed in where their scripts come from: files there may be for members only. Kept until it is
+ * said anew.
+ */
+export const setUserScriptCookies = operation(1113, 'setUserScriptCookies', {
+  takes: { userScripts, sites: list(record('UserScriptSite', { url: text, cookies: list(DownloadCookie) })) },
   fails,
 })
 

@@ -54,17 +54,17 @@ function describesEach(title: string, cases: readonly [error: unknown, message: 
 
 const faults: [kind: CommonErrorKind, message: string][] = [
   [CommonErrorKind.of.coreNotInitialized(), 'The app is not ready. Reopen it.'],
-  [CommonErrorKind.of.storage(why), 'Could not read or save data on this device. Try again.：why'],
-  [CommonErrorKind.of.sql(why), 'Could not read or save data on this device. Try again.：why'],
-  [CommonErrorKind.of.serde(why), 'Could not read the data. Try again.：why'],
+  [CommonErrorKind.of.storage(why), 'Could not read or save data on this device. Try again. why'],
+  [CommonErrorKind.of.sql(why), 'Could not read or save data on this device. Try again. why'],
+  [CommonErrorKind.of.serde(why), 'Could not read the data. Try again. why'],
   [
     CommonErrorKind.of.network({ field0: '  ' }),
     'Network connection failed. Please check your internet connection.',
   ],
-  [CommonErrorKind.of.internal(why), 'The action could not be completed. Try again.：why'],
+  [CommonErrorKind.of.internal(why), 'The action could not be completed. Try again. why'],
   [
     CommonErrorKind.of.serviceInitialization({ service: 'sync', reason: 'no key' }),
-    'The action could not be completed. Try again.：sync: no key',
+    'The action could not be completed. Try again. sync: no key',
   ],
 ]
 
@@ -90,7 +90,7 @@ describesEach('cloud sync', [
     SyncError.of.upgradeRequired({ domain: 'tabs', remoteVersion: 3, supportedVersion: 2 }),
     'Cloud data was written by a newer client. Update the app before syncing.',
   ],
-  [SyncError.of.protocol(why), 'Could not read cloud sync data. Try again.：why'],
+  [SyncError.of.protocol(why), 'Could not read cloud sync data. Try again. why'],
   [SyncError.of.invalidPin(why), 'The sync PIN is incorrect. Enter it again.'],
   [SyncError.of.vaultLocked(), 'Enter your sync PIN to continue syncing'],
   [SyncError.of.vaultNotConfigured(), 'Set your sync PIN first'],
@@ -102,16 +102,16 @@ describesEach('cloud sync', [
 ])
 
 describesEach('data of the browser and its start', [
-  [PreferenceError.of.invalidValue(why), 'This setting is invalid. Check it and try again.：why'],
-  [PluginError.of.config(why), 'Plugin configuration error：why'],
-  [OmniboxError.of.source(why), 'Search suggestion source failed：why'],
-  [InitError.of.service(why), 'Could not start the required service. Try again.：why'],
-  [InitError.of.database({ message: 'locked', fault }), 'Could not open local data. Try again.：locked'],
-  [HistoryError.of.invalidTimeRange(why), 'Invalid history time range：why'],
-  [FaviconError.of.conversion(why), 'Failed to convert site icon：why'],
-  [DownloadError.of.failed(why), 'Download failed：why'],
-  [BookmarkError.of.duplicate(why), 'Bookmark already exists：why'],
-  [BrowserError.of.invalidId(why), 'The tab or window for this action could not be found：why'],
+  [PreferenceError.of.invalidValue(why), 'This setting is invalid. Check it and try again. why'],
+  [PluginError.of.config(why), 'Plugin configuration error: why'],
+  [OmniboxError.of.source(why), 'Search suggestion source failed: why'],
+  [InitError.of.service(why), 'Could not start the required service. Try again. why'],
+  [InitError.of.database({ message: 'locked', fault }), 'Could not open local data. Try again. locked'],
+  [HistoryError.of.invalidTimeRange(why), 'Invalid history time range: why'],
+  [FaviconError.of.conversion(why), 'Failed to convert site icon: why'],
+  [DownloadError.of.failed(why), 'Download failed: why'],
+  [BookmarkError.of.duplicate(why), 'Bookmark already exists: why'],
+  [BrowserError.of.invalidId(why), 'The tab or window for this action could not be found: why'],
   [BrowserError.of.notFound({ entity: 'tab', id: ' 7', fault }), 'tab not found:  7'],
 ])
 
@@ -119,23 +119,23 @@ const thread = AgentThreadError.of
 const rateLimited = thread.executionFailed({ failure: { code: 'modelRateLimited', message: ' 429 ' } })
 
 describesEach('the assistant', [
-  [rateLimited, 'Too many model requests. Please try again later.：429'],
-  [thread.runtime(why), 'The assistant cannot run right now. Please try again.：why'],
-  [thread.storage({ operation: 'append' }), 'Could not save the conversation. Please try again.：append'],
+  [rateLimited, 'Too many model requests. Please try again later. 429'],
+  [thread.runtime(why), 'The assistant cannot run right now. Please try again. why'],
+  [thread.storage({ operation: 'append' }), 'Could not save the conversation. Please try again. append'],
   [
     thread.leaseConflict({ activeExecutionId: 'x' }),
     'This conversation is already processing another message. Please wait.',
   ],
   [thread.cancelled(), 'Reply cancelled'],
-  [thread.notFound(why), 'Conversation not found：why'],
-  [AgentConfigError.of.duplicate(why), 'Configuration already exists：why'],
+  [thread.notFound(why), 'Conversation not found: why'],
+  [AgentConfigError.of.duplicate(why), 'Configuration already exists: why'],
 ])
 
 test('without details, a failed run gives its text alone', () => {
   const short = (error: CoreError) => describeErrorForUser(error, { includeDetail: false })
   assert.equal(short(rateLimited), 'Too many model requests. Please try again later.')
   assert.equal(short(thread.runtime(why)), 'The assistant cannot run right now. Please try again.')
-  assert.equal(short(thread.notFound(why)), 'Conversation not found：why')
+  assert.equal(short(thread.notFound(why)), 'Conversation not found: why')
 })
 
 test('a refused password reads so only during a password sign-in, and only outside of other errors', () => {
@@ -149,9 +149,9 @@ test('a refused password reads so only during a password sign-in, and only outsi
 describesEach('errors that the core did not declare', [
   [new CoreEndedError('exit code 134'), 'The action could not be completed. Try again.'],
   [new StateError('AI is disabled.'), 'AI is disabled.'],
-  [new FormatError('no header'), 'Data format error：no header'],
-  [new SyntaxError('Unexpected end of JSON input'), 'Data format error：Unexpected end of JSON input'],
-  [new URIError('URI malformed'), 'Data format error：URI malformed'],
+  [new FormatError('no header'), 'Data format error: no header'],
+  [new SyntaxError('Unexpected end of JSON input'), 'Data format error: Unexpected end of JSON input'],
+  [new URIError('URI malformed'), 'Data format error: URI malformed'],
   [new Error(' it broke '), 'Operation failed: it broke'],
   [new Error(), 'Operation failed'],
   ['it broke', 'Operation failed: it broke'],

@@ -3,7 +3,7 @@ import type { CoreFault } from '../../protocol/faults.ts'
 import type { UnionType, Variants } from '../../protocol/wire/wire.ts'
 import { coreErrorOf, declaredErrorOf } from '../core_bridge/runtime/core_errors.ts'
 import { CoreEndedError } from '../core_bridge/runtime/core_link.ts'
-import { currentTranslations } from '../l10n/l10n.ts'
+import { currentTranslations, pair } from '../l10n/l10n.ts'
 import { FormatError } from '../platform/format_error.ts'
 import { StateError } from '../platform/state_error.ts'
 import { describeAccountServiceError } from './account_error_messages.ts'
@@ -134,9 +134,9 @@ function describeAgentThreadError(error: VariantsOf<'AgentThreadError'>, include
   }
 }
 
-/** The colon is the full-width one in both languages. */
 function appendErrorDetail(text: string, detail: string): string {
-  return detail.trim() ? `${text}：${detail.trim()}` : text
+  if (!detail.trim()) return text
+  return text + pair('：', text.endsWith('.') ? ' ' : ': ') + detail.trim()
 }
 
 function describeUnknownError(error: unknown): string {

@@ -6,6 +6,7 @@ import { connect, type TLSSocket } from 'node:tls'
 import type { DownloadCookie } from '../../protocol/downloads.ts'
 import { isLocalAddress } from '../../protocol/local_addresses.ts'
 import { isNamedBy } from '../../protocol/user_script_runs.ts'
+import { cookieHeader } from '../runtime/cookie_header.ts'
 import { DownloadFailedError } from './download_failure.ts'
 import type { DownloadManner } from './download_records.ts'
 
@@ -50,8 +51,8 @@ async function ask(url: URL, isFirstSite: boolean, request: FileRequest): Promis
   for (const { name, value } of options.headers) {
     if (!notSent.test(name) && (isFirstSite || sentEverywhere.test(name))) headers[name] = value
   }
-  const cookie = cookies.filter((each) => isSentTo(each, url)).map(({ name, value }) => `${name}=${value}`)
-  if (cookie.length > 0) headers.Cookie = cookie.join('; ')
+  const cookie = cookieHeader(cookies, url)
+  if (cookie) headers.Cookie = cookie
   // A compressed answer can't be continued.
   headers['Accept-Encoding'] = 'identity'
   if (from) Object.assign(headers, { Range: `bytes=${from.bytes}-`, 'If-Range': from.validator })
@@ -102,16 +103,4 @@ async function connectionTo(url: URL, certificateDer: Uint8Array): Promise<() =>
     throw new DownloadFailedError('untrustedCertificate')
   }
   return () => socket
-}
-
-function isSentTo(
-  { domain, path = '/', isSecure }: DownloadCookie,
-  { hostname, pathname, protocol }: URL,
-): boolean {
-  if (isSecure && protocol !== 'https:') return false
-  const isHost = domain?.startsWith('.')
-    ? `.${hostname}`.endsWith(domain.toLowerCase())
-    : domain === undefined || domain.toLowerCase() === hostname
-  const folder = path.endsWith('/') ? path : `${path}/`
-  return isHost && (pathname === path || pathname.startsWith(folder))
 }

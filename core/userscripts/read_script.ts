@@ -16,15 +16,23 @@ export function refuse(reason: string): never {
 }
 
 /** Refuses what could not run, and says why. Nothing of it is run. */
-export function checkScript(source: string): ReadScript {
-  const read = readScript(source)
+export function checkScript(source: string, link?: string): ReadScript {
+  const read = readScript(source, link)
   compile(source)
   return read
 }
 
-export function readScript(source: string): ReadScript {
-  const header = parseHeader(source)
-  if (!header) refuse('// ==UserScript== … // ==/UserScript==')
+/** `link` is where it lies: files beside it may be named without the whole address. */
+export function readScript(source: string, link?: string): ReadScript {
+  const parsed = parseHeader(source)
+  if (!parsed) refuse('// ==UserScript== … // ==/UserScript==')
+  const base = parsed.downloadUrl ?? link
+  const whole = (url: string) => (URL.canParse(url) ? url : (URL.parse(url, base)?.href ?? url))
+  const header = {
+    ...parsed,
+    requires: parsed.requires.map(whole),
+    resources: parsed.resources.map(({ name, url }) => ({ name, url: whole(url) })),
+  }
   if (!header.name) refuse('@name')
   for (const url of requiredFiles(header)) if (!isTamperProof(url)) refuse(`https: ${url}`)
   const sites = readSites(header)

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { NetworkError } from '../runtime/faults.ts'
+import type { SignIns } from './sign_ins.ts'
 
 const patienceMs = 30_000
 export const longestFile = 32 * 1024 * 1024
@@ -27,17 +28,19 @@ export class FileTooLongError extends NetworkError {
 }
 
 interface Manner {
+  readonly signIns?: SignIns | undefined
   /** Nobody looks at it before it runs, so nobody on the way may have changed it. */
   readonly isUnseen: boolean
 }
 
-export async function fetchFile(address: string, { isUnseen }: Manner): Promise<RemoteFile> {
+export async function fetchFile(address: string, { isUnseen, signIns }: Manner): Promise<RemoteFile> {
   const signal = AbortSignal.timeout(patienceMs)
   let url = address
   try {
     for (let followed = 0; followed <= mostRedirects; followed++) {
       if (isUnseen && !isTamperProof(url)) throw new Error(`${url} does not come over https`)
-      const response = await fetch(url, { redirect: 'manual', signal })
+      const headers = signIns?.headersFor(url) ?? {}
+      const response = await fetch(url, { redirect: 'manual', signal, headers })
       const location = response.headers.get('location')
       if (location === null || response.status < 300 || response.status >= 400) return await read(response)
       await response.body?.cancel()
@@ -85,8 +88,8 @@ export function textOf({ content }: Pick<RemoteFile, 'content'>): string {
 }
 
 /** A file that a header names, with the digest that its author has given: `…/jquery.js#sha256=…`, in hexadecimal or base64. */
-export async function fetchRequired(address: string): Promise<RemoteFile> {
-  const file = await fetchFile(address, { isUnseen: true })
+export async function fetchRequired(address: string, signIns?: SignIns): Promise<RemoteFile> {
+  const file = await fetchFile(address, { isUnseen: true, signIns })
   const [, wanted] = /#(?:.*[&,;])?sha256[=-]([\w+/=-]+)/i.exec(address) ?? []
   if (wanted === undefined) return file
   const digest = createHash('sha256').update(file.content).digest()

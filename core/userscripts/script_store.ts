@@ -51,7 +51,7 @@ export class ScriptStore {
     else return this.#known.scripts
     const stored = db.all<StoredScript>('SELECT * FROM user_script ORDER BY position')
     const scripts = stored.map((script) => {
-      const read = tryToRead(script.source)
+      const read = tryToRead(script)
       const files = db.all<{ url: string }>('SELECT url FROM user_script_file WHERE script_id = ?', script.id)
       const urls = new Set(files.map(({ url }) => url))
       return { ...script, read, missingFiles: requiredFiles(read?.header).filter((url) => !urls.has(url)) }
@@ -218,9 +218,9 @@ export function isEdited({ source, fetched }: StoredScript): boolean {
   return digestOf(source) !== fetched
 }
 
-function tryToRead(source: string): ReadScript | undefined {
+function tryToRead({ source, link }: StoredScript): ReadScript | undefined {
   try {
-    return readScript(source)
+    return readScript(source, link ?? undefined)
   } catch {
     return undefined
   }

@@ -2,15 +2,16 @@ import { hostsOf, isNewer, type ScriptHeader } from './header.ts'
 import { checkScript, digestOf, identityOf, requiredFiles } from './read_script.ts'
 import { fetchFile, fetchRequired, isTamperProof, textOf } from './remote_files.ts'
 import { isEdited, type KnownScript, type RequiredFiles, type ScriptStore } from './script_store.ts'
+import type { SignIns } from './sign_ins.ts'
 
 type Outcome = 'skipped' | 'upToDate' | 'updated' | 'waiting'
 
 /** New versions of the scripts that came from a link, and files that are still missing. */
-export async function updateScripts(store: ScriptStore) {
+export async function updateScripts(store: ScriptStore, signIns: SignIns) {
   const failures: { id: string; message: string }[] = []
   const outcomes = await Promise.all(
     store.all().map((script) =>
-      updateScript(store, script).catch((error: Error) => {
+      updateScript(store, script, signIns).catch((error: Error) => {
         failures.push({ id: script.id, message: error.message })
         return 'failed' as const
       }),
@@ -22,20 +23,20 @@ export async function updateScripts(store: ScriptStore) {
   return { checked, updated: count('updated'), waiting: count('waiting'), skipped, failures }
 }
 
-async function updateScript(store: ScriptStore, script: KnownScript): Promise<Outcome> {
-  const completed = script.missingFiles.length > 0 && (await completeFiles(store, script))
+async function updateScript(store: ScriptStore, script: KnownScript, signIns: SignIns): Promise<Outcome> {
+  const completed = script.missingFiles.length > 0 && (await completeFiles(store, script, signIns))
   // Nobody has seen the new version, so nobody on the way may have written it.
   if (!script.link || !isTamperProof(script.link))
     return completed ? 'updated' : script.missingFiles.length > 0 ? 'upToDate' : 'skipped'
-  const source = textOf(await fetchFile(script.link, { isUnseen: true }))
-  const { header, sites } = checkScript(source)
+  const source = textOf(await fetchFile(script.link, { isUnseen: true, signIns }))
+  const { header, sites } = checkScript(source, script.link)
   if (identityOf(header) !== script.identity) throw new Error(`another script: ${header.name}`)
   const known = script.read?.header
   const isNews = [known?.version, script.declined ?? undefined].every(
     (version) => version === undefined || isNewer(header.version, version),
   )
   if (!isNews) return completed ? 'updated' : 'upToDate'
-  const { files, problem } = await fetchFiles(requiredFiles(header))
+  const { files, problem } = await fetchFiles(requiredFiles(header), signIns)
   // The old version runs on rather than one without its files.
   if (problem) throw problem
   // The person may have changed or removed it meanwhile.
@@ -50,8 +51,12 @@ async function updateScript(store: ScriptStore, script: KnownScript): Promise<Ou
   return 'updated'
 }
 
-async function completeFiles(store: ScriptStore, { id, missingFiles }: KnownScript): Promise<boolean> {
-  const { files, problem } = await fetchFiles(missingFiles)
+async function completeFiles(
+  store: ScriptStore,
+  { id, missingFiles }: KnownScript,
+  signIns: SignIns,
+): Promise<boolean> {
+  const { files, problem } = await fetchFiles(missingFiles, signIns)
   store.addFiles(id, files)
   if (problem) throw problem
   return true
@@ -60,12 +65,13 @@ async function completeFiles(store: ScriptStore, { id, missingFiles }: KnownScri
 /** What could be had, and why the rest couldn't. */
 export async function fetchFiles(
   urls: readonly string[],
+  signIns: SignIns,
 ): Promise<{ readonly files: RequiredFiles; readonly problem: Error | undefined }> {
   let problem: Error | undefined
   const fetched = await Promise.all(
     urls.map(async (url) => {
       try {
-        return [[url, await fetchRequired(url)]] as const
+        return [[url, await fetchRequired(url, signIns)]] as const
       } catch (error) {
         problem ??= new Error(`${url}: ${(error as Error).message}`)
         return []

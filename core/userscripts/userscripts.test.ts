@@ -129,6 +129,29 @@ test('required files come first, are the ones named, and are fetched again when 
   assert.ok(code('https://a.test/')[0]?.startsWith(`${library}\n;\n//`))
 })
 
+test('files beside a script are found there, also those for members only', async (t) => {
+  const asked: string[] = []
+  const server = createServer(({ url = '', headers }, response) => {
+    asked.push(`${url} ${headers.cookie ?? ''}`)
+    response.end('beside()')
+  }).listen(0, '127.0.0.1')
+  await new Promise((resolve) => server.once('listening', resolve))
+  t.after(() => server.close())
+  const { port } = server.address() as AddressInfo
+  const { call, install, manifests } = await testScripts()
+  const pathLabel = `http://127.0.0.1:${port}/members/a.user.js`
+  const member = { domain: undefined, path: '/', expiresDate: undefined, isSecure: false, isHttpOnly: true }
+  await call(calls.setUserScriptCookies, {
+    sites: [{ url: pathLabel, cookies: [{ name: 'member', value: '1', ...member }] }],
+  })
+  const elsewhere = `http://localhost:${port}/other.js`
+  await install(script(`// @require lib.js\n// @resource look /look.css\n// @require ${elsewhere}`), {
+    pathLabel,
+  })
+  assert.deepEqual(asked.sort(), ['/look.css member=1', '/members/lib.js member=1', '/other.js '])
+  assert.equal((await manifests())[0].health_status, 'healthy')
+})
+
 test('an update installs by itself only what the person has agreed to', async (t) => {
   const files: Record<string, string> = {}
   const url = await serveFiles(t, files)

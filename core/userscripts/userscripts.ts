@@ -11,11 +11,13 @@ import { readSites } from './patterns.ts'
 import { checkScript, digestOf, identityOf, requiredFiles } from './read_script.ts'
 import { RunningScripts } from './running_scripts.ts'
 import { isEdited, type KnownScript, ScriptStore } from './script_store.ts'
+import { SignIns } from './sign_ins.ts'
 import { fetchFiles, newWishesOf, updateScripts } from './updates.ts'
 
 export function answerUserscripts({ answer, options, db }: Core): UserScriptQuestions {
   const store = new ScriptStore(db)
   const running = new RunningScripts(store)
+  const signIns = new SignIns()
   /** Of what the person was shown last from each link. */
   const shown = new Map<string, string>()
 
@@ -32,6 +34,7 @@ export function answerUserscripts({ answer, options, db }: Core): UserScriptQues
     if (fetched.tag === 'source') shown.set(url, digestOf(fetched.field0))
     return fetched
   })
+  answer(calls.setUserScriptCookies, ({ sites }) => signIns.set(sites))
   answer(calls.outlineUserScript, ({ source }) => {
     const header = parseHeader(source)
     if (!header) return undefined
@@ -46,10 +49,10 @@ export function answerUserscripts({ answer, options, db }: Core): UserScriptQues
     }
   })
   answer(calls.installUserScript, async ({ source, pathLabel, scriptId }) => {
-    const script = checkScript(source)
+    const script = checkScript(source, pathLabel)
     const before = scriptId === undefined ? undefined : store.get(scriptId)
     // Without its files it is there all the same, and says that they are missing.
-    const { files } = await fetchFiles(requiredFiles(script.header))
+    const { files } = await fetchFiles(requiredFiles(script.header), signIns)
     const seen = pathLabel === undefined ? undefined : shown.get(pathLabel)
     const fetched = source === before?.draft ? digestOf(source) : (before?.fetched ?? seen)
     return store.save(script, source, {
@@ -71,7 +74,7 @@ export function answerUserscripts({ answer, options, db }: Core): UserScriptQues
     const { source: running, draft } = script
     return { running, waiting: draft ?? undefined, isEdited: script.link !== null && isEdited(script) }
   })
-  answer(calls.checkUserScriptUpdates, async () => JSON.stringify(await updateScripts(store)))
+  answer(calls.checkUserScriptUpdates, async () => JSON.stringify(await updateScripts(store, signIns)))
 
   answer(calls.getUserScriptRuntimeMetadata, ({ scriptId, targetUrl }) =>
     JSON.stringify(running.rightsOf({ id: scriptId, url: targetUrl })),

@@ -118,7 +118,7 @@ async function goOn(
 }
 
 /** They can be read only through a live page that shares them. */
-async function cookiesFor(url: string, isPrivate: boolean): Promise<readonly calls.DownloadCookie[]> {
+export async function cookiesFor(url: string, isPrivate: boolean): Promise<readonly calls.DownloadCookie[]> {
   const tab = allOpenTabs().find((each) => each.page && each.isPrivate === isPrivate)
   if (!tab?.page || !/^https?:/i.test(url)) return []
   const cookies = await cookieManager.getCookies(tab.page.id, url).catch(() => [])

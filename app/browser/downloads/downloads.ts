@@ -6,7 +6,7 @@ import { onWindowCommand } from '../pages/window_keys/window_keys.ts'
 import './page_downloads.ts'
 import { toggleDownloadManager } from './show_download_manager.tsx'
 
-export { browserDownloadService } from './download_service.ts'
+export { browserDownloadService, cookiesFor } from './download_service.ts'
 export { formatDownloadSize, packageDownloadProgressText } from './download_sizes.ts'
 
 onWindowCommand('showDownloads', toggleDownloadManager)

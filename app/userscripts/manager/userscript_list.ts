@@ -76,7 +76,10 @@ export const removeUserScript = (scriptId: string) => change(() => userScriptRep
 export const setUserScriptEnabled = (scriptId: string, enabled: boolean) =>
   change(() => userScriptRepository.setEnabled(scriptId, enabled))
 export const updateUserScripts = () =>
-  change(userScriptRepository.update, { concernsPages: ({ updated }) => updated > 0 })
+  change(
+    () => userScriptRepository.update(store.get(list).scripts?.map(({ pathLabel }) => pathLabel) ?? []),
+    { concernsPages: ({ updated }) => updated > 0 },
+  )
 
 /** Those that other scripts run in than should. What somebody has typed there stays; that page follows by itself later. */
 async function refreshOpenPages(): Promise<string | undefined> {

@@ -1,5 +1,6 @@
 import * as calls from '../../../protocol/userscripts.ts'
 import { type AnyOperation, type ArgumentsOf, Handle, type ResultOf } from '../../../protocol/wire/wire.ts'
+import { cookiesFor } from '../../browser/downloads/downloads.ts'
 import { callCore } from '../../core_bridge/runtime/core_link.ts'
 import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
 import { type OperationResult, runRepositoryAction } from '../../core_bridge/runtime/repository_support.ts'
@@ -21,17 +22,35 @@ const userScripts = Handle.standing('BrowserUserScripts')
 /** The installed userscripts, as the core keeps them. Every call fails with what a screen can show. */
 export const userScriptRepository = {
   manifests: () => run('manifests.list', calls.listUserScriptManifests, {}, readManifests),
-  install: (script: NewUserScript) => run('install', calls.installUserScript, script),
+  install: (script: NewUserScript) =>
+    signedIn([script.pathLabel], () => run('install', calls.installUserScript, script)),
   remove: (scriptId: string) => run('remove', calls.removeUserScript, { scriptId }),
   setEnabled: (scriptId: string, enabled: boolean) =>
     run('enabled', calls.setUserScriptEnabled, { scriptId, enabled }),
   versions: (scriptId: string) => run('source', calls.getUserScriptVersions, { scriptId }),
-  update: () =>
-    run('update', calls.checkUserScriptUpdates, {}, (text) => readUserScriptUpdateReport(readObject(text))),
+  /** `links` are those of the installed scripts. */
+  update: (links: readonly (string | undefined)[]) =>
+    signedIn(links, () =>
+      run('update', calls.checkUserScriptUpdates, {}, (text) => readUserScriptUpdateReport(readObject(text))),
+    ),
   /** `file` is what a page has received of it. */
   fetchSource: (url: string, file?: string) =>
     run('source.fetch', calls.fetchUserScriptSource, { url, file }, readSource),
   outline: (source: string) => run('outline', calls.outlineUserScript, { source }),
+}
+
+/** The sites that scripts come from give some files to their members only. */
+async function signedIn<T>(links: readonly (string | undefined)[], work: () => Promise<T>): Promise<T> {
+  const urls = new Set(links.filter((link) => link !== undefined && /^https?:/i.test(link)) as string[])
+  const sites = await Promise.all(
+    [...urls].map(async (url) => ({ url, cookies: await cookiesFor(url, false) })),
+  )
+  await run('cookies', calls.setUserScriptCookies, { sites })
+  try {
+    return await work()
+  } finally {
+    await run('cookies', calls.setUserScriptCookies, { sites: [] })
+  }
 }
 
 async function run<O extends AnyOperation, T = ResultOf<O>>(

@@ -38,7 +38,7 @@ test('one change at a time, a failed one leaves everything, and nobody is asked 
     before?.providers.map(({ name }) => name),
     ['Mine'],
   )
-  assert.equal(messageOf(await aiSettings.removeModel('other')), 'Configuration not found：other')
+  assert.equal(messageOf(await aiSettings.removeModel('other')), 'Configuration not found: other')
   assert.equal((await aiSettings.removeModel('  ')).outcome, 'failure')
   assert.deepEqual(store.get(agentSettingsProvider), before)
 
