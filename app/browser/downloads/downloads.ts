@@ -8,6 +8,7 @@ import { toggleDownloadManager } from './show_download_manager.tsx'
 
 export { browserDownloadService, cookiesFor } from './download_service.ts'
 export { formatDownloadSize, packageDownloadProgressText } from './download_sizes.ts'
+export { tellDownloadStarted } from './show_download_manager.tsx'
 
 onWindowCommand('showDownloads', toggleDownloadManager)
 

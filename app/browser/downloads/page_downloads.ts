@@ -87,8 +87,9 @@ async function download(
       isPrivate,
     }))
   if (created?.outcome === 'success' && created.value.tag === 'claimed') {
+    const record = created.value.field0
     void refreshDownloads()
-    void afterQuestions().then(tellDownloadStarted)
+    void afterQuestions().then(() => tellDownloadStarted(record))
     return
   }
   if (saved) void callHost(pageViewCommands.dropFile, saved.file)

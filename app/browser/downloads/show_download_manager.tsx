@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
-import { CircleArrowDown, X } from 'lucide-react'
+import { CircleAlert, CircleArrowDown, X } from 'lucide-react'
 import { useState } from 'react'
+import type { DownloadRecord } from '../../../protocol/downloads.ts'
 import { GlassTabbedPage } from '../../design/bars/GlassTabbedPage.tsx'
 import { SearchablePageShell } from '../../design/bars/SearchablePageShell.tsx'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
@@ -14,7 +15,9 @@ import { store } from '../../platform/store.ts'
 import { desktopPanels, openDesktopPanel } from '../chrome/desktop_panels.ts'
 import { BrowserDownloadManagerPage, downloadTabItems, downloadTabs } from './BrowserDownloadManagerPage.tsx'
 import { browserDownloadManagerProvider, searchDownloads, showDownloadTab } from './download_list.ts'
+import { downloadFailureText } from './download_texts.ts'
 import styles from './show_download_manager.module.css'
+import { watchForFailure } from './watch_for_failure.ts'
 
 const panelId = 'browser-desktop-download-manager'
 
@@ -22,17 +25,42 @@ desktopPanels.add(panelId, { render: () => <DownloadsPanelHost />, toggles: true
 
 /** One notice is enough for however many downloads, and none where their list is. */
 let closeNotice = () => {}
+let toldAtMs = Number.NEGATIVE_INFINITY
+const enoughForMs = 3000
 
-export function tellDownloadStarted(): void {
+/** It says so, too, if nothing comes of it. */
+export function tellDownloadStarted({ id }: Pick<DownloadRecord, 'id'>): void {
+  watchForFailure(id, tellFailures)
+  if (performance.now() - toldAtMs < enoughForMs) return
+  toldAtMs = performance.now()
   closeNotice()
   closeNotice = showBrowserToast(CircleArrowDown, pair('已开始下载', 'Download started'), {
-    action: { label: pair('查看下载', 'View Downloads'), onPressed: showDownloadManager },
+    action: viewAction(),
   })
+}
+
+function tellFailures(failed: readonly DownloadRecord[]): void {
+  hideNotice()
+  const [{ fileName, error } = { fileName: '', error: undefined }] = failed
+  const reason = downloadFailureText(error)
+  const message =
+    failed.length > 1
+      ? pair(`${failed.length} 个文件下载失败`, `${failed.length} files could not be downloaded`)
+      : pair(`“${fileName}”下载失败`, `“${fileName}” could not be downloaded`) +
+        (reason ? pair('：', ': ') + reason : '')
+  showBrowserToast(CircleAlert, message, { iconColour: 'var(--danger)', action: viewAction() })
+}
+
+const viewAction = () => ({ label: pair('查看下载', 'View Downloads'), onPressed: showDownloadManager })
+
+function hideNotice(): void {
+  closeNotice()
+  toldAtMs = Number.NEGATIVE_INFINITY
 }
 
 /** A panel where there is room beside it, else a page over the workspace. The same command closes the panel. */
 export function toggleDownloadManager(): void {
-  closeNotice()
+  hideNotice()
   if (!openDesktopPanel(panelId)) void openPage()
 }
 

@@ -1,6 +1,6 @@
 import { DownloadContentSource, type DownloadRecord } from '../../../protocol/downloads.ts'
 import { type UserScriptHttpEvent, unansweredRequest } from '../../../protocol/user_script_world.ts'
-import { browserDownloadService } from '../../browser/downloads/downloads.ts'
+import { browserDownloadService, tellDownloadStarted } from '../../browser/downloads/downloads.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import type { ScriptPage } from './script_pages.ts'
 
@@ -83,6 +83,7 @@ export class ScriptDownloads {
     })
     const outcome = valueIn(created)
     if (outcome?.tag !== 'claimed') throw new Error(`Bad state: Download manager rejected ${fileName}`)
+    tellDownloadStarted(outcome.field0)
     return outcome.field0
   }
 }

@@ -27,7 +27,7 @@ export async function sharePdf({ url, title, file, isPrivate }: SharedPdf): Prom
     if (created.outcome === 'failure') throw created.error
     if (created.outcome !== 'success' || created.value.tag !== 'claimed')
       throw new StateError(pair('PDF 文件尚未准备好。', 'The PDF file is not ready to share.'))
-    tellDownloadStarted()
+    tellDownloadStarted(created.value.field0)
   } catch (error) {
     AppLogger.log('debug', 'share_current_presentation_failed', { scope: 'BrowserPageMenuSheet', error })
     await presentActionError(error, currentTranslations().browser.pageMenu.popup.sharePdfFailed)
