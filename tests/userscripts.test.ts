@@ -61,8 +61,11 @@ test('a link to a script is read, installed and changes the open page; what is t
     // Only for who is signed in.
     '/green.user.js': ({ headers }, response) => {
       response.writeHead(headers.cookie === 'signed=in' ? 200 : 403, { 'content-type': 'text/javascript' })
-      response.end(green(site.origin.replace(/:\d+/, '')))
+      const source = green(site.origin.replace(/:\d+/, ''))
+      response.end(source.replace('// @grant', '// @require members.js\n// @grant'))
     },
+    '/members.js': ({ headers }, response) =>
+      response.writeHead(headers.cookie === 'signed=in' ? 200 : 403).end('var member = true'),
     '/shown.user.js': '<!doctype html><title>Shown</title><pre>// ==UserScript==</pre>',
   })
   const browser = await openTestBrowser(t, { urls: [site.url('/page/form'), site.url('/page')] })
