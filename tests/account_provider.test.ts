@@ -3,7 +3,7 @@ import { after, test } from 'node:test'
 import { testServer } from './account_person.ts'
 import { accountVisitor } from './account_visitor.ts'
 import { buildTestWindow } from './build_test_window.ts'
-import { openTestBrowser } from './test_browser.ts'
+import { newProfile, openTestBrowser } from './test_browser.ts'
 
 const folder = await buildTestWindow('tests/account_provider_window.ts')
 after(() => rmSync(folder, { recursive: true }))
@@ -35,4 +35,33 @@ test('somebody whom another provider knows signs in, adds an address, unlinks an
   await sees('browser-account-binding-wechat', '+ Link')
   await press('browser-account-binding-wechat')
   await sees('browser-account-settings-page', '1 sign-in methods linked')
+})
+
+test('an account that has to get an address says so by itself, also after a restart', async (t) => {
+  let needsEmail = false
+  const exchange = async (subject: string) => ({ subject, needsEmail })
+  const provider = { key: 'wechat', platforms: ['android'], sortOrder: 1, exchange }
+  const server = await testServer(t, {}, { providers: [provider] })
+  const options = { folder, profile: newProfile(), size: { width: 430, height: 930 } }
+  const first = await openTestBrowser(t, options)
+  const before = accountVisitor(first.window)
+  await before.press('browser-home-account-button', 'browser-account-login-button')
+  await before.giveServer(server.address)
+  await before.press('login-agreement-checkbox', 'account-external-wechat', 'browser-account-security-button')
+  await before.press('browser-account-logout-button', 'browser-account-logout-confirm')
+  needsEmail = true
+  await before.press('browser-account-login-button', 'login-agreement-checkbox', 'account-external-wechat')
+  await before.sees('account-auth-page', 'Upgrade your account')
+  await before.press('account-auth-back')
+  await before.sees('browser-account-login-button')
+  await first.close()
+
+  const { window } = await openTestBrowser(t, options)
+  const later = accountVisitor(window)
+  await later.sees('account-auth-page', 'Upgrade your account')
+  await later.askForCode('ann@example.com')
+  await later.typeCode(server.codeFor('ann@example.com'))
+  await later.isGone('account-auth-page')
+  await later.press('browser-home-account-button')
+  await later.sees('browser-account-overview-page', 'ann')
 })
