@@ -135,6 +135,22 @@ export const AgentThreadError = union('AgentThreadError', {
   common,
 })
 
+/** Most of them are about a file, and name it. */
+export const LearningError = union('LearningError', {
+  notFound: message,
+  invalidInput: message,
+  conflict: message,
+  unsupportedSourceFile: message,
+  unreadableSourceFile: message,
+  lockedSourceFile: message,
+  oversizedSourceFile: message,
+  emptySourceText: message,
+  scannedPdf: message,
+  aiDisabled: {},
+  common,
+})
+export type LearningError = ValueOf<typeof LearningError>
+
 export const SyncError = union('SyncError', {
   capacityExceeded: {},
   vaultNotConfigured: {},
@@ -169,6 +185,7 @@ export type CoreError = ValueOf<
   | typeof FeatureGuideError
   | typeof HistoryError
   | typeof InitError
+  | typeof LearningError
   | typeof LocalDataClearError
   | typeof OmniboxError
   | typeof PluginError

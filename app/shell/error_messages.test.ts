@@ -12,6 +12,7 @@ import {
   FeatureGuideError,
   HistoryError,
   InitError,
+  LearningError,
   OmniboxError,
   PluginError,
   PreferenceError,
@@ -104,6 +105,7 @@ describesEach('cloud sync', [
 describesEach('data of the browser and its start', [
   [PreferenceError.of.invalidValue(why), 'This setting is invalid. Check it and try again. why'],
   [PluginError.of.config(why), 'Plugin configuration error: why'],
+  [LearningError.of.scannedPdf({ field0: '' }), 'PDF has no selectable text'],
   [OmniboxError.of.source(why), 'Search suggestion source failed: why'],
   [InitError.of.service(why), 'Could not start the required service. Try again. why'],
   [InitError.of.database({ message: 'locked', fault }), 'Could not open local data. Try again. locked'],

@@ -77,6 +77,9 @@ function describeDeclaredError(error: DeclaredError, options: Options): string |
       return appendErrorDetail(errors.favicon[error.tag], error.field0)
     case 'HistoryError':
       return appendErrorDetail(errors.history[error.tag], error.field0)
+    case 'LearningError':
+      if (error.tag === 'aiDisabled') return currentTranslations().settings.fields.disableAi.disabledMessage
+      return appendErrorDetail(errors.learning[error.tag], error.field0)
     case 'OmniboxError':
       return appendErrorDetail(errors.omnibox[error.tag], error.field0)
     case 'PluginError':
