@@ -1,8 +1,8 @@
 import { parentPort, workerData } from 'node:worker_threads'
+import type { CoreQuestion } from '../protocol/core_questions.ts'
 import type { SavingNews } from '../protocol/engine_downloads.ts'
 import { type HandedFile, newPrivatePath, type PrivateContent } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage, ToCore, tellWindow } from '../protocol/transport.ts'
-import type { UserScriptQuestion } from '../protocol/user_script_runs.ts'
 import { encodeArguments, Handle } from '../protocol/wire/wire.ts'
 import { getWorkspaceGraph } from '../protocol/workspace/record_operations.ts'
 import { startupLook } from './preferences/preferences.ts'
@@ -60,7 +60,7 @@ const core = new Core({
   // Tests leave nothing in the person's own store.
   usesSystemStore: process.env.VEXLAN_KEEPS_SECRETS_IN_PROFILE !== 'yes',
 })
-port.on('message', (message: string | HandedFile | SavingNews | UserScriptQuestion | null) => {
+port.on('message', (message: string | HandedFile | SavingNews | CoreQuestion | null) => {
   if (typeof message === 'string') return core.receive(Uint8Array.fromBase64(message))
   if (message && 'question' in message) return answerHost(message)
   if (message && 'saving' in message) {
@@ -73,9 +73,10 @@ port.on('message', (message: string | HandedFile | SavingNews | UserScriptQuesti
   port.close()
 })
 
-function answerHost({ question, name, argument }: UserScriptQuestion): void {
+function answerHost({ question, family, name, argument }: CoreQuestion): void {
   try {
-    port.postMessage({ question, answer: core.userScripts[name](argument as never) })
+    const answers = core[family] as unknown as Record<string, (argument: unknown) => unknown>
+    port.postMessage({ question, answer: answers[name]?.(argument) })
   } catch (error) {
     port.postMessage({ question, error: (error as Error).message })
   }

@@ -2,10 +2,12 @@ import { once } from 'node:events'
 import { getCompileCacheDir } from 'node:module'
 import { Worker } from 'node:worker_threads'
 import type { ActivityReport } from '../protocol/activity.ts'
+import type { CoreAnswer, CoreQuestion } from '../protocol/core_questions.ts'
 import type { DownloadWish, SavingNews } from '../protocol/engine_downloads.ts'
+import type { AskExtensions } from '../protocol/extension_runs.ts'
 import type { HandedFile, PrivateContent } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage } from '../protocol/transport.ts'
-import type { AskUserScripts, UserScriptAnswer, UserScriptQuestion } from '../protocol/user_script_runs.ts'
+import type { AskUserScripts } from '../protocol/user_script_runs.ts'
 import { encode } from '../protocol/wire/wire.ts'
 import type { feedbackServiceOf } from './services.ts'
 
@@ -30,7 +32,7 @@ type FromThread =
   | { readonly offered: PrivateContent; readonly path: string }
   | { readonly wish: DownloadWish }
   | { readonly report: ActivityReport }
-  | UserScriptAnswer
+  | CoreAnswer
 
 interface CoreThreadEvents {
   /** What the core says to the window. */
@@ -73,13 +75,16 @@ export class CoreThread {
     if (!this.#isClosing) this.#worker?.postMessage(handed)
   }
 
+  readonly askUserScripts: AskUserScripts = (name, argument) => this.#ask('userScripts', name, argument)
+  readonly askExtensions: AskExtensions = (name, argument) => this.#ask('extensions', name, argument)
+
   /** Fails with the core's words, or when the thread ends. */
-  readonly askUserScripts: AskUserScripts = (name, argument) => {
+  #ask(family: CoreQuestion['family'], name: string, argument: unknown): Promise<never> {
     const question = ++this.#lastQuestion
     const answer = Promise.withResolvers<never>()
     if (!this.#worker || this.#isClosing) return Promise.reject(new Error('the core has stopped'))
     this.#questions.set(question, answer)
-    this.#worker.postMessage({ question, name, argument } satisfies UserScriptQuestion)
+    this.#worker.postMessage({ question, family, name, argument } satisfies CoreQuestion)
     return answer.promise
   }
 
@@ -132,7 +137,7 @@ export class CoreThread {
     return worker
   }
 
-  #takeAnswer(message: UserScriptAnswer): void {
+  #takeAnswer(message: CoreAnswer): void {
     const asked = this.#questions.get(message.question)
     this.#questions.delete(message.question)
     if ('error' in message) asked?.reject(new Error(message.error))

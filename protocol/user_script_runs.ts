@@ -1,3 +1,5 @@
+import type { AskCore } from './core_questions.ts'
+
 /** What the host asks the core about userscripts while a page comes. Nobody else has a say in what they may do. */
 export interface UserScriptQuestions {
   /** The scripts for a document, in their order. */
@@ -7,20 +9,8 @@ export interface UserScriptQuestions {
   changeValues(changed: { readonly id: string; readonly changes: UserScriptValueChanges }): void
 }
 
-export interface UserScriptQuestion {
-  readonly question: number
-  readonly name: keyof UserScriptQuestions
-  readonly argument: unknown
-}
-export type UserScriptAnswer =
-  | { readonly question: number; readonly answer: unknown }
-  | { readonly question: number; readonly error: string }
-
 /** The same questions, asked from the other thread. */
-export type AskUserScripts = <N extends keyof UserScriptQuestions>(
-  name: N,
-  argument: Parameters<UserScriptQuestions[N]>[0],
-) => Promise<ReturnType<UserScriptQuestions[N]>>
+export type AskUserScripts = AskCore<UserScriptQuestions>
 
 /** Values are texts that only the scripts understand. `null` removes one. */
 export type UserScriptValueChanges = Readonly<Record<string, string | null>>

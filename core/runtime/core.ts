@@ -1,5 +1,6 @@
 import type { ActivityReport } from '../../protocol/activity.ts'
 import type { DownloadWish } from '../../protocol/engine_downloads.ts'
+import type { ExtensionQuestions } from '../../protocol/extension_runs.ts'
 import type { PrivateContent } from '../../protocol/private_content.ts'
 import { ToCoreMessage } from '../../protocol/transport.ts'
 import type { UserScriptQuestions } from '../../protocol/user_script_runs.ts'
@@ -17,6 +18,7 @@ import { AgentThreads } from '../ai/threads/threads.ts'
 import { answerBookmarks } from '../bookmarks/bookmarks.ts'
 import type { DownloadManager } from '../downloads/download_manager.ts'
 import { answerDownloads } from '../downloads/downloads.ts'
+import { answerExtensions } from '../extensions/extensions.ts'
 import { answerFeatureGuides } from '../feature_guides/feature_guides.ts'
 import { answerFeedback } from '../feedback/feedback.ts'
 import { answerHistory } from '../history/history.ts'
@@ -77,6 +79,7 @@ export class Core {
   readonly sites: SiteIdentity
   /** For the host, which runs them. */
   readonly userScripts: UserScriptQuestions
+  readonly extensions: ExtensionQuestions
   readonly downloads: DownloadManager
   readonly account: Account
   readonly threads: AgentThreads
@@ -98,6 +101,7 @@ export class Core {
     answerRuntime(this)
     answerPreferences(this)
     this.userScripts = answerUserscripts(this)
+    this.extensions = answerExtensions(this)
     answerWorkspace(this)
     answerOmnibox(this)
     answerBookmarks(this)

@@ -18,6 +18,7 @@ export function clearDataFiles(supportFolder: string, dbPath: string): void {
   remove('writeAheadLog', `${dbPath}-wal`)
   remove('sharedMemory', `${dbPath}-shm`)
   remove('database', join(dirname(dbPath), sealedKeysFile))
+  remove('database', join(dirname(dbPath), 'extensions'))
   remove('agentSetupPreference', join(dirname(dbPath), 'agent_setup_completed_preference.txt'))
 }
 

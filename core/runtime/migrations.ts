@@ -5,6 +5,7 @@ import { aiProviderTables } from '../ai/providers/tables.ts'
 import { agentThreadTables } from '../ai/threads/tables.ts'
 import { bookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
+import { extensionTables } from '../extensions/tables.ts'
 import { historyTables } from '../history/tables.ts'
 import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables } from '../preferences/tables.ts'
@@ -43,6 +44,7 @@ const migrations: readonly string[] = [
   agentSiteTable,
   accountTables,
   declinedVersionColumn,
+  extensionTables,
 ]
 
 export const latestSchemaVersion = migrations.length

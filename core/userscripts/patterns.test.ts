@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { PatternError, readMatchPattern } from '../../protocol/match_patterns.ts'
 import { isNewer, parseHeader } from './header.ts'
-import { covers, PatternError, readGlob, readMatchPattern, readSites, testExpressions } from './patterns.ts'
+import { covers, readGlob, readSites, testExpressions } from './patterns.ts'
 
 const all = [
   'https://example.com/',

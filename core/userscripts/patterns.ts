@@ -1,20 +1,17 @@
 import { createContext, Script } from 'node:vm'
+import { glob, PatternError, readMatchPattern, type TestAddress } from '../../protocol/match_patterns.ts'
 import type { ScriptHeader } from './header.ts'
-
-type Test = (url: URL) => boolean
 
 /** The pages that a script declares. */
 export interface ScriptSites {
-  readonly included: readonly Test[]
-  readonly excluded: readonly Test[]
+  readonly included: readonly TestAddress[]
+  readonly excluded: readonly TestAddress[]
   /** Sources of regular expressions, which strangers write: `testExpressions` runs them. */
   readonly includedExpressions: readonly string[]
   readonly excludedExpressions: readonly string[]
   /** Lines that no page can meet. The others count. */
   readonly leftOut: readonly string[]
 }
-
-export class PatternError extends Error {}
 
 export function readSites(header: ScriptHeader): ScriptSites {
   const leftOut: string[] = []
@@ -59,33 +56,11 @@ export function covers(
   return isIncluded && !excluded.some((test) => test(url)) && !excludedExpressions.some(isMet)
 }
 
-const matchPattern =
-  /^(\*|https?|http\*):\/\/(\*|(?:\*\.)?(?:\[[\da-f:.]+\]|[^/*:[\]@\s]+))(?::(\*|\d+))?(\/.*)$/i
-
-/** `https://*.example.com:8080/path/*`: the site itself and everything below it, at any port unless one is named. */
-export function readMatchPattern(pattern: string): Test {
-  if (pattern === '<all_urls>') return () => true
-  const [, scheme = '', host = '', port = '*', path = ''] = matchPattern.exec(pattern) ?? []
-  const domain = host.replace(/^\*\.?/, '')
-  const name = domain && URL.parse(`http://${domain}`)?.hostname
-  if (!path || (host !== '*' && !name)) throw new PatternError(pattern)
-  const isPath = glob(path)
-  return (url) =>
-    (scheme.includes('*') || url.protocol === `${scheme.toLowerCase()}:`) &&
-    (host === '*' || url.hostname === name || (host.startsWith('*.') && url.hostname.endsWith(`.${name}`))) &&
-    (port === '*' || port === portOf(url)) &&
-    isPath(url.pathname + url.search)
-}
-
-function portOf({ port, protocol }: URL): string {
-  return port || (protocol === 'https:' ? '443' : '80')
-}
-
 /**
  * An `@include` without slashes around it, over the whole address. Where it names a host, an asterisk there stands for
  * no slash: `*://*.example.com/*` must not mean `https://evil.test/?.example.com/`.
  */
-export function readGlob(pattern: string): Test {
+export function readGlob(pattern: string): TestAddress {
   const [, scheme, host, path = ''] = /^([^/]*:\/\/)([^/]+)(\/.*)?$/.exec(pattern) ?? []
   if (!scheme || !host || host === '*') {
     const isAddress = glob(pattern)
@@ -99,25 +74,6 @@ export function readGlob(pattern: string): Test {
 
 function addressOf({ href, hash }: URL): string {
   return hash ? href.slice(0, -hash.length) : href
-}
-
-/** In one pass, however many asterisks there are: as a regular expression, twenty of them would take for ever. */
-function glob(pattern: string): (text: string) => boolean {
-  const parts = pattern.split('*')
-  const first = parts[0] as string
-  if (parts.length === 1) return (text) => text === pattern
-  const last = parts.at(-1) as string
-  const middle = parts.slice(1, -1)
-  return (text) => {
-    if (!text.startsWith(first)) return false
-    let place = first.length
-    for (const part of middle) {
-      const found = text.indexOf(part, place)
-      if (found < 0) return false
-      place = found + part.length
-    }
-    return text.length - last.length >= place && text.endsWith(last)
-  }
 }
 
 function checkExpression(source: string): string {

@@ -1,0 +1,103 @@
+import assert from 'node:assert/strict'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import type { RunningExtension } from '../../protocol/extension_runs.ts'
+import {
+  installExtensionPackage,
+  listInstalledExtensions,
+  readExtensionPackage,
+  setExtensionEnabled,
+  uninstallExtension,
+} from '../../protocol/extensions.ts'
+import { extensionIdOf, makeKeys, packExtension } from '../../server/extension_store/pack_extension.ts'
+import { testCore } from '../runtime/test_core.ts'
+
+const keys = makeKeys()
+const id = extensionIdOf(keys)
+
+const manifest = {
+  manifest_version: 3,
+  name: '__MSG_title__',
+  version: '1.2',
+  default_locale: 'en',
+  permissions: ['storage'],
+  host_permissions: ['https://a.test/*'],
+  content_scripts: [{ matches: ['https://b.test/*'], js: ['page.js'] }],
+}
+const files = {
+  'manifest.json': JSON.stringify(manifest),
+  '_locales/en/messages.json': '{"Title":{"message":"Marks"}}',
+  '_metadata/verified_contents.json': '[]',
+  'page.js': 'void 0',
+}
+
+test('an extension is checked, installed, replaced by a newer version, switched off and removed with its files', async () => {
+  const { core, call, open, folder } = testCore()
+  await open()
+  const install = async (some: Readonly<Record<string, string>>) => {
+    const file = join(folder, 'given.crx')
+    writeFileSync(file, packExtension(some, keys))
+    const { token, ...read } = await call(readExtensionPackage, { file, id })
+    await call(installExtensionPackage, { token })
+    return read
+  }
+  const running = () => core.extensions.enabledExtensions(undefined) as readonly RunningExtension[]
+  const { icon, ...read } = await install(files)
+  assert.deepEqual(read, {
+    id,
+    name: 'Marks',
+    version: '1.2',
+    description: '',
+    permissions: ['storage'],
+    origins: ['https://a.test/*', 'https://b.test/*'],
+    newAccess: undefined,
+  })
+  const [first] = running()
+  assert.ok(first)
+  assert.deepEqual(readdirSync(first.folder).sort(), ['_locales', 'manifest.json', 'page.js'])
+
+  core.extensions.keepForExtension({ id, name: 'alarms', value: [1] })
+  const newer = { ...manifest, version: '2', permissions: ['storage', 'tabs'] }
+  const { newAccess } = await install({ ...files, 'manifest.json': JSON.stringify(newer) })
+  assert.deepEqual(newAccess, ['tabs'])
+  const [second] = running()
+  assert.deepEqual([second?.version, second?.kept], ['2', { alarms: [1] }])
+
+  await call(setExtensionEnabled, { id, enabled: false })
+  assert.deepEqual(running(), [])
+  await call(uninstallExtension, { id })
+  assert.deepEqual(await call(listInstalledExtensions), [])
+  assert.equal(existsSync(join(folder, 'extensions', id)), false)
+  core.close()
+})
+
+test('a package that is not what it says it is leaves nothing behind', async (t) => {
+  const { core, call, open, folder } = testCore()
+  await open()
+  const good = packExtension(files, keys)
+  const changed = Buffer.from(good)
+  changed[good.indexOf('void 0')] = 86
+  const climbing = packExtension({ ...files, '../out.js': '1' }, keys)
+  const cases: [name: string, content: Buffer, id: string, kind: string][] = [
+    ['one byte changed', changed, id, 'untrusted'],
+    ['another extension', good, extensionIdOf(makeKeys()), 'untrusted'],
+    ['half of it', good.subarray(0, 60), id, 'untrusted'],
+    ['a plain archive', good.subarray(good.indexOf('PK\x03\x04')), id, 'untrusted'],
+    ['an older manifest', packExtension({ 'manifest.json': '{"manifest_version":2}' }, keys), id, 'unusable'],
+    ['a file outside', climbing, id, 'unusable'],
+  ]
+  for (const [name, content, wanted, kind] of cases) {
+    await t.test(name, async () => {
+      const file = join(folder, 'given.crx')
+      writeFileSync(file, content)
+      const failure = await call(readExtensionPackage, { file, id: wanted }).then(
+        () => undefined,
+        (error: { value: { tag: string } }) => error.value.tag,
+      )
+      assert.deepEqual([failure, readdirSync(join(folder, 'extensions/waiting'))], [kind, []])
+      assert.deepEqual(readFileSync(file), content)
+    })
+  }
+  core.close()
+})

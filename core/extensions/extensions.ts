@@ -1,0 +1,111 @@
+import { readdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { ExtensionQuestions } from '../../protocol/extension_runs.ts'
+import * as calls from '../../protocol/extensions.ts'
+import { fail } from '../runtime/answers.ts'
+import type { Core } from '../runtime/core.ts'
+import { NetworkError } from '../runtime/faults.ts'
+import { ExtensionStore } from './extension_store.ts'
+import { fetchPackage } from './fetch_package.ts'
+import { UntrustedPackageError } from './package_signature.ts'
+import { UnusablePackageError } from './unusable_package.ts'
+import type { WaitingPackages } from './waiting_packages.ts'
+
+const { of } = calls.ExtensionPackageError
+
+export function answerExtensions({ answer, answerStream, options, db }: Core): ExtensionQuestions {
+  const folder = join(options.supportFolder, 'extensions')
+  const waitingFolder = join(folder, 'waiting')
+  const store = new ExtensionStore(db, folder)
+  let loading: Promise<WaitingPackages> | undefined
+  /** Most starts need none. */
+  const packages = () => {
+    loading ??= import('./waiting_packages.ts').then((part) => new part.WaitingPackages(store, waitingFolder))
+    return loading
+  }
+
+  answer(calls.listExtensionCatalog, ({ engine }) => store.catalog(engine))
+  answer(calls.saveExtensionRecord, ({ engine, record }) => store.saveRecord(engine, record))
+
+  answer(calls.listInstalledExtensions, () => store.list())
+  answer(calls.readExtensionPackage, ({ file, id }) =>
+    explained(async () => (await packages()).read(file, id)),
+  )
+  answer(calls.readGivenExtensionPackage, ({ content }) =>
+    explained(async () => (await packages()).readContent(content)),
+  )
+  answer(calls.installExtensionPackage, ({ token }) =>
+    explained(async () => (await packages()).install(token)),
+  )
+  answer(calls.dropExtensionPackage, async ({ token }) => (await packages()).drop(token))
+  answerStream(calls.fetchExtensionPackage, async ({ url, id }, sink) => {
+    const waiting = await packages()
+    const stop = new AbortController()
+    const report = (receivedBytes: number, totalBytes: number | undefined) =>
+      sink.item(calls.ExtensionFetchNews.of.progress({ receivedBytes, totalBytes }))
+    const reading = waiting.withFile(async (file) => {
+      await fetchPackage(url, file, { stop: stop.signal, report })
+      return waiting.read(file, id)
+    })
+    reading
+      .then(
+        (read) => {
+          // Nobody is there to decide about it.
+          if (stop.signal.aborted) return waiting.drop(read.token)
+          return sink.item(calls.ExtensionFetchNews.of.read({ package: read }))
+        },
+        (error: Error) =>
+          sink.item(
+            calls.ExtensionFetchNews.of.failed({
+              reason: error.message,
+              isNetwork: error instanceof NetworkError,
+            }),
+          ),
+      )
+      .finally(() => sink.end())
+    return () => stop.abort()
+  })
+  answer(calls.setExtensionEnabled, ({ id, enabled }) => store.setEnabled(id, enabled))
+  answer(calls.setExtensionAllowedInPrivateBrowsing, ({ id, allowed }) =>
+    store.setAllowedInPrivate(id, allowed),
+  )
+  answer(calls.uninstallExtension, ({ id }) => store.uninstall(id))
+  answer(calls.setExtensionAccess, ({ id, ...access }) => store.setAccess(id, access))
+
+  let hasCleared = false
+  return {
+    enabledExtensions() {
+      // Packages that nobody has decided about, and versions that have been replaced.
+      if (!hasCleared) clearLeftFiles(folder, store)
+      hasCleared = true
+      return store.running()
+    },
+    keepForExtension: ({ id, name, value }) => store.keep(id, name, value),
+  }
+}
+
+function clearLeftFiles(folder: string, store: ExtensionStore): void {
+  const used = store.folders()
+  for (const id of readNames(folder))
+    for (const name of readNames(join(folder, id)))
+      if (!used.has(join(id, name))) rmSync(join(folder, id, name), { recursive: true, force: true })
+}
+
+function readNames(folder: string): readonly string[] {
+  try {
+    return readdirSync(folder)
+  } catch {
+    return []
+  }
+}
+
+async function explained<T>(work: () => Promise<T>): Promise<T> {
+  try {
+    return await work()
+  } catch (error) {
+    const { message: reason } = error as Error
+    if (error instanceof UntrustedPackageError) fail(calls.ExtensionPackageError, of.untrusted({ reason }))
+    if (error instanceof UnusablePackageError) fail(calls.ExtensionPackageError, of.unusable({ reason }))
+    throw error
+  }
+}

@@ -1,0 +1,83 @@
+import { createWriteStream } from 'node:fs'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { NetworkError } from '../runtime/faults.ts'
+import { isTamperProof } from '../userscripts/remote_files.ts'
+
+const longestPackage = 128 * 1024 * 1024
+const mostRedirects = 10
+const patienceMs = 30_000
+const reportEveryMs = 80
+
+interface FetchOptions {
+  readonly stop: AbortSignal
+  report(receivedBytes: number, totalBytes: number | undefined): void
+}
+
+/** Every step of the way comes from a server that has proved who it is, or from this machine. */
+export async function fetchPackage(
+  address: string,
+  file: string,
+  { stop, report }: FetchOptions,
+): Promise<void> {
+  const silence = new AbortController()
+  const tooLate = () => silence.abort(new NetworkError('the server has stopped answering'))
+  const timer = setTimeout(tooLate, patienceMs)
+  const signal = AbortSignal.any([stop, silence.signal])
+  try {
+    const response = await openPackage(address, signal)
+    const declared = Number(response.headers.get('content-length')) || undefined
+    if ((declared ?? 0) > longestPackage) throw new RangeError('Extension package is too large')
+    let received = 0
+    let reportedAtMs = Number.NEGATIVE_INFINITY
+    const count = async function* (chunks: AsyncIterable<Uint8Array>) {
+      for await (const chunk of chunks) {
+        timer.refresh()
+        received += chunk.length
+        if (received > longestPackage) throw new RangeError('Extension package is too large')
+        const now = performance.now()
+        if (now - reportedAtMs >= reportEveryMs || received === declared) {
+          reportedAtMs = now
+          report(received, declared)
+        }
+        yield chunk
+      }
+    }
+    const body = Readable.fromWeb(response.body as never)
+    await pipeline(body, count, createWriteStream(file, { mode: 0o600 }), { signal })
+    if (received === 0) throw new RangeError('Extension package is empty')
+  } catch (error) {
+    if (silence.signal.aborted) throw silence.signal.reason
+    // What `fetch` itself throws hides the reason.
+    if (!(error instanceof TypeError)) throw error
+    const { message, cause } = error as Error & { cause?: { message?: string } }
+    throw new NetworkError(cause?.message || message)
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+async function openPackage(address: string, signal: AbortSignal): Promise<Response> {
+  let url = address
+  for (let followed = 0; followed <= mostRedirects; followed++) {
+    if (!isTamperProof(url)) throw new NetworkError(`${url} does not come over https`)
+    const response = await fetch(url, {
+      redirect: 'manual',
+      signal,
+      headers: {
+        accept: 'application/octet-stream',
+        'user-agent': 'Mozilla/5.0 Chrome/144.0.0.0 Safari/537.36',
+      },
+    })
+    const location = response.headers.get('location')
+    if (location !== null && response.status >= 300 && response.status < 400) {
+      await response.body?.cancel()
+      url = new URL(location, url).href
+      continue
+    }
+    if (response.status === 200 && response.body) return response
+    await response.body?.cancel()
+    throw new NetworkError(`Extension store returned HTTP ${response.status}`)
+  }
+  throw new NetworkError('Too many redirects')
+}

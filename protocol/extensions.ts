@@ -1,0 +1,184 @@
+import { CoreFault } from './faults.ts'
+import {
+  bool,
+  bytes,
+  enumeration,
+  int64,
+  list,
+  operation,
+  optional,
+  record,
+  streamOperation,
+  text,
+  union,
+  type ValueOf,
+} from './wire/wire.ts'
+
+/** How the catalog calls the engine that runs our extensions, and the packages that it takes. */
+export const extensionEngine = 'crx'
+
+/** What the person wants of an extension, on this device and others. */
+export const ExtensionCatalogRecord = record('ExtensionCatalogRecord', {
+  id: text,
+  name: text,
+  /** Its page in a store. */
+  sourceUrl: optional(text),
+  enabled: bool,
+  privateBrowsing: bool,
+  installed: bool,
+  /** Rights and sites: whoever restores it compares them with what the package wants. */
+  grantedPermissions: list(text),
+})
+export type ExtensionCatalogRecord = ValueOf<typeof ExtensionCatalogRecord>
+
+export const listExtensionCatalog = operation(119, 'extensions.list', {
+  takes: { engine: text },
+  gives: list(ExtensionCatalogRecord),
+  fails: CoreFault,
+})
+export const saveExtensionRecord = operation(120, 'extensions.save', {
+  takes: { engine: text, record: ExtensionCatalogRecord, reconciled: bool },
+  fails: CoreFault,
+})
+
+const access = {
+  /** Names of rights, as the manifest has them. */
+  permissions: list(text),
+  /** Patterns of sites. */
+  origins: list(text),
+}
+
+export const WebExtensionIssue = record('WebExtensionIssue', {
+  stage: enumeration('WebExtensionExecutionStage', [
+    'installation',
+    'background',
+    'popup',
+    'messaging',
+    'scripting',
+    'downloads',
+    'filtering',
+    'api',
+  ]),
+  severity: enumeration('WebExtensionIssueSeverity', ['degradation', 'unsupported', 'failure']),
+  code: text,
+  message: text,
+  relatedApi: optional(text),
+  impact: optional(
+    enumeration('WebExtensionIssueImpact', [
+      'backgroundCompatibility',
+      'externalMessaging',
+      'pageStyles',
+      'clipboardAccess',
+      'embeddedPageAccess',
+      'backgroundDocument',
+      'cookieAccess',
+      'networkFiltering',
+      'featureUnavailable',
+    ]),
+  ),
+  count: optional(int64),
+})
+export type WebExtensionIssue = ValueOf<typeof WebExtensionIssue>
+
+/** An extension on this device. */
+export const InstalledWebExtension = record('InstalledWebExtension', {
+  id: text,
+  name: text,
+  version: text,
+  description: text,
+  /** Empty when the package brings none. */
+  icon: bytes,
+  enabled: bool,
+  isAllowedInPrivateBrowsing: bool,
+  ...access,
+})
+export type InstalledWebExtension = ValueOf<typeof InstalledWebExtension>
+
+export const listInstalledExtensions = operation(1120, 'extensions.listInstalled', {
+  gives: list(InstalledWebExtension),
+  fails: CoreFault,
+})
+
+/** A package whose signature and id are right. Nothing of it has been unpacked. */
+export const ReadExtensionPackage = record('ReadExtensionPackage', {
+  /** Names it until it is installed or dropped. */
+  token: text,
+  id: text,
+  name: text,
+  version: text,
+  description: text,
+  icon: bytes,
+  ...access,
+  /** Of these, what the installed version has not. None for an extension that is new here. */
+  newAccess: optional(list(text)),
+})
+export type ReadExtensionPackage = ValueOf<typeof ReadExtensionPackage>
+
+export const ExtensionPackageError = union('ExtensionPackageError', {
+  /** Not what it says it is: no package, changed on its way, or another extension's. */
+  untrusted: { reason: text },
+  /** It can't run here. */
+  unusable: { reason: text },
+  common: { field0: CoreFault },
+})
+
+const fails = ExtensionPackageError
+
+/** `file` is a path on this computer; it stays where it is. With `id`, any other extension is refused. */
+export const readExtensionPackage = operation(1121, 'extensions.readPackage', {
+  takes: { file: text, id: optional(text) },
+  gives: ReadExtensionPackage,
+  fails,
+})
+/** For a file that the person has given to the window. */
+export const readGivenExtensionPackage = operation(1122, 'extensions.readGivenPackage', {
+  takes: { content: bytes },
+  gives: ReadExtensionPackage,
+  fails,
+})
+/** It runs when the host has been told. It takes the place of an older version. */
+export const installExtensionPackage = operation(1123, 'extensions.install', {
+  takes: { token: text },
+  gives: InstalledWebExtension,
+  fails,
+})
+export const dropExtensionPackage = operation(1124, 'extensions.dropPackage', {
+  takes: { token: text },
+  fails,
+})
+
+export const ExtensionFetchNews = union('ExtensionFetchNews', {
+  progress: { receivedBytes: int64, totalBytes: optional(int64) },
+  /** The stream ends with it. */
+  read: { package: ReadExtensionPackage },
+  failed: { reason: text, isNetwork: bool },
+})
+export type ExtensionFetchNews = ValueOf<typeof ExtensionFetchNews>
+
+/** From the address of a store. Whoever stops listening stops it. */
+export const fetchExtensionPackage = streamOperation(1125, 'extensions.fetchPackage', {
+  takes: { url: text, id: text },
+  item: ExtensionFetchNews,
+  fails,
+})
+
+const id = text
+export const setExtensionEnabled = operation(1126, 'extensions.setEnabled', {
+  takes: { id, enabled: bool },
+  fails: CoreFault,
+})
+export const setExtensionAllowedInPrivateBrowsing = operation(
+  1127,
+  'extensions.setAllowedInPrivateBrowsing',
+  {
+    takes: { id, allowed: bool },
+    fails: CoreFault,
+  },
+)
+/** Its files go with it. What it has stored itself goes when the host is told. */
+export const uninstallExtension = operation(1128, 'extensions.uninstall', { takes: { id }, fails: CoreFault })
+/** All that it may do from now on, what its manifest asks for included. */
+export const setExtensionAccess = operation(1129, 'extensions.setAccess', {
+  takes: { id, ...access },
+  fails: CoreFault,
+})
