@@ -9,6 +9,7 @@ import { DownloadKindTile } from './DownloadKindTile.tsx'
 import styles from './DownloadRow.module.css'
 import {
   activeDownloadStatusText,
+  downloadFailureText,
   downloadHostLabel,
   downloadProgressFraction,
   endedDownloadText,
@@ -31,7 +32,12 @@ export function DownloadRow({ item, isCompact }: DownloadRowProps) {
       isCompact={isCompact}
       leading={<DownloadKindTile item={item} size={isCompact ? 36 : 48} />}
       title={item.fileName.trim() || downloadHostLabel(url)}
-      subtitle={endedDownloadText(item)}
+      subtitle={
+        <>
+          {endedDownloadText(item)}
+          {state === 'failed' && <span className={styles.reason}>{downloadFailureText(item.error)}</span>}
+        </>
+      }
       onTap={() => void runDownloadItemAction(item, state === 'completed' ? 'open' : 'retry')}
       trailing={
         <span className={styles.more}>

@@ -40,9 +40,7 @@ export function activeDownloadStatusText(item: DownloadItem): string {
 /** Below the name of a download that has ended. */
 export function endedDownloadText(item: DownloadItem): string {
   const size = downloadSizeText(item)
-  if (item.state === 'completed') return size
-  const reason = item.state === 'failed' ? downloadFailureText(item.error) : undefined
-  return [texts().state[item.state], size, reason].filter(Boolean).join('  •  ')
+  return item.state === 'completed' ? size : `${texts().state[item.state]}  •  ${size}`
 }
 
 export function downloadHostLabel(url: string): string {

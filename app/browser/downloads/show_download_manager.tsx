@@ -48,7 +48,11 @@ function tellFailures(failed: readonly DownloadRecord[]): void {
       ? pair(`${failed.length} 个文件下载失败`, `${failed.length} files could not be downloaded`)
       : pair(`“${fileName}”下载失败`, `“${fileName}” could not be downloaded`) +
         (reason ? pair('：', ': ') + reason : '')
-  showBrowserToast(CircleAlert, message, { iconColour: 'var(--danger)', action: viewAction() })
+  const isListOpen = isPageOpen || isGlassModalOpen(panelId)
+  showBrowserToast(CircleAlert, message, {
+    iconColour: 'var(--danger)',
+    action: isListOpen ? undefined : viewAction(),
+  })
 }
 
 const viewAction = () => ({ label: pair('查看下载', 'View Downloads'), onPressed: showDownloadManager })

@@ -6,7 +6,7 @@ import styles from './PageListRow.module.css'
 
 export interface PageListRowProps extends Pick<PressableBoxProps, 'onTap' | 'onTapAside' | 'onLongPress'> {
   readonly title: string
-  readonly subtitle: string
+  readonly subtitle: ReactNode
   readonly leading: ReactNode
   /** Lower, for a list beside others. */
   readonly isCompact?: boolean
