@@ -140,6 +140,35 @@ test('one script that throws, at once or later, harms no other, and its error is
   )
 })
 
+test('a failure that nobody in the script hears of is told all the same', async (t) => {
+  const site = await startTestSite(t, { '/unheard': '<!doctype html><title>U</title>' })
+  const grant = ['GM_xmlhttpRequest', 'GM.xmlHttpRequest', 'GM_setClipboard']
+  const ask = "({ url: 'https://undeclared.example/' })"
+  for (const [name, more] of [
+    ['Own', []],
+    ['Both', ['unsafeWindow']],
+  ] as const)
+    await install({
+      name,
+      match: site.url('/unheard').replace(/:\d+/, ''),
+      grant: [...grant, ...more],
+      code: `GM_xmlhttpRequest${ask}; GM.xmlHttpRequest${ask}; GM_setClipboard('<b>', 'text/html')`,
+    })
+  await open(site.url('/unheard'))
+  const failures = await tabs.run(async () => {
+    await testTabs.until(() => testScripts.inFront().failedRuns.length === 6)
+    return testScripts.inFront().failedRuns
+  })
+  const undeclared =
+    'Bad state: @connect does not allow undeclared.example; declare @connect undeclared.example'
+  const clipboard =
+    'Unsupported operation: Clipboard format text/html is not supported; supported format: text/plain'
+  assert.deepEqual(
+    failures.map(({ error }) => error).sort(),
+    [undeclared, undeclared, clipboard, clipboard, `Own: ${undeclared}`, `Both: ${undeclared}`].sort(),
+  )
+})
+
 test('values are there from the first line on, and other tabs hear of each change', async (t) => {
   const site = await startTestSite(t, { '/count': '<!doctype html><title>C</title>' })
   const grant = ['GM_getValue', 'GM_setValue', 'GM_addValueChangeListener', 'GM_deleteValue', 'GM.listValues']

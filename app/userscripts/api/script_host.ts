@@ -3,6 +3,7 @@ import { pageViewCommands } from '../../../protocol/page_views.ts'
 import type { BrowserTabRuntime } from '../../browser/tabs/browser_tab.ts'
 import { findTab } from '../../browser/tabs/open_tabs.ts'
 import { addTabPageService } from '../../browser/tabs/page_services.ts'
+import { withoutTurns } from '../../l10n/writing_direction.ts'
 import { callHost } from '../../platform/host_channels.ts'
 import { StateError } from '../../platform/state_error.ts'
 import { store } from '../../platform/store.ts'
@@ -87,8 +88,8 @@ async function serve(tab: BrowserTabRuntime, { scriptId, command, data }: Messag
       page.registerMenu({
         scriptId,
         key: String(key),
-        caption: String(val.text),
-        title: typeof val.title === 'string' ? val.title : undefined,
+        caption: withoutTurns(String(val.text)),
+        title: typeof val.title === 'string' ? withoutTurns(val.title) : undefined,
         autoClose: val.autoClose === true,
       })
       return undefined

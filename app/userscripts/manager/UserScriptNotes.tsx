@@ -1,6 +1,7 @@
-import { Fragment, useEffect, useState } from 'react'
+import { Fragment, useEffect, useMemo, useState } from 'react'
 import type { UserScriptOutline } from '../../../protocol/userscripts.ts'
 import { pair } from '../../l10n/l10n.ts'
+import { turnedLines, withoutTurns } from '../../l10n/writing_direction.ts'
 import styles from './UserScriptNotes.module.css'
 import { userScriptRepository } from './userscript_repository.ts'
 
@@ -32,18 +33,27 @@ export function UserScriptNotes({ source, isNew, showsNews }: UserScriptNotesPro
       clearTimeout(timer)
     }
   }, [header])
+  const turned = useMemo(() => turnedLines(source).map(String), [source])
   if (!outline) return null
   const { leftOut, hosts, replaces, newSites, newHosts, newGrants } = outline
   const knownHosts = showsNews ? hosts.filter((host) => !newHosts.includes(host)) : hosts
   return (
     <ul className={styles.notes} data-testid="userscript-notes">
       {isNew && replaces !== undefined && (
-        <li>{pair(`将替换已安装的脚本：${replaces}`, `Replaces the installed script: ${replaces}`)}</li>
+        <li>{pair('将替换已安装的脚本：', 'Replaces the installed script: ') + withoutTurns(replaces)}</li>
       )}
       <Note
         look="warning"
         title={pair('以下各行无法使用，已忽略：', 'Left out, because they can’t be used: ')}
         names={leftOut}
+      />
+      <Note
+        look="warning"
+        title={pair(
+          '含隐藏字符、显示顺序与实际不同的行：',
+          'Hidden characters make these lines read differently from what they do: ',
+        )}
+        names={turned}
       />
       {showsNews && (
         <>

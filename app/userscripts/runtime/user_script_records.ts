@@ -1,4 +1,5 @@
 import { appLocaleProvider, pair } from '../../l10n/l10n.ts'
+import { withoutTurns } from '../../l10n/writing_direction.ts'
 import { StateError } from '../../platform/state_error.ts'
 import { store } from '../../platform/store.ts'
 import { JsonFields, jsonText } from './json_fields.ts'
@@ -106,7 +107,7 @@ export function readUserScriptManifest(value: unknown): UserScriptManifest {
   fields.optionalFlag('default_enabled')
   return {
     id: fields.text('id'),
-    version: fields.text('version'),
+    version: withoutTurns(fields.text('version')),
     enabled: fields.flag('enabled'),
     name: {
       base: fields.optionalText('display_name'),
@@ -132,7 +133,8 @@ function memberOf<M>(members: Readonly<Record<string, M>>, text: string): M | un
 
 export function localizedText({ base, translations }: UserScriptLocalizedText): string | undefined {
   const [region, language] = store.get(appLocaleProvider) === 'en' ? ['en-us', 'en'] : ['zh-cn', 'zh']
-  return memberOf(translations, region) ?? memberOf(translations, language) ?? base
+  const text = memberOf(translations, region) ?? memberOf(translations, language) ?? base
+  return text && withoutTurns(text)
 }
 
 export function displayName({ name, id }: UserScriptManifest): string {

@@ -11,7 +11,15 @@ type Callback = (...details: unknown[]) => void
 type Api = Readonly<Record<string, unknown>>
 
 /** What a script finds under the names that it declares: `GM_getValue` and the like, and their newer forms in `GM`. */
-export function createApi(link: ScriptLink): Api {
+export function createApi(given: ScriptLink): Api {
+  const link: ScriptLink = {
+    ...given,
+    ask: (command, data, answered) => given.ask(command, data, answered ?? tellFailure),
+  }
+  // What nobody in the script hears of is told where its other errors are.
+  const tellFailure: Answered = (error) => {
+    if (error !== null) given.ask('Ran', bare({ runAt: given.beginning.runAt, error }))
+  }
   const { info, resources, grant } = link.beginning
   const values = openValues(link)
   const requests = openRequests(link)

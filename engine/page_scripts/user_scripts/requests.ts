@@ -28,6 +28,8 @@ const { toString: queryText, has: hasQuery } = URLSearchParams.prototype
 export function openRequests(link: ScriptLink) {
   const running: Record<string, Running | undefined> = bare({})
   let lastRequest = 0
+  const { runAt, fileName } = link.beginning
+  const tellFailure = (error: string | null) => link.ask('Ran', bare({ runAt, error }))
 
   function send(given: Details, ended?: (type: string, response: unknown) => void): { abort: () => void } {
     const details = bare({ ...given })
@@ -52,8 +54,12 @@ export function openRequests(link: ScriptLink) {
       }
       const callback = (event.upload ? upload : details)[`on${type}`]
       if (type === 'loadend' && !event.upload) delete running[id]
+      // Whoever waits for it in vain is told where the script's other errors are, if this names the script.
+      if (ended && event.error !== null)
+        defineProperty(response, 'stack', bare({ value: `${fileName}: ${event.error}` }))
       if (!event.upload) ended?.(type, response)
       if (typeof callback === 'function') apply(callback as Callback, response, [response])
+      else if (type === 'error' && !event.upload && !ended) tellFailure(event.error)
     }
     const asked = bare({
       id,

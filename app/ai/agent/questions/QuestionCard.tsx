@@ -11,11 +11,12 @@ import { displayText, effectiveUrl } from '../../../browser/tabs/tab_state.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { useNoticed } from '../../../design/press/noticed.ts'
 import { appLocaleProvider } from '../../../l10n/l10n.ts'
+import { apart } from '../../../l10n/writing_direction.ts'
 import { LeaveChat } from '../../chat/messages/chat_host.ts'
 import { agentWorkspaceController } from '../workspace/agent_workspace.ts'
 import { answerQuestion, markSeen } from './agent_questions.ts'
 import styles from './QuestionCard.module.css'
-import { apart, endsWithReturn, wordsOf } from './question_words.ts'
+import { endsWithReturn, wordsOf } from './question_words.ts'
 
 /** The browser's own question, with the buttons that answer it. */
 export function QuestionCard({ question }: { readonly question: AgentQuestion }) {

@@ -1,5 +1,6 @@
 import type { AgentQuestion } from '../../../../protocol/agent_questions.ts'
 import { pair } from '../../../l10n/l10n.ts'
+import { apart } from '../../../l10n/writing_direction.ts'
 
 interface QuestionWords {
   readonly title: string
@@ -11,11 +12,6 @@ interface QuestionWords {
   readonly no: string
   /** Something is lost with a yes. */
   readonly isDestructive?: boolean
-}
-
-/** Marks in a quoted name that turn the direction of writing would turn our own words, too. */
-export function apart(name: string): string {
-  return `\u2068${name.replace(/[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')}\u2069`
 }
 
 /** Says plainly what will happen. What pages and bookmarks are called is quoted: it must not pass for our own words. */

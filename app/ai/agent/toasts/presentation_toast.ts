@@ -7,9 +7,9 @@ import { findTab } from '../../../browser/tabs/open_tabs.ts'
 import { activeTabIdProvider } from '../../../browser/workspace/workspace.ts'
 import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
+import { apart } from '../../../l10n/writing_direction.ts'
 import { store } from '../../../platform/store.ts'
 import { agentQuestionsProvider, seenQuestionsProvider } from '../questions/agent_questions.ts'
-import { apart } from '../questions/question_words.ts'
 import {
   type AgentPresentationRequest,
   agentWorkspaceController,
