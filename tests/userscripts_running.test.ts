@@ -119,16 +119,17 @@ test('one script that throws, at once or later, harms no other, and its error is
       code: `setTimeout(() => { throw new Error('later') })`,
     }),
     await install({ name: 'Promise', match, code: `Promise.reject(new Error('promised'))` }),
+    await install({ name: 'Undeclared', match, code: `GM_addStyle('')` }),
     await install({ name: 'Fine', match, code: note('fine', '1') }),
   ]
   await notes(await open(site.url('/errors')), 'fine')
   const failures = await tabs.run(async () => {
-    await testTabs.until(() => testScripts.inFront().failedRuns.length === 3)
+    await testTabs.until(() => testScripts.inFront().failedRuns.length === 4)
     return testScripts.inFront().failedRuns
   })
   const shown = failures.map(({ scriptId, error }): [string, string] => {
-    const [, message, place] = /^(.*)\n.*?(\w+:\d+):/.exec(error) ?? []
-    return [scriptId, `${message} in ${place}`]
+    const [, message, places = ''] = /^(.*)\n(.*)$/s.exec(error) ?? []
+    return [scriptId, `${message} in ${places.match(/\w+:-?\d+(?=:)/g)}`]
   })
   assert.deepEqual(
     new Map(shown),
@@ -136,6 +137,7 @@ test('one script that throws, at once or later, harms no other, and its error is
       [ids[0], 'Error: at once in Now:7'],
       [ids[1], 'Error: later in Soon:7'],
       [ids[2], 'Error: promised in Promise:6'],
+      [ids[3], 'ReferenceError: GM_addStyle is not defined; declare @grant GM_addStyle in Undeclared:6'],
     ] as [string, string][]),
   )
 })

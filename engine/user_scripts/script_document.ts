@@ -26,7 +26,7 @@ import {
   setScriptCookie,
 } from './script_cookies.ts'
 import { headersOf, runScriptRequest, type ScriptRequest } from './script_requests.ts'
-import { withOwnLines } from './script_text.ts'
+import { errorForAuthor } from './script_text.ts'
 import type { UserScripts } from './user_scripts.ts'
 import type { ViewUserScripts } from './view_user_scripts.ts'
 
@@ -137,7 +137,7 @@ export class ScriptDocument {
       const { error } = data as { error: string | null }
       return this.#news(id, command, {
         runAt,
-        error: error && withOwnLines(error, run, owner.placeOf(run, pageUrl)),
+        error: error && errorForAuthor(error, run, owner.placeOf(run, pageUrl)),
       })
     }
     const wish = data as CookieWish

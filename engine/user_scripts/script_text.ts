@@ -1,5 +1,9 @@
 import type { UserScriptRun } from '../../protocol/user_script_runs.ts'
-import type { HandoverNames, UserScriptBeginning } from '../../protocol/user_script_world.ts'
+import {
+  type HandoverNames,
+  isUserScriptGrant,
+  type UserScriptBeginning,
+} from '../../protocol/user_script_world.ts'
 import { readPageScript } from '../views/page_scripts.ts'
 import { pageWorldLinkFor } from '../views/page_world.ts'
 
@@ -93,16 +97,29 @@ function inDocument(url: string, parts: readonly string[], run: UserScriptRun): 
   return `(() => {\nif (!(${isHere})) return\n${text}\n})()\n//# sourceURL=${fileNameOf(run)}`
 }
 
-/** An error names its places in the script, as its author has written it. */
-export function withOwnLines(error: string, run: UserScriptRun, place: Place): string {
+/** An error names its places in the script, as its author has written it, and what the header lacks. */
+export function errorForAuthor(error: string, run: UserScriptRun, place: Place): string {
   const { own, inPage = own } = scriptTexts(run, place)
-  const linesAround = inPage.slice(0, inPage.indexOf(run.code)).split('\n').length - 1 + run.linesBefore
-  const parts = error.split(`${fileNameOf(run)}:`)
-  return parts
-    .map((part, index) =>
-      index === 0 ? part : part.replace(/^\d+/, (line) => String(Number(line) - linesAround)),
-    )
-    .join(`${run.info.name}:`)
+  const linesAbove = inPage.slice(0, inPage.indexOf(run.code)).split('\n').length - 1
+  const lineCount = run.code.split('\n').length
+  const { name } = run.info
+  const inScript = `${fileNameOf(run)}:`
+  const placeOf = (line: number) =>
+    line > run.linesBefore ? `${name}:${line - run.linesBefore}` : `${name} @require:${line}`
+  const [message = '', ...places] = error.split(/\n(?= +at )/)
+  const shown = places.flatMap((each) => {
+    const [before, ...rest] = each.split(inScript)
+    const lines = rest.map((part) => Number.parseInt(part, 10) - linesAbove)
+    // What is ours, around the script, tells its author nothing.
+    if (lines.some((line) => line < 1 || line > lineCount)) return []
+    return before + rest.map((part, at) => part.replace(/^\d+/, placeOf(lines[at] as number))).join('')
+  })
+  return [message.replace(inScript, `${name}:`) + missingGrant(message, run), ...shown].join('\n')
+}
+
+function missingGrant(message: string, { grant }: UserScriptRun): string {
+  const [, name = ''] = /\b(GM[_.]\w+) is not (?:defined|a function)/.exec(message) ?? []
+  return isUserScriptGrant(name) && !grant.includes(name) ? `; declare @grant ${name}` : ''
 }
 
 function fileNameOf({ id, info }: UserScriptRun): string {

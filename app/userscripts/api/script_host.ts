@@ -69,7 +69,7 @@ async function serve(tab: BrowserTabRuntime, { scriptId, command, data }: Messag
       if (error !== null)
         page.noteFailure({
           scriptId,
-          error: String(error),
+          error: withoutTurns(String(error)),
           runAt: runAt === 'documentStart' ? runAt : 'documentEnd',
         })
       return undefined
