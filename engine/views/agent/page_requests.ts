@@ -25,9 +25,13 @@ const documentLimitMs = 15_000
 export class PageRequests {
   readonly #pending = new Map<string, Protocol.Network.ResourceType | undefined>()
   readonly #session: Promise<CDPSession | undefined>
+  /** Frames that have asked for their first document, and when. */
+  readonly #emptyFrames = new Map<string, number>()
+  readonly #frames: LiveView['frames']
   #beganAtMs = 0
 
-  constructor({ session, targetId }: LiveView) {
+  constructor({ session, targetId, frames }: LiveView) {
+    this.#frames = frames
     // The end of a document's own request is told to nobody when it comes from another process.
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id === targetId) this.#pending.clear()
@@ -38,13 +42,20 @@ export class PageRequests {
   /** What was under way before counts no more. */
   begin(): void {
     this.#pending.clear()
+    this.#emptyFrames.clear()
     this.#beganAtMs = performance.now()
   }
 
   get isQuiet(): boolean {
     const passedMs = performance.now() - this.#beganAtMs
     const isDocument = this.#pending.values().some((type) => type === 'Document')
-    return this.#pending.size === 0 || passedMs > (isDocument ? documentLimitMs : limitMs)
+    const hasAll = this.#pending.size === 0 || passedMs > (isDocument ? documentLimitMs : limitMs)
+    return hasAll && !this.#emptyFrames.entries().some(([id, sinceMs]) => this.#isComing(id, sinceMs))
+  }
+
+  #isComing(frameId: string, sinceMs: number): boolean {
+    const url = this.#frames.get(frameId)?.document.url
+    return (url === '' || url === 'about:blank') && performance.now() - sinceMs < limitMs
   }
 
   async untilQuiet(): Promise<void> {
@@ -60,10 +71,14 @@ export class PageRequests {
     const session = await view.connection()?.createSession({ targetId } as Protocol.Target.TargetInfo)
     if (!session) return undefined
     session.on('Network.requestWillBeSent', ({ requestId, type, frameId }) => {
+      const now = performance.now()
       // How one of a frame ends is told elsewhere.
-      if (type === 'Document' && frameId !== targetId) return
-      if (type === 'Document') this.#beganAtMs = performance.now()
-      const isLate = performance.now() - this.#beganAtMs > answerBeginsMs
+      if (type === 'Document' && frameId !== targetId) {
+        if (frameId !== undefined) this.#emptyFrames.set(frameId, now)
+        return
+      }
+      if (type === 'Document') this.#beganAtMs = now
+      const isLate = now - this.#beganAtMs > answerBeginsMs
       if (counted.has(type) && !isLate) this.#pending.set(requestId, type)
     })
     const forget = ({ requestId }: { readonly requestId: string }) => void this.#pending.delete(requestId)
