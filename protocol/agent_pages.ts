@@ -88,6 +88,8 @@ export interface AgentPageActResult {
   readonly isUnknown?: boolean
   /** The person decides before the next one. */
   readonly needs?: AgentPageNeed
+  /** What stands on that which was pressed, for the person; empty where nobody knows. */
+  readonly pressed?: readonly string[]
   /** What is different since, for the model; empty when nothing is. */
   readonly changes: string
   /** Tabs that the page has opened, behind the others. */

@@ -91,6 +91,10 @@ export const AgentToolActivityKind = enumeration('AgentToolActivityKind', [
   'adaptationNeedsReview',
   /** The person has released a tab while the assistant still needed it. */
   'releaseTab',
+  /** A step was for the person; the target is what was to be pressed. */
+  'leaveToPerson',
+  /** The target is what stands on it. */
+  'pressInPage',
 ])
 
 /** One thing that a tool did. */

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { AgentToolOperation } from '../../../protocol/agent_tools.ts'
+import type { AgentToolActivity, AgentToolOperation } from '../../../protocol/agent_tools.ts'
 import { declareTool, foreignText, type ToolCall, type ToolResult } from '../runner/agent_tool.ts'
 import { pagesAgentId } from './pages_assistant.ts'
 
@@ -46,12 +46,16 @@ declareTool({
 async function delegate(task: string, call: ToolCall): Promise<ToolResult> {
   const title = task.replace(/\s+/g, ' ').slice(0, longestTitle)
   let count = 0
+  const left: AgentToolActivity[] = []
   const note = ({ activities = [] }: AgentToolOperation) => {
-    for (const { kind, count: steps = 0 } of activities) if (/^pageActions/.test(kind)) count += steps
+    for (const activity of activities) {
+      if (/^pageActions/.test(activity.kind)) count += activity.count ?? 0
+      if (activity.kind === 'leaveToPerson' && activity.target) left.push(activity)
+    }
   }
   const end = (output: string): ToolResult => {
     const actions = count > 0 ? [{ kind: 'pageActionsCompleted', count } as const] : []
-    return { output, activities: [...actions, ...call.core.agentTabs.releasedAt(call.shownAt)] }
+    return { output, activities: [...actions, ...left, ...call.core.agentTabs.releasedAt(call.shownAt)] }
   }
   try {
     const result = await call.core.runner.delegate({ agentId: pagesAgentId, title, task, note }, call)

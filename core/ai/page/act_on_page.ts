@@ -18,6 +18,8 @@ interface Stop {
   readonly why: string
   readonly isUnknown?: boolean | undefined
   readonly view?: PageNow | undefined
+  /** The person has gone on in the tab. */
+  readonly left?: AgentToolActivity
 }
 
 /** Steps in one tab, one after the other, until one fails or the person has to go on. */
@@ -31,13 +33,17 @@ export async function actOnPage(
   let tabId = wishedTab === 'new' ? undefined : tabOf(call, wishedTab)
   let done = 0
   let view: PageNow | undefined
+  const pressed: AgentToolActivity[] = []
   const end = (stop?: Stop): ToolResult => {
     const all = `${tabId === undefined ? '' : `Tab ${tabId}: `}${done} of ${steps.length} steps done.`
     const shown = stop?.view ?? view
     return {
       output: stop ? `${all} Not the next one: ${stop.why}` : all,
       ...(shown && { view: shown }),
-      activities: [activityOf(done, stop), ...(stop?.why === theirsNow ? agentTabs.releasedAt(task) : [])],
+      activities: [
+        ...activitiesOf(done, stop, stop?.why === theirsNow ? agentTabs.releasedAt(task) : []),
+        ...pressed,
+      ],
     }
   }
   while (done < steps.length) {
@@ -59,10 +65,11 @@ export async function actOnPage(
     if (answer.is === 'gone') return end({ why: theirsNow })
     if (answer.is === 'person') {
       const why = 'the person has had the tab since you last looked. See what they have done there.'
-      return end({ why, isUnknown: true, view: await seePage(id, {}, call) })
+      return end({ why, left: { kind: 'leaveToPerson' }, view: await seePage(id, {}, call) })
     }
     const result = answer.value
     done += result.done
+    for (const target of result.pressed ?? []) pressed.push({ kind: 'pressInPage', target })
     for (const opened of result.openedTabIds) agentTabs.adopt(task, opened)
     const opened = result.openedTabIds.at(-1)
     if (result.needs) {
@@ -79,6 +86,17 @@ export async function actOnPage(
       return end({ why: result.failure ?? 'nobody knows why', isUnknown: result.isUnknown })
   }
   return end()
+}
+
+function activitiesOf(
+  count: number,
+  stop: Stop | undefined,
+  released: readonly AgentToolActivity[],
+): readonly AgentToolActivity[] {
+  const ofPerson = stop?.left ? [stop.left] : released
+  // What is theirs has not failed.
+  if (ofPerson.length === 0) return [activityOf(count, stop)]
+  return count === 0 ? ofPerson : [activityOf(count, undefined), ...ofPerson]
 }
 
 function activityOf(count: number, stop: Stop | undefined): AgentToolActivity {
@@ -120,5 +138,6 @@ async function settle(need: AgentPageNeed, tabId: string, call: ToolCall): Promi
     need.kind === 'lastStep'
       ? 'this one is for the person to do, and they have had the tab for it. See whether they have done it, and do not press it yourself.'
       : 'only the person can do this, and they have had the tab for it. Go on from what you see now.'
-  return { why, view: await seePage(tabId, {}, call) }
+  const left = { kind: 'leaveToPerson', ...(need.kind === 'lastStep' && { target: need.label }) } as const
+  return { why, left, view: await seePage(tabId, {}, call) }
 }

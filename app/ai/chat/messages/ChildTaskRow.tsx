@@ -17,7 +17,7 @@ interface ChildTaskRowProps {
 export function ChildTaskRow({ task, conversation }: ChildTaskRowProps) {
   const texts = useTexts().conversation
   const assistants = useAtomValue(agentSettingsProvider)?.assistants
-  const { agentId, status } = task
+  const { agentId, title, status } = task
   const isLaunched = status === 'launched'
   return (
     <PressableBox
@@ -26,7 +26,9 @@ export function ChildTaskRow({ task, conversation }: ChildTaskRowProps) {
       onTap={isLaunched ? () => void openChildTask(conversation, task) : undefined}
     >
       <FileSearch aria-hidden size={18} />
-      <span className={styles.name}>{assistants?.find(({ id }) => id === agentId)?.name ?? agentId}</span>
+      <span className={styles.name}>
+        {assistants?.find(({ id }) => id === agentId)?.name ?? agentId} <small>{title}</small>
+      </span>
       <span className={styles.status}>
         {isLaunched
           ? texts.openChildTask

@@ -16,7 +16,7 @@ import { PulsingStatusIcon } from './PulsingStatusIcon.tsx'
 import { pageStepLines } from './page_steps.ts'
 import { ShimmerStatusText } from './ShimmerStatusText.tsx'
 import styles from './ToolStep.module.css'
-import { describeAgentToolCall, describeToolActivity } from './tool_call_display.ts'
+import { activitiesOf, describeAgentToolCall, describeToolActivity } from './tool_call_display.ts'
 
 interface ToolStepProps {
   readonly operation: AgentToolOperation
@@ -29,10 +29,10 @@ interface ToolStepProps {
 /** What a tool was asked, and what came of it. */
 export function ToolStep({ operation, isCurrent, task, conversation }: ToolStepProps) {
   const texts = useTexts()
-  const { state, activities = [], toolName, kind } = operation
+  const { state, toolName, kind } = operation
   const { icon, title, detail, colour } = describeAgentToolCall(operation, texts)
   const isActive = isCurrent && state.tag === 'started'
-  const lines = activities
+  const lines = activitiesOf(operation)
     .map((activity) => ({
       text: shortenUrlsForDisplay(describeToolActivity(activity, texts.conversation.tool)),
       link: webAddressOf(activity.target),

@@ -11,14 +11,15 @@ const mostLines = 8
 const longestText = 120
 
 /**
- * What an assistant has put into a page, and where it has gone: the person may want to know it later. Presses and
- * scrolling say nothing without the page.
+ * What an assistant has put into a page, and where it has gone: the person may want to know it later. Scrolling says
+ * nothing without the page.
  */
 export function pageStepLines({ kind, state, activities = [] }: AgentToolOperation): readonly StepLine[] {
   if (kind !== 'pageAct' || state.tag !== 'succeeded' || state.request.tag !== 'raw') return []
+  const pressed = activities.filter((activity) => activity.kind === 'pressInPage').values()
   return stepsIn(state.request.argumentsJson)
     .slice(0, activities[0]?.count ?? 0)
-    .flatMap(lineOf)
+    .flatMap((step) => lineOf(step, step.do === 'press' ? pressed.next().value?.target : undefined))
     .slice(0, mostLines)
 }
 
@@ -32,7 +33,7 @@ function stepsIn(argumentsJson: string): readonly Readonly<Record<string, unknow
   }
 }
 
-function lineOf(step: Readonly<Record<string, unknown>>): readonly StepLine[] {
+function lineOf(step: Readonly<Record<string, unknown>>, pressed: string | undefined): readonly StepLine[] {
   const words = (value: unknown) => {
     const text = (Array.isArray(value) ? value.join(', ') : String(value ?? '')).trim()
     const cut = cutText(text, longestText)
@@ -49,6 +50,8 @@ function lineOf(step: Readonly<Record<string, unknown>>): readonly StepLine[] {
       return line(pair(`输入“${words(step.text)}”`, `Typed “${words(step.text)}”`))
     case 'choose':
       return line(pair(`选择“${words(step.values)}”`, `Chose “${words(step.values)}”`))
+    case 'press':
+      return pressed ? line(pair(`点按“${words(pressed)}”`, `Pressed “${words(pressed)}”`)) : []
     default:
       return []
   }

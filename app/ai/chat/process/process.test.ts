@@ -92,10 +92,14 @@ test('what was put into a page stands under its step, as far as it was done', ()
     pageStepLines({
       ...called({ tag: 'succeeded', request: { tag: 'raw', argumentsJson } }),
       kind: 'pageAct',
-      activities: [{ kind: 'pageActionsPartial', count: 5 } as never],
+      activities: [
+        { kind: 'pageActionsPartial', count: 5 },
+        { kind: 'pressInPage', target: 'Reply' },
+      ] as never,
     }).map(({ text, link }) => [text, link])
   assert.deepEqual(linesOf(JSON.stringify({ steps })), [
     ['打开 shop.test', 'http://shop.test/a?b=c'],
+    ['点按“Reply”', undefined],
     ['输入“Hi Ines”', undefined],
     ['选择“M, L”', undefined],
   ])

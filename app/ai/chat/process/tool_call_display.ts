@@ -25,13 +25,21 @@ interface AgentToolCallDisplay {
   readonly colour: string
 }
 
+/** Presses stand among the other steps in a page. */
+export function activitiesOf({ activities = [] }: AgentToolOperation): readonly AgentToolActivity[] {
+  return activities.filter(({ kind }) => kind !== 'pressInPage')
+}
+
+const ofPerson: ReadonlySet<AgentToolActivity['kind']> = new Set(['releaseTab', 'leaveToPerson'])
+
 /** Another assistant's: what it has done stands below, and what it says in the answer. */
 const tasks: ReadonlySet<AgentToolKind> = new Set(['runAgent', 'waitAgent'])
 
 type ToolTexts = Texts['conversation']['tool']
 
 /** A tool's call as a person understands it. */
-export function describeAgentToolCall(operation: AgentToolOperation, texts: Texts): AgentToolCallDisplay {
+export function describeAgentToolCall(called: AgentToolOperation, texts: Texts): AgentToolCallDisplay {
+  const operation = { ...called, activities: activitiesOf(called) }
   const { tool } = texts.conversation
   return {
     icon: toolKindIcon(operation.kind),
@@ -53,7 +61,8 @@ function toolKindIcon(kind: AgentToolKind): LucideIcon {
 }
 
 function titleOf({ kind, toolName, state, activities = [] }: AgentToolOperation, texts: ToolTexts): string {
-  const [activity, ...others] = activities.filter((each) => each.kind !== 'releaseTab')
+  const ofAssistant = activities.filter((each) => !ofPerson.has(each.kind))
+  const [activity, ...others] = ofAssistant.length > 0 ? ofAssistant : activities
   if (state.tag === 'succeeded' && activity && !tasks.has(kind)) {
     return others.length === 0
       ? describeToolActivity(activity, texts)
@@ -177,6 +186,12 @@ export function describeToolActivity(activity: AgentToolActivity, texts: ToolTex
         `你已释放标签页“${target}”，助手不再使用它`,
         `You released “${target}”: the assistant leaves it alone`,
       )
+    case 'leaveToPerson':
+      return activity.target
+        ? pair(`“${target}”由你来按`, `“${target}” was left to you`)
+        : pair('你接手了这个标签页', 'You went on in this tab')
+    case 'pressInPage':
+      return pair(`点按“${target}”`, `Pressed “${target}”`)
     default: {
       const sentence = activities[kind]
       return typeof sentence === 'string' ? sentence : sentence({ target, from, to, count })
