@@ -203,6 +203,8 @@ export type AgentThreadNews = ValueOf<typeof AgentThreadNews>
 export const AgentThreadsNews = union('AgentThreadsNews', {
   catalog: { target: ConversationTarget },
   dataChange: { change: AgentDataChangeEvent },
+  /** A run is over that has had something done in pages, and nobody has stopped it. */
+  taskEnded: { threadId: text, title: text, hasFailed: bool },
 })
 export type AgentThreadsNews = ValueOf<typeof AgentThreadsNews>
 

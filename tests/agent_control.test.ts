@@ -32,10 +32,12 @@ test('the person takes a form over in the middle, and what they write there stay
   await person.closeChat()
   const page = await person.pageAt(form)
   await page.waitForFunction("document.querySelector('[name=first]').value === 'Jonas'")
+  await person.window.waitForSelector('[data-testid="agent-at-work"]')
   await page.click('[name=street]')
   await page.keyboard.type('Lindenallee 7')
   await person.returnTab()
   await person.waitForEnd()
+  await person.window.waitForSelector('[data-testid="agent-task-end-toast"]')
   assert.deepEqual(
     sites.forms.members.map(({ first, last, street, postcode }) => [first, last, street, postcode]),
     [['Jonas', 'Weber', 'Lindenallee 7', '10115']],
@@ -109,7 +111,7 @@ test('what ends in mid-task leaves its tabs and no glow, and the chat says so', 
     `question: ${question}`,
     'process: 1 step failed',
     'failure: This reply was interrupted. Try again. Show reason',
-    'task: Vexlan Pages View task',
+    `task: Vexlan Pages ${question} View task`,
   )
   await again.closeChat()
   await again.showAgentTabs()

@@ -9,9 +9,11 @@ import {
   focusWindow,
   workspaceGraphProvider,
 } from '../../browser/workspace/workspace.ts'
+import { pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { deferredServices } from '../../shell/deferred_services.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
+import { agentQuestionsProvider } from '../agent/questions/agent_questions.ts'
 import { aiAgentAvailable } from '../switch/ai_switch.ts'
 import { ordinaryChats } from './conversation/conversation_in_front.ts'
 import { isChatOpenProvider, leadsToChatProvider } from './page/open_chats.ts'
@@ -45,10 +47,16 @@ export async function showChat(threadId: string): Promise<void> {
 }
 
 onWindowCommand('askQuickQuestion', toggleQuickQuestion)
-mainMenu.add('quick-qa', (get) =>
-  get(aiAgentAvailable) && get(desktopLayoutProvider)
-    ? { title: 'Vexlan AI', icon: MessageCircle, onSelected: toggleQuickQuestion }
-    : undefined,
-)
+mainMenu.add('quick-qa', (get) => {
+  const [question] = get(agentQuestionsProvider)
+  // A phone has other ways to begin a chat, but none back to one that waits.
+  if (!get(aiAgentAvailable) || !(question || get(desktopLayoutProvider))) return undefined
+  return {
+    title: 'Vexlan AI',
+    subtitle: question && pair('等待你的回答', 'Waiting for you'),
+    icon: MessageCircle,
+    onSelected: () => (question ? void showChat(question.threadId) : toggleQuickQuestion()),
+  }
+})
 
 deferredServices.add('chat_page', prepareChatPage)

@@ -24,6 +24,7 @@ import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { isHomeContent } from '../tabs/tab_state.ts'
 import { startPageArrivalProvider, type WorkspaceWindow } from '../workspace/workspace.ts'
 import styles from './DesktopToolbar.module.css'
+import { MainMenuCount } from './menus/MainMenuCount.tsx'
 import { mainMenuProvider } from './menus/main_menu.ts'
 import { PageMenuButton } from './menus/PageMenuButton.tsx'
 import { HistoryMenu } from './navigation/HistoryMenu.tsx'
@@ -174,6 +175,7 @@ function MoreButton() {
           onClick={open}
         >
           <ChevronDown size={12} strokeWidth={2.5} aria-hidden />
+          <MainMenuCount />
         </button>
       )}
     />

@@ -36,6 +36,11 @@ export function setToolbarHeight(height: number): void {
 export function setSideBarWidth(width: number): void {
   store.set(sideBarWidth, width)
 }
+const noticeHeight = atom(0)
+/** Below the page there is room for a notice of this height, which tells the person what to do in it. */
+export function setNoticeHeight(height: number): void {
+  store.set(noticeHeight, height)
+}
 
 /** Where the page in front stands: whatever of it the bars would cover, nobody could reach. */
 export const pageAreaProvider = atom((get): Rect => {
@@ -46,5 +51,5 @@ export const pageAreaProvider = atom((get): Rect => {
   const [left, top, bottom] = get(desktopLayoutProvider)
     ? [get(sideBarWidth), get(toolbarHeight), 0]
     : [0, 0, barHeight]
-  return { left, top, width: width - left, height: Math.max(height - top - bottom, 0) }
+  return { left, top, width: width - left, height: Math.max(height - top - bottom - get(noticeHeight), 0) }
 })

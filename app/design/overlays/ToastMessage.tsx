@@ -24,6 +24,8 @@ export interface ToastMessageProps {
   readonly closeTestId?: string | undefined
   /** Until somebody presses one of its buttons, or its owner takes it away. */
   readonly stays?: boolean | undefined
+  /** Whoever shows it has made room there, and says so with `--notice-room` and `--notice-height`. */
+  readonly isBelowPage?: boolean | undefined
   /** Somebody has closed it without its action. */
   readonly onClosed?: (() => void) | undefined
   readonly testId?: string | undefined
@@ -47,6 +49,7 @@ export function ToastMessage({
   action,
   closeTestId,
   stays = false,
+  isBelowPage = false,
   onClosed,
   testId,
   onDismissed,
@@ -79,6 +82,7 @@ export function ToastMessage({
     <div
       className={styles.place}
       data-stays={stays || undefined}
+      data-below-page={isBelowPage || undefined}
       data-leaving={isLeaving || undefined}
       data-calm={isNoticed || undefined}
       data-testid={testId}

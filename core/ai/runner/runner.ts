@@ -265,6 +265,17 @@ export class AgentRunner {
     abort.abort()
     finish()
     this.#goOn(execution)
+    this.#tellEnd(execution, end)
+  }
+
+  /** Such a run takes a while, and the person does something else meanwhile. */
+  #tellEnd({ id, thread, shownAt }: Execution, { status }: RunEnd): void {
+    if (shownAt || status === 'cancelled') return
+    const db = this.#core.db()
+    if (!db.get('SELECT 1 FROM agent_thread WHERE parent_run_id = ?', id)) return
+    const { id: threadId, title } = threadByNumber(db, thread)
+    const hasFailed = status !== 'completed'
+    this.#core.threads.tell(calls.AgentThreadsNews.of.taskEnded({ threadId, title, hasFailed }))
   }
 
   #goOn(ended: Execution): void {

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { TabClaimRim } from '../../../design/surface/TabClaimRim.tsx'
 import { pair, useTexts } from '../../../l10n/l10n.ts'
 import { agentQuestionsProvider } from '../questions/agent_questions.ts'
-import { isTakenByPerson } from '../questions/question_words.ts'
+import { endsWithReturn, isTakenByPerson } from '../questions/question_words.ts'
 import {
   type AgentTabClaimPhase,
   agentTabClaimProvider,
@@ -21,9 +21,9 @@ const fadeMs = 250
 export function ClaimMark({ tabId }: { readonly tabId: string }) {
   const claim = useAtomValue(agentTabClaimProvider(tabId))
   const isOneOfMany = useAtomValue(areManyClaimed)
-  const isTheirs = useAtomValue(agentQuestionsProvider).some(
-    (question) => question.tabId === tabId && isTakenByPerson(question),
-  )
+  const question = useAtomValue(agentQuestionsProvider).find((each) => each.tabId === tabId)
+  const isTheirs = question !== undefined && isTakenByPerson(question)
+  const isAsked = question !== undefined && !endsWithReturn(question)
   const texts = useTexts().browser.tabOverview
   const [isGlowing, setGlowing] = useState(claim !== undefined)
   if (claim && !isGlowing) setGlowing(true)
@@ -43,9 +43,10 @@ export function ClaimMark({ tabId }: { readonly tabId: string }) {
       : texts.agentStateWaitingTakeover,
     idle_held: texts.agentStateIdleHeld,
   }
-  const light = phase === 'waiting_user_takeover' ? 'waiting' : 'working'
+  const label = isAsked ? pair('等待你的回答', 'Waiting for you') : phase && labels[phase]
+  const light = isAsked || phase === 'waiting_user_takeover' ? 'waiting' : 'working'
   // Colours alone don't tell everybody that it is their turn.
-  const words = claim?.actionText || (light === 'waiting' ? labels.waiting_user_takeover : undefined)
+  const words = (!isAsked && claim?.actionText) || (light === 'waiting' ? label : undefined)
   return (
     <>
       {claim && words && (
@@ -55,9 +56,9 @@ export function ClaimMark({ tabId }: { readonly tabId: string }) {
       )}
       <TabClaimRim
         light={phase && light}
-        isStill={phase === 'idle_held' || isTheirs || isOneOfMany}
+        isStill={(phase === 'idle_held' && !isAsked) || isTheirs || isOneOfMany}
         role="img"
-        aria-label={phase && labels[phase]}
+        aria-label={label}
         aria-hidden={phase === undefined}
         data-testid={`agent-tab-claim-glow-${tabId}`}
       />

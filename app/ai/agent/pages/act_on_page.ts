@@ -1,6 +1,12 @@
-import type { AgentPageActResult, AgentPageActWish } from '../../../../protocol/agent_pages.ts'
+import type {
+  AgentPageActResult,
+  AgentPageActWish,
+  AgentPageTarget,
+  AgentPageView,
+} from '../../../../protocol/agent_pages.ts'
 import { attend } from './attended_tab.ts'
 import { describeChanges } from './describe_changes.ts'
+import { noteLastStep } from './last_steps.ts'
 import { agentTab, viewTab } from './look_at_page.ts'
 import { PageSteps, StepRefused } from './page_steps.ts'
 
@@ -19,11 +25,14 @@ export async function actOnAgentPage(
   attended.refusals = []
   attended.work = { sites }
   const work = new PageSteps(attended, before, AbortSignal.any([signal, attended.taken]))
+  const pressed: string[] = []
   let done = 0
   let refused: StepRefused | undefined
   try {
     for (const step of steps) {
+      const label = step.kind === 'press' ? labelIn(work.view, step.target) : undefined
       await work.take(step)
+      if (label !== undefined) pressed.push(label)
       done++
     }
   } catch (error) {
@@ -31,6 +40,9 @@ export async function actOnAgentPage(
     if (attended.taken.aborted) await untilAborted(signal)
     if (!(error instanceof StepRefused)) throw error
     refused = error
+    const step = steps[done]
+    if (error.told.needs?.kind === 'lastStep' && step?.kind === 'press' && typeof step.target === 'string')
+      noteLastStep(tabId, step.target)
   } finally {
     attended.work = undefined
   }
@@ -38,6 +50,7 @@ export async function actOnAgentPage(
   const { openedTabIds, refusals } = attended
   return {
     done,
+    pressed,
     ...refused?.told,
     changes: describeChanges(before, view, {
       refusals,
@@ -46,6 +59,12 @@ export async function actOnAgentPage(
     openedTabIds,
     view,
   }
+}
+
+/** Lines end with a reference, such as `button "Reply" [d1e4]`. */
+function labelIn({ content }: AgentPageView, target: AgentPageTarget): string {
+  const line = content.split('\n').find((each) => each.endsWith(`[${target}]`))
+  return /"(.*?)"/.exec(line ?? '')?.[1] ?? ''
 }
 
 async function untilAborted(signal: AbortSignal): Promise<void> {

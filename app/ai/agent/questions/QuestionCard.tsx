@@ -14,9 +14,9 @@ import { appLocaleProvider } from '../../../l10n/l10n.ts'
 import { apart } from '../../../l10n/writing_direction.ts'
 import { LeaveChat } from '../../chat/messages/chat_host.ts'
 import { agentWorkspaceController } from '../workspace/agent_workspace.ts'
-import { answerQuestion, markSeen } from './agent_questions.ts'
+import { answerQuestion, markSeen, visitedQuestionsProvider } from './agent_questions.ts'
 import styles from './QuestionCard.module.css'
-import { endsWithReturn, wordsOf } from './question_words.ts'
+import { endsWithReturn, isTakenByPerson, wordsOf } from './question_words.ts'
 
 /** The browser's own question, with the buttons that answer it. */
 export function QuestionCard({ question }: { readonly question: AgentQuestion }) {
@@ -29,6 +29,7 @@ export function QuestionCard({ question }: { readonly question: AgentQuestion })
   useEffect(() => markSeen(id), [id])
   const { title, detail, names = [], yes, no, isDestructive } = wordsOf(question)
   const wantsReturn = endsWithReturn(question)
+  const isDoneThere = useAtomValue(visitedQuestionsProvider).has(id) || isTakenByPerson(question)
   const tab = tabId === undefined ? undefined : findTab(tabId)
 
   const answer = async (isAllowed: boolean) => {
@@ -42,11 +43,10 @@ export function QuestionCard({ question }: { readonly question: AgentQuestion })
     leaveChat()
     void openTab(tabId ?? '')
   }
-  // First they do there what is to be done.
-  const returning = [
-    { name: 'return', label: yes, press: () => void answer(true) },
-    { name: 'show-tab', label: no, press: showTab },
-  ]
+  const returnTab = { name: 'return', label: yes, press: () => void answer(true) }
+  const seeTab = { name: 'show-tab', label: no, press: showTab }
+  // The last one is what they most likely want now.
+  const returning = isDoneThere ? [seeTab, returnTab] : [returnTab, seeTab]
   const deciding = [
     { name: 'no', label: no, press: () => void answer(false) },
     { name: 'yes', label: yes, press: () => void answer(true) },

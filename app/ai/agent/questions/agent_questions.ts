@@ -47,3 +47,11 @@ export function markSeen(id: string): () => void {
   change(1)
   return () => change(-1)
 }
+
+/** Those whose tab the person has been in since: most likely they have done there what was up to them. */
+const visited = atom<ReadonlySet<string>>(new Set<string>())
+export const visitedQuestionsProvider = atom((get) => get(visited))
+
+export function markVisited(id: string): void {
+  store.set(visited, (ids) => new Set([...ids, id]))
+}

@@ -1,6 +1,11 @@
 import type { AgentQuestion } from '../../../../protocol/agent_questions.ts'
-import { pair } from '../../../l10n/l10n.ts'
+import { cutText } from '../../../../protocol/page_lengths.ts'
+import { resolveInternalPage } from '../../../browser/tabs/internal_pages.ts'
+import { ownPageName } from '../../../browser/tabs/own_page_names.ts'
+import { currentTranslations, pair } from '../../../l10n/l10n.ts'
 import { apart } from '../../../l10n/writing_direction.ts'
+
+const longestLabel = 32
 
 interface QuestionWords {
   readonly title: string
@@ -66,7 +71,7 @@ export function wordsOf({ kind, ...question }: Pick<AgentQuestion, 'kind' | 'sub
           count === 1
             ? pair('关闭你的这个标签页吗？', 'Close this tab of yours?')
             : pair(`关闭你的 ${count} 个标签页吗？`, `Close ${count} of your tabs?`),
-        names: subjects,
+        names: question.subjects.map((name) => apart(nameOfOwnPage(name))),
         yes: pair('关闭', 'Close'),
         no: pair('保留', 'Keep'),
         isDestructive: true,
@@ -95,6 +100,13 @@ export function wordsOf({ kind, ...question }: Pick<AgentQuestion, 'kind' | 'sub
   }
 }
 
+/** Ours have no title of their own, only an address. */
+function nameOfOwnPage(name: string): string {
+  const page = resolveInternalPage(name)
+  if (name !== '' && page === 'webView') return name
+  return ownPageName(page) ?? currentTranslations().browser.homeTitle
+}
+
 /** What the person has to do in the tab in front of them. */
 export function partOfPerson({ kind, subjects }: Pick<AgentQuestion, 'kind' | 'subjects'>): string {
   const [subject] = subjects
@@ -105,7 +117,9 @@ export function partOfPerson({ kind, subjects }: Pick<AgentQuestion, 'kind' | 's
       '请完成只有你能做的事，例如登录，然后归还标签页',
       'Do what only you can do here, such as signing in, then return the tab',
     )
-  const button = apart(subject)
+  // Else the rest of the sentence would be cut away.
+  const label = cutText(subject, longestLabel)
+  const button = apart(label === subject ? label : `${label}…`)
   return pair(
     `核对后请自己按下“${button}”，然后归还标签页`,
     `Check it and press “${button}” yourself, then return the tab`,

@@ -6,39 +6,45 @@ import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { currentTranslations, pair } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import { showChat } from '../../chat/chat.tsx'
-import { agentQuestionsProvider, seenQuestionsProvider } from '../questions/agent_questions.ts'
+import { bringLastStepIntoSight } from '../pages/last_steps.ts'
+import { agentQuestionsProvider, markVisited, seenQuestionsProvider } from '../questions/agent_questions.ts'
 import { endsWithReturn, partOfPerson, wordsOf } from '../questions/question_words.ts'
 import { agentWorkspaceController } from '../workspace/agent_workspace.ts'
 import { tabInSightProvider } from './presentation_toast.ts'
+import { takeRoomBelowPage } from './room_below_page.ts'
 
 /** A chat that opens, or a card that comes into it, has this long to show the question itself. */
 const patienceMs = 500
 
 const closedIdsProvider = atom<ReadonlySet<string>>(new Set<string>())
-/** The first one that the person can't see. Where a tab is to be returned, only while they are in it. */
 const unseenProvider = atom((get) => {
   const seen = get(seenQuestionsProvider)
+  return get(agentQuestionsProvider).filter(({ id }) => !seen.has(id))
+})
+/** Those that a toast tells of. Where a tab is to be returned, only while the person is in it. */
+const toldProvider = atom((get) => {
   const closedIds = get(closedIdsProvider)
   const tabId = get(tabInSightProvider)
-  return get(agentQuestionsProvider).find(
-    (question) =>
-      !seen.has(question.id) &&
-      !closedIds.has(question.id) &&
-      (!endsWithReturn(question) || question.tabId === tabId),
+  return get(unseenProvider).filter(
+    (question) => !closedIds.has(question.id) && (!endsWithReturn(question) || question.tabId === tabId),
   )
 })
+/** Nothing else on the screen says so. */
+export const silentQuestionCountProvider = atom(
+  (get) => get(unseenProvider).length - get(toldProvider).length,
+)
 
 let timer: ReturnType<typeof setTimeout> | undefined
 let shown: { readonly id: string; readonly remove: () => void } | undefined
 
 /** With the chat closed, leads to what an assistant waits for. */
 export function followUnseenQuestions(): void {
-  store.sub(unseenProvider, follow)
+  store.sub(toldProvider, follow)
   follow()
 }
 
 function follow(): void {
-  const question = store.get(unseenProvider)
+  const [question] = store.get(toldProvider)
   if (shown && shown.id === question?.id) return
   clearTimeout(timer)
   shown?.remove()
@@ -57,9 +63,13 @@ function show(question: AgentQuestion): () => void {
     stays: true,
     onClosed: () => store.set(closedIdsProvider, (closed) => new Set([...closed, id])),
   }
-  if (endsWithReturn(question))
-    return showBrowserToast(Hand, partOfPerson(question), {
+  if (endsWithReturn(question)) {
+    markVisited(id)
+    const letRoomGo = takeRoomBelowPage()
+    void bringLastStepIntoSight(tabId)
+    const remove = showBrowserToast(Hand, partOfPerson(question), {
       ...options,
+      isBelowPage: true,
       iconColour: '#f07a4b',
       action: {
         label: wordsOf(question).yes,
@@ -68,6 +78,11 @@ function show(question: AgentQuestion): () => void {
         onPressed: () => void sayFailure(agentWorkspaceController.returnClaim(tabId)),
       },
     })
+    return () => {
+      remove()
+      letRoomGo()
+    }
+  }
   const { agentPresentationJump: label } = currentTranslations().browser.tabOverview
   return showBrowserToast(
     CircleHelp,

@@ -22,6 +22,13 @@ export function onCatalogChange(target: ConversationTarget, hear: () => void): (
   return () => void listeners.delete(listener)
 }
 
+type TaskEnd = Extract<AgentThreadsNews, { readonly tag: 'taskEnded' }>
+let hearTaskEnd: (end: TaskEnd) => void = () => {}
+
+export function onTaskEnd(hear: typeof hearTaskEnd): void {
+  hearTaskEnd = hear
+}
+
 /** For good: what an assistant does to bookmarks and tabs is seen at once, with its chat open or not. */
 export function listenToThreads(): void {
   if (isListening) return
@@ -38,6 +45,7 @@ export function listenToThreads(): void {
 function take(news: AgentThreadsNews): void {
   if (news.tag === 'catalog') {
     for (const { target, hear } of listeners) if (ConversationTarget.equal(target, news.target)) hear()
-  } else if (news.change.tag === 'bookmark') void refreshBookmarks()
+  } else if (news.tag === 'taskEnded') hearTaskEnd(news)
+  else if (news.change.tag === 'bookmark') void refreshBookmarks()
   else void restoreWorkspace()
 }

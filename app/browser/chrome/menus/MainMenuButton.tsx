@@ -4,6 +4,7 @@ import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
 import { pair } from '../../../l10n/l10n.ts'
 import { bottomBar } from '../bottom_bar_controller.ts'
+import { MainMenuCount } from './MainMenuCount.tsx'
 import { mainMenuProvider } from './main_menu.ts'
 
 interface MainMenuButtonProps {
@@ -17,13 +18,16 @@ export function MainMenuButton({ leavesKeyboard }: MainMenuButtonProps) {
     <GlassMenuButton
       contentProvider={mainMenuProvider}
       triggerBuilder={(open) => (
-        <CircleIconButton
-          icon={Ellipsis}
-          tooltip={pair('更多', 'More')}
-          preventFocusOnPress={leavesKeyboard}
-          data-testid="browser-bottom-bar-menu-trigger"
-          onPressed={open}
-        />
+        <>
+          <CircleIconButton
+            icon={Ellipsis}
+            tooltip={pair('更多', 'More')}
+            preventFocusOnPress={leavesKeyboard}
+            data-testid="browser-bottom-bar-menu-trigger"
+            onPressed={open}
+          />
+          <MainMenuCount />
+        </>
       )}
       buttonAnchor="topRight"
       onOpenChanged={(isOpen) => {

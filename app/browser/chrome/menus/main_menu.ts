@@ -1,4 +1,4 @@
-import { atom } from 'jotai'
+import { atom, type Getter } from 'jotai'
 import { LayoutGrid } from 'lucide-react'
 import type { GlassMenuContent } from '../../../design/menus/menu_rows.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
@@ -17,6 +17,10 @@ type MainMenuId = (typeof layout)[keyof typeof layout][number]
 
 /** The menu of the whole browser. A feature adds its entry here, from its own folder. */
 export const mainMenu = new FeatureDoor<MainMenuId, MenuContribution>(Object.values(layout).flat())
+
+/** What waits for the person behind an entry, while nothing else on the screen says so. */
+export const mainMenuCounts = new FeatureDoor<'questions', (get: Getter) => number>(['questions'])
+export const mainMenuCountProvider = atom((get) => mainMenuCounts.get('questions')?.(get) ?? 0)
 
 export const mainMenuProvider = atom((get): GlassMenuContent => {
   const sections = sectionsOf(get, mainMenu, layout)
