@@ -124,7 +124,11 @@ test('what hinders one script is told and hinders no other, and what was missing
   for (const [name, line, code] of [
     ['Throws', '@grant none', "throw new Error('on purpose')"],
     ['Endless', '@include /(a+)+$/', ''],
-    ['Needs', `@require ${site.url('/library.js')}`, 'document.body.dataset.needs = library'],
+    [
+      'Needs',
+      `@require ${site.url('/library.js')}`,
+      'undeclared = library; document.body.dataset.needs = undeclared',
+    ],
     ['Fine', '@grant none', 'document.body.dataset.fine = 1'],
   ] as const) {
     await paste(window, script([`@name ${name}`, match, line], code))
@@ -140,7 +144,7 @@ test('what hinders one script is told and hinders no other, and what was missing
     'Script header or configuration is invalid. Injection was skipped safely.',
     'Script dependencies (@require / @resource) are not fully cached. Sync now to fetch them.',
   ])
-  files.library = 'var library = "there"'
+  files.library = '"use strict"; var library = "there"'
   await window.locator('[data-testid^="userscript-sync-"]').click()
   await window.waitForSelector('::-p-text(Updated 1 scripts.)')
   await page.waitForFunction(() => document.body.dataset.needs === 'there', { polling: 50 })

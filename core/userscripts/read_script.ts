@@ -58,9 +58,12 @@ export function compile(code: string): void {
   }
 }
 
-/** Without the semicolon, a bundle's first bracket would call what stands before it. */
+/**
+ * Without the semicolons, a bundle's first bracket would call what stands before it, and a strict library would make
+ * everything after it strict.
+ */
 export function joinCode(parts: readonly string[]): string {
-  return parts.join('\n;\n')
+  return parts.length > 1 ? `;${parts.join('\n;\n')}` : parts.join()
 }
 
 export function digestOf(text: string): string {

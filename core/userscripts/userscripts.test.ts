@@ -126,7 +126,7 @@ test('required files come first, are the ones named, and are fetched again when 
   files['/library.js'] = library
   assert.equal((await update()).updated, 1)
   assert.equal(await health(), 'healthy')
-  assert.ok(code('https://a.test/')[0]?.startsWith(`${library}\n;\n//`))
+  assert.ok(code('https://a.test/')[0]?.startsWith(`;${library}\n;\n//`))
 })
 
 test('files beside a script are found there, also those for members only', async (t) => {

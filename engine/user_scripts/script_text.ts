@@ -118,7 +118,7 @@ export function errorForAuthor(error: string, run: UserScriptRun, place: Place):
 }
 
 function missingGrant(message: string, { grant }: UserScriptRun): string {
-  const [, name = ''] = /\b(GM[_.]\w+) is not (?:defined|a function)/.exec(message) ?? []
+  const [, name = ''] = /\b(GM[_.]\w+|unsafeWindow) is not (?:defined|a function)/.exec(message) ?? []
   return isUserScriptGrant(name) && !grant.includes(name) ? `; declare @grant ${name}` : ''
 }
 
