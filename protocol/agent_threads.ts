@@ -129,8 +129,7 @@ export const AgentThreadExecutionStatus = enumeration('AgentThreadExecutionStatu
 ])
 export type AgentThreadExecutionStatus = ValueOf<typeof AgentThreadExecutionStatus>
 
-/** One run: everything between a question and the end of its answer. */
-export const AgentThreadExecution = printedRecord('AgentThreadExecution', {
+const execution = {
   executionId: text,
   /** The item that it answers. */
   questionId: text,
@@ -142,7 +141,10 @@ export const AgentThreadExecution = printedRecord('AgentThreadExecution', {
   inputTokens: uint64,
   outputTokens: uint64,
   childExecutions: list(AgentChildExecution),
-})
+}
+
+/** One run: everything between a question and the end of its answer. */
+export const AgentThreadExecution = printedRecord('AgentThreadExecution', execution)
 export type AgentThreadExecution = ValueOf<typeof AgentThreadExecution>
 
 export const AgentThreadSnapshot = record('AgentThreadSnapshot', {
@@ -177,6 +179,14 @@ export const AgentThreadRunEvent = union('AgentThreadRunEvent', {
 })
 export type AgentThreadRunEvent = ValueOf<typeof AgentThreadRunEvent>
 
+/** What a window that follows a thread shows of a run. */
+export const FollowedExecution = printedRecord('FollowedExecution', {
+  ...execution,
+  /** The first of its last words. */
+  answerStartedAtMs: optional(int64),
+})
+export type FollowedExecution = ValueOf<typeof FollowedExecution>
+
 export const AgentThreadChanges = record('AgentThreadChanges', {
   threadId: text,
   /** To follow on from. */
@@ -189,7 +199,7 @@ export const AgentThreadChanges = record('AgentThreadChanges', {
   entries: list(record('AgentThreadEntry', { position: int64, item: AgentThreadItemView })),
   removedIds: list(text),
   /** Those of the entries, and those that have changed. */
-  executions: list(AgentThreadExecution),
+  executions: list(FollowedExecution),
 })
 export type AgentThreadChanges = ValueOf<typeof AgentThreadChanges>
 

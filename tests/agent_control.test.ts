@@ -110,7 +110,7 @@ test('what ends in mid-task leaves its tabs and no glow, and the chat says so', 
   await again.reads(
     `question: ${question}`,
     'process: 1 step failed',
-    'failure: This reply was interrupted. Try again. Show reason',
+    'failure: This reply was interrupted. Try again. Show reason Retry',
     `task: Vexlan Pages ${question} View task`,
   )
   await again.closeChat()

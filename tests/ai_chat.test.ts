@@ -151,7 +151,7 @@ test('a question is answered again, changed and deleted in its place', async (t)
   await person.chooseFor('One?', 'conversation-retry')
   await person.reads(
     ...talk.slice(0, 2),
-    'failure: The model service rejected the request. Check the model and endpoint settings. Show reason',
+    'failure: The model service rejected the request. Check the model and endpoint settings. Show reason Retry',
     ...talk.slice(2),
   )
   server.replies.push({ text: ['Uno!'] })

@@ -2,7 +2,7 @@ import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
 import { accountTables } from '../account/tables.ts'
 import { agentSiteTable } from '../ai/agent/tables.ts'
 import { aiProviderTables } from '../ai/providers/tables.ts'
-import { agentThreadTables } from '../ai/threads/tables.ts'
+import { agentThreadTables, answerStartColumn } from '../ai/threads/tables.ts'
 import { bookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
 import { extensionTables } from '../extensions/tables.ts'
@@ -45,6 +45,7 @@ const migrations: readonly string[] = [
   accountTables,
   declinedVersionColumn,
   extensionTables,
+  answerStartColumn,
 ]
 
 export const latestSchemaVersion = migrations.length

@@ -9,7 +9,7 @@ import type { AgentDeclaration } from '../providers/agents.ts'
 import { askModel } from '../providers/ask_model.ts'
 import { ModelFailureError } from '../providers/model_failure.ts'
 import type { ModelChoice } from '../providers/providers.ts'
-import { nextPosition, type RunEnd } from '../threads/runs.ts'
+import { nextPosition, noteAnswerStart, type RunEnd } from '../threads/runs.ts'
 import type { ItemContent } from '../threads/thread_contents.ts'
 import { targetOf, threadByNumber } from '../threads/thread_rows.ts'
 import '../tools.ts'
@@ -58,7 +58,7 @@ export class AgentRun {
   readonly #options: RunOptions
   readonly #views = new LatestViews()
   readonly #background = new Map<string, Promise<ToolResult>>()
-  #writing: { readonly id: string; readonly message: Message; readonly position: number } | undefined
+  #writing: { id: string; message: Message; position: number; hasWords: boolean } | undefined
 
   constructor(options: RunOptions) {
     this.#options = options
@@ -205,9 +205,21 @@ export class AgentRun {
         content: '',
       }
       const id = crypto.randomUUID()
-      this.#writing = { id, message, position: this.#put(id, message) }
+      this.#writing = { id, message, position: this.#put(id, message), hasWords: false }
+    }
+    if (kind === 'text' && !this.#writing.hasWords) {
+      this.#writing.hasWords = true
+      this.#noteAnswerStart(Date.now())
     }
     core.threads.contents.grow(threadNumber, this.#writing.id, this.#writing.message, kind, piece)
+  }
+
+  #noteAnswerStart(atMs: number | null): void {
+    const { core, threadNumber: thread, executionId } = this.#options
+    const { contents } = core.threads
+    contents.change(thread, (revision) =>
+      noteAnswerStart({ db: core.db(), thread, revision }, executionId, atMs),
+    )
   }
 
   #endWriting(stopReason: AgentThreadModelStopReason): void {
@@ -223,6 +235,7 @@ export class AgentRun {
   ): Promise<CalledTool[]> {
     const { core, agent, threadNumber, executionId, locale, askedAbout, signal } = this.#options
     const { id: threadId } = threadByNumber(core.db(), threadNumber)
+    this.#noteAnswerStart(null)
     const contextOf = (toolCallId: string): ToolCall => ({
       core,
       agent,

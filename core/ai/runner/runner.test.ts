@@ -87,7 +87,7 @@ test('with every protocol a question leads to thoughts, tools and words, and the
   }
 })
 
-test('a stopped answer closes its connection and keeps its words; a killed browser loses only the last second', async (t) => {
+test('a stopped answer closes its connection and keeps its words; a browser that is killed or closed says what it has cut off', async (t) => {
   const chat = await testChat(t)
   const { server, call, thread, ask, shown, folder } = chat
   server.replies.push({ text: ['Once ', 'upon'], until: endless })
@@ -117,6 +117,15 @@ test('a stopped answer closes its connection and keeps its words; a killed brows
   await next.listen(calls.sendUserTurn, { thread, locale: 'zh-CN', input }).end
   assert.deepEqual(shownOf(again.items).slice(-2), ['Go on', 'The end'])
   assert.match(JSON.stringify(server.requests.at(-1)?.body), /Answer in Simplified Chinese/)
+
+  server.replies.push({ text: ['And ', 'then'], until: endless })
+  next.listen(calls.sendUserTurn, { thread, locale: 'en', input: { content: 'More' } })
+  await until(() => shownOf(again.items).at(-1) === 'And then')
+  next.core.close()
+  const last = await testChat(t, { folder }, server)
+  const opened = last.listen(calls.followAgentThread, { thread, knownRevision: 0 })
+  await opened.started
+  assert.deepEqual(shownOf(opened.items).slice(-3), ['More', 'And then', 'lease'])
 })
 
 test('a question asked again is answered in its place, by the old answer if there is no new word; a deleted one is forgotten', async (t) => {

@@ -8,7 +8,7 @@ import { declaredAgents } from '../providers/agents.ts'
 import { isAiEnabled, type ModelChoice } from '../providers/providers.ts'
 import { createChildThread, touchThread } from '../threads/catalog.ts'
 import { checkImages, storeImages } from '../threads/images.ts'
-import { endLeftRuns } from '../threads/mend_threads.ts'
+import { endLeftRuns, leftRunEnd } from '../threads/mend_threads.ts'
 import {
   beginAgain,
   beginRun,
@@ -41,6 +41,8 @@ interface Execution extends Occasion {
 }
 
 const switchCheckMs = 250
+
+const cancelled: RunEnd = { status: 'cancelled', stopReason: 'cancelled' }
 
 /** Whoever stops listening stops nothing else. */
 const letGo = () => {}
@@ -126,11 +128,12 @@ export class AgentRunner {
   }
 
   cancelThread(number: number): void {
-    for (const execution of this.#queues.get(number)?.toReversed() ?? []) this.#cancel(execution)
+    this.#endThread(number, cancelled)
   }
 
+  /** Nobody has stopped these answers: they say that they were interrupted. */
   close(): void {
-    for (const number of [...this.#queues.keys()]) this.cancelThread(number)
+    for (const number of [...this.#queues.keys()]) this.#endThread(number, leftRunEnd)
   }
 
   #prepare(): void {
@@ -242,7 +245,12 @@ export class AgentRunner {
   }
 
   #cancel(execution: Execution): void {
-    this.#end(execution, { status: 'cancelled', stopReason: 'cancelled' })
+    this.#end(execution, cancelled)
+  }
+
+  /** Those that wait first, so that none of them begins. */
+  #endThread(number: number, end: RunEnd): void {
+    for (const execution of this.#queues.get(number)?.toReversed() ?? []) this.#end(execution, end)
   }
 
   /** At once, whatever the run still waits for. */
@@ -293,7 +301,8 @@ export class AgentRunner {
 
   /** The window writes it to a file, and may be gone since. */
   #obeySwitch(): void {
-    if (!isAiEnabled(this.#core.options.supportFolder)) this.close()
+    if (isAiEnabled(this.#core.options.supportFolder)) return
+    for (const number of [...this.#queues.keys()]) this.cancelThread(number)
   }
 }
 

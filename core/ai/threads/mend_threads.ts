@@ -1,5 +1,11 @@
 import type { WritableDb } from '../../runtime/database.ts'
-import { endRun } from './runs.ts'
+import { endRun, type RunEnd } from './runs.ts'
+
+/** For an answer that the browser does not wait for. */
+export const leftRunEnd: RunEnd = {
+  status: 'failed',
+  failure: { code: 'lease', message: 'the browser ended in the middle of the answer' },
+}
 
 /** Answers that were being written when the browser ended keep what they have, and say so. */
 export function endLeftRuns(db: WritableDb): void {
@@ -8,9 +14,8 @@ export function endLeftRuns(db: WritableDb): void {
     `SELECT agent_run.id, number AS thread, agent_thread.revision + 1 AS revision
       FROM agent_run JOIN agent_thread ON number = thread_number WHERE status = 'running'`,
   )
-  const failure = { code: 'lease', message: 'the browser ended in the middle of the answer' } as const
   for (const { id, thread, revision } of left) {
-    endRun({ db, thread, revision }, id, { status: 'failed', failure })
+    endRun({ db, thread, revision }, id, leftRunEnd)
     // The window may have heard more than was stored: it reads all of the answer again.
     db.run('UPDATE agent_item SET revision = ? WHERE run_id = ?', revision, id)
     db.run(

@@ -28,6 +28,11 @@ export function beginRun({ db, thread, revision }: ThreadStep, id: string, quest
   )
 }
 
+/** Words may turn out to be on the way to a tool: then the answer has yet to begin. */
+export function noteAnswerStart({ db, revision }: ThreadStep, id: string, atMs: number | null): void {
+  db.run('UPDATE agent_run SET answer_started_at_ms = ?, revision = ? WHERE id = ?', atMs, revision, id)
+}
+
 /** The old answer steps aside until the new one has a word. Answers what is not to be seen until then. */
 export function beginAgain(step: ThreadStep, id: string, questionId: string): string[] {
   const { db, revision } = step

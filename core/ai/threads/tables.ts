@@ -1,3 +1,6 @@
+/** Thinking ends where the answer begins. */
+export const answerStartColumn = 'ALTER TABLE agent_run ADD COLUMN answer_started_at_ms INTEGER'
+
 export const agentThreadTables = `
   CREATE TABLE agent_thread (
     number INTEGER PRIMARY KEY AUTOINCREMENT, -- the window's handles carry it

@@ -5,6 +5,7 @@ import type {
   AgentThreadItemView,
   AgentThreadNews,
   AgentThreadSnapshot,
+  FollowedExecution,
 } from '../../../protocol/agent_threads.ts'
 import { AgentThreadNews as News } from '../../../protocol/agent_threads.ts'
 import type { Database } from '../../runtime/database.ts'
@@ -30,6 +31,7 @@ interface RunRow {
   readonly stop_reason: AgentThreadExecution['stopReason'] | null
   readonly started_at_ms: number
   readonly finished_at_ms: number | null
+  readonly answer_started_at_ms: number | null
   readonly failure: string | null
   readonly input_tokens: number
   readonly output_tokens: number
@@ -251,12 +253,12 @@ export class ThreadContents {
     }
   }
 
-  #runsNamed(thread: number, ids: ReadonlySet<string>): AgentThreadExecution[] {
+  #runsNamed(thread: number, ids: ReadonlySet<string>): FollowedExecution[] {
     if (ids.size === 0) return []
     return this.#runs('id IN (SELECT value FROM json_each(?2))', thread, JSON.stringify([...ids]))
   }
 
-  #runs(condition: string, thread: number, value: number | string): AgentThreadExecution[] {
+  #runs(condition: string, thread: number, value: number | string): FollowedExecution[] {
     const sql = `SELECT * FROM agent_run
       WHERE thread_number = ?1 AND replaced_by IS NULL AND ${condition} ORDER BY started_at_ms, rowid`
     const rows = this.#db().all<RunRow>(sql, thread, value)
@@ -271,6 +273,7 @@ export class ThreadContents {
       inputTokens: BigInt(row.input_tokens),
       outputTokens: BigInt(row.output_tokens),
       childExecutions: this.#childrenOf(row.id),
+      answerStartedAtMs: row.answer_started_at_ms ?? undefined,
     }))
   }
 

@@ -1,8 +1,8 @@
 import type {
   AgentThreadChanges,
-  AgentThreadExecution,
   AgentThreadItemView,
   AgentThreadNews,
+  FollowedExecution,
 } from '../../../../protocol/agent_threads.ts'
 
 interface ThreadEntry {
@@ -18,7 +18,7 @@ export interface ThreadContent {
   readonly activeExecutionId: string | undefined
   /** In the order in which they are shown. */
   readonly entries: readonly ThreadEntry[]
-  readonly executions: ReadonlyMap<string, AgentThreadExecution>
+  readonly executions: ReadonlyMap<string, FollowedExecution>
 }
 
 export const noContent: ThreadContent = {

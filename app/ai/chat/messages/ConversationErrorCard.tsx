@@ -7,12 +7,21 @@ import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { StateError } from '../../../platform/state_error.ts'
 import { describeErrorForUser } from '../../../shell/error_messages.ts'
+import type { ConversationViewModel } from '../conversation/conversation_view_model.ts'
 import styles from './ConversationErrorCard.module.css'
+import { RetryButton } from './RetryButton.tsx'
+
+interface ConversationErrorCardProps {
+  readonly error: unknown
+  /** Whose question can be asked again. */
+  readonly retriedRunId: string | undefined
+  readonly conversation: ConversationViewModel
+}
 
 /** What went wrong in words that help, and what the provider said for whoever asks. */
-export function ConversationErrorCard({ error }: { readonly error: unknown }) {
-  const { conversation, errors } = useTexts()
-  const { showFailure, hideFailure } = conversation.tool.status
+export function ConversationErrorCard({ error, retriedRunId, conversation }: ConversationErrorCardProps) {
+  const { conversation: texts, errors } = useTexts()
+  const { showFailure, hideFailure } = texts.tool.status
   const [isOpen, setIsOpen] = useState(false)
   const declared = declaredErrorOf(error)
   const isKnown = AgentThreadError.is(declared) || error instanceof StateError
@@ -35,6 +44,15 @@ export function ConversationErrorCard({ error }: { readonly error: unknown }) {
       <RevealOnExpand isOpen={isOpen}>
         <div className={styles.reason}>{reasonOf(declared)}</div>
       </RevealOnExpand>
+      {retriedRunId !== undefined && (
+        <div className={styles.retry}>
+          <RetryButton
+            runId={retriedRunId}
+            conversation={conversation}
+            data-testid="conversation-failure-retry"
+          />
+        </div>
+      )}
     </div>
   )
 }

@@ -43,7 +43,7 @@ function contentOf(entry: TimelineEntry, conversation: ConversationViewModel) {
     case 'task':
       return <ChildTaskRow task={entry.task} conversation={conversation} />
     case 'failure':
-      return <ConversationErrorCard error={entry.error} />
+      return <ConversationErrorCard {...entry} conversation={conversation} />
     case 'stopped':
       return <StoppedRow {...entry} conversation={conversation} />
     case 'reply':
@@ -70,6 +70,7 @@ function isSameEntry(before: TimelineEntry, now: TimelineEntry): boolean {
       steps.every((step, index) => step === now.steps[index])
     )
   }
-  if (before.kind === 'failure' || before.kind === 'reply') return before.kind === now.kind
+  if (before.kind === 'failure' && now.kind === 'failure') return before.retriedRunId === now.retriedRunId
+  if (before.kind === 'reply') return before.kind === now.kind
   return Object.entries(before).every(([name, value]) => value === now[name as keyof TimelineEntry])
 }

@@ -2,8 +2,8 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type {
   AgentThreadChanges,
-  AgentThreadExecution,
   AgentThreadNews,
+  FollowedExecution,
 } from '../../../../protocol/agent_threads.ts'
 import { AgentThreadNews as News } from '../../../../protocol/agent_threads.ts'
 import { noContent, withEarlier, withNews } from '../conversation/thread_content.ts'
@@ -22,7 +22,7 @@ const tool = (id: string): ConversationItem =>
     images: [],
     operation: { toolCallId: id, toolName: 'search', kind: 'webSearch', state: { tag: 'started' } },
   }) as never
-const run = (id: string, questionId: string): AgentThreadExecution =>
+const run = (id: string, questionId: string): FollowedExecution =>
   ({ executionId: id, questionId, status: 'running', childExecutions: [] }) as never
 
 function changes(
@@ -115,7 +115,11 @@ test('a question whose answer was stopped before its first word says so, and can
   const ended = { activeExecutionId: undefined, executions: [cancelled] }
   const question = said('q0', 'user', 'Why?')
   const rows = conversationTimeline(withNews(noContent, [changes([question], ended)]), idle)
-  assert.deepEqual(rows[1], { kind: 'stopped', key: 'stopped-run', runId: 'run', canRetry: true })
+  const stopped = { kind: 'stopped', key: 'stopped-run', runId: 'run', canRetry: true }
+  assert.deepEqual(rows[1], { ...stopped, isToldAbove: false })
+  const thought = said('a1', 'assistant', '', { reasoning: 'Hm' })
+  const thinking = conversationTimeline(withNews(noContent, [changes([question, thought], ended)]), idle)
+  assert.deepEqual(thinking[2], { ...stopped, isToldAbove: true })
   assert.deepEqual(shown([changes([question, said('a1', 'assistant', 'Bec')], ended)]), ['? Why?', '! Bec'])
 })
 

@@ -1,7 +1,7 @@
 import type {
   AgentChildExecution,
-  AgentThreadExecution,
   AgentThreadItemView,
+  FollowedExecution,
 } from '../../../../protocol/agent_threads.ts'
 import type { ThreadRequest } from '../conversation/conversation_thread.ts'
 import type { ThreadContent } from '../conversation/thread_content.ts'
@@ -23,14 +23,20 @@ export type TimelineEntry = { readonly key: string } & (
   | {
       readonly kind: 'process'
       readonly steps: readonly ConversationItem[]
-      readonly run: AgentThreadExecution | undefined
+      readonly run: FollowedExecution | undefined
       readonly isWorking: boolean
     }
   /** Something that the assistant has another one do. */
   | { readonly kind: 'task'; readonly task: AgentChildExecution }
-  | { readonly kind: 'failure'; readonly error: unknown }
+  | { readonly kind: 'failure'; readonly error: unknown; readonly retriedRunId: string | undefined }
   /** Before the first word of an answer. */
-  | { readonly kind: 'stopped'; readonly runId: string; readonly canRetry: boolean }
+  | {
+      readonly kind: 'stopped'
+      readonly runId: string
+      /** By what the assistant had thought and done. */
+      readonly isToldAbove: boolean
+      readonly canRetry: boolean
+    }
   /** Something is on its way, and nothing else says so. */
   | { readonly kind: 'reply' }
 )
@@ -51,6 +57,11 @@ export function conversationTimeline(
   }
 
   const canRetry = activeExecutionId === undefined && !request.isUnderWay
+  const addStopped = (runId: string, isToldAbove: boolean) => {
+    if (executions.get(runId)?.status !== 'cancelled' || finalAnswers.has(runId)) return
+    if (canRetry || !isToldAbove)
+      timeline.push({ kind: 'stopped', key: `stopped-${runId}`, runId, isToldAbove, canRetry })
+  }
   const begun = new Set<string>()
   for (const item of items) {
     const { id, executionId } = item
@@ -61,15 +72,15 @@ export function conversationTimeline(
       const isWorking = isActive && !hasAnswerAfter(items, steps)
       const run = executions.get(executionId)
       timeline.push({ kind: 'process', key: `process-${executionId}`, steps, run, isWorking })
+      addStopped(executionId, true)
     }
     if (item.tag === 'failure') {
       const error = { union: 'AgentThreadError', tag: 'executionFailed', failure: item.failure }
-      timeline.push({ kind: 'failure', key: `failure-${executionId}`, error })
+      const retriedRunId = canRetry ? executionId : undefined
+      timeline.push({ kind: 'failure', key: `failure-${executionId}`, error, retriedRunId })
     } else if (isQuestion(item)) {
       timeline.push({ kind: 'question', key: id, message: item })
-      const isBare = !steps && !finalAnswers.has(executionId)
-      if (isBare && executions.get(executionId)?.status === 'cancelled')
-        timeline.push({ kind: 'stopped', key: `stopped-${executionId}`, runId: executionId, canRetry })
+      if (!steps) addStopped(executionId, false)
     } else if (isAnswer(item)) {
       const isGrowing = isActive && item.stopReason === undefined
       const isFinal = !isActive && finalAnswers.get(executionId) === item
@@ -79,7 +90,7 @@ export function conversationTimeline(
 
   for (const { childExecutions } of executions.values())
     for (const task of childExecutions) timeline.push({ kind: 'task', key: `task-${task.threadId}`, task })
-  addFailure(timeline, request)
+  addFailure(timeline, request, canRetry)
   if (
     activeExecutionId !== undefined &&
     !timeline.some((entry) => entry.kind === 'process' && entry.isWorking)
@@ -99,11 +110,20 @@ function endOfTurn(timeline: readonly TimelineEntry[], questionId: string | unde
 }
 
 /** Of a run that has ended in the thread, the thread tells itself. */
-function addFailure(timeline: TimelineEntry[], { failure, executionId, questionId }: ThreadRequest): void {
+function addFailure(
+  timeline: TimelineEntry[],
+  { failure, executionId, questionId }: ThreadRequest,
+  canRetry: boolean,
+): void {
   const key = `failure-${executionId}`
   if (failure === undefined || timeline.some((entry) => entry.key === key)) return
+  const asked = timeline.findLast(
+    (entry) =>
+      entry.kind === 'question' && (entry.key === questionId || entry.message.executionId === executionId),
+  )
+  const retriedRunId = canRetry && asked?.kind === 'question' ? asked.message.executionId : undefined
   // Below the old answer, which has come back.
-  timeline.splice(endOfTurn(timeline, questionId), 0, { kind: 'failure', key, error: failure })
+  timeline.splice(endOfTurn(timeline, questionId), 0, { kind: 'failure', key, error: failure, retriedRunId })
 }
 
 function isQuestion(item: ConversationItem): item is MessageItem & { readonly role: 'user' } {

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { ChevronRight, CircleAlert, CircleCheck } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import type { AgentThreadExecution } from '../../../../protocol/agent_threads.ts'
+import type { FollowedExecution } from '../../../../protocol/agent_threads.ts'
 import { RevealOnExpand, SlideReveal } from '../../../design/motion/components/RevealOnExpand.tsx'
 import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
@@ -16,7 +16,7 @@ import { ShimmerStatusText } from './ShimmerStatusText.tsx'
 
 interface AgentProcessSummaryProps {
   readonly steps: readonly ConversationItem[]
-  readonly run: AgentThreadExecution | undefined
+  readonly run: FollowedExecution | undefined
   readonly isWorking: boolean
   readonly conversation: ConversationViewModel
 }

@@ -116,6 +116,7 @@ test('a process is told by how its run has ended', () => {
     ['Working…', [tool('succeeded')], undefined],
     ['Thought', [thought], ended('completed')],
     ['Completed 2 steps · 2m 5s', [tool('succeeded'), tool('succeeded')], ended('completed', 125_900)],
+    ['Thought · 2s', [thought], { ...ended('completed', 9000), answerStartedAtMs: 2000 }],
     ['1 step failed', [tool('failed')], ended('completed')],
     ["Didn't finish", [tool('succeeded')], ended('failed')],
     ['Stopped', [tool('failed')], ended('cancelled')],

@@ -1,4 +1,4 @@
-import type { AgentThreadExecution } from '../../../../protocol/agent_threads.ts'
+import type { FollowedExecution } from '../../../../protocol/agent_threads.ts'
 import type { Texts } from '../../../l10n/l10n.ts'
 import type { ConversationItem } from '../messages/timeline.ts'
 import { extractStepTitle } from './step_title.ts'
@@ -6,7 +6,7 @@ import { describeAgentToolCall } from './tool_call_display.ts'
 
 interface Process {
   readonly steps: readonly ConversationItem[]
-  readonly run: AgentThreadExecution | undefined
+  readonly run: FollowedExecution | undefined
   readonly isWorking: boolean
 }
 
@@ -15,8 +15,8 @@ export function summarizeProcess(process: Process, texts: Texts): { text: string
   const { run, isWorking } = process
   if (isWorking) return { text: currentStep(process, texts), hasFailed: false }
   const { text, hasFailed } = outcome(process, texts.conversation.agentTimeline)
-  const spentMs = run?.finishedAtMs === undefined ? 0 : run.finishedAtMs - run.startedAtMs
-  const duration = formatStepDuration(spentMs, texts)
+  const endedAtMs = run?.answerStartedAtMs ?? run?.finishedAtMs
+  const duration = run && endedAtMs ? formatStepDuration(endedAtMs - run.startedAtMs, texts) : ''
   return {
     text: duration ? texts.conversation.agentTimeline.withDuration({ summary: text, duration }) : text,
     hasFailed,
