@@ -133,6 +133,16 @@ test('the view goes along with an answer from when somebody is at its end until 
   await grows('same place')
   await window.mouse.wheel({ deltaY: 100_000 })
   await grows('end')
+  // At the end a finger finds nothing more to scroll.
+  const input = await window.createCDPSession()
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...heights: readonly number[]) =>
+    input.send('Input.dispatchTouchEvent', { type, touchPoints: heights.map((y) => ({ x: 640, y })) })
+  for (const distance of [0, 300]) {
+    await touch('touchStart', 500)
+    for (let moved = 30; moved <= distance; moved += 30) await touch('touchMove', 500 - moved)
+    await touch('touchEnd')
+    await grows('end')
+  }
 })
 
 test('a question is answered again, changed and deleted in its place', async (t) => {
@@ -261,6 +271,10 @@ test('a long chat is read upwards without a jump, and opened again where it was 
   await window.mouse.wheel({ deltaY: -100_000 })
   await window.waitForSelector(`${messages} ::-p-text(Question 461)`)
   // It was the first one when the wheel reached the top.
+  assert.equal(await placeOf('Question 481'), 88)
+  // Beside the list the lines are shorter.
+  await person.press('agent-thread-sidebar-toggle-button', 'conversation-history-close')
+  await window.waitForSelector('[data-testid="conversation-history-close"]', { hidden: true })
   assert.equal(await placeOf('Question 481'), 88)
   await window.keyboard.press('Escape')
   await window.waitForSelector(messages, { hidden: true })

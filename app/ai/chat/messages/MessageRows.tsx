@@ -18,8 +18,9 @@ export function QuestionRow({ message, conversation }: MessageRowProps) {
   return (
     <div className={styles.question}>
       <MessageMenu message={message} conversation={conversation} className={styles.bubble} data-bubble="">
-        {message.content !== '' && <div className={styles.text}>{message.content}</div>}
+        {/* Of a high question only the end is held in view: there its words say what was asked. */}
         <Images message={message} />
+        {message.content !== '' && <div className={styles.text}>{message.content}</div>}
       </MessageMenu>
     </div>
   )

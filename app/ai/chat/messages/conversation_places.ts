@@ -7,13 +7,25 @@ interface ConversationPlace {
   readonly offset: number
 }
 
+/** Whoever went along with its end when the frame around a chat became another one. */
+const followed = new Set<string>()
+
 const places = new Map<string, ConversationPlace>()
 
 /** For as long as the window is open. */
 export const conversationPlaces = {
   of: (threadId: string) => places.get(threadId),
 
-  remember(threadId: string, box: HTMLElement, heldRunId: string | undefined): void {
+  isFollowed: (threadId: string) => followed.has(threadId),
+
+  remember(
+    threadId: string,
+    box: HTMLElement,
+    { heldRunId, isFollowed }: { readonly heldRunId: string | undefined; readonly isFollowed: boolean },
+  ): void {
+    if (isFollowed) followed.add(threadId)
+    // Another frame is there in the same moment. Who opens the chat again later reads on where they were.
+    queueMicrotask(() => followed.delete(threadId))
     const rows = [...box.querySelectorAll<HTMLElement>('[data-row]')]
     // Boxes on the screen would not do: on its way out the chat is drawn smaller.
     const row = rows.find(({ offsetTop, offsetHeight }) => offsetTop + offsetHeight > box.scrollTop)

@@ -40,7 +40,8 @@ export function useConversationScroll({
     isOpened.current = true
     if (!isNew) {
       // Formulas and pictures may still grow.
-      if (!findPlace(box, threadId, heldRunId, question)) return end.current?.follow()
+      const hasPlace = findPlace(box, threadId, heldRunId, question)
+      if (!hasPlace || conversationPlaces.isFollowed(threadId)) return end.current?.follow()
       return end.current?.leave()
     }
     if (!question) return
@@ -55,9 +56,10 @@ export function useConversationScroll({
   useLayoutEffect(() => {
     const box = scroller.current
     return () => {
-      if (box) conversationPlaces.remember(threadId, box, heldRunId)
+      const isFollowed = end.current?.isFollowed ?? false
+      if (box) conversationPlaces.remember(threadId, box, { heldRunId, isFollowed })
     }
-  }, [threadId, heldRunId, scroller])
+  }, [threadId, heldRunId, scroller, end])
 }
 
 /** What was read before the first row pushes nothing down. */
