@@ -1,4 +1,5 @@
-import { type ComponentProps, useLayoutEffect, useRef } from 'react'
+import { type ComponentProps, useRef } from 'react'
+import { useCaretBehindText } from './caret_behind_text.ts'
 import styles from './OneLineInput.module.css'
 
 interface OneLineInputProps extends Omit<ComponentProps<'input'>, 'onChange' | 'onSubmit'> {
@@ -10,10 +11,7 @@ interface OneLineInputProps extends Omit<ComponentProps<'input'>, 'onChange' | '
 /** The field that a sheet was opened for: it has the keyboard, behind the last letter. */
 export function OneLineInput({ onChanged, onSubmitted, className = '', ...rest }: OneLineInputProps) {
   const input = useRef<HTMLInputElement>(null)
-  useLayoutEffect(() => {
-    const end = input.current?.value.length ?? 0
-    input.current?.setSelectionRange(end, end)
-  }, [])
+  useCaretBehindText(input)
   return (
     <input
       autoComplete="off"

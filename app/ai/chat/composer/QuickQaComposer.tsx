@@ -2,6 +2,7 @@ import { atom, useAtom, useAtomValue } from 'jotai'
 import { ArrowUp, Plus, Search, Square, X } from 'lucide-react'
 import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
+import { useCaretBehindText } from '../../../design/form/caret_behind_text.ts'
 import { GlassSurface } from '../../../design/surface/GlassSurface.tsx'
 import { pair, useTexts } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
@@ -19,6 +20,8 @@ interface QuickQaComposerProps {
   readonly conversation: ConversationViewModel
   readonly state: ConversationViewState
   readonly field: RefObject<HTMLTextAreaElement | null>
+  /** Whoever has pressed something beside the field goes on typing in it. */
+  readonly takeKeyboard: () => void
   readonly sentFrom: SentFrom
   /** Closed to a pill, or on its way: `--open` says how far. A press opens it. */
   readonly onCollapsedTap?: (() => void) | undefined
@@ -28,6 +31,7 @@ export function QuickQaComposer({
   conversation,
   state,
   field,
+  takeKeyboard,
   sentFrom,
   onCollapsedTap,
 }: QuickQaComposerProps) {
@@ -40,6 +44,7 @@ export function QuickQaComposer({
   const isOpen = onCollapsedTap === undefined
   const text = draft.trim()
   const canSend = !isBusy && threadId !== undefined && (text !== '' || images.length > 0)
+  useCaretBehindText(field)
   useEffect(() => {
     if (!isOpen) field.current?.blur()
   }, [isOpen, field])
@@ -69,7 +74,8 @@ export function QuickQaComposer({
     removeAttachments(threadId, images, { areSent: true })
     if (store.get(conversation.draftProvider).trim() === text) setDraft('')
     // The answer needs the room that a keyboard on the screen takes.
-    if (!store.get(desktopLayoutProvider)) field.current?.blur()
+    if (store.get(desktopLayoutProvider)) takeKeyboard()
+    else field.current?.blur()
   }
   const attach = async (input: HTMLInputElement) => {
     const chosen = [...(input.files ?? [])]
@@ -93,6 +99,10 @@ export function QuickQaComposer({
     } catch (error) {
       await sayUnavailable(error)
     }
+  }
+  const stop = () => {
+    takeKeyboard()
+    void conversation.thread?.cancelRun()
   }
   const sendByKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
@@ -163,9 +173,8 @@ export function QuickQaComposer({
             className={`${styles.send} ${isBusy ? styles.stop : ''}`}
             tooltip={isBusy ? texts.chat.stopLabel : pair('发送', 'Send')}
             data-testid="notebook-chat-send-button"
-            onPressed={
-              isBusy ? () => void conversation.thread?.cancelRun() : canSend ? () => void send() : undefined
-            }
+            preventFocusOnPress
+            onPressed={isBusy ? stop : canSend ? () => void send() : undefined}
           />
         </div>
       </GlassSurface>

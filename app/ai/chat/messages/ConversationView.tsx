@@ -21,12 +21,20 @@ interface ConversationViewProps {
   readonly state: ConversationViewState
   readonly threadId: string
   readonly sentFrom: SentFrom
+  /** For the question's field. */
+  readonly takeKeyboard: () => void
 }
 
 const readsAheadPx = 900
 
 /** What was said in one chat. Header and composer lie over it: `--top-inset` and `--bottom-inset` say how high. */
-export function ConversationView({ conversation, state, threadId, sentFrom }: ConversationViewProps) {
+export function ConversationView({
+  conversation,
+  state,
+  threadId,
+  sentFrom,
+  takeKeyboard,
+}: ConversationViewProps) {
   const { content, request } = state
   const timeline = useMemo(() => conversationTimeline(content, request), [content, request])
   const scroller = useRef<HTMLDivElement>(null)
@@ -97,7 +105,11 @@ export function ConversationView({ conversation, state, threadId, sentFrom }: Co
             cornerRadius={18}
             aria-label={pair('滚动到底部', 'Scroll to Bottom')}
             data-testid="conversation-to-end"
-            onPressed={() => end.current?.follow()}
+            preventFocusOnPress
+            onPressed={() => {
+              end.current?.follow()
+              takeKeyboard()
+            }}
           />
         </div>
       )}

@@ -1,7 +1,8 @@
 import { Check, TriangleAlert } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { OperationResult } from '../../../core_bridge/runtime/repository_support.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { useCaretBehindText } from '../../../design/form/caret_behind_text.ts'
 import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { presentActionError } from '../../../shell/action_errors.ts'
@@ -16,6 +17,8 @@ export function MessageContentEditor({ initialText, onSave }: MessageContentEdit
   const { conversation, settingsFields } = useTexts()
   const dismiss = useDismissEnclosingSheet()
   const [text, setText] = useState(initialText)
+  const field = useRef<HTMLTextAreaElement>(null)
+  useCaretBehindText(field)
   const [isBusy, setIsBusy] = useState(false)
   const [isRefused, setIsRefused] = useState(false)
   const isEmpty = text.trim() === ''
@@ -32,6 +35,7 @@ export function MessageContentEditor({ initialText, onSave }: MessageContentEdit
   return (
     <div className={styles.editor}>
       <textarea
+        ref={field}
         className={styles.field}
         value={text}
         placeholder={placeholder}

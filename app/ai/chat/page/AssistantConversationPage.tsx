@@ -13,7 +13,9 @@ import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
 import { Spinner } from '../../../design/pieces/Spinner.tsx'
 import { pair, useTexts } from '../../../l10n/l10n.ts'
+import { store } from '../../../platform/store.ts'
 import { presentActionError } from '../../../shell/action_errors.ts'
+import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
 import { aiAgentAvailable } from '../../switch/ai_switch.ts'
 import { QuickQaComposer } from '../composer/QuickQaComposer.tsx'
 import { conversationInFrontProvider } from '../conversation/conversation_in_front.ts'
@@ -78,6 +80,9 @@ function Conversation({
     setShowsThreads(false)
   }
   const sentFrom: SentFrom = useRef(undefined)
+  const takeKeyboard = () => {
+    if (store.get(desktopLayoutProvider)) (field ?? ownField).current?.focus({ preventScroll: true })
+  }
   const toggleThreads = () => {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     setShowsThreads(!showsThreads)
@@ -103,12 +108,13 @@ function Conversation({
           conversation={conversation}
           state={state}
           field={field ?? ownField}
+          takeKeyboard={takeKeyboard}
           sentFrom={sentFrom}
           onCollapsedTap={onCollapsedComposerTap}
         />
       }
     >
-      <Messages {...{ conversation, state, sentFrom }} />
+      <Messages {...{ conversation, state, sentFrom, takeKeyboard }} />
     </ConversationFrame>
   )
   if (isWide)
@@ -133,9 +139,10 @@ interface MessagesProps {
   readonly conversation: ConversationViewModel
   readonly state: ConversationViewState
   readonly sentFrom: SentFrom
+  readonly takeKeyboard: () => void
 }
 
-function Messages({ conversation, state, sentFrom }: MessagesProps) {
+function Messages({ conversation, state, sentFrom, takeKeyboard }: MessagesProps) {
   const { conversationLoadFailed } = useTexts().notebookDetail
   const { status, threadId } = state
   if (status === 'failed') return <p className={styles.centred}>{conversationLoadFailed}</p>
@@ -146,7 +153,7 @@ function Messages({ conversation, state, sentFrom }: MessagesProps) {
       </div>
     )
   // Every chat has its own place and its own open cards.
-  return <ConversationView key={threadId} {...{ conversation, state, threadId, sentFrom }} />
+  return <ConversationView key={threadId} {...{ conversation, state, threadId, sentFrom, takeKeyboard }} />
 }
 
 interface ConversationFrameProps {
