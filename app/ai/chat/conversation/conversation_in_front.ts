@@ -1,6 +1,6 @@
 import { atom } from 'jotai'
 import { ConversationTarget } from '../../../../protocol/agent_threads.ts'
-import { activeWindowProvider } from '../../../browser/workspace/workspace.ts'
+import { activeWindowProvider, workspaceGraphProvider } from '../../../browser/workspace/workspace.ts'
 import { store } from '../../../platform/store.ts'
 import { onPrivateSessionEnd } from '../../../webview/partitions.ts'
 import { agentThreadRepository } from './agent_thread_repository.ts'
@@ -15,7 +15,16 @@ export const conversationInFrontProvider = atom((get) =>
   get(activeWindowProvider)?.settings.incognito ? get(privateChats) : ordinaryChats,
 )
 
-onPrivateSessionEnd(async () => {
+async function forgetPrivateChats(): Promise<void> {
   await agentThreadRepository.forgetPrivate()
   store.set(privateChats, newPrivateChats())
+}
+onPrivateSessionEnd(forgetPrivateChats)
+
+/** Whoever asks in the overview of a private window without a tab has no session that could end. */
+const isPrivateProvider = atom((get) => get(activeWindowProvider)?.settings.incognito ?? false)
+store.sub(isPrivateProvider, () => {
+  const { windows } = store.get(workspaceGraphProvider)
+  const hasTabs = windows.some(({ settings, tabIds }) => settings.incognito && tabIds.length > 0)
+  if (!store.get(isPrivateProvider) && !hasTabs) void forgetPrivateChats()
 })
