@@ -47,7 +47,10 @@ test('a search belongs to its tab, goes around, and gives the page its keyboard 
   await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
   assert.equal(await window.$('[data-testid="match-marks"] path'), null)
 
-  await pressKey(page, 'Control+f')
+  // A chat over the page makes room for it.
+  await pressKey(window, 'Control+j')
+  await window.waitForSelector('[data-testid="conversation-menu"]')
+  await pressKey(window, 'Control+f')
   await window.waitForFunction(() =>
     document.activeElement?.matches('[data-testid="browser-page-find-input"]'),
   )

@@ -1,6 +1,8 @@
 /** Find in page: the bar over the page, its keys and its entry in the menu. */
 import { FileSearch } from 'lucide-react'
+import { dismissGlassModal, glassModalStack, isPage } from '../../design/overlays/overlay_stack.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
 import { logError } from '../../telemetry/app_logger.ts'
 import { bottomBar } from '../chrome/bottom_bar_controller.ts'
 import { pageMenu } from '../chrome/menus/page_menu.ts'
@@ -26,10 +28,19 @@ export function closePageFind(): void {
   bottomBar.settle('expanded', 'popIn')
 }
 
-const step = (forward: boolean) => () =>
-  browserPageFindService.isActive ? browserPageFindService.findNext(forward) : openPageFind()
+/** The bar lies below whatever is open, such as a chat, and would not get the keyboard. */
+function findByKey(): void {
+  const open = glassModalStack.entries.filter(({ closing }) => !closing)
+  const isHeld = open.some(({ holdsKeys, presentation }) => holdsKeys || isPage(presentation))
+  if (isHeld || (open.length > 0 && !store.get(presentationProvider).find)) return
+  for (const { id } of open) dismissGlassModal(id)
+  openPageFind()
+}
 
-onWindowCommand('findInPage', openPageFind)
+const step = (forward: boolean) => () =>
+  browserPageFindService.isActive ? browserPageFindService.findNext(forward) : findByKey()
+
+onWindowCommand('findInPage', findByKey)
 onWindowCommand('findNext', step(true))
 onWindowCommand('findPrevious', step(false))
 

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { type ReactNode, useLayoutEffect } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { useDoubleClickGuard } from './double_clicks.ts'
 import { GlassModalLayer } from './GlassModalLayer.tsx'
 import styles from './LayerStack.module.css'
@@ -19,16 +19,17 @@ export function LayerStack({ stack, onCoveredChange, children }: LayerStackProps
   const top = entries.findLast(({ closing }) => !closing)
   const isCovered = top !== undefined
   const memory = useFocusMemory(stack)
+  const below = useRef<HTMLDivElement>(null)
   const guardClicks = useDoubleClickGuard(top?.id)
 
   useLayoutEffect(() => {
     onCoveredChange?.(isCovered)
-    if (!isCovered) memory.giveBack(stack)
+    if (!isCovered) memory.giveBack(stack, below.current)
   }, [isCovered, onCoveredChange, memory, stack])
 
   return (
     <>
-      <div className={styles.below} inert={isCovered} onClickCapture={guardClicks}>
+      <div ref={below} className={styles.below} inert={isCovered} onClickCapture={guardClicks}>
         {children}
       </div>
       {entries.length > 0 && (

@@ -22,6 +22,6 @@ test('an overlay in place of another one gives the focus back to where it was be
   stack.close('menu')
   void stack.present({ id: 'question', presentation: 'fullScreen', render: () => null })
   stack.close('question')
-  assert.equal(memory.giveBack(stack), true)
+  assert.equal(memory.giveBack(stack, null), true)
   assert.equal(document.activeElement, page)
 })

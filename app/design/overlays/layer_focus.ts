@@ -19,10 +19,11 @@ export class FocusMemory {
     })
   }
 
-  /** False when there is nothing to go back to. */
-  giveBack(layer: object): boolean {
+  /** False when there is nothing to go back to. What has just opened in the box and taken the focus keeps it. */
+  giveBack(layer: object, box: HTMLElement | null): boolean {
     const element = this.#remembered.get(layer)
     this.#remembered.delete(layer)
+    if (box?.contains(document.activeElement)) return true
     if (!(element instanceof HTMLElement) || element === document.body) return false
     element.focus({ preventScroll: true })
     return document.activeElement === element
@@ -45,9 +46,8 @@ export function useFocusInTopLayer(
   { memory, layer, isTop }: { memory: FocusMemory; layer: object; isTop: boolean },
 ): void {
   useLayoutEffect(() => {
-    if (!isTop || memory.giveBack(layer)) return
     const box = element.current
-    if (!box || box.contains(document.activeElement)) return
+    if (!isTop || memory.giveBack(layer, box) || !box) return
     const start = box.querySelector<HTMLElement>('[data-autofocus]') ?? box
     start.focus({ preventScroll: true })
   }, [element, memory, layer, isTop])
