@@ -153,6 +153,11 @@ test('a document is searched like a page, in any letters, and goes around', asyn
   await window.waitForFunction(() => !CSS.highlights.has('pdf-active-match'))
   await window.keyboard.press('End')
   await readingAt(window, 3)
+  await pressKey(window, 'Control+f')
+  await window.waitForSelector(`${key('browser-page-find-input')}:focus`)
+  await window.keyboard.type('new york')
+  await status('3/3')
+  await readingAt(window, 3)
 })
 
 test('whatever was pressed beside a document, the keys scroll it; what lies over it goes for a search', async (t) => {

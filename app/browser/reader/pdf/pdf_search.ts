@@ -6,6 +6,8 @@ import type { TextLayers } from './text_layers.ts'
 interface PdfSearchOptions {
   readonly texts: PageTexts
   readonly layers: TextLayers
+  /** From zero. */
+  readonly pageInSight: () => number
   readonly show: (page: number, point: { readonly left: number; readonly top: number }) => void
 }
 
@@ -54,28 +56,42 @@ export class PdfSearch implements Pick<SearchedContent, 'prepare' | 'search' | '
     for (let page = 0; page < texts.count && this.#matches === matches; page++) await texts.read(page)
   }
 
+  /** From the page in sight on, and around the end. */
   async search(text: string): Promise<void> {
-    await this.#find({ text, active: 0 }, () => this.#showActive())
+    const inSight = this.#options.pageInSight()
+    // The last letter has led to the middle of the screen, where its page need not be the one that is read.
+    const active = this.#matches[this.#active]?.page ?? inSight
+    const from = Math.abs(active - inSight) > 1 ? inSight : active
+    await this.#find({ text, active: 0 }, { from, showFirst: () => this.#showActive() })
   }
 
   /** Nothing moves: the person has come back to where they were. */
   async resume(query: PdfQuery): Promise<void> {
-    await this.#find(query, () => this.mark())
+    await this.#find(query, { from: 0, showFirst: () => this.mark() })
   }
 
-  async #find({ text, active }: PdfQuery, showFirst: () => void): Promise<void> {
+  async #find(
+    { text, active }: PdfQuery,
+    { from, showFirst }: { readonly from: number; readonly showFirst: () => void },
+  ): Promise<void> {
     const { texts, layers } = this.#options
     await this.clear()
     this.#text = text
     this.#active = active
     const matches = this.#matches
-    for (let page = 0; page < texts.count; page++) {
+    let earlier = 0
+    for (let step = 0; step < texts.count; step++) {
+      const page = (from + step) % texts.count
       const found = findInText(await texts.read(page), text)
       // Another search has begun, or this one was given up.
       if (this.#matches !== matches) return
       if (found.length === 0) continue
       const isFirst = matches.length === 0
-      for (const place of found) matches.push({ page, place })
+      const at = page < from ? earlier : matches.length
+      matches.splice(at, 0, ...found.map((place) => ({ page, place })))
+      if (page < from) earlier += found.length
+      // It stays the same one, with more before it.
+      if (!isFirst && at <= this.#active) this.#active += found.length
       this.#tell()
       if (isFirst) showFirst()
       else if (layers.piecesOf(page)) this.mark()

@@ -84,6 +84,7 @@ export class PdfView {
     this.search = new PdfSearch({
       texts: this.texts,
       layers,
+      pageInSight: () => store.get(this.#page),
       show: (page, point) => this.#showPoint(page, point),
     })
 

@@ -37,15 +37,26 @@ export async function printPdf(name: string, title: string): Promise<void> {
       const bytes = new Uint8Array(await piece.arrayBuffer())
       await run(page, `pieces.push(Uint8Array.fromBase64('${bytes.toBase64()}'))`)
     }
-    const show = "location.href = URL.createObjectURL(new Blob(pieces, { type: 'application/pdf' }))"
-    await untilLoaded(page, () => run(page, show))
     closeWhenAnswered(close)
-    await run(page, `document.title = ${JSON.stringify(title)}; print()`)
+    // A file that is printed to is called after the page around a document; the document alone has a random name.
+    await run(page, `document.title = ${JSON.stringify(title)}; ${printPieces}`)
   } catch (error) {
     close()
     throw error
   }
 }
+
+/** The viewer waits for its document before it obeys. */
+const printPieces = `
+  const viewer = document.createElement('embed')
+  viewer.type = 'application/pdf'
+  viewer.src = URL.createObjectURL(new Blob(pieces, { type: viewer.type }))
+  viewer.style = 'position: fixed; inset: 0; width: 100%; height: 100%'
+  document.body.append(viewer)
+  // Only the page's own scripts can speak with the viewer.
+  const script = document.createElement('script')
+  script.textContent = "document.querySelector('embed').postMessage({ type: 'print' })"
+  document.body.append(script)`
 
 /** The question has the keyboard for as long as it is there. */
 function closeWhenAnswered(close: () => void): void {

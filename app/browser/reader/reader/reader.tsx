@@ -45,12 +45,13 @@ pageMenu.add('browser-page-menu-reader-action', (get) => {
     : undefined
 })
 
-/** The article has a search of its own, and letters of its own size. */
-coveringPresentations.add('reader', (get, { tab }, { share, hasSite = false }) => {
+/** The article has a search of its own, and letters of its own size. On paper it is the page that it comes from. */
+coveringPresentations.add('reader', (get, { tab }, { share, print, hasSite = false }) => {
   const session = get(readerSessionsProvider).get(tab.id)
   return (
     session && {
       ...(share && { share }),
+      ...(print && { print }),
       hasSite,
       focus: () => session.focus(),
       zoom: textSize,
