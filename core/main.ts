@@ -92,6 +92,7 @@ try {
   const call = { port: rehearsal, operationId, arguments: encodeArguments(getWorkspaceGraph, asked) }
   void core.answers.call(ToCore.of.call(call))
   setTimeout(() => core.downloads.begin().catch(() => {}), leftPartsAfterMs).unref()
+  setTimeout(() => core.learning.begin().catch(() => {}), leftPartsAfterMs).unref()
 } catch {
   port.postMessage({ started: {} })
 }

@@ -10,6 +10,7 @@ export const LostData = enumeration('LostData', [
   'downloads',
   'chats',
   'userscripts',
+  'notebooks',
 ])
 export type LostData = ValueOf<typeof LostData>
 

@@ -3,6 +3,8 @@ interface PdfPage {
   readonly lines: readonly string[]
   /** Lies over the first line. */
   readonly link?: string
+  /** As on a page that was scanned. */
+  readonly hasPicture?: boolean
   /** That show nothing. */
   readonly fillingBytes?: number
 }
@@ -34,7 +36,8 @@ export function pdfFile(pages: readonly PdfPage[], outline: readonly PdfHeading[
   )
   // As programs do that write long documents: to reach a page, nobody has to read all before it.
   const branches = Array.from({ length: Math.ceil(pages.length / branchSize) }, () => add(''))
-  const references = pages.map(({ lines, link, fillingBytes = 0 }, index) => {
+  const references = pages.map(({ lines, link, hasPicture, fillingBytes = 0 }, index) => {
+    const picture = hasPicture ? 'q 612 0 0 792 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \x7f EI Q' : ''
     const drawn = lines.map((line, index) => {
       const isLatin = /^[ -~]*$/.test(line)
       const text = isLatin
@@ -42,7 +45,7 @@ export function pdfFile(pages: readonly PdfPage[], outline: readonly PdfHeading[
         : `<${Buffer.from(line, 'utf16le').swap16().toString('hex')}>`
       return `BT /${isLatin ? 'L' : 'C'} 18 Tf 1 0 0 1 72 ${720 - 24 * index} Tm ${text} Tj ET`
     })
-    const content = [...drawn, `%${'x'.repeat(fillingBytes)}`].join('\n')
+    const content = [...drawn, picture, `%${'x'.repeat(fillingBytes)}`].join('\n')
     const contents = add(`<< /Length ${content.length} >>\nstream\n${content}\nendstream`)
     const links = link
       ? `/Annots [<< /Type /Annot /Subtype /Link /Rect [72 715 400 740] /Border [0 0 0] /A << /S /URI /URI (${link}) >> >>]`

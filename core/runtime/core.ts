@@ -22,6 +22,7 @@ import { answerExtensions } from '../extensions/extensions.ts'
 import { answerFeatureGuides } from '../feature_guides/feature_guides.ts'
 import { answerFeedback } from '../feedback/feedback.ts'
 import { answerHistory } from '../history/history.ts'
+import { answerLearning, type Learning } from '../learning/learning.ts'
 import { answerOmnibox } from '../omnibox/omnibox.ts'
 import { answerPreferences } from '../preferences/preferences.ts'
 import { isDamage, markDamaged } from '../rescue/rescue_database.ts'
@@ -84,6 +85,7 @@ export class Core {
   readonly account: Account
   readonly threads: AgentThreads
   readonly runner: AgentRunner
+  readonly learning: Learning
   readonly frontTab: FrontTab
   readonly agentTabs: AgentTabs
   readonly agentQuestions: AgentQuestions
@@ -113,7 +115,9 @@ export class Core {
     this.agentTabs = new AgentTabs(this)
     this.agentQuestions = new AgentQuestions(this)
     this.threads = new AgentThreads(this)
-    this.runner = new AgentRunner(this, answerProviders(this))
+    const choiceOf = answerProviders(this)
+    this.runner = new AgentRunner(this, choiceOf)
+    this.learning = answerLearning(this, choiceOf)
     answerAcquisition(this)
     answerActivity(this)
     answerFeatureGuides(this)
@@ -165,6 +169,7 @@ export class Core {
     this.account.session.close()
     this.downloads.end()
     this.runner.close()
+    this.learning.close()
     this.threads.close()
     this.answers.closeAllPorts()
     this.objects.releaseAll()

@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs'
 import { dirname, isAbsolute, join, relative, resolve } from 'node:path'
 import { LocalDataClearError, type LocalDataFileKind } from '../../protocol/errors.ts'
 import type { ValueOf } from '../../protocol/wire/wire.ts'
+import { materialFolderOf } from '../learning/store/material_files.ts'
 import { rescueFiles } from '../rescue/rescue_database.ts'
 import { fail } from './answers.ts'
 import { sealedKeysFile } from './key_vault.ts'
@@ -19,6 +20,7 @@ export function clearDataFiles(supportFolder: string, dbPath: string): void {
   remove('sharedMemory', `${dbPath}-shm`)
   remove('database', join(dirname(dbPath), sealedKeysFile))
   remove('database', join(dirname(dbPath), 'extensions'))
+  remove('database', materialFolderOf(dbPath))
   remove('agentSetupPreference', join(dirname(dbPath), 'agent_setup_completed_preference.txt'))
 }
 

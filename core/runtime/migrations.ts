@@ -7,6 +7,7 @@ import { bookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
 import { extensionTables } from '../extensions/tables.ts'
 import { historyTables } from '../history/tables.ts'
+import { learningTables } from '../learning/store/tables.ts'
 import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables } from '../preferences/tables.ts'
 import { isDamage } from '../rescue/rescue_database.ts'
@@ -46,6 +47,7 @@ const migrations: readonly string[] = [
   declinedVersionColumn,
   extensionTables,
   answerStartColumn,
+  learningTables,
 ]
 
 export const latestSchemaVersion = migrations.length

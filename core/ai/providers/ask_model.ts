@@ -16,6 +16,8 @@ export interface ModelQuestion {
   readonly model: string
   readonly prompt: LanguageModelV4Prompt
   readonly tools?: readonly LanguageModelV4FunctionTool[]
+  /** It has to use this one, and says nothing else. */
+  readonly forcedTool?: string
   /** By the provider itself, where it can. */
   readonly searchesWeb?: boolean
   readonly maxOutputTokens?: number | undefined
@@ -84,6 +86,7 @@ const searchTools = {
 
 function optionsOf(question: ModelQuestion): LanguageModelV4CallOptions {
   const { connection, prompt, tools = [], searchesWeb, maxOutputTokens, temperature, signal } = question
+  const { forcedTool } = question
   const search = searchesWeb ? searchTools[connection.protocol] : undefined
   const allTools = search ? [...tools, search] : [...tools]
   const isAnthropic = connection.protocol === 'anthropicMessages'
@@ -91,6 +94,7 @@ function optionsOf(question: ModelQuestion): LanguageModelV4CallOptions {
     prompt,
     abortSignal: signal,
     ...(allTools.length > 0 && { tools: allTools }),
+    ...(forcedTool !== undefined && { toolChoice: { type: 'tool', toolName: forcedTool } }),
     ...(temperature !== undefined && { temperature }),
     ...((maxOutputTokens || isAnthropic) && { maxOutputTokens: maxOutputTokens || usualOutputTokens }),
     // The provider keeps nothing of the conversation, so it gets back what it needs to go on.

@@ -1,0 +1,53 @@
+import { basename } from 'node:path'
+import { LearningError } from '../../protocol/errors.ts'
+import type { RefusedSourceFile } from '../../protocol/learning/materials.ts'
+import type { Database } from '../runtime/database.ts'
+import { mapAtOnce } from './map_at_once.ts'
+import { checkSize, formatOf, readFile } from './reading/read_file.ts'
+import { FileProblemError } from './reading/read_material.ts'
+import type { MaterialFiles } from './store/material_files.ts'
+import { addMaterial, type NewMaterial } from './store/materials.ts'
+import { notebookRow } from './store/notebooks.ts'
+
+/** Each takes a thread and its memory. */
+const concurrency = 2
+
+interface Place {
+  readonly db: () => Database
+  readonly files: MaterialFiles
+  readonly notebookId: string
+}
+
+/** Of a file that can't be read nothing stays but the reason. */
+export async function addFiles(
+  { db, files, notebookId }: Place,
+  paths: readonly string[],
+): Promise<RefusedSourceFile[]> {
+  const read = await mapAtOnce(paths, concurrency, (path) => readOne(files, path))
+  const materials = read.filter((each) => 'content' in each)
+  try {
+    db().transaction(() => {
+      // It may be gone by now.
+      notebookRow(db(), notebookId)
+      for (const material of materials) addMaterial(db(), notebookId, material)
+    })
+  } catch (error) {
+    await files.forget(materials.map(({ id }) => id))
+    throw error
+  }
+  return read.filter((each) => 'reason' in each)
+}
+
+async function readOne(files: MaterialFiles, path: string): Promise<NewMaterial | RefusedSourceFile> {
+  const [id, name] = [crypto.randomUUID(), basename(path)]
+  try {
+    const format = formatOf(name)
+    const sizeBytes = await checkSize(path)
+    const content = await readFile(await files.take(path, id), format)
+    return { id, name, sizeBytes, content }
+  } catch (error) {
+    await files.forget([id])
+    if (!(error instanceof FileProblemError)) throw error
+    return { name, reason: LearningError.of[error.problem]({ field0: '' }) }
+  }
+}

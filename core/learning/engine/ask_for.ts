@@ -1,0 +1,99 @@
+import { createHash } from 'node:crypto'
+import type { LanguageModelV4Message } from '@ai-sdk/provider'
+import { z } from 'zod'
+import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
+import { askModel } from '../../ai/providers/ask_model.ts'
+import { ModelFailureError } from '../../ai/providers/model_failure.ts'
+import type { ModelChoice } from '../../ai/providers/providers.ts'
+import { foreignText } from '../../ai/runner/agent_tool.ts'
+import { ModelTurn, parsed } from '../../ai/runner/model_turn.ts'
+import { readInput } from '../../ai/runner/read_input.ts'
+import { instructionsIn } from './learning_assistant.ts'
+
+/** The answer is the input of a tool that the model has to use. */
+export interface Form<T extends z.ZodObject> {
+  readonly name: string
+  readonly description: string
+  readonly input: T
+}
+
+export interface Question<T extends z.ZodObject> {
+  readonly form: Form<T>
+  readonly task: string
+  /** From a person's files. */
+  readonly material: string
+  /** Says what is wrong with an answer that has the right shape. */
+  readonly check?: (answer: z.infer<T>) => string | undefined
+}
+
+export interface Asking {
+  readonly choice: ModelChoice
+  readonly language: LearningLanguage
+  readonly signal: AbortSignal
+}
+
+/** The same for the same question, whoever answers it. */
+export function hashOf({ form, task, material }: Question<z.ZodObject>, language: LearningLanguage): string {
+  return createHash('sha256')
+    .update(JSON.stringify([form.name, task, material, language]))
+    .digest('base64url')
+}
+
+/** An answer that doesn't fit goes back once, with what is wrong about it. */
+export async function askFor<T extends z.ZodObject>(
+  question: Question<T>,
+  asking: Asking,
+): Promise<z.infer<T>> {
+  const { form, task, material, check } = question
+  const prompt: LanguageModelV4Message[] = [
+    { role: 'system', content: instructionsIn(asking.language) },
+    {
+      role: 'user',
+      content: [{ type: 'text', text: `${task}\n\n${foreignText('the person’s files', material)}` }],
+    },
+  ]
+  let why = ''
+  for (const _ of ['first', 'second']) {
+    const turn = await answerTo(prompt, form, asking)
+    const call = turn.toolCalls.find(({ toolName }) => toolName === form.name)
+    const read = readInput(form.input, call && parsed(call.input))
+    const complaint = read.success ? check?.(read.data) : z.prettifyError(read.error)
+    if (read.success && complaint === undefined) return read.data
+    why = call ? (complaint ?? '') : `no answer: ${turn.stopReason}`
+    prompt.push(turn.message, ...complaints(turn, `This doesn't fit: ${why}\nUse ${form.name} again.`))
+  }
+  throw new ModelFailureError('modelInvalidResponse', why)
+}
+
+async function answerTo(
+  prompt: readonly LanguageModelV4Message[],
+  { name, description, input }: Form<z.ZodObject>,
+  { choice: { connection, model }, signal }: Asking,
+): Promise<ModelTurn> {
+  const { $schema, ...inputSchema } = z.toJSONSchema(input, { io: 'input' })
+  const turn = new ModelTurn()
+  const answer = askModel({
+    connection,
+    model: model.providerModel,
+    prompt: [...prompt],
+    tools: [{ type: 'function', name, description, inputSchema: inputSchema as object }],
+    forcedTool: name,
+    maxOutputTokens: model.maxOutputTokens === undefined ? undefined : Number(model.maxOutputTokens),
+    temperature: model.temperature,
+    signal,
+  })
+  for await (const part of answer) turn.take(part)
+  return turn
+}
+
+/** Each call of a tool wants an answer of its own, whatever else is said. */
+function complaints({ toolCalls }: ModelTurn, value: string): LanguageModelV4Message[] {
+  if (toolCalls.length === 0) return [{ role: 'user', content: [{ type: 'text', text: value }] }]
+  const content = toolCalls.map(({ toolCallId, toolName }) => ({
+    type: 'tool-result' as const,
+    toolCallId,
+    toolName,
+    output: { type: 'error-text' as const, value },
+  }))
+  return [{ role: 'tool', content }]
+}

@@ -1,0 +1,76 @@
+import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
+import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
+import { longestPassage } from '../reading/read_material.ts'
+import { chineseCard, englishCard } from './words_of_card.ts'
+
+const longestName = 36
+const longestTag = 6
+
+export interface Section {
+  readonly materialName: string
+  readonly text: string
+  /** Among its neighbours, from 0. */
+  readonly index: number
+  readonly heading?: string | undefined
+}
+
+/** Of any text, without a model: the exercise is to read it closely, and to keep what it says apart from what it doesn't. */
+export function conceptCardForSection(section: Section, language: LearningLanguage): ConceptCard {
+  const { materialName, index } = section
+  const quote = firstSentence(section.text)
+  const heading = headingFrom(section.heading ?? section.text) || materialName
+  const body = section.text.slice(0, longestPassage)
+  const words = language === 'en' ? englishCard : chineseCard
+  const { options, claims, tableRows, ...said } = words({ quote, heading, tag: heading.slice(0, longestTag) })
+  const path = { '@path': `/claim-${index}` }
+  const [source, extend, fluent] = ['source', 'extend', 'fluent'].map((kind) => `${kind}-${index}`)
+  return {
+    ...said,
+    title: `${materialName} · ${index + 1} · ${heading}`,
+    explanation: [body, ...said.explanation],
+    diagnosticOptions: [
+      { id: source as string, ...options.source },
+      { id: extend as string, ...options.extend },
+      { id: fluent as string, ...options.fluent },
+    ],
+    correctOptionId: source as string,
+    diagram: {
+      type: 'Column',
+      children: [
+        { type: 'Text', text: body },
+        {
+          type: 'ChoiceTabs',
+          data_path: path,
+          options: [
+            { value: 'quote', label: claims.quote },
+            { value: 'extension', label: claims.extension },
+          ],
+        },
+        {
+          type: 'ConditionalPanel',
+          data_path: path,
+          equals: 'extension',
+          child: { type: 'Text', text: claims.warning },
+        },
+      ],
+    },
+    exhibit: { materialName, tableRows, formulaInUnicode: true },
+    windowSizes: [4, 4, 3],
+  }
+}
+
+export function headingFrom(text: string): string {
+  const [line = ''] = text.trim().split('\n')
+  return line
+    .replace(/^#+\s*/, '')
+    .trim()
+    .slice(0, longestName)
+    .trim()
+}
+
+/** A paragraph may be one long line. */
+export function firstSentence(text: string): string {
+  const [line = ''] = text.trim().split('\n')
+  const [, sentence = line] = /^(.+?(?:[。！？]|[.!?](?=\s)))/.exec(line) ?? []
+  return sentence.trim()
+}

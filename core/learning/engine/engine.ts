@@ -1,0 +1,238 @@
+import { LearningError } from '../../../protocol/errors.ts'
+import { generateUnit, startCompilation } from '../../../protocol/learning/notebooks.ts'
+import type { LearningTask } from '../../../protocol/learning/tasks.ts'
+import { isAiEnabled, type ModelChoice } from '../../ai/providers/providers.ts'
+import { failureOf } from '../../ai/runner/run_failure.ts'
+import { fail } from '../../runtime/answers.ts'
+import type { Core } from '../../runtime/core.ts'
+import type { LearningChanges } from '../changes.ts'
+import { materialRows, passagesOf } from '../store/materials.ts'
+import { notebookRow, refuseContent } from '../store/notebooks.ts'
+import {
+  addUnits,
+  contentOf,
+  type NewUnit,
+  openPath,
+  storeContent,
+  unitRow,
+  unitRows,
+} from '../store/paths.ts'
+import { pathStages, pendingItems, unitStages } from '../store/stages.ts'
+import {
+  forgetAnswers,
+  isUnderWay,
+  latestUnitTask,
+  pathTasks,
+  type StoredTask,
+  shownTask,
+  tasksUnderWay,
+} from '../store/tasks.ts'
+import { learningAgentId } from './learning_assistant.ts'
+import { pathByHeadings } from './path_by_headings.ts'
+import { RunningTask } from './running_task.ts'
+
+const switchCheckMs = 250
+
+/** Makes paths and the content of levels, whether anybody looks or not. */
+export class LearningEngine {
+  readonly #core: Core
+  readonly #tell: LearningChanges['tell']
+  readonly #choiceOf: (agentId: string) => Promise<ModelChoice | undefined>
+  readonly #running = new Map<string, RunningTask>()
+  #switchTimer: NodeJS.Timeout | undefined
+
+  constructor(
+    core: Core,
+    { tell }: LearningChanges,
+    choiceOf: (agentId: string) => Promise<ModelChoice | undefined>,
+  ) {
+    this.#core = core
+    this.#tell = tell
+    this.#choiceOf = choiceOf
+  }
+
+  /** What has stopped goes on; levels that are there stay, unless the path is made anew. */
+  startPath(notebookId: string, { isAnew = false } = {}): LearningTask {
+    this.#ensureAiEnabled()
+    const db = this.#core.db()
+    const notebook = notebookRow(db, notebookId)
+    const materials = materialRows(db, notebookId).map(({ id }) => id)
+    if (materials.length === 0) refuseContent('there is no material')
+    const [latest] = pathTasks(db, notebookId)
+    if (latest && isUnderWay(latest)) return shownTask(latest)
+    const replaces = latest?.pathId !== notebook.path_id
+    const goesOn = latest && latest.status !== 'completed' && (replaces || !isAnew)
+    if (goesOn) return this.#start({ ...latest, materials })
+    const hasLevels = unitRows(db, notebookId, notebook.path_id).length > 0
+    return this.#start({
+      id: crypto.randomUUID(),
+      notebookId,
+      unitId: undefined,
+      pathId: hasLevels && !isAnew && notebook.path_id !== null ? notebook.path_id : crypto.randomUUID(),
+      materials,
+      status: 'queued',
+      items: [],
+      failure: undefined,
+    })
+  }
+
+  /** Whoever asks for a level that is being made gets the same task. */
+  startUnit(notebookId: string, unitId: string): LearningTask {
+    this.#ensureAiEnabled()
+    const db = this.#core.db()
+    const unit = unitRow(db, notebookId, unitId)
+    const latest = latestUnitTask(db, unitId)
+    if (latest && (isUnderWay(latest) || unit.content !== null)) return shownTask(latest)
+    return this.#start({
+      id: latest?.id ?? crypto.randomUUID(),
+      notebookId,
+      unitId,
+      pathId: unit.path_id,
+      materials: [],
+      status: 'queued',
+      items: [],
+      failure: undefined,
+    })
+  }
+
+  /** What is done so far is kept. */
+  stop(notebookId: string): void {
+    for (const task of this.#running.values()) if (task.now.notebookId === notebookId) this.#cancel(task)
+  }
+
+  /** Takes up what was under way when the last core ended. */
+  resume(): void {
+    for (const task of tasksUnderWay(this.#core.db())) {
+      if (this.#running.has(task.id)) continue
+      if (isAiEnabled(this.#core.options.supportFolder)) this.#start(task)
+      else new RunningTask({ ...task, status: 'cancelled' }, this.#surroundings)
+    }
+  }
+
+  /** The next core goes on with what is under way. */
+  close(): void {
+    for (const task of this.#running.values()) task.abort.abort()
+    this.#running.clear()
+    this.#watchSwitch()
+  }
+
+  get #surroundings() {
+    return { db: this.#core.db, tell: this.#tell }
+  }
+
+  #ensureAiEnabled(): void {
+    if (!isAiEnabled(this.#core.options.supportFolder)) fail(LearningError, LearningError.of.aiDisabled())
+  }
+
+  #start(stored: StoredTask): LearningTask {
+    const items = pendingItems(stored.unitId === undefined ? pathStages : unitStages)
+    const task = new RunningTask(
+      { ...stored, items, status: 'running', failure: undefined },
+      this.#surroundings,
+    )
+    this.#running.set(stored.id, task)
+    this.#watchSwitch()
+    void this.#run(task)
+    return shownTask(task.now)
+  }
+
+  async #run(task: RunningTask): Promise<void> {
+    const { id, notebookId, unitId } = task.now
+    try {
+      const choice = await this.#choiceOf(learningAgentId)
+      if (unitId === undefined) await this.#makePath(task, choice)
+      else await this.#makeUnit(task, unitId, choice)
+      this.#tell(notebookId, unitId === undefined ? 'path' : 'unit', unitId)
+    } catch (error) {
+      // It has ended already, and what it throws is only the way out.
+      if (task.abort.signal.aborted) return
+      this.#fail(task, error)
+    } finally {
+      if (this.#running.get(id) === task) this.#running.delete(id)
+      this.#watchSwitch()
+    }
+  }
+
+  async #makePath(task: RunningTask, choice: ModelChoice | undefined): Promise<void> {
+    const db = this.#core.db()
+    const { id, notebookId, pathId = '', materials } = task.now
+    const notebook = notebookRow(db, notebookId)
+    const taught = new Set(
+      pathTasks(db, notebookId)
+        .filter((each) => each.status === 'completed' && each.pathId === pathId)
+        .flatMap((each) => each.materials),
+    )
+    const plan = { notebook, materials: materials.filter((each) => !taught.has(each)) }
+    const units = choice
+      ? await (await import('./make_path.ts')).makePath(db, task, plan, choice)
+      : this.#pathByHeadings(task, plan.materials)
+    task.abort.signal.throwIfAborted()
+    db.transaction(() => {
+      addUnits(db, { notebookId, pathId, isByRule: !choice }, units)
+      openPath(db, notebookId, pathId)
+      forgetAnswers(db, id)
+      task.change({ status: 'completed' })
+    })
+  }
+
+  #pathByHeadings(task: RunningTask, materials: readonly string[]): NewUnit[] {
+    const units = pathByHeadings(passagesOf(this.#core.db(), materials))
+    for (const { stage } of task.now.items)
+      task.end(stage, stage === 'ingestion' || stage === 'curriculum' ? 'completed' : 'skipped')
+    return units
+  }
+
+  async #makeUnit(task: RunningTask, unitId: string, choice: ModelChoice | undefined): Promise<void> {
+    const db = this.#core.db()
+    const { id, notebookId } = task.now
+    const row = unitRow(db, notebookId, unitId)
+    if (contentOf(row)) return task.change({ status: 'completed' })
+    const { language } = notebookRow(db, notebookId)
+    const { makeUnit, makeUnitByRule } = await import('./make_unit.ts')
+    const content = choice
+      ? await makeUnit(db, task, row, { choice, language })
+      : makeUnitByRule(db, row, language)
+    task.abort.signal.throwIfAborted()
+    db.transaction(() => {
+      storeContent(db, unitId, content, !choice)
+      forgetAnswers(db, id)
+      task.change({ status: 'completed' })
+    })
+  }
+
+  #fail(task: RunningTask, error: unknown): void {
+    const operation = (task.now.unitId === undefined ? startCompilation : generateUnit).name
+    const known = failureOf(error)
+    if (!known) this.#core.faults.record(error, { kind: 'error', operation })
+    const failure = known ?? { code: 'internal', message: (error as Error).message }
+    const items = task.now.items.map((item) =>
+      item.status === 'running' ? { ...item, status: 'failed' as const } : item,
+    )
+    try {
+      task.change({ status: 'failed', failure, items })
+    } catch (fault) {
+      // Without room on the disk, the next start finds it under way and goes on.
+      this.#core.faults.record(fault, { kind: 'error', operation })
+    }
+  }
+
+  #cancel(task: RunningTask): void {
+    task.abort.abort()
+    this.#running.delete(task.now.id)
+    task.change({ status: 'cancelled' })
+    this.#watchSwitch()
+  }
+
+  /** The window writes it to a file, and may be gone since. */
+  #watchSwitch(): void {
+    if (this.#running.size === 0) {
+      clearInterval(this.#switchTimer)
+      this.#switchTimer = undefined
+      return
+    }
+    this.#switchTimer ??= setInterval(() => {
+      if (isAiEnabled(this.#core.options.supportFolder)) return
+      for (const task of this.#running.values()) this.#cancel(task)
+    }, switchCheckMs)
+  }
+}

@@ -1,0 +1,66 @@
+import { ConceptCard, type UnitContent } from '../../../protocol/learning/concept_card.ts'
+import type { LearningPassage } from '../../../protocol/learning/materials.ts'
+import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
+import type { ModelChoice } from '../../ai/providers/providers.ts'
+import type { ReadableDb } from '../../runtime/database.ts'
+import { passagesOfUnit } from '../store/materials.ts'
+import { conceptsOfUnit, type UnitRow } from '../store/paths.ts'
+import { conceptCardForSection } from './card_by_rule.ts'
+import { piecesOf, roomFor, writtenPassage } from './pieces.ts'
+import type { RunningTask } from './running_task.ts'
+import { cardFrom, lessonFor, practiceFor, tasksFor } from './unit_questions.ts'
+
+/** The three questions don't wait for each other: somebody sits there and looks. */
+export async function makeUnit(
+  db: ReadableDb,
+  task: RunningTask,
+  row: UnitRow,
+  { choice, language }: { readonly choice: ModelChoice; readonly language: LearningLanguage },
+): Promise<UnitContent> {
+  const asking = { choice, language }
+  const passages = passagesOfUnit(db, row.id)
+  // What doesn't fit is the rest of a very long one.
+  const [read = []] = piecesOf(passages, await roomFor(choice))
+  const material = read.map(writtenPassage).join('\n\n')
+  const unit = { title: row.title, concepts: conceptsOfUnit(db, row.id) }
+  const stages = {
+    lesson: ['guidedReading'],
+    practice: ['flashcards', 'discriminationDrills', 'procedureScaffolds'],
+    tasks: ['capstone', 'transferProbe'],
+  } as const
+  for (const stage of Object.values(stages).flat()) task.begin(stage)
+  const during = async <T>(part: keyof typeof stages, answer: Promise<T>): Promise<T> => {
+    const given = await answer
+    for (const stage of stages[part]) task.end(stage)
+    return given
+  }
+  const answers = [
+    during('lesson', task.ask(lessonFor(unit, material), asking)),
+    during('practice', task.ask(practiceFor(unit, material), asking)),
+    during('tasks', task.ask(tasksFor(unit, material), asking)),
+  ] as const
+  // After a failure too, what is on its way has its price and is kept.
+  await Promise.allSettled(answers)
+  const [lesson, practice, tasks] = await Promise.all(answers)
+  const byRule = sectionCard(passages, row, language)
+  const { materialName } = byRule.exhibit
+  const card = cardFrom({ unit, materialName, lesson, practice, spareDiagram: byRule.diagram })
+  return { card: ConceptCard.parse(card), lessonText: lesson.lessonText, ...tasks }
+}
+
+/** The text teaches itself. */
+export function makeUnitByRule(db: ReadableDb, row: UnitRow, language: LearningLanguage): UnitContent {
+  const passages = passagesOfUnit(db, row.id)
+  const lessonText = passages.map(({ text }) => text).join('\n\n')
+  return { card: sectionCard(passages, row, language), lessonText }
+}
+
+function sectionCard(
+  passages: readonly LearningPassage[],
+  { title, position }: UnitRow,
+  language: LearningLanguage,
+): ConceptCard {
+  const text = passages.map((passage) => passage.text).join('\n\n')
+  const materialName = passages[0]?.materialName ?? title
+  return conceptCardForSection({ materialName, text, heading: title, index: position - 1 }, language)
+}

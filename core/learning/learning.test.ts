@@ -1,0 +1,257 @@
+import assert from 'node:assert/strict'
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import { LearningError } from '../../protocol/errors.ts'
+import { ConceptCard } from '../../protocol/learning/concept_card.ts'
+import * as calls from '../../protocol/learning/notebooks.ts'
+import { OperationError } from '../../protocol/wire/wire.ts'
+import { startAiServer } from '../../tests/ai_server.ts'
+import { answerLearning, firstWords } from '../../tests/learning_model.ts'
+import { until } from '../ai/runner/test_chat.ts'
+import { contentOf, unitRow } from './store/paths.ts'
+import { bookText, testNotebook } from './test_notebook.ts'
+
+const protocols = [
+  'openAiResponses',
+  'openAiCompatible',
+  'anthropicMessages',
+  'geminiGenerateContent',
+] as const
+
+test('all material reaches the model over each protocol, and every concept knows its passages', async (t) => {
+  const server = await startAiServer(t)
+  for (const protocol of protocols) {
+    const notebook = await testNotebook(t)
+    await notebook.setModel(server, protocol)
+    answerLearning(server)
+    await notebook.addText('Book', bookText(5, 4), 'https://book.test/')
+    const task = await notebook.makePath()
+    assert.deepEqual([task.status, task.progress, task.failure], ['completed', 100, undefined], protocol)
+    const { path, isPathCurrent } = await notebook.flow()
+    const units = path?.units ?? []
+    const concepts = units.flatMap((unit) => unit.concepts.filter(({ newInLevel }) => newInLevel))
+    const facts = Array.from({ length: 20 }, (_, at) =>
+      firstWords(`Fact ${Math.floor(at / 4) + 1}.${(at % 4) + 1} says something of its own.`),
+    )
+    assert.deepEqual([concepts.map(({ title }) => title), isPathCurrent], [facts, true], protocol)
+    assert.deepEqual(units[1]?.title, `About ${facts[3]}`)
+    assert.deepEqual(
+      units[1]?.concepts.map(({ title, newInLevel }) => [title, newInLevel]),
+      [
+        [facts[3], true],
+        [facts[2], false],
+      ],
+    )
+    const sources = await notebook.call(calls.getUnitSources, { ...notebook.of, unitId: units[1]?.id ?? '' })
+    assert.deepEqual(
+      sources.map(({ headings, text }) => [...headings, firstWords(text)]),
+      [['Chapter 1', facts[3]]],
+    )
+  }
+})
+
+test('a run that a crash has cut off goes on, and no answered question is asked again', async (t) => {
+  const server = await startAiServer(t)
+  const first = await testNotebook(t)
+  await first.setModel(server)
+  let isCut = true
+  const questions = answerLearning(server, async ({ form }) => {
+    // The first two pieces are answered; the others would take for ever.
+    if (isCut && form === 'noteConcepts' && questions.length > 2) return new Promise(() => {})
+    return undefined
+  })
+  await first.addText('Book', bookText(20, 10), 'https://book.test/')
+  const task = await first.call(calls.startCompilation, first.of)
+  const mapped = async () => (await first.call(calls.getTask, { ...first.of, taskId: task.id })).items[2]
+  while ((await mapped())?.completedCount !== 2) await new Promise((resolve) => setTimeout(resolve, 5))
+  const answered = questions.slice(0, 2).map(({ asked }) => passageNumbers(asked))
+  first.core.close()
+
+  isCut = false
+  const before = questions.length
+  const second = await testNotebook(t, first.folder)
+  await second.core.learning.begin()
+  assert.equal((await second.ended(task)).status, 'completed')
+  const later = questions.slice(before).map(({ asked }) => passageNumbers(asked))
+  assert.equal(answered.filter((numbers) => later.includes(numbers)).length, 0)
+  const { path } = await second.flow()
+  const concepts = path?.units.flatMap((unit) => unit.concepts.filter(({ newInLevel }) => newInLevel))
+  assert.equal(concepts?.length, 200)
+})
+
+const passageNumbers = (asked: string) => asked.match(/^\[\d+\]/gm)?.join() ?? ''
+
+test('nonsense is sent back once, then the run says why it failed, and another try goes on from there', async (t) => {
+  const server = await startAiServer(t)
+  const notebook = await testNotebook(t)
+  await notebook.setModel(server)
+  const nonsense = { toolCall: { name: 'nameLevels', input: { titles: [] } } }
+  let isFoolish = true
+  const questions = answerLearning(server, ({ form }) =>
+    form === 'nameLevels' && isFoolish ? nonsense : undefined,
+  )
+  await notebook.addText('Book', bookText(2), 'https://book.test/')
+  const failed = await notebook.makePath()
+  assert.deepEqual(
+    [failed.status, failed.failure?.code, failed.failure?.message, failed.items.at(-1)?.status],
+    ['failed', 'modelInvalidResponse', 'level 1 has no title', 'failed'],
+  )
+  assert.deepEqual(
+    questions.map(({ form }) => form),
+    ['noteConcepts', 'connectConcepts', 'nameLevels', 'nameLevels'],
+  )
+  assert.match(questions.at(-1)?.asked ?? '', /level 1 has no title/)
+  server.failures.push(401)
+  const refused = await notebook.makePath()
+  assert.deepEqual([refused.id, refused.failure?.code], [failed.id, 'modelAuthentication'])
+  isFoolish = false
+  assert.equal((await notebook.makePath()).status, 'completed')
+  assert.equal(questions.length, 5)
+})
+
+test('without a provider headings make the levels; with one the path can be made anew', async (t) => {
+  const notebook = await testNotebook(t)
+  await notebook.addText('Book', bookText(2), 'https://book.test/')
+  await notebook.addText('Pasted', 'One thing.\n\nAnother thing.')
+  assert.equal((await notebook.makePath()).status, 'completed')
+  assert.deepEqual(await notebook.levels(), ['Chapter 1', 'Chapter 2', 'One thing.', 'Another thing.'])
+  const { path, hasModel } = await notebook.flow()
+  assert.deepEqual([path?.isMadeWithoutAi, hasModel], [true, false])
+  const unit = { ...notebook.of, runId: path?.compilationId ?? '', unitId: path?.units[3]?.id ?? '' }
+  await notebook.ended(await notebook.call(calls.generateUnit, unit))
+  const { content } = await notebook.call(calls.getUnitGeneration, unit)
+  assert.equal(content?.lessonText, 'Another thing.')
+  const stored = contentOf(unitRow(notebook.core.db(), unit.notebookId, unit.unitId))
+  assert.equal(ConceptCard.parse(stored?.card).title, 'Pasted · 4 · Another thing.')
+
+  const server = await startAiServer(t)
+  await notebook.setModel(server)
+  answerLearning(server)
+  assert.equal((await notebook.remakePath()).status, 'completed')
+  const remade = await notebook.flow()
+  assert.deepEqual([remade.path?.isMadeWithoutAi, remade.hasModel], [false, true])
+  assert.notEqual(remade.path?.compilationId, path?.compilationId)
+})
+
+test('new material adds levels, and removed material takes only its own', async (t) => {
+  const server = await startAiServer(t)
+  const notebook = await testNotebook(t)
+  await notebook.setModel(server)
+  const questions = answerLearning(server)
+  await notebook.addText('One', bookText(1), 'https://one.test/')
+  await notebook.makePath()
+  const { path: first } = await notebook.flow()
+
+  await notebook.addText('Two', '# Other\n\nSomething else is true.', 'https://two.test/')
+  const between = await notebook.flow()
+  assert.deepEqual([between.isPathCurrent, between.path], [false, first])
+  const asked = questions.length
+  await notebook.makePath()
+  assert.doesNotMatch(questions.slice(asked).find(({ form }) => form === 'noteConcepts')?.asked ?? '', /Fact/)
+  const { path: second } = await notebook.flow()
+  assert.deepEqual(second?.units[0], first?.units[0])
+  assert.equal(second?.compilationId, first?.compilationId)
+  assert.equal(second?.units.length, 2)
+
+  await notebook.call(calls.deleteMaterial, { ...notebook.of, name: 'One' })
+  const left = await notebook.flow()
+  assert.deepEqual(
+    [left.isPathCurrent, left.path?.units.map(({ id }) => id)],
+    [false, [second?.units[1]?.id]],
+  )
+  const before = questions.length
+  await notebook.makePath()
+  assert.deepEqual([(await notebook.flow()).isPathCurrent, questions.length], [true, before])
+})
+
+test('a level is made once, whoever asks, and stays', async (t) => {
+  const server = await startAiServer(t)
+  const notebook = await testNotebook(t)
+  await notebook.setModel(server)
+  const questions = answerLearning(server)
+  await notebook.addText('Book', bookText(1), 'https://book.test/')
+  await notebook.makePath()
+  const { path } = await notebook.flow()
+  const unit = { ...notebook.of, runId: path?.compilationId ?? '', unitId: path?.units[0]?.id ?? '' }
+  const asked = questions.length
+  const [one, other] = await Promise.all([
+    notebook.call(calls.generateUnit, unit),
+    notebook.call(calls.generateUnit, unit),
+  ])
+  assert.equal(one.id, other.id)
+  assert.equal((await notebook.ended(one)).status, 'completed')
+  assert.equal(questions.length, asked + 3)
+  const { content } = await notebook.call(calls.getUnitGeneration, unit)
+  assert.match(content?.lessonText ?? '', /Fact 1\.1/)
+  const { card, capstone } = contentOf(unitRow(notebook.core.db(), unit.notebookId, unit.unitId)) ?? {}
+  assert.deepEqual(
+    [card?.cloze.template, card?.cloze.answers, card?.cloze.slotHints, capstone?.prompt],
+    ['The {{0}} one {{1}}.', ['first', 'holds'], ['which?', ''], 'Bring it together.'],
+  )
+  assert.deepEqual(
+    card?.tagGroups.map(({ title }) => title),
+    path?.units[0]?.concepts.map(({ title }) => title),
+  )
+})
+
+test('good files come in, broken ones get their reason, and two of one name stay two', async (t) => {
+  const notebook = await testNotebook(t)
+  const folders = [mkdtempSync(join(tmpdir(), 'one-')), mkdtempSync(join(tmpdir(), 'two-'))]
+  const paths = folders.map((folder) => join(folder, '讲义.txt'))
+  for (const path of paths) writeFileSync(path, `From ${path}`)
+  writeFileSync(join(folders[0] ?? '', 'b.docx'), 'not zipped')
+  const { materials, refused } = await notebook.addFiles(...paths, join(folders[0] ?? '', 'b.docx'))
+  assert.deepEqual(
+    [materials.map(({ name }) => name), refused],
+    [
+      ['讲义.txt', '讲义 (2).txt'],
+      [{ name: 'b.docx', reason: LearningError.of.unreadableSourceFile({ field0: '' }) }],
+    ],
+  )
+  assert.equal(readdirSync(join(notebook.folder, 'learning_materials')).length, 2)
+  await assert.rejects(notebook.addText('Empty', ' \n'), (error: OperationError) => {
+    return (error.value as LearningError).tag === 'emptySourceText'
+  })
+})
+
+test('of a deleted notebook no file holds a sentence', async (t) => {
+  const server = await startAiServer(t)
+  const notebook = await testNotebook(t)
+  await notebook.setModel(server)
+  answerLearning(server)
+  const path = join(mkdtempSync(join(tmpdir(), 'secret-')), 'secret.txt')
+  const secret = 'Nobody else may ever read this sentence.'
+  writeFileSync(path, secret)
+  await notebook.addFiles(path)
+  await notebook.makePath()
+  const filesWithSecret = () =>
+    readdirSync(notebook.folder, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .map(({ parentPath, name }) => readFileSync(join(parentPath, name)))
+      .filter((content) => content.includes('Nobody else may')).length
+  assert.notEqual(filesWithSecret(), 0)
+  await notebook.call(calls.deleteNotebook, notebook.of)
+  assert.equal(filesWithSecret(), 0)
+  assert.deepEqual(await notebook.call(calls.listNotebooks, notebook.of), [])
+})
+
+test('switching AI off stops a run, which can be taken up again', async (t) => {
+  const server = await startAiServer(t)
+  const notebook = await testNotebook(t)
+  await notebook.setModel(server)
+  let waits = true
+  const questions = answerLearning(server, async () => (waits ? new Promise(() => {}) : undefined))
+  await notebook.addText('Book', bookText(1), 'https://book.test/')
+  const task = await notebook.call(calls.startCompilation, notebook.of)
+  await until(() => questions.length === 1)
+  const switchFile = join(notebook.folder, 'browser-ai-enabled.txt')
+  writeFileSync(switchFile, 'false')
+  assert.equal((await notebook.ended(task)).status, 'cancelled')
+  await assert.rejects(notebook.makePath(), OperationError)
+  writeFileSync(switchFile, 'true')
+  waits = false
+  const again = await notebook.makePath()
+  assert.deepEqual([again.id, again.status], [task.id, 'completed'])
+})

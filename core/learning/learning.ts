@@ -1,0 +1,185 @@
+import { LearningError } from '../../protocol/errors.ts'
+import * as calls from '../../protocol/learning/notebooks.ts'
+import { Handle } from '../../protocol/wire/wire.ts'
+import type { ModelChoice } from '../ai/providers/providers.ts'
+import { fail } from '../runtime/answers.ts'
+import type { Core } from '../runtime/core.ts'
+import { addFiles } from './add_materials.ts'
+import { LearningChanges } from './changes.ts'
+import { LearningEngine } from './engine/engine.ts'
+import { learningAgentId } from './engine/learning_assistant.ts'
+import { FileProblemError, materialFrom } from './reading/read_material.ts'
+import { readMarkdown } from './reading/read_text.ts'
+import { forgetMaterial, forgetNotebook } from './store/forget.ts'
+import { MaterialFiles, materialFolderOf } from './store/material_files.ts'
+import {
+  addMaterial,
+  allMaterialIds,
+  materialRow,
+  materialRows,
+  passagesOfUnit,
+  previewOf,
+  readMaterials,
+} from './store/materials.ts'
+import {
+  addNotebook,
+  missingContent,
+  notebookOf,
+  notebookRow,
+  readNotebooks,
+  refuseContent,
+  renameNotebook,
+} from './store/notebooks.ts'
+import { contentOf, readPath, unitRow } from './store/paths.ts'
+import { hasRead, isCurrent, latestUnitTask, pathTasks, shownTask, taskById } from './store/tasks.ts'
+
+export interface Learning {
+  /** A file that the person has chosen. The window knows only its token. */
+  offerFile(token: string, path: string): void
+  /** Takes up what an earlier core has left. */
+  begin(): Promise<void>
+  close(): void
+}
+
+/** Notebooks, the material in them, and what is made of it. */
+export function answerLearning(
+  core: Core,
+  choiceOf: (agentId: string) => Promise<ModelChoice | undefined>,
+): Learning {
+  const { answer, db } = core
+  const changes = new LearningChanges(core)
+  const engine = new LearningEngine(core, changes, choiceOf)
+  const files = new MaterialFiles(() => materialFolderOf(core.open?.dbPath ?? missingContent('database')))
+  const offered = new Map<string, string>()
+
+  answer(calls.createLearningSession, () => Handle.standing('LearningSession'))
+  answer(calls.listNotebooks, () => readNotebooks(db()))
+  answer(calls.getNotebook, ({ notebookId }) => notebookOf(notebookRow(db(), notebookId)))
+  answer(calls.createNotebook, ({ name, language }) => {
+    const notebook = addNotebook(db(), name, language)
+    changes.tell(notebook.id, 'notebook')
+    return notebook
+  })
+  answer(calls.renameNotebook, ({ notebookId, name }) => {
+    const notebook = renameNotebook(db(), notebookId, name)
+    changes.tell(notebookId, 'notebook')
+    return notebook
+  })
+  answer(calls.deleteNotebook, async ({ notebookId }) => {
+    engine.stop(notebookId)
+    const materialIds = forgetNotebook(db(), notebookId)
+    changes.tell(notebookId, 'notebook')
+    await files.forget(materialIds)
+  })
+  answer(calls.getNotebookFlow, async ({ notebookId }) => {
+    const hasModel = await choiceOf(learningAgentId).then(Boolean, () => true)
+    const notebook = notebookRow(db(), notebookId)
+    const [latest] = pathTasks(db(), notebookId)
+    return {
+      notebook: notebookOf(notebook),
+      materials: readMaterials(db(), notebookId),
+      task: latest && shownTask(latest),
+      path: notebook.path_id === null ? undefined : readPath(db(), notebookId, notebook.path_id),
+      isPathCurrent: isCurrent(db(), notebook),
+      hasModel,
+    }
+  })
+
+  answer(calls.listMaterials, ({ notebookId }) => {
+    notebookRow(db(), notebookId)
+    return readMaterials(db(), notebookId)
+  })
+  answer(calls.uploadMaterials, async ({ notebookId, files: tokens }) => {
+    notebookRow(db(), notebookId)
+    if (tokens.length === 0) refuseContent('files')
+    const paths = tokens.map((token) => offered.get(token) ?? missingContent(token))
+    const refused = await addFiles({ db, files, notebookId }, paths)
+    for (const token of tokens) offered.delete(token)
+    if (refused.length < paths.length) changes.tell(notebookId, 'materials')
+    return { materials: readMaterials(db(), notebookId), refused }
+  })
+  answer(calls.addText, ({ notebookId, title, address, markdown }) => {
+    notebookRow(db(), notebookId)
+    const isThere = readMaterials(db(), notebookId).some((each) => address && each.address === address)
+    if (isThere) fail(LearningError, LearningError.of.conflict({ field0: '' }))
+    const name = title.trim() || address || refuseContent('title')
+    try {
+      // What somebody has pasted is parted as they have parted it.
+      const content = materialFrom('markdown', readMarkdown(markdown), { keepsBlocks: address === undefined })
+      const sizeBytes = Buffer.byteLength(markdown)
+      db().transaction(() =>
+        addMaterial(db(), notebookId, { id: crypto.randomUUID(), name, sizeBytes, address, content }),
+      )
+    } catch (error) {
+      if (!(error instanceof FileProblemError)) throw error
+      fail(LearningError, LearningError.of[error.problem]({ field0: '' }))
+    }
+    changes.tell(notebookId, 'materials')
+    return readMaterials(db(), notebookId)
+  })
+  answer(calls.previewMaterial, ({ notebookId, name }) =>
+    previewOf(db(), materialRow(db(), notebookId, name)),
+  )
+  answer(calls.deleteMaterial, async ({ notebookId, name }) => {
+    const material = materialRow(db(), notebookId, name)
+    engine.stop(notebookId)
+    forgetMaterial(db(), material)
+    changes.tell(notebookId, 'materials')
+    changes.tell(notebookId, 'path')
+    await files.forget([material.id])
+  })
+  answer(calls.openMaterialFile, ({ notebookId, name }) => {
+    const material = materialRow(db(), notebookId, name)
+    if (material.format !== 'pdf') missingContent(name)
+    return {
+      path: core.options.offer({ file: files.pathOf(material.id) }),
+      sizeBytes: material.size_bytes,
+      pageCount: previewOf(db(), material).unitCount,
+    }
+  })
+
+  answer(calls.startCompilation, ({ notebookId }) => engine.startPath(notebookId))
+  answer(calls.remakePath, ({ notebookId }) => engine.startPath(notebookId, { isAnew: true }))
+  answer(calls.stopCompilation, ({ notebookId }) => engine.stop(notebookId))
+  answer(calls.listCompilations, ({ notebookId }) => {
+    const notebook = notebookRow(db(), notebookId)
+    const materials = materialRows(db(), notebookId)
+    return pathTasks(db(), notebookId).map((task) => ({
+      taskId: task.id,
+      compilationId:
+        task.status === 'completed' && task.pathId === notebook.path_id ? task.pathId : undefined,
+      status: task.status,
+      isCurrent: hasRead(task, materials),
+    }))
+  })
+  answer(calls.getTask, ({ taskId }) => shownTask(taskById(db(), taskId)))
+  answer(calls.getPath, ({ notebookId, runId }) => {
+    if (notebookRow(db(), notebookId).path_id !== runId) missingContent(runId)
+    return readPath(db(), notebookId, runId)
+  })
+
+  answer(calls.getUnitGeneration, ({ notebookId, unitId }) => {
+    const row = unitRow(db(), notebookId, unitId)
+    const content = contentOf(row)
+    const task = latestUnitTask(db(), unitId)
+    return {
+      task: task && shownTask(task),
+      // The exercises come with the lessons.
+      content: content && { title: content.title, lessonText: content.lessonText, activities: [] },
+    }
+  })
+  answer(calls.generateUnit, ({ notebookId, unitId }) => engine.startUnit(notebookId, unitId))
+  answer(calls.getUnitSources, ({ notebookId, unitId }) => {
+    unitRow(db(), notebookId, unitId)
+    return passagesOfUnit(db(), unitId)
+  })
+
+  return {
+    offerFile: (token, path) => offered.set(token, path),
+    async begin() {
+      engine.resume()
+      await files.forgetAllBut(allMaterialIds(db()))
+    },
+    close: () => engine.close(),
+  }
+}

@@ -1,0 +1,50 @@
+/** What we use of them. One brings no types, and the others' would take longer to check than all of ours. */
+
+declare module 'word-extractor' {
+  export default class WordExtractor {
+    extract(file: Buffer): Promise<{ getBody(options: { filterUnicode: boolean }): string }>
+  }
+}
+
+declare module 'officeparser' {
+  export interface OfficeContentNode {
+    readonly type: string
+    readonly text?: string
+    readonly children?: readonly OfficeContentNode[]
+    readonly metadata?: { readonly level?: number }
+  }
+  export const OfficeParser: {
+    parseOffice(
+      file: Buffer,
+      options: {
+        fileType: string
+        allowRemoteAssets: boolean
+        extractAttachments: boolean
+        ignoreComments: boolean
+        ignoreHeadersAndFooters: boolean
+        ignoreSlideMasters: boolean
+        decompressionLimits: { maxUncompressedBytes: number; maxZipEntries: number }
+      },
+    ): Promise<{ content: readonly OfficeContentNode[] }>
+  }
+  export const OfficeConverter: {
+    convert(
+      file: Buffer,
+      format: string,
+      options: { parseConfig: { fileType: string } },
+    ): Promise<{ value: string | Uint8Array }>
+  }
+}
+
+declare module 'cfb' {
+  interface CompoundFile {
+    readonly FileIndex: readonly object[]
+  }
+  export function read(file: Buffer, options: { type: 'buffer' }): CompoundFile
+  export function find(file: CompoundFile, name: string): { readonly content: Uint8Array } | null
+  export function write(file: CompoundFile, options: { type: 'buffer' }): Buffer
+  export const utils: {
+    cfb_new(): CompoundFile
+    cfb_add(file: CompoundFile, name: string, content: Buffer): void
+  }
+}

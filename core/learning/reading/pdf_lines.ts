@@ -1,0 +1,130 @@
+import type { PassageArea } from '../../../protocol/learning/materials.ts'
+
+/** As the library has it. */
+export interface PdfText {
+  readonly str: string
+  readonly width: number
+  readonly height: number
+  readonly transform: readonly number[]
+}
+
+interface PageShape {
+  readonly width: number
+  readonly height: number
+  readonly transform: readonly number[]
+}
+
+/** Measured from the top left corner of the page as it is seen. */
+export interface Line {
+  readonly text: string
+  readonly left: number
+  readonly right: number
+  /** Of its letters' feet. */
+  readonly base: number
+  /** Of its letters. */
+  readonly size: number
+}
+
+export interface LinesOfPage {
+  readonly lines: readonly Line[]
+  readonly hasColumns: boolean
+  readonly hasTable: boolean
+  readonly width: number
+  readonly height: number
+}
+
+/** Between Chinese signs stands no space. */
+const isWide = (sign: string | undefined) =>
+  sign !== undefined && /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/.test(sign)
+
+export function joined(one: string, other: string): string {
+  if (one === '' || other === '' || /\s$/.test(one) || /^\s/.test(other)) return one + other
+  return isWide(one.at(-1)) || isWide(other[0]) ? one + other : `${one} ${other}`
+}
+
+/** In the order in which the file writes them: that is how they are read, nearly always. */
+export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOfPage {
+  const lines: Line[] = []
+  let rowsOfTable = 0
+  let gaps = 0
+  let hasSpace = false
+  let last: Line | undefined
+  const endLine = () => {
+    if (last && last.text.trim() !== '') {
+      lines.push({ ...last, text: last.text.replace(/\s+/g, ' ').trim() })
+      if (gaps >= 2) rowsOfTable++
+    }
+    last = undefined
+    gaps = 0
+  }
+  for (const { str, width, transform } of texts) {
+    if (str === '') continue
+    const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = transform
+    const [left, base] = placeOnPage(e, f, page.transform)
+    const size = Math.hypot(c, d) || Math.hypot(a, b)
+    const isSameLine =
+      last && Math.abs(base - last.base) < 0.5 * Math.max(size, last.size) && left > last.left - size * 0.5
+    if (!last || !isSameLine) {
+      endLine()
+      if (str.trim() !== '') last = { text: str, left, right: left + width, base, size }
+      continue
+    }
+    if (str.trim() === '') {
+      hasSpace = true
+      continue
+    }
+    const gap = left - last.right
+    if (gap > 1.5 * size) gaps++
+    const isApart = hasSpace && gap > 0.4 * size
+    const text = isApart
+      ? `${last.text} ${str}`
+      : gap > 0.15 * size
+        ? joined(last.text, str)
+        : last.text + str
+    hasSpace = false
+    last = {
+      text,
+      left: last.left,
+      right: Math.max(last.right, left + width),
+      base: last.base,
+      size: Math.max(size, last.size),
+    }
+  }
+  endLine()
+  const hasTable = rowsOfTable >= 3
+  const { width, height } = page
+  return { lines, width, height, hasTable, hasColumns: !hasTable && standInColumns(lines) }
+}
+
+function placeOnPage(x: number, y: number, [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0]: readonly number[]) {
+  return [a * x + c * y + e, b * x + d * y + f] as const
+}
+
+/** Most lines keep to one half of the text, and both halves stand beside each other. */
+function standInColumns(lines: readonly Line[]): boolean {
+  const from = Math.min(...lines.map(({ left }) => left))
+  const to = Math.max(...lines.map(({ right }) => right))
+  const middle = (from + to) / 2
+  const slack = (to - from) * 0.04
+  const left = lines.filter(({ right }) => right < middle + slack)
+  const right = lines.filter((line) => line.left > middle - slack)
+  if (Math.min(left.length, right.length) < 5 || left.length + right.length < lines.length * 0.7) return false
+  const [leftSpan, rightSpan] = [spanOf(left), spanOf(right)]
+  const shared = Math.min(leftSpan.to, rightSpan.to) - Math.max(leftSpan.from, rightSpan.from)
+  return shared > 0.5 * Math.min(leftSpan.to - leftSpan.from, rightSpan.to - rightSpan.from)
+}
+
+function spanOf(lines: readonly Line[]): { readonly from: number; readonly to: number } {
+  const bases = lines.map(({ base }) => base)
+  return { from: Math.min(...bases), to: Math.max(...bases) }
+}
+
+export function areaOf(lines: readonly Line[], { width, height }: LinesOfPage): PassageArea {
+  const part = (length: number, whole: number) => Math.min(1, Math.max(0, length / whole))
+  return {
+    left: part(Math.min(...lines.map(({ left }) => left)), width),
+    top: part(Math.min(...lines.map(({ base, size }) => base - size)), height),
+    right: part(Math.max(...lines.map(({ right }) => right)), width),
+    bottom: part(Math.max(...lines.map(({ base, size }) => base + size * 0.3)), height),
+  }
+}

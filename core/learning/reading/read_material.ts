@@ -1,0 +1,172 @@
+import type {
+  LearningMaterialFormat,
+  LearningMaterialPreview,
+  PassageArea,
+} from '../../../protocol/learning/materials.ts'
+
+/** A paragraph, a heading or a table, as a reader finds it. */
+export interface Block {
+  readonly text: string
+  /** Of a heading, from 1. An empty one ends those of its level. */
+  readonly level?: number | undefined
+  /** Page or slide, from 1. */
+  readonly page?: number | undefined
+  readonly area?: PassageArea | undefined
+}
+
+export interface ReadBlocks {
+  readonly blocks: readonly Block[]
+  readonly unitKind: LearningMaterialPreview['unitKind']
+  readonly unitCount: number
+  readonly imageOnlyPages?: readonly number[]
+  readonly multiColumnPages?: readonly number[]
+  readonly tablePages?: readonly number[]
+}
+
+export interface ReadPassage {
+  readonly headings: readonly string[]
+  readonly page?: number | undefined
+  readonly area?: PassageArea | undefined
+  readonly text: string
+}
+
+/** What is known of a material, however it came in. */
+export interface ReadMaterial
+  extends Omit<LearningMaterialPreview, 'name' | 'format' | 'extractedText' | 'truncated'> {
+  readonly format: LearningMaterialFormat
+  readonly passages: readonly ReadPassage[]
+}
+
+/** Why nothing can be learned from a file. */
+export type FileProblem =
+  | 'unsupportedSourceFile'
+  | 'unreadableSourceFile'
+  | 'lockedSourceFile'
+  | 'oversizedSourceFile'
+  | 'emptySourceText'
+  | 'scannedPdf'
+
+export class FileProblemError extends Error {
+  readonly problem: FileProblem
+
+  constructor(problem: FileProblem) {
+    super(problem)
+    this.problem = problem
+  }
+}
+
+/** In characters. A level without a model is about as long. */
+export const longestPassage = 1200
+
+/** With `keepsBlocks`, each block is a passage of its own, however short. */
+export function materialFrom(
+  format: LearningMaterialFormat,
+  read: ReadBlocks,
+  { keepsBlocks = false } = {},
+): ReadMaterial {
+  const { blocks, unitKind, unitCount } = read
+  const { imageOnlyPages = [], multiColumnPages = [], tablePages = [] } = read
+  const passages = passagesOf(blocks, keepsBlocks)
+  if (passages.length === 0)
+    throw new FileProblemError(imageOnlyPages.length > 0 ? 'scannedPdf' : 'emptySourceText')
+  const texts = blocks.map(({ text }) => text.trim())
+  return {
+    format,
+    passages,
+    qualityNotices: [],
+    imageOnlyPages,
+    multiColumnPages,
+    tablePages,
+    unitKind,
+    unitCount,
+    characterCount: texts.reduce((sum, text) => sum + text.length, 0),
+    sectionCount: new Set(passages.map(({ headings }) => JSON.stringify(headings))).size,
+  }
+}
+
+/** Whole paragraphs below the same headings and on the same page belong together, up to a length. */
+function passagesOf(blocks: readonly Block[], keepsBlocks: boolean): ReadPassage[] {
+  const passages: ReadPassage[] = []
+  let headings: string[] = []
+  /** A heading that nothing stands below is a text like any other. */
+  let isHeadingAlone = false
+  for (const { text: raw, level, page, area } of blocks) {
+    const text = readable(raw)
+    if (text === '') {
+      if (level !== undefined) headings = headings.slice(0, level - 1)
+      continue
+    }
+    if (level !== undefined) {
+      if (isHeadingAlone && level <= headings.length) passages.push(headingAlone(headings, page))
+      headings = [...headings.slice(0, level - 1), text.replace(/\s+/g, ' ').slice(0, longestHeading)]
+      isHeadingAlone = true
+      continue
+    }
+    isHeadingAlone = false
+    for (const piece of piecesOf(text)) {
+      const last = passages.at(-1)
+      const fits =
+        !keepsBlocks &&
+        last?.headings === headings &&
+        last.page === page &&
+        last.text.length + piece.length + 2 <= longestPassage
+      if (fits)
+        passages[passages.length - 1] = {
+          ...last,
+          text: `${last.text}\n\n${piece}`,
+          area: around(last.area, area),
+        }
+      else passages.push({ headings, page, area, text: piece })
+    }
+  }
+  if (isHeadingAlone) passages.push(headingAlone(headings, undefined))
+  return passages
+}
+
+const longestHeading = 200
+
+function headingAlone(headings: readonly string[], page: number | undefined): ReadPassage {
+  return { headings: headings.slice(0, -1), page, text: headings.at(-1) as string }
+}
+
+/** Signs that only machines understand would go to the model, and into the database. */
+function readable(text: string): string {
+  return (
+    text
+      .toWellFormed()
+      // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones to remove
+      .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f\ufeff]/g, '')
+      .replace(/\r\n?/g, '\n')
+      .trim()
+  )
+}
+
+function around(one: PassageArea | undefined, other: PassageArea | undefined): PassageArea | undefined {
+  if (!one || !other) return one ?? other
+  return {
+    left: Math.min(one.left, other.left),
+    top: Math.min(one.top, other.top),
+    right: Math.max(one.right, other.right),
+    bottom: Math.max(one.bottom, other.bottom),
+  }
+}
+
+/** Whole lines or sentences as long as they are short enough. */
+function piecesOf(text: string): string[] {
+  if (text.length <= longestPassage) return [text]
+  const pieces: string[] = []
+  let left = text
+  while (left.length > longestPassage) {
+    const reach = left.slice(0, longestPassage)
+    const end = Math.max(reach.lastIndexOf('\n'), lastSentenceEnd(reach))
+    const cut = end > longestPassage / 3 ? end + 1 : longestPassage
+    pieces.push(left.slice(0, cut).trim())
+    left = left.slice(cut).trim()
+  }
+  return left === '' ? pieces : [...pieces, left]
+}
+
+function lastSentenceEnd(text: string): number {
+  const ends = [...text.matchAll(/[。！？；]|[.!?;](?=\s)/g)]
+  return ends.at(-1)?.index ?? -1
+}

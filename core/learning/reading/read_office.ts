@@ -1,0 +1,105 @@
+import { type OfficeContentNode, OfficeParser } from 'officeparser'
+import { type Block, type FileProblem, FileProblemError, type ReadBlocks } from './read_material.ts'
+
+export type OfficeFormat = 'docx' | 'odt' | 'pptx' | 'odp' | 'rtf' | 'epub'
+
+/** Only the text is unpacked, and never needs more. A small file can hold gigabytes of nothing. */
+const decompressionLimits = { maxUncompressedBytes: 120_000_000, maxZipEntries: 20_000 }
+
+const problems: Readonly<Record<string, FileProblem | undefined>> = {
+  PASSWORD_REQUIRED: 'lockedSourceFile',
+  PASSWORD_INCORRECT: 'lockedSourceFile',
+  ZIP_ENTRY_COUNT_LIMIT_EXCEEDED: 'oversizedSourceFile',
+  ZIP_SIZE_LIMIT_EXCEEDED: 'oversizedSourceFile',
+  XML_ELEMENT_LIMIT_EXCEEDED: 'oversizedSourceFile',
+}
+
+export async function readOffice(bytes: Buffer, format: OfficeFormat): Promise<ReadBlocks> {
+  const document = await OfficeParser.parseOffice(bytes, {
+    fileType: format,
+    allowRemoteAssets: false,
+    extractAttachments: false,
+    ignoreComments: true,
+    ignoreHeadersAndFooters: true,
+    ignoreSlideMasters: true,
+    decompressionLimits,
+  }).catch((error: Error & { officeIssue?: { code: string } }) => {
+    throw new FileProblemError(problems[error.officeIssue?.code ?? ''] ?? 'unreadableSourceFile')
+  })
+  const blocks: Block[] = []
+  const tablePages = new Set<number>()
+  let slides = 0
+
+  const read = (node: OfficeContentNode, page?: number): void => {
+    switch (node.type) {
+      case 'slide': {
+        const from = blocks.length
+        slides++
+        for (const child of node.children ?? []) read(child, slides)
+        const [title, ...others] = blocks.splice(from).filter(({ text }) => text.trim() !== '')
+        // What stands first on a slide names it, unless there is nothing else.
+        const isNamed = others.length > 0 && title && title.text.length <= longestTitle
+        if (isNamed) blocks.push({ ...title, level: 1 }, ...others)
+        else blocks.push({ text: '', level: 1 }, ...(title ? [title] : []), ...others)
+        return
+      }
+      case 'heading':
+        blocks.push({ text: textOf(node), level: node.metadata?.level ?? 1, page })
+        return
+      case 'list':
+        blocks.push({ text: `- ${textOf(node).replace(bullet, '')}`, page })
+        return
+      case 'table':
+        if (page !== undefined) tablePages.add(page)
+        blocks.push({ text: tableOf(node), page })
+        return
+      case 'paragraph':
+      case 'code':
+        blocks.push({ text: textOf(node).replace(bullet, '- '), page })
+        return
+      case 'image':
+      case 'break':
+        return
+      default:
+        if (node.children?.length) for (const child of node.children) read(child, page)
+        else blocks.push({ text: textOf(node), page })
+    }
+  }
+  for (const node of document.content) read(node)
+  return {
+    blocks: listsTogether(blocks),
+    tablePages: [...tablePages],
+    ...(slides > 0
+      ? { unitKind: 'pages', unitCount: slides }
+      : { unitKind: 'documentBlocks', unitCount: blocks.filter(({ text }) => text.trim()).length }),
+  }
+}
+
+const longestTitle = 120
+const bullet = /^\s*[•◦▪‣]\s*/
+
+function textOf(node: OfficeContentNode): string {
+  return node.text || (node.children ?? []).map(textOf).join('')
+}
+
+function tableOf(table: OfficeContentNode): string {
+  const rows = (table.children ?? []).map((row) =>
+    (row.children ?? []).map((cell) => textOf(cell).replace(/\s+/g, ' ').replaceAll('|', '\\|').trim()),
+  )
+  const [header, ...others] = rows.filter((row) => row.some((cell) => cell !== ''))
+  if (!header) return ''
+  return [header, header.map(() => '---'), ...others].map((row) => `| ${row.join(' | ')} |`).join('\n')
+}
+
+/** Between the points of a list stands no empty line. */
+function listsTogether(blocks: readonly Block[]): Block[] {
+  const together: Block[] = []
+  for (const block of blocks) {
+    const last = together.at(-1)
+    const isNext =
+      last && block.text.startsWith('- ') && last.text.startsWith('- ') && last.page === block.page
+    if (isNext) together[together.length - 1] = { ...last, text: `${last.text}\n${block.text}` }
+    else together.push(block)
+  }
+  return together
+}

@@ -1,0 +1,118 @@
+import * as compoundFile from 'cfb'
+import WordExtractor from 'word-extractor'
+import { isChapterHeading } from './chapter_heading.ts'
+import { type Block, FileProblemError, type ReadBlocks } from './read_material.ts'
+
+const lockedFlag = 0x0100
+
+export async function readDoc(bytes: Buffer): Promise<ReadBlocks> {
+  const [text] = streamsOf(bytes, 'WordDocument') as [Buffer]
+  // The library would take what is sealed for text.
+  if (text.readUInt16LE(10) & lockedFlag) throw new FileProblemError('lockedSourceFile')
+  const document = await new WordExtractor().extract(bytes)
+  // Cells end with a tab.
+  const lines = document.getBody({ filterUnicode: false }).split(/[\n\r]+/)
+  const blocks = lines.map((line): Block => {
+    return { text: line.replace(/\t+/g, ' | '), ...(isChapterHeading(line) && { level: 1 }) }
+  })
+  return { blocks, unitKind: 'documentBlocks', unitCount: blocks.filter(({ text }) => text.trim()).length }
+}
+
+/** Kinds of records in a presentation. */
+const kinds = {
+  slideList: 0x0ff0,
+  slidePlace: 0x03f3,
+  textKind: 0x0f9f,
+  wideText: 0x0fa0,
+  narrowText: 0x0fa8,
+}
+/** Kinds of texts that name their slide. */
+const titles = [0, 6]
+const lockedMark = 0xf3d1c4df
+
+/** Each slide has its outline in the document's list, and its other texts in a record of its own. */
+export function readPpt(bytes: Buffer): ReadBlocks {
+  const { stream, editAt } = presentationIn(bytes)
+  const places = placesOfRecords(stream, editAt)
+  const blocks: Block[] = []
+  let slides = 0
+  let isTitle = false
+  const take = ({ kind, start, end }: PptRecord) => {
+    if (kind === kinds.textKind) isTitle = titles.includes(stream.readUInt32LE(start))
+    if (kind !== kinds.wideText && kind !== kinds.narrowText) return
+    const text = stream.toString(kind === kinds.wideText ? 'utf16le' : 'latin1', start, end)
+    blocks.push({ text: text.replace(/[\r\v]/g, '\n'), page: slides, ...(isTitle && { level: 1 }) })
+  }
+  const readOwnTexts = (place: number | undefined) => {
+    isTitle = false
+    if (place !== undefined) for (const record of recordsIn(stream, place, endOf(stream, place))) take(record)
+  }
+  const document = places.get(stream.readUInt32LE(editAt + 24)) ?? 0
+  let own: number | undefined
+  for (const record of recordsIn(stream, document, endOf(stream, document))) {
+    // The other lists are of masters and notes.
+    if (record.list !== 0) continue
+    if (record.kind === kinds.slidePlace) {
+      readOwnTexts(own)
+      blocks.push({ text: '', level: 1 })
+      own = places.get(stream.readUInt32LE(record.start))
+      slides++
+    } else take(record)
+  }
+  readOwnTexts(own)
+  return { blocks, unitKind: 'pages', unitCount: slides }
+}
+
+interface PptRecord {
+  readonly kind: number
+  readonly start: number
+  readonly end: number
+  /** The number of the list of slides that it stands in. */
+  readonly list: number | undefined
+}
+
+function* recordsIn(stream: Buffer, from: number, to: number, list?: number): Generator<PptRecord> {
+  for (let at = from; at + 8 <= to; ) {
+    const [head, kind] = [stream.readUInt16LE(at), stream.readUInt16LE(at + 2)]
+    const [start, end] = [at + 8, endOf(stream, at)]
+    const isContainer = (head & 0xf) === 0xf
+    if (isContainer) yield* recordsIn(stream, start, end, kind === kinds.slideList ? head >> 4 : list)
+    else yield { kind, start, end, list }
+    at = end
+  }
+}
+
+function endOf(stream: Buffer, at: number): number {
+  return Math.min(at + 8 + stream.readUInt32LE(at + 4), stream.length)
+}
+
+/** Every save adds to the file; what it has left as it was stands where an earlier one has put it. */
+function placesOfRecords(stream: Buffer, latestEdit: number): ReadonlyMap<number, number> {
+  const places = new Map<number, number>()
+  for (let edit = latestEdit, left = stream.length; edit > 0 && left > 0; left -= 8) {
+    const directory = stream.readUInt32LE(edit + 20)
+    for (let at = directory + 8; at < endOf(stream, directory); ) {
+      const head = stream.readUInt32LE(at)
+      const [first, count] = [head & 0xfffff, head >>> 20]
+      for (let index = 0; index < count; index++) {
+        const place = stream.readUInt32LE(at + 4 + index * 4)
+        if (!places.has(first + index)) places.set(first + index, place)
+      }
+      at += 4 + count * 4
+    }
+    edit = stream.readUInt32LE(edit + 16)
+  }
+  return places
+}
+
+function presentationIn(bytes: Buffer): { readonly stream: Buffer; readonly editAt: number } {
+  const [stream, user] = streamsOf(bytes, 'PowerPoint Document', 'Current User') as [Buffer, Buffer]
+  if (user.readUInt32LE(12) === lockedMark) throw new FileProblemError('lockedSourceFile')
+  return { stream, editAt: user.readUInt32LE(16) }
+}
+
+/** What is not there is empty, and reading it fails. */
+function streamsOf(bytes: Buffer, ...names: readonly string[]): Buffer[] {
+  const file = compoundFile.read(bytes, { type: 'buffer' })
+  return names.map((name) => Buffer.from(compoundFile.find(file, name)?.content ?? []))
+}

@@ -1,0 +1,61 @@
+import { fileURLToPath } from 'node:url'
+import { getDocument, OPS, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { linesOfPage } from './pdf_lines.ts'
+import { type PageLines, paragraphsOf } from './pdf_paragraphs.ts'
+import { FileProblemError, type ReadBlocks } from './read_material.ts'
+
+const library = fileURLToPath(new URL('.', import.meta.resolve('pdfjs-dist/package.json')))
+/** A number or a stamp is no text. */
+const fewLetters = 20
+/** Where the table of contents of a whole file is announced. */
+const endBytes = 4096
+
+export async function readPdf(bytes: Buffer): Promise<ReadBlocks> {
+  // The library would make something of the first half, and nobody would know that the other one is missing.
+  if (!bytes.subarray(-endBytes).includes('startxref')) throw new FileProblemError('unreadableSourceFile')
+  const loading = getDocument({
+    data: new Uint8Array(bytes),
+    cMapUrl: `${library}cmaps/`,
+    standardFontDataUrl: `${library}standard_fonts/`,
+    wasmUrl: `${library}wasm/`,
+    disableFontFace: true,
+    verbosity: 0,
+  })
+  const document = await loading.promise.catch((error: Error) => {
+    const isLocked = error.name === 'PasswordException'
+    throw new FileProblemError(isLocked ? 'lockedSourceFile' : 'unreadableSourceFile')
+  })
+  const pages: PageLines[] = []
+  const imageOnlyPages: number[] = []
+  for (let number = 1; number <= document.numPages; number++) {
+    const page = await document.getPage(number)
+    const lines = await readLines(page)
+    pages.push({ number, ...lines })
+    const letters = lines.lines.reduce((sum, { text }) => sum + text.length, 0)
+    if (letters < fewLetters && (await showsPicture(page))) imageOnlyPages.push(number)
+    page.cleanup()
+  }
+  await loading.destroy()
+  return {
+    blocks: paragraphsOf(pages.filter(({ number }) => !imageOnlyPages.includes(number))),
+    unitKind: 'pages',
+    unitCount: pages.length,
+    imageOnlyPages,
+    multiColumnPages: pages.filter(({ hasColumns }) => hasColumns).map(({ number }) => number),
+    tablePages: pages.filter(({ hasTable }) => hasTable).map(({ number }) => number),
+  }
+}
+
+async function readLines(page: PDFPageProxy): Promise<Omit<PageLines, 'number'>> {
+  const { width, height, transform } = page.getViewport({ scale: 1 })
+  const { items } = await page.getTextContent()
+  const texts = items.flatMap((item) => ('str' in item ? [item] : []))
+  return linesOfPage(texts, { width, height, transform })
+}
+
+const pictures = [OPS.paintImageXObject, OPS.paintInlineImageXObject, OPS.paintImageMaskXObject]
+
+async function showsPicture(page: PDFPageProxy): Promise<boolean> {
+  const { fnArray } = await page.getOperatorList()
+  return fnArray.some((operation) => pictures.includes(operation))
+}

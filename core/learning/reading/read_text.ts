@@ -1,0 +1,111 @@
+import { isChapterHeading } from './chapter_heading.ts'
+import type { Block, ReadBlocks } from './read_material.ts'
+
+/** Signs that are frequent in a language, and rare in what another character set makes of its bytes. */
+const characterSets: readonly [name: string, frequent: RegExp][] = [
+  ['gb18030', /[的一是不了在人有我他这中大来上国和地到]/g],
+  ['big5', /[的一是不了在人有我他這中大來上國和地到]/g],
+  ['shift_jis', /[のにをはがでとしてたいる]/g],
+  ['euc-kr', /[이다는에의을를가은한고]/g],
+]
+
+/** Old files say nowhere in which character set they were written. */
+export function decodeText(bytes: Uint8Array): string {
+  const [first, second] = bytes
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
+  if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes)
+  const asUtf8 = decodeStrictly('utf-8', bytes)
+  if (asUtf8 !== undefined) return asUtf8
+  const likely = characterSets
+    .map(([name, frequent]) => {
+      const text = decodeStrictly(name, bytes) ?? ''
+      const foreign = text.match(/[^ -~\s]/g)?.length ?? 0
+      return { text, share: foreign === 0 ? 0 : (text.match(frequent)?.length ?? 0) / foreign }
+    })
+    .sort((one, other) => other.share - one.share)[0]
+  return likely && likely.share > 0.03 ? likely.text : new TextDecoder('windows-1252').decode(bytes)
+}
+
+function decodeStrictly(characterSet: string, bytes: Uint8Array): string | undefined {
+  try {
+    return new TextDecoder(characterSet, { fatal: true }).decode(bytes)
+  } catch {
+    return undefined
+  }
+}
+
+export function readPlainText(text: string): ReadBlocks {
+  const lines = linesOf(text)
+  // Where no line is empty, each is a paragraph.
+  const isLoose = lines.some((line, at) => line.trim() === '' && at > 0 && at < lines.length - 1)
+  const paragraphs = isLoose ? text.split(/\r?\n\s*\n/) : lines
+  const blocks = paragraphs.map((paragraph): Block => {
+    return { text: paragraph, ...(isChapterHeading(paragraph) && { level: 1 }) }
+  })
+  return { blocks, unitKind: 'lines', unitCount: lines.length }
+}
+
+/** Its marks stay, as lessons are written in it too. */
+export function readMarkdown(text: string): ReadBlocks {
+  const blocks: Block[] = []
+  let paragraph: string[] = []
+  let fence: string | undefined
+  const end = () => {
+    blocks.push({ text: paragraph.join('\n') })
+    paragraph = []
+  }
+  const lines = linesOf(text)
+  for (const line of lines) {
+    const [, mark] = /^ {0,3}(`{3,}|~{3,})/.exec(line) ?? []
+    const [, signs, heading] = /^ {0,3}(#{1,6})\s+(.*?)\s*#*\s*$/.exec(line) ?? []
+    if (fence !== undefined) {
+      paragraph.push(line)
+      if (mark?.startsWith(fence)) fence = undefined
+    } else if (signs && heading) {
+      end()
+      blocks.push({ text: heading, level: signs.length })
+    } else if (line.trim() === '') {
+      end()
+    } else {
+      fence = mark
+      paragraph.push(line)
+    }
+  }
+  end()
+  return { blocks, unitKind: 'lines', unitCount: lines.length }
+}
+
+/** What is said in one breath belongs together, however it was cut for the screen. */
+export function readSubtitles(text: string): ReadBlocks {
+  const cues = text
+    .replace(/\r\n?/g, '\n')
+    .split(/\n\s*\n/)
+    .flatMap((cue) => {
+      const lines = cue.split('\n')
+      const time = lines.findIndex((line) => line.includes('-->'))
+      const said = lines.slice(time + 1).join(' ')
+      return time < 0
+        ? []
+        : [
+            said
+              .replace(/<[^>]*>|\{\\[^}]*\}/g, '')
+              .replace(/\s+/g, ' ')
+              .trim(),
+          ]
+    })
+  const blocks: Block[] = []
+  let said = ''
+  for (const cue of cues) {
+    said = said && cue ? `${said}${/[\u3000-\u9fff]$/.test(said) ? '' : ' '}${cue}` : said || cue
+    if (said.length < paragraphOfSubtitles || !/[.!?。！？…]["”』」]?$/.test(said)) continue
+    blocks.push({ text: said })
+    said = ''
+  }
+  return { blocks: [...blocks, { text: said }], unitKind: 'subtitleCues', unitCount: cues.length }
+}
+
+const paragraphOfSubtitles = 300
+
+function linesOf(text: string): string[] {
+  return text.replace(/\r?\n$/, '').split(/\r\n?|\n/)
+}

@@ -1,0 +1,161 @@
+import assert from 'node:assert/strict'
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import { deflateRawSync } from 'node:zlib'
+import { pdfFile } from '../../../tests/pdf_file.ts'
+import { formatOf, readFile } from './read_file.ts'
+import { FileProblemError } from './read_material.ts'
+import { docFile, officeFile, pptFile } from './test_files.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'material-'))
+
+async function read(name: string, content: Buffer | string, limitMs?: number) {
+  const path = join(folder, name)
+  writeFileSync(path, content)
+  return readFile(path, formatOf(name), limitMs)
+}
+
+const chapter = '第一章 记忆'
+const [first, second] = ['工作记忆只能容纳少量组块。', 'A chunk is bound by its meaning.']
+const markdown = `# ${chapter}\n\n${first}\n\n${second}\n`
+const lines = [chapter, first, second]
+const subtitles = `1\n00:00:01,000 --> 00:00:02,500\n${first}\n\n2\n00:00:03,000 --> 00:00:04,000\n<i>A chunk is bound</i>\nby its meaning.\n`
+
+test('every format gives the same text below its heading', async () => {
+  const files: Readonly<Record<string, Buffer | string>> = {
+    'a.pdf': pdfFile([{ lines }]),
+    'a.doc': docFile(lines),
+    'a.docx': await officeFile(markdown, 'docx'),
+    'a.odt': await officeFile(markdown, 'odt'),
+    'a.ppt': pptFile([lines]),
+    'a.pptx': await officeFile(markdown, 'pptx'),
+    'a.odp': await officeFile(markdown, 'odp'),
+    'a.rtf': await officeFile(markdown, 'rtf'),
+    'a.epub': await officeFile(markdown, 'epub'),
+    'a.md': markdown,
+    'a.markdown': markdown,
+    'a.txt': lines.join('\r\n\r\n'),
+    'a.srt': subtitles,
+    'a.vtt': `WEBVTT\n\nNOTE not said\n\n${subtitles.replaceAll(',', '.')}`,
+  }
+  const found: Record<string, object> = {}
+  for (const [name, content] of Object.entries(files)) {
+    const { passages, unitKind, unitCount } = await read(name, content)
+    const text = passages
+      .map((passage) => passage.text)
+      .join('')
+      .replace(/\s+/g, '')
+    found[name] = { headings: passages[0]?.headings, text, page: passages[0]?.page, unitKind, unitCount }
+  }
+  const text = `${first}${second}`.replace(/\s+/g, '')
+  const page = { headings: [chapter], text, page: 1, unitKind: 'pages', unitCount: 1 }
+  const document = { headings: [chapter], text, page: undefined, unitKind: 'documentBlocks', unitCount: 3 }
+  const cues = { headings: [], text, page: undefined, unitKind: 'subtitleCues', unitCount: 2 }
+  const plain = { ...document, unitKind: 'lines', unitCount: 5 }
+  assert.deepEqual(found, {
+    'a.pdf': page,
+    'a.doc': document,
+    'a.docx': document,
+    'a.odt': document,
+    'a.ppt': page,
+    'a.pptx': page,
+    'a.odp': page,
+    'a.rtf': document,
+    'a.epub': document,
+    'a.md': plain,
+    'a.markdown': plain,
+    'a.txt': plain,
+    'a.srt': cues,
+    'a.vtt': cues,
+  })
+})
+
+/** Much of one letter, in little. */
+const unpacked = 150_000_000
+
+function bomb(): Buffer {
+  const content = deflateRawSync(Buffer.alloc(unpacked, 'a'), { level: 1 })
+  const name = Buffer.from('word/document.xml')
+  const head = Buffer.alloc(30)
+  head.writeUInt32LE(0x04034b50, 0)
+  head.writeUInt16LE(20, 4)
+  head.writeUInt16LE(8, 8)
+  head.writeUInt32LE(content.length, 18)
+  head.writeUInt32LE(unpacked, 22)
+  head.writeUInt16LE(name.length, 26)
+  const entry = Buffer.alloc(46)
+  entry.writeUInt32LE(0x02014b50, 0)
+  head.copy(entry, 6, 4, 30)
+  const end = Buffer.alloc(22)
+  end.writeUInt32LE(0x06054b50, 0)
+  end.writeUInt16LE(1, 8)
+  end.writeUInt16LE(1, 10)
+  end.writeUInt32LE(entry.length + name.length, 12)
+  end.writeUInt32LE(head.length + name.length + content.length, 16)
+  return Buffer.concat([head, name, content, entry, name, end])
+}
+
+test('a file that can’t be read says why', async () => {
+  const whole = await officeFile(markdown, 'docx')
+  const scanned = pdfFile([{ lines: [], hasPicture: true }])
+  const cases: readonly [what: string, name: string, content: Buffer | string, problem: string][] = [
+    ['cut off', 'cut.docx', whole.subarray(0, whole.length / 2), 'unreadableSourceFile'],
+    [
+      'a cut PDF',
+      'cut.pdf',
+      pdfFile([{ lines, fillingBytes: 9000 }]).subarray(0, 9000),
+      'unreadableSourceFile',
+    ],
+    ['a picture', 'a.docx', Buffer.from('\x89PNG\r\n\x1a\n0000', 'latin1'), 'unreadableSourceFile'],
+    ['another old file', 'b.ppt', docFile(lines), 'unreadableSourceFile'],
+    ['unpacks to too much', 'bomb.docx', bomb(), 'oversizedSourceFile'],
+    ['scanned', 'scanned.pdf', scanned, 'scannedPdf'],
+    ['nothing in it', 'a.txt', ' \n\n\u0007', 'emptySourceText'],
+    ['no ending that we know', 'a.xlsx', 'a', 'unsupportedSourceFile'],
+  ]
+  const found = await Promise.all(
+    cases.map(([, name, content]) =>
+      read(name, content).then(
+        () => 'read',
+        (error) => (error instanceof FileProblemError ? error.problem : error),
+      ),
+    ),
+  )
+  assert.deepEqual(
+    found,
+    cases.map(([, , , problem]) => problem),
+  )
+})
+
+test('a file that takes too long is given up', async () => {
+  await assert.rejects(read('a.pdf', pdfFile([{ lines }]), 1), FileProblemError)
+})
+
+test('scanned pages are named, and the rest is read with its places', async () => {
+  const pages = [{ lines: [first, second] }, { lines: [], hasPicture: true }, { lines: ['The end of it.'] }]
+  const { passages, imageOnlyPages } = await read('book.pdf', pdfFile(pages))
+  assert.deepEqual(imageOnlyPages, [2])
+  assert.deepEqual(
+    passages.map(({ page, text }) => [page, text]),
+    [
+      [1, first + second],
+      [3, 'The end of it.'],
+    ],
+  )
+  const { left = 0, top = 0, right = 0, bottom = 0 } = passages[0]?.area ?? {}
+  assert.ok(left > 0.1 && left < 0.13 && top > 0.05 && top < bottom && bottom < 0.15 && right < 0.8)
+})
+
+test('old texts are read in the character set they were written in', async () => {
+  const [simplified, japanese, french] = [
+    [0xd5, 0xe2, 0xca, 0xc7, 0xce, 0xd2, 0xb5, 0xc4, 0xca, 0xe9, 0xa1, 0xa3],
+    [0x82, 0xb1, 0x82, 0xea, 0x82, 0xcd, 0x8e, 0x84, 0x82, 0xcc, 0x96, 0x7b, 0x82, 0xc5, 0x82, 0xb7],
+    [...Buffer.from('Le caf\xe9 est ferm\xe9 \xe0 midi.', 'latin1')],
+  ].map((bytes) => Buffer.from(bytes)) as [Buffer, Buffer, Buffer]
+  const texts = [simplified, japanese, french, Buffer.from('\ufeff木', 'utf16le')]
+  const found = []
+  for (const bytes of texts) found.push((await read('old.txt', bytes)).passages[0]?.text)
+  assert.deepEqual(found, ['这是我的书。', 'これは私の本です', 'Le café est fermé à midi.', '木'])
+})

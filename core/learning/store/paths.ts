@@ -1,0 +1,132 @@
+import type { UnitContent } from '../../../protocol/learning/concept_card.ts'
+import type { LearningPath, LearningPathConcept } from '../../../protocol/learning/notebooks.ts'
+import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
+import { missingContent } from './notebooks.ts'
+
+export interface UnitRow {
+  readonly id: string
+  readonly notebook_id: string
+  readonly path_id: string
+  readonly position: number
+  readonly title: string
+  readonly is_by_rule: number
+  readonly content: string | null
+}
+
+export interface ConceptRow {
+  readonly id: string
+  readonly unit_id: string
+  readonly title: string
+  readonly summary: string
+}
+
+export interface NewConcept {
+  readonly id: string
+  readonly title: string
+  readonly summary: string
+  /** Numbers of passages. */
+  readonly sources: readonly number[]
+}
+
+export interface NewUnit {
+  readonly title: string
+  readonly concepts: readonly NewConcept[]
+  /** Ids of concepts from earlier levels that these build on. */
+  readonly revisited: readonly string[]
+}
+
+export function unitRows(db: ReadableDb, notebookId: string, pathId: string | null): UnitRow[] {
+  const sql = 'SELECT * FROM learning_unit WHERE notebook_id = ? AND path_id = ? ORDER BY position'
+  return pathId === null ? [] : db.all(sql, notebookId, pathId)
+}
+
+export function unitRow(db: ReadableDb, notebookId: string, id: string): UnitRow {
+  const sql = 'SELECT * FROM learning_unit WHERE notebook_id = ? AND id = ?'
+  return db.get<UnitRow>(sql, notebookId, id) ?? missingContent(id)
+}
+
+/** In the order in which they are learned. */
+export function conceptRows(db: ReadableDb, notebookId: string, pathId: string | null): ConceptRow[] {
+  const sql = `SELECT learning_concept.* FROM learning_concept JOIN learning_unit ON learning_unit.id = unit_id
+    WHERE notebook_id = ? AND path_id = ? ORDER BY learning_unit.position, learning_concept.position`
+  return pathId === null ? [] : db.all(sql, notebookId, pathId)
+}
+
+export function conceptsOfUnit(db: ReadableDb, unitId: string): ConceptRow[] {
+  return db.all('SELECT * FROM learning_concept WHERE unit_id = ? ORDER BY position', unitId)
+}
+
+export function readPath(db: ReadableDb, notebookId: string, pathId: string): LearningPath {
+  const concepts = conceptRows(db, notebookId, pathId)
+  const titles = new Map(concepts.map(({ id, title }) => [id, title]))
+  const own = Map.groupBy(concepts, ({ unit_id }) => unit_id)
+  const revisits = db.all<{ unit_id: string; concept_id: string }>(
+    `SELECT learning_revisit.* FROM learning_revisit JOIN learning_unit ON id = unit_id
+      WHERE notebook_id = ? AND path_id = ?`,
+    notebookId,
+    pathId,
+  )
+  const revisited = Map.groupBy(revisits, ({ unit_id }) => unit_id)
+  const rows = unitRows(db, notebookId, pathId)
+  return {
+    compilationId: pathId,
+    isMadeWithoutAi: rows.some(({ is_by_rule }) => is_by_rule === 1),
+    units: rows.map(({ id, title, content }) => ({
+      id,
+      title,
+      hasContent: content !== null,
+      concepts: [
+        ...(own.get(id) ?? []).map((concept) => shown(concept.id, concept.title, true)),
+        ...(revisited.get(id) ?? []).map(({ concept_id }) =>
+          shown(concept_id, titles.get(concept_id) ?? '', false),
+        ),
+      ],
+    })),
+  }
+}
+
+function shown(id: string, title: string, newInLevel: boolean): LearningPathConcept {
+  return { id, title, newInLevel }
+}
+
+/** Behind those that are there. */
+export function addUnits(
+  db: WritableDb,
+  { notebookId, pathId, isByRule }: { notebookId: string; pathId: string; isByRule: boolean },
+  units: readonly NewUnit[],
+): void {
+  let position = unitRows(db, notebookId, pathId).at(-1)?.position ?? 0
+  for (const { title, concepts, revisited } of units) {
+    const id = crypto.randomUUID()
+    db.run(
+      'INSERT INTO learning_unit VALUES (?, ?, ?, ?, ?, ?, NULL)',
+      id,
+      notebookId,
+      pathId,
+      ++position,
+      title,
+      isByRule ? 1 : 0,
+    )
+    for (const [place, concept] of concepts.entries()) {
+      const { id: conceptId, title: name, summary, sources } = concept
+      db.run('INSERT INTO learning_concept VALUES (?, ?, ?, ?, ?)', conceptId, id, place, name, summary)
+      for (const number of sources) db.run('INSERT INTO learning_source VALUES (?, ?)', conceptId, number)
+    }
+    for (const earlier of revisited) db.run('INSERT INTO learning_revisit VALUES (?, ?)', id, earlier)
+  }
+}
+
+/** From now on these levels are the notebook's, and no others. */
+export function openPath(db: WritableDb, notebookId: string, pathId: string): void {
+  db.run('UPDATE learning_notebook SET path_id = ? WHERE id = ?', pathId, notebookId)
+  db.run('DELETE FROM learning_unit WHERE notebook_id = ? AND path_id <> ?', notebookId, pathId)
+}
+
+export function contentOf({ content }: UnitRow): UnitContent | undefined {
+  return content === null ? undefined : (JSON.parse(content) as UnitContent)
+}
+
+export function storeContent(db: WritableDb, unitId: string, content: UnitContent, isByRule: boolean): void {
+  const sql = 'UPDATE learning_unit SET content = ?, is_by_rule = max(is_by_rule, ?) WHERE id = ?'
+  db.run(sql, JSON.stringify(content), isByRule ? 1 : 0, unitId)
+}
