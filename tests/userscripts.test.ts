@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
+import { pressKey } from './person_keys.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -233,8 +234,10 @@ test('a script counts on after a restart, obeys its menu, and is updated within 
   }
   await gone(window, 'userscript-editor')
   await edit()
-  await type('\nshow("mine")')
-  await press(window, 'userscript-save')
+  await type('\nif (true)')
+  await window.keyboard.press('Tab')
+  await window.keyboard.sendCharacter('show("mine")')
+  await pressKey(window, 'Control+s')
   await titled(page, 'mine')
   publish(4)
   await check('1 scripts have a new version')

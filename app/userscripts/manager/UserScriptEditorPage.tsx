@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai'
 import { Check } from 'lucide-react'
 import { useEffect, useId, useState } from 'react'
 import type { UserScriptVersions } from '../../../protocol/userscripts.ts'
+import { onWindowCommand } from '../../browser/pages/window_keys/window_keys.ts'
 import { GlassNavPage } from '../../design/bars/GlassNavPage.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { SelectionChipGroup } from '../../design/controls/SelectionChipGroup.tsx'
@@ -12,6 +13,7 @@ import { useNoticed } from '../../design/press/noticed.ts'
 import { pushPage } from '../../design/routes/pages.ts'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
+import { indentSource } from './indent_source.ts'
 import { ScriptFailure } from './ScriptFailure.tsx'
 import styles from './UserScriptEditorPage.module.css'
 import { UserScriptNotes } from './UserScriptNotes.tsx'
@@ -93,6 +95,7 @@ function UserScriptEditorPage({ loadSource, link, scriptId }: UserScriptEditorPr
   }
   const isNoticed = useNoticed(source !== undefined) || link === undefined
   const canSave = source !== undefined && isNoticed && !isSaving && !isListBusy
+  useEffect(() => onWindowCommand('savePage', () => canSave && save(source)))
   return (
     <GlassNavPage
       title={scriptId === undefined ? texts.newScript : texts.edit}
@@ -135,6 +138,13 @@ function UserScriptEditorPage({ loadSource, link, scriptId }: UserScriptEditorPr
             className={styles.source}
             value={source}
             onChange={({ target }) => setTyped({ ...typed, [shown]: target.value })}
+            onKeyDown={(event) => {
+              const { key, shiftKey, ctrlKey, altKey, metaKey, currentTarget } = event
+              // With Shift it leaves the field, as ever.
+              if (key !== 'Tab' || shiftKey || ctrlKey || altKey || metaKey) return
+              event.preventDefault()
+              indentSource(currentTarget)
+            }}
             disabled={isSaving}
             spellCheck={false}
             autoCapitalize="none"
