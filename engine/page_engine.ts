@@ -15,6 +15,8 @@ import type { PageFrame, PageScript } from '../protocol/page_world.ts'
 import type { AskUserScripts } from '../protocol/user_script_runs.ts'
 import type { UserScriptEvent } from '../protocol/user_script_world.ts'
 import type { UserScript, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
+import type { ExtensionRuntime } from './extension_runtime/extension_runtime.ts'
+import { ViewContentScripts } from './extension_runtime/view_content_scripts.ts'
 import { UserScripts } from './user_scripts/user_scripts.ts'
 import { ViewUserScripts } from './user_scripts/view_user_scripts.ts'
 import { AgentPages } from './views/agent/agent_pages.ts'
@@ -49,6 +51,7 @@ interface PageEngineOptions {
   readonly offerFile: (file: string) => string
   readonly handPictureToCore: (name: string, picture: Uint8Array) => void
   readonly askUserScripts: AskUserScripts
+  readonly extensions: ExtensionRuntime
   readonly appVersion: string
 }
 
@@ -257,7 +260,10 @@ export class PageEngine {
     view.worlds.onMessage = (message, isAsked) => this.#onPageMessage(view, message, isAsked)
     for (const script of this.#options.pageScripts) view.scripts.addPageScript(script)
     for (const script of userScripts) view.scripts.addUserScript(script)
-    if (runsInstalledScripts) view.installedScripts = new ViewUserScripts(view, this.#userScripts)
+    if (runsInstalledScripts) {
+      view.installedScripts = new ViewUserScripts(view, this.#userScripts)
+      view.contentScripts = new ViewContentScripts(view, this.#options.extensions)
+    }
     this.#newWindows.followCalls(view)
     return view
   }
@@ -307,6 +313,7 @@ export class PageEngine {
     this.#views.delete(id)
     this.#viewsByTarget.delete(view.targetId)
     view.installedScripts?.close()
+    view.contentScripts?.close()
     this.#agentPages.forgetView(view)
     this.#questions.dropView(id)
     this.#newWindows.forgetView(view)

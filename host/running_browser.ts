@@ -202,13 +202,19 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const killed = engine.ended.then(() => Promise.reject(new Error('Chromium has ended')))
   killed.catch(() => {})
   try {
-    const [{ default: puppeteer }, { PageEngine }, { readPageScripts }, { tellEngineFaults }] =
-      await Promise.all([
-        import('puppeteer-core'),
-        import('../engine/page_engine.ts'),
-        import('../engine/views/page_scripts.ts'),
-        import('../engine/views/ignore_if_gone.ts'),
-      ])
+    const [
+      { default: puppeteer },
+      { PageEngine },
+      { ExtensionRuntime },
+      { readPageScripts },
+      { tellEngineFaults },
+    ] = await Promise.all([
+      import('puppeteer-core'),
+      import('../engine/page_engine.ts'),
+      import('../engine/extension_runtime/extension_runtime.ts'),
+      import('../engine/views/page_scripts.ts'),
+      import('../engine/views/ignore_if_gone.ts'),
+    ])
     tellEngineFaults((error) => log.log('error', 'engine_failed', { scope: 'PageEngine', error }))
     chromium = await puppeteer.connect({ transport: engine.transport, defaultViewport: null })
     chromium.on('disconnected', close)
@@ -240,6 +246,12 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     serveSystemUi(channels, window)
     serveWindowScale(channels, window)
     serveReservedKeys(channels, chromium, join(profile.temporary, 'reserved_keys'))
+    const extensions = new ExtensionRuntime({
+      chromium,
+      channels,
+      askCore: core.askExtensions,
+      folder: join(profile.temporary, 'extensions'),
+    })
     const [opened, , pageEngine] = await Promise.all([
       WindowLink.open(
         window,
@@ -258,6 +270,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
         offerFile: (file) => contents.offer({ file }),
         handPictureToCore: (name, picture) => core.hand({ name, file: picture }),
         askUserScripts: core.askUserScripts,
+        extensions,
         appVersion: identity.appVersion,
       }),
     ])

@@ -4,6 +4,8 @@ import type { AskCore } from './core_questions.ts'
 export interface ExtensionQuestions {
   /** Those that are switched on, in the order in which they were installed. */
   enabledExtensions(_: undefined): readonly RunningExtension[]
+  /** Public, in base64; none for an extension that is not here. */
+  extensionKey(id: string): string | undefined
   /** Remembers something for an extension, over restarts. `undefined` forgets it. */
   keepForExtension(kept: { readonly id: string; readonly name: string; readonly value: unknown }): void
 }

@@ -1,17 +1,22 @@
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import type { TestContext } from 'node:test'
+import type { TestEnd } from './test_end.ts'
 
 type Page = string | ((request: IncomingMessage, response: ServerResponse) => void)
 
 /** A web site on this machine: pages by path, as HTML or answered by hand. */
-export async function startTestSite(test: TestContext, pages: Readonly<Record<string, Page>>) {
-  const server = createServer((request, response) => {
+export function startTestSite(test: TestEnd, pages: Readonly<Record<string, Page>>) {
+  return startTestServer(test, (request, response) => {
     const page = pages[new URL(request.url ?? '/', 'http://site').pathname]
     if (typeof page === 'function') return page(request, response)
     response.writeHead(page === undefined ? 404 : 200, { 'content-type': 'text/html; charset=utf-8' })
     response.end(page ?? 'not found')
   })
+}
+
+/** Anything that answers, on this machine. */
+export async function startTestServer(test: TestEnd, answer: RequestListener) {
+  const server = createServer(answer)
   server.listen(0, '127.0.0.1')
   await new Promise((resolve) => server.once('listening', resolve))
   const close = () => {

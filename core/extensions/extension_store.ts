@@ -149,6 +149,10 @@ export class ExtensionStore {
     return new Set(this.#rows().map(({ folder }) => folder))
   }
 
+  keyOf(id: string): string | undefined {
+    return this.#row(id)?.key
+  }
+
   keep(id: string, name: string, value: unknown): void {
     const text = JSON.stringify(value)
     if (text === undefined)

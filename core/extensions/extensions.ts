@@ -80,6 +80,7 @@ export function answerExtensions({ answer, answerStream, options, db }: Core): E
       hasCleared = true
       return store.running()
     },
+    extensionKey: (id) => store.keyOf(id),
     keepForExtension: ({ id, name, value }) => store.keep(id, name, value),
   }
 }

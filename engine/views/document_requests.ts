@@ -81,9 +81,14 @@ export class DocumentRequests {
     if (responseStatusCode && (isSaved || policy === 'DOWNLOAD'))
       await this.#engine.send('Fetch.continueResponse', { requestId, ...asAttachment(paused) })
     else {
-      if (paused.frameId === view.targetId && bringsPage(paused)) {
-        view.settings.enterPage()
-        await view.installedScripts?.prepare(paused.request.url)
+      if (bringsPage(paused)) {
+        const { frameId, request } = paused
+        const prepared = [view.contentScripts?.prepare(frameId, request.url)]
+        if (frameId === view.targetId) {
+          view.settings.enterPage()
+          prepared.push(view.installedScripts?.prepare(request.url))
+        }
+        await Promise.all(prepared)
       }
       await this.#engine.send('Fetch.continueRequest', { requestId })
     }

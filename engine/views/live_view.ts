@@ -2,6 +2,7 @@ import type { CDPSession } from 'puppeteer-core'
 import type { PageQuestion } from '../../protocol/page_views.ts'
 import type { VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
+import type { ViewContentScripts } from '../extension_runtime/view_content_scripts.ts'
 import type { ViewUserScripts } from '../user_scripts/view_user_scripts.ts'
 import { ViewCertificates } from './certificates.ts'
 import { ViewDepartures } from './departures.ts'
@@ -52,6 +53,7 @@ export class LiveView {
   readonly sizeGestures = new ViewSizeGestures(this)
   /** None where the person's scripts have no business. */
   installedScripts: ViewUserScripts | undefined
+  contentScripts: ViewContentScripts | undefined
   /** Nothing runs in it. */
   isFrozen = false
   readonly #window: ViewWindow

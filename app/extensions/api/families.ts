@@ -1,0 +1,12 @@
+import type { WindowFamily } from './family.ts'
+import { hostQuestions } from './host_questions.ts'
+import { tabs } from './tabs/tabs.ts'
+
+/**
+ * The families of `chrome` that have to do with what the person sees. An operation has to stand in
+ * `protocol/extension_api.ts` as well; what touches pages is answered by `engine/extension_runtime/families.ts`.
+ */
+export const windowFamilies: Readonly<Record<string, WindowFamily>> = {
+  host: hostQuestions,
+  tabs,
+}

@@ -1,0 +1,17 @@
+import { allOpenTabs, findTab } from '../../browser/tabs/open_tabs.ts'
+import type { WindowFamily } from './family.ts'
+import { tabNumbers } from './tabs/numbers.ts'
+import { mayKnow, tabFor } from './tabs/tab_record.ts'
+
+/** What the host itself wants to know for an extension. No extension can ask it. */
+export const hostQuestions: WindowFamily = {
+  /** The tab that shows the view. */
+  tabOfView: (caller, viewId: number) => {
+    const tab = allOpenTabs().find(({ page }) => page?.id === viewId)
+    return tab && tabFor(caller, tab.id)
+  },
+  viewOfTab: (caller, number: number) => {
+    const tab = findTab(tabNumbers.idOf(number) ?? '')
+    return tab && mayKnow(caller, tab) ? tab.page?.id : undefined
+  },
+}

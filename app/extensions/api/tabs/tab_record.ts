@@ -1,0 +1,78 @@
+import type { ExtensionCaller } from '../../../../protocol/extension_runtime.ts'
+import { PatternError, readMatchPattern } from '../../../../protocol/match_patterns.ts'
+import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
+import { findTab } from '../../../browser/tabs/open_tabs.ts'
+import { displayText, isHomeContent, shownUrl } from '../../../browser/tabs/tab_state.ts'
+import { windowOfTab, workspaceGraphProvider } from '../../../browser/workspace/workspace.ts'
+import { store } from '../../../platform/store.ts'
+import { tabNumbers, windowNumbers } from './numbers.ts'
+
+/** A tab as extensions see it. */
+export interface TabRecord {
+  readonly id: number
+  readonly index: number
+  readonly windowId: number
+  readonly openerTabId?: number
+  readonly active: boolean
+  readonly highlighted: boolean
+  readonly selected: boolean
+  readonly pinned: boolean
+  readonly incognito: boolean
+  readonly discarded: boolean
+  readonly autoDiscardable: boolean
+  readonly frozen: boolean
+  readonly groupId: -1
+  readonly status: 'loading' | 'complete'
+  readonly url?: string
+  readonly title?: string
+}
+
+type Rights = Pick<ExtensionCaller, 'permissions' | 'origins' | 'isAllowedInPrivate'>
+
+/** None for a tab that has gone, or that the extension must know nothing of. */
+export function tabFor(rights: Rights, tabId: string): TabRecord | undefined {
+  const tab = findTab(tabId)
+  const window = windowOfTab(store.get(workspaceGraphProvider), tabId)
+  if (!tab || !window || !mayKnow(rights, tab)) return undefined
+  const { state } = tab
+  const url = isHomeContent(state) ? 'about:blank' : shownUrl(state)
+  const isActive = window.activeTabId === tabId
+  return {
+    id: tabNumbers.of(tabId),
+    index: window.tabIds.indexOf(tabId),
+    windowId: windowNumbers.of(window.id),
+    ...(state.openerTabId !== undefined && { openerTabId: tabNumbers.of(state.openerTabId) }),
+    active: isActive,
+    highlighted: isActive,
+    selected: isActive,
+    pinned: state.pinned,
+    incognito: tab.isPrivate,
+    discarded: state.executionPhase === 'sleeping',
+    autoDiscardable: state.autoDiscardable,
+    frozen: state.executionPhase === 'frozen',
+    groupId: -1,
+    status: state.isLoading ? 'loading' : 'complete',
+    ...(mayReadAddress(rights, url) && { url, title: displayText(state) }),
+  }
+}
+
+export function mayKnow({ isAllowedInPrivate }: Rights, tab: BrowserTabRuntime): boolean {
+  return isAllowedInPrivate || !tab.isPrivate
+}
+
+export function mayReadAddress({ permissions, origins }: Rights, address: string): boolean {
+  return permissions.includes('tabs') || meetsAny(origins, address)
+}
+
+export function meetsAny(patterns: readonly string[], address: string): boolean {
+  const url = URL.parse(address)
+  if (url?.protocol !== 'http:' && url?.protocol !== 'https:') return false
+  return patterns.some((pattern) => {
+    try {
+      return readMatchPattern(pattern)(url)
+    } catch (error) {
+      if (error instanceof PatternError) return false
+      throw error
+    }
+  })
+}

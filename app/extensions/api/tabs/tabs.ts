@@ -1,0 +1,198 @@
+import type { ExtensionCaller } from '../../../../protocol/extension_runtime.ts'
+import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
+import { findTab } from '../../../browser/tabs/open_tabs.ts'
+import {
+  activateTab,
+  type CommandResult,
+  closeTabs,
+  currentWindow,
+  moveTabs,
+  openTab,
+  type WorkspaceWindow,
+  windowById,
+  windowOfTab,
+  workspaceGraphProvider,
+} from '../../../browser/workspace/workspace.ts'
+import { store } from '../../../platform/store.ts'
+import type { WindowFamily } from '../family.ts'
+import { tabNumbers, windowNumbers } from './numbers.ts'
+import { mayKnow, meetsAny, type TabRecord, tabFor } from './tab_record.ts'
+
+interface CreateProperties {
+  readonly url?: string
+  readonly active?: boolean
+  readonly selected?: boolean
+  readonly index?: number
+  readonly pinned?: boolean
+  readonly windowId?: number
+  readonly openerTabId?: number
+}
+
+interface UpdateProperties {
+  readonly url?: string
+  readonly active?: boolean
+  readonly highlighted?: boolean
+  readonly pinned?: boolean
+  readonly autoDiscardable?: boolean
+  readonly openerTabId?: number
+}
+
+type Query = Partial<Omit<TabRecord, 'url' | 'title'>> & {
+  readonly url?: string | readonly string[]
+  readonly title?: string
+  readonly currentWindow?: boolean
+  readonly lastFocusedWindow?: boolean
+}
+
+const graph = () => store.get(workspaceGraphProvider)
+/** What extensions call the window that they don't want to name. */
+const currentWindowNumber = -2
+
+/** A tab that the extension may know of. Without a number, the one in front. */
+function tabOf(caller: ExtensionCaller, number: number | null | undefined): BrowserTabRuntime {
+  const id = number == null ? currentWindow(graph())?.activeTabId : tabNumbers.idOf(number)
+  const tab = findTab(id ?? '')
+  if (!tab || !mayKnow(caller, tab)) throw new Error(`No tab with id: ${number}.`)
+  return tab
+}
+
+function recordOf(caller: ExtensionCaller, { id }: BrowserTabRuntime): TabRecord {
+  const record = tabFor(caller, id)
+  if (!record) throw new Error(`No tab with id: ${tabNumbers.of(id)}.`)
+  return record
+}
+
+function windowOf(caller: ExtensionCaller, number = currentWindowNumber): WorkspaceWindow {
+  const window =
+    number === currentWindowNumber
+      ? currentWindow(graph())
+      : windowById(graph(), windowNumbers.idOf(number) ?? '')
+  if (!window) throw new Error('No active browser window.')
+  if (window.type === 'private' && !caller.isAllowedInPrivate)
+    throw new Error('The extension is not allowed in private browsing.')
+  return window
+}
+
+/** Nothing but web pages: everything else belongs to the person or to the browser. */
+function checkAddress(given: string): string {
+  const url = URL.parse(given.trim())
+  if (url?.protocol !== 'http:' && url?.protocol !== 'https:' && url?.href !== 'about:blank')
+    throw new Error(`Extensions can't open ${given}`)
+  return url.href
+}
+
+function finish<T>(result: CommandResult<T>, failure: string, skipped: string): T {
+  if (result.outcome === 'success') return result.value
+  if (result.outcome === 'failure') throw new Error(`${failure}: ${(result.error as Error).message}`)
+  throw new Error(skipped)
+}
+
+export const tabs: WindowFamily = {
+  /** Of a page that a tab shows; workers and popups have none. */
+  getCurrent: () => undefined,
+
+  get: (caller, number: number) => recordOf(caller, tabOf(caller, number)),
+
+  query(caller, query: Query | null) {
+    const { url, title, currentWindow: isCurrent, lastFocusedWindow, ...rest } = query ?? {}
+    const front = currentWindow(graph())?.id
+    const inFront = isCurrent ?? lastFocusedWindow
+    const patterns = typeof url === 'string' ? [url] : url
+    return graph()
+      .windows.filter(({ id }) => inFront === undefined || (id === front) === inFront)
+      .flatMap(({ tabIds }) => tabIds.flatMap((id) => tabFor(caller, id) ?? []))
+      .filter((tab) => {
+        const isWanted = ([key, value]: [string, unknown]) =>
+          (key === 'windowId' && value === currentWindowNumber
+            ? windowNumbers.idOf(tab.windowId) === front
+            : tab[key as keyof TabRecord] === value) || value === null
+        return (
+          Object.entries(rest).every(isWanted) &&
+          (!patterns || (tab.url !== undefined && meetsAny(patterns, tab.url))) &&
+          (title == null || tab.title === title)
+        )
+      })
+  },
+
+  async create(caller, properties: CreateProperties) {
+    const { url, active, selected, index, pinned, windowId, openerTabId } = properties
+    const window = windowOf(caller, windowId)
+    const opener = openerTabId === undefined ? undefined : tabOf(caller, openerTabId).id
+    if (opener !== undefined && !window.tabIds.includes(opener))
+      throw new Error('The opener must belong to the target window.')
+    const pinnedCount = window.tabIds.filter((id) => findTab(id)?.state.pinned).length
+    const wanted = index ?? window.tabIds.length
+    const place = pinned
+      ? Math.min(Math.max(wanted, 0), pinnedCount)
+      : Math.min(Math.max(wanted, pinnedCount), window.tabIds.length)
+    const created = await openTab({
+      windowId: window.id,
+      url: url ? checkAddress(url) : undefined,
+      focus: active ?? selected ?? true,
+      openerTabId: opener,
+      index: index !== undefined || pinned ? place : undefined,
+      pinned,
+    })
+    const id = finish(created, 'Could not create browser tab', 'Browser tab creation did not complete.')
+    return tabFor(caller, id)
+  },
+
+  async update(caller, first: number | UpdateProperties | null, second?: UpdateProperties) {
+    const isNumbered = typeof first === 'number' || first === null
+    const tab = tabOf(caller, isNumbered ? first : undefined)
+    const properties = (isNumbered ? second : first) ?? {}
+    const { url, active, highlighted, pinned, autoDiscardable, openerTabId } = properties as UpdateProperties
+    const address = url ? checkAddress(url) : undefined
+    const window = windowOfTab(graph(), tab.id)
+    if (openerTabId !== undefined) {
+      const opener = tabOf(caller, openerTabId).id
+      if (opener === tab.id || !window?.tabIds.includes(opener))
+        throw new Error('The opener must be another tab in the same window.')
+      tab.update({ openerTabId: opener })
+    }
+    if (autoDiscardable !== undefined) tab.update({ autoDiscardable })
+    if (address) tab.navigation.load({ url: address })
+    if (active || highlighted)
+      finish(await activateTab(tab.id), 'Could not focus browser tab', 'Browser tab focus did not complete.')
+    if (pinned !== undefined && pinned !== tab.state.pinned) {
+      const others = window?.tabIds.filter((id) => id !== tab.id && findTab(id)?.state.pinned) ?? []
+      finish(
+        await moveTabs([tab.id], { index: others.length }),
+        'Could not position pinned browser tab',
+        'Browser tab pinning did not complete.',
+      )
+      tab.update({ pinned })
+    }
+    return recordOf(caller, tab)
+  },
+
+  async remove(caller, numbers: number | readonly number[]) {
+    const ids = [numbers].flat().map((number) => tabOf(caller, number as number).id)
+    finish(await closeTabs(ids), 'Could not close browser tab', 'Browser tab removal did not complete.')
+  },
+
+  async move(caller, numbers: number | readonly number[], properties: { index: number; windowId?: number }) {
+    const { index, windowId } = properties
+    const moved = [numbers].flat().map((number) => tabOf(caller, number as number))
+    const target = windowId === undefined ? undefined : windowOf(caller, windowId).id
+    finish(
+      await moveTabs(
+        moved.map(({ id }) => id),
+        { ...(target !== undefined && { windowId: target }), ...(index >= 0 && { index }) },
+      ),
+      'Could not move browser tabs',
+      'Browser tab migration did not complete.',
+    )
+    const records = moved.map((tab) => recordOf(caller, tab))
+    return typeof numbers === 'number' ? records[0] : records
+  },
+
+  async reload(caller, first: number | { bypassCache?: boolean } | null, second?: { bypassCache?: boolean }) {
+    const tab = tabOf(caller, typeof first === 'number' ? first : undefined)
+    const { bypassCache = false } = (typeof first === 'object' && first) || second || {}
+    await tab.navigation.reload({ fromOrigin: bypassCache })
+  },
+
+  goBack: (caller, number?: number) => tabOf(caller, number).navigation.go(-1),
+  goForward: (caller, number?: number) => tabOf(caller, number).navigation.go(1),
+}

@@ -1,0 +1,64 @@
+import {
+  dropExtensionPackage,
+  fetchExtensionPackage,
+  type InstalledWebExtension,
+  installExtensionPackage,
+  type ReadExtensionPackage,
+} from '../../../protocol/extensions.ts'
+import { callCore, listenCore } from '../../core_bridge/runtime/core_link.ts'
+import { refreshExtensions } from './installed_extensions.ts'
+import { uninstall } from './manage_extensions.ts'
+
+/** The network, or the server, has not given the package. */
+export class PackageFetchError extends Error {}
+
+interface FetchProgress {
+  readonly receivedBytes: number
+  readonly totalBytes?: number | undefined
+}
+
+/** Brings a package from a store, and checks it. Whoever gives up with `signal` gets nothing. */
+export function fetchPackage(
+  { url, id }: { readonly url: string; readonly id: string },
+  onProgress: (progress: FetchProgress) => void,
+  signal?: AbortSignal,
+): Promise<ReadExtensionPackage | undefined> {
+  return new Promise((resolve, reject) => {
+    const stop = listenCore(
+      fetchExtensionPackage,
+      { url, id },
+      {
+        item(news) {
+          if (news.tag === 'progress') onProgress(news)
+          else if (news.tag === 'read') resolve(news.package)
+          else reject(news.isNetwork ? new PackageFetchError(news.reason) : new Error(news.reason))
+        },
+        end: () => resolve(undefined),
+      },
+    )
+    signal?.addEventListener('abort', () => {
+      stop()
+      resolve(undefined)
+    })
+  })
+}
+
+/**
+ * Installs a package that has been read, when `isAllowed` says so after it has asked the person. One that the engine
+ * refuses is gone again. Answers nothing when the person has declined.
+ */
+export async function installPackage(
+  read: ReadExtensionPackage,
+  isAllowed: (read: ReadExtensionPackage) => Promise<boolean>,
+): Promise<InstalledWebExtension | undefined> {
+  const { token } = read
+  if (!(await isAllowed(read).catch(() => false))) {
+    await callCore(dropExtensionPackage, { token })
+    return undefined
+  }
+  const installed = await callCore(installExtensionPackage, { token })
+  const refused = (await refreshExtensions()).find(({ id }) => id === installed.id)
+  if (!refused) return installed
+  if (read.newAccess === undefined) await uninstall(installed.id)
+  throw new Error(refused.reason)
+}

@@ -1,0 +1,26 @@
+import { atom } from 'jotai'
+import { extensionRuntime } from '../../../protocol/extension_runtime.ts'
+import { type InstalledWebExtension, listInstalledExtensions } from '../../../protocol/extensions.ts'
+import { callCore } from '../../core_bridge/runtime/core_link.ts'
+import { callHost } from '../../platform/host_channels.ts'
+import { store } from '../../platform/store.ts'
+
+const installed = atom<readonly InstalledWebExtension[] | undefined>(undefined)
+
+/** What is on this device, in the order of installation; none until it has been read. */
+export const installedExtensionsProvider = atom((get) => get(installed))
+
+export interface RefusedExtension {
+  readonly id: string
+  readonly reason: string
+}
+
+/**
+ * Reads the list again, and lets the engine run what is switched on. To be called after every change. Answers what the
+ * engine refuses.
+ */
+export async function refreshExtensions(): Promise<readonly RefusedExtension[]> {
+  const list = await callCore(listInstalledExtensions)
+  store.set(installed, list)
+  return callHost(extensionRuntime.refresh)
+}

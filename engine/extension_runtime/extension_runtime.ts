@@ -1,0 +1,219 @@
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Browser as Chromium } from 'puppeteer-core'
+import type { Channels } from '../../host/channels.ts'
+import { apiFamilies, isOperation } from '../../protocol/extension_api.ts'
+import type { AskedByExtension } from '../../protocol/extension_link.ts'
+import type { AskExtensions, RunningExtension } from '../../protocol/extension_runs.ts'
+import { extensionRuntime } from '../../protocol/extension_runtime.ts'
+import { ignoreIfGone } from '../views/ignore_if_gone.ts'
+import { ActiveTabs } from './active_tabs.ts'
+import { ContentScripts } from './content_scripts.ts'
+import { ExtensionLink, type LinkPort, loadUnpacked, type SpeakingExtension } from './extension_link.ts'
+import { connectToTab } from './families/tab_messages.ts'
+import { hostFamilies } from './families.ts'
+import type { Caller } from './family.ts'
+import { prepareCopy } from './our_copy.ts'
+import type { ViewContentScripts } from './view_content_scripts.ts'
+import { WindowQuestions } from './window_questions.ts'
+
+interface ExtensionRuntimeOptions {
+  readonly chromium: Chromium
+  readonly channels: Channels
+  readonly askCore: AskExtensions
+  /** For the small extensions of ours. */
+  readonly folder: string
+}
+
+type Running = ReadonlyMap<string, RunningExtension>
+type DueEvent = readonly [event: string, values: readonly unknown[]]
+
+/** What has been kept for an extension since it was loaded last. */
+const versionKept = 'version'
+
+/** Runs the installed extensions: Chromium has their workers and pages, our page views their scripts. */
+export class ExtensionRuntime {
+  readonly scripts: ContentScripts
+  readonly views = new Set<ViewContentScripts>()
+  readonly activeTabs = new ActiveTabs()
+  readonly #options: ExtensionRuntimeOptions
+  readonly #window: WindowQuestions
+  #running: Promise<Running> | undefined
+  #link: Promise<ExtensionLink> | undefined
+  #refreshing: Promise<unknown> = Promise.resolve()
+  /** By id, with the folder. Others that the engine knows are switched off. */
+  readonly #loaded = new Map<string, string>()
+  readonly #known = new Set<string>()
+  readonly #due = new Map<string, DueEvent[]>()
+  readonly #heard = new Map<string, Set<string>>()
+  readonly #families = new Map(
+    Object.entries(hostFamilies).map(([name, family]) => [name, family(this)] as const),
+  )
+
+  constructor(options: ExtensionRuntimeOptions) {
+    this.#options = options
+    this.#window = new WindowQuestions(options.channels)
+    this.scripts = new ContentScripts(() => this.running())
+    const { channels } = options
+    channels.serve(extensionRuntime.refresh, () => this.refresh())
+    channels.serve(extensionRuntime.forget, (id) => this.#inTurn(() => this.#forget(id)))
+    channels.serve(extensionRuntime.usedIn, async ({ id, viewId }) => {
+      const view = [...this.views].find((each) => each.id === viewId)
+      const extension = (await this.running()).get(id)
+      if (view && extension?.permissions.includes('activeTab'))
+        this.activeTabs.grant(id, viewId, view.address)
+    })
+    channels.serve(extensionRuntime.tell, ({ event, values, ids }) => this.tell(event, values, ids))
+  }
+
+  /** Pages need to know them before the engine has loaded any. */
+  running(): Promise<Running> {
+    this.#running ??= this.#options.askCore('enabledExtensions', undefined).then(
+      (list) => new Map(list.map((extension) => [extension.id, extension])),
+      // A core that has stopped has none.
+      () => new Map(),
+    )
+    return this.#running
+  }
+
+  refresh(): Promise<readonly { readonly id: string; readonly reason: string }[]> {
+    return this.#inTurn(async () => {
+      this.#running = undefined
+      const running = await this.running()
+      for (const id of this.#loaded.keys())
+        if (!running.has(id)) {
+          this.#loaded.delete(id)
+          await (await this.#link)?.setEnabled(id, false)
+        }
+      const refused: { id: string; reason: string }[] = []
+      for (const extension of running.values()) {
+        const { id, folder } = extension
+        if (this.#loaded.get(id) === folder) continue
+        try {
+          await this.#load(extension)
+        } catch (error) {
+          refused.push({ id, reason: (error as Error).message })
+        }
+      }
+      return refused
+    })
+  }
+
+  /** Wakes only those that listen. */
+  tell(event: string, values: readonly unknown[], ids?: readonly string[]): void {
+    for (const [id, events] of this.#heard)
+      if (events.has(event) && this.#loaded.has(id) && (ids?.includes(id) ?? true))
+        this.link()
+          .then((link) => link.tell(id, { event, values }))
+          .catch(ignoreIfGone)
+  }
+
+  link(): Promise<ExtensionLink> {
+    this.#link ??= ExtensionLink.open(this.#options.chromium, join(this.#options.folder, 'link'), {
+      onAsked: (from, asked) => this.#answer(from, asked),
+      onConnected: (from, asked, port) => void this.#connect(from, asked, port).catch(() => port.close()),
+    })
+    return this.#link
+  }
+
+  /** Remembers something for the extension, over restarts. */
+  async keep({ id, kept }: RunningExtension, name: string, value: unknown): Promise<void> {
+    ;(kept as Record<string, unknown>)[name] = value
+    await this.#options.askCore('keepForExtension', { id, name, value })
+  }
+
+  /** An operation that the window answers, or a question of ours about its tabs. */
+  askWindow({ extension, url }: Caller, operation: string, values: readonly unknown[]): Promise<unknown> {
+    const { id, permissions, origins, isAllowedInPrivate } = extension
+    return this.#window.ask(operation, values, { id, url, permissions, origins, isAllowedInPrivate })
+  }
+
+  async #answer(from: SpeakingExtension, { ask, values }: AskedByExtension): Promise<unknown> {
+    const extension = (await this.running()).get(from.id)
+    if (!extension) throw new Error('The extension is not installed')
+    const { id } = extension
+    if (ask === 'started') return this.#takeDue(extension)
+    if (ask === 'listen') return void this.#listen(id, String(values[0]))
+    if (ask === 'missing') return undefined
+    if (ask === 'storageChanged') {
+      for (const view of this.views) view.tellAll(id, 'storageChanged', values)
+      return undefined
+    }
+    if (!isOperation(ask)) throw new Error(`chrome.${ask} is not available in this browser`)
+    const [namespace = '', operation = ''] = ask.split('.')
+    const permission = apiFamilies[namespace]?.permission
+    if (permission && !extension.permissions.includes(permission))
+      throw new Error(`chrome.${ask} needs the permission "${permission}"`)
+    const caller = { extension, url: from.url }
+    const answer = this.#families.get(namespace)?.[operation]
+    return answer ? answer(caller, ...values) : this.askWindow(caller, ask, values)
+  }
+
+  async #connect(from: SpeakingExtension, { ask, values }: AskedByExtension, port: LinkPort): Promise<void> {
+    const extension = (await this.running()).get(from.id)
+    if (!extension || ask !== 'tabs.connect') return port.close()
+    await connectToTab(this, { extension, url: from.url }, values, port)
+  }
+
+  async #load(extension: RunningExtension): Promise<void> {
+    const { id, folder, version, kept } = extension
+    const link = await this.link()
+    await prepareCopy(extension)
+    const before = kept[versionKept]
+    // The engine says "installed" at each start.
+    if (before === undefined) this.#due.set(id, [['runtime.onInstalled', [{ reason: 'install' }]]])
+    else if (before !== version)
+      this.#due.set(id, [['runtime.onInstalled', [{ reason: 'update', previousVersion: before }]]])
+    else if (!this.#known.has(id)) this.#due.set(id, [['runtime.onStartup', []]])
+    this.#loaded.set(id, folder)
+    try {
+      await loadUnpacked(this.#options.chromium, folder)
+      if (this.#known.has(id)) await link.setEnabled(id, true)
+    } catch (error) {
+      this.#loaded.delete(id)
+      throw error
+    }
+    this.#known.add(id)
+  }
+
+  async #forget(id: string): Promise<void> {
+    const folder = join(this.#options.folder, 'forgotten')
+    const key = await this.#options.askCore('extensionKey', id)
+    if (key === undefined) return
+    const session = await this.#options.chromium.target().createCDPSession()
+    try {
+      if (!this.#known.has(id)) {
+        // The engine deletes only the storage of what it knows.
+        await mkdir(folder, { recursive: true })
+        const manifest = { manifest_version: 3, name: 'Vexlan', version: '1', key }
+        await writeFile(join(folder, 'manifest.json'), JSON.stringify(manifest))
+        await loadUnpacked(this.#options.chromium, folder)
+      }
+      await session.send('Extensions.uninstall', { id })
+      for (const known of [this.#loaded, this.#known, this.#due, this.#heard]) known.delete(id)
+    } finally {
+      await session.detach()
+      await rm(folder, { recursive: true, force: true })
+    }
+  }
+
+  /** Only a worker that has heard of its installation has been installed. */
+  async #takeDue(extension: RunningExtension): Promise<readonly DueEvent[]> {
+    const { id, version, kept } = extension
+    const due = this.#due.get(id) ?? []
+    this.#due.delete(id)
+    if (kept[versionKept] !== version) await this.keep(extension, versionKept, version)
+    return due
+  }
+
+  #listen(id: string, event: string): void {
+    const heard = this.#heard.get(id) ?? new Set()
+    this.#heard.set(id, heard.add(event))
+  }
+
+  #inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const done = this.#refreshing.then(work)
+    this.#refreshing = done.catch(() => {})
+    return done
+  }
+}

@@ -1,0 +1,12 @@
+import { scripting } from './families/scripting.ts'
+import { tabMessages } from './families/tab_messages.ts'
+import type { HostFamily } from './family.ts'
+
+/**
+ * The families of `chrome` that live here, because they touch pages or last longer than the window. What the person sees
+ * is answered by `app/extensions/api/families.ts`. An operation has to stand in `protocol/extension_api.ts` as well.
+ */
+export const hostFamilies: Readonly<Record<string, HostFamily>> = {
+  scripting,
+  tabs: tabMessages,
+}

@@ -1,0 +1,67 @@
+import type { MessageSender } from '../../../protocol/extension_link.ts'
+import type { LinkPort } from '../extension_link.ts'
+import type { ExtensionRuntime } from '../extension_runtime.ts'
+import type { Caller, HostFamily } from '../family.ts'
+import type { FrameExtension } from '../frame_extension.ts'
+import { viewOfTab } from '../view_of_tab.ts'
+
+interface Receivers {
+  readonly frameId?: number
+  readonly documentId?: string
+}
+
+const noReceiver = 'Could not establish connection. Receiving end does not exist.'
+
+async function receiversIn(
+  runtime: ExtensionRuntime,
+  caller: Caller,
+  tabId: number,
+  { frameId, documentId }: Receivers,
+): Promise<readonly FrameExtension[]> {
+  const view = await viewOfTab(runtime, caller, tabId)
+  const found = view
+    .documentsOf(caller.extension.id)
+    .filter(
+      (document) =>
+        (frameId === undefined || view.numberOf(document.frameId) === frameId) &&
+        (documentId === undefined || view.documentIdOf(document.frameId) === documentId),
+    )
+  if (found.length === 0) throw new Error(noReceiver)
+  return found
+}
+
+function senderOf({ extension, url }: Caller): MessageSender {
+  return { id: extension.id, url, origin: `chrome-extension://${extension.id}` }
+}
+
+/** Messages to the extension's own scripts in a tab. Everything else about tabs, the window answers. */
+export const tabMessages: HostFamily = (runtime) => ({
+  async sendMessage(caller, tabId: number, message: unknown, options: Receivers | null) {
+    const documents = await receiversIn(runtime, caller, tabId, options ?? {})
+    const sender = senderOf(caller)
+    // The first one that has an answer gives it.
+    const answers = documents.map(async (document) => {
+      const answer = (await document.ask('message', { message, sender })) as
+        | { readonly value?: unknown; readonly error?: string }
+        | null
+        | undefined
+      if (!answer) throw new Error('no answer')
+      return answer
+    })
+    const first = await Promise.any(answers).catch(() => undefined)
+    if (first?.error !== undefined) throw new Error(first.error)
+    return first?.value
+  },
+})
+
+export async function connectToTab(
+  runtime: ExtensionRuntime,
+  caller: Caller,
+  [tabId, options]: readonly unknown[],
+  port: LinkPort,
+): Promise<void> {
+  const { name = '', ...receivers } = (options ?? {}) as Receivers & { readonly name?: string }
+  const documents = await receiversIn(runtime, caller, tabId as number, receivers)
+  for (const document of documents) if (await document.openPort(name, senderOf(caller), port)) return
+  port.close()
+}

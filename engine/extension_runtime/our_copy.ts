@@ -1,0 +1,144 @@
+import { createHash } from 'node:crypto'
+import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { extname, join, posix } from 'node:path'
+import { refusedPermissions } from '../../protocol/extension_api.ts'
+import type { ExtensionBeginning } from '../../protocol/extension_link.ts'
+import type { RunningExtension } from '../../protocol/extension_runs.ts'
+import { readPageScript } from '../views/page_scripts.ts'
+import { linkId } from './extension_link.ts'
+
+type Manifest = Readonly<Record<string, unknown>>
+
+const firstScript = 'vexlan_first_script.js'
+const workerName = 'vexlan_worker.js'
+/** Says which program has prepared the files. */
+const markName = 'vexlan_copy.txt'
+
+/**
+ * What the engine would show in windows of its own, or do to pages that we don't show in it. The extension still finds
+ * all of it in `getManifest`.
+ */
+const ours = [
+  'chrome_settings_overrides',
+  'chrome_url_overrides',
+  'commands',
+  'content_scripts',
+  'cross_origin_embedder_policy',
+  'cross_origin_opener_policy',
+  'declarative_net_request',
+  'devtools_page',
+  'externally_connectable',
+  'incognito',
+  'omnibox',
+  'optional_host_permissions',
+  'optional_permissions',
+  'options_page',
+  'options_ui',
+  'side_panel',
+  'update_url',
+]
+
+/**
+ * Makes the files of an extension, which are our copy of its package, into what the engine can run for us: a script of
+ * ours stands first in its worker and in each of its pages.
+ */
+export async function prepareCopy(extension: RunningExtension): Promise<void> {
+  const { folder, manifest } = extension
+  const beginning: ExtensionBeginning = { linkId, manifest }
+  // Pages in a sandbox have no part in the extension.
+  const script = `if (globalThis.chrome?.runtime?.id) (() => {
+const vexlanBeginning = ${JSON.stringify(beginning)}
+${readPageScript('extensions/first_script')}
+})()`
+  const engineManifest = JSON.stringify(manifestForEngine(extension))
+  const mark = createHash('sha256').update(script).update(engineManifest).digest('hex')
+  const before = await readFile(join(folder, markName), 'utf8').catch(() => undefined)
+  if (before === mark) return
+  await writeFile(join(folder, firstScript), script)
+  await writeFile(join(folder, workerPathOf(manifest)), workerText(manifest))
+  if (before === undefined) await addToPages(folder)
+  await writeFile(join(folder, 'manifest.json'), engineManifest)
+  await writeFile(join(folder, markName), mark)
+}
+
+function backgroundOf({ background }: Manifest): { service_worker?: string; type?: string } {
+  return typeof background === 'object' && background !== null ? background : {}
+}
+
+/** Beside the extension's own: the addresses in that one are relative to the worker's. */
+function workerPathOf(manifest: Manifest): string {
+  const { service_worker: own = '' } = backgroundOf(manifest)
+  return posix.join(posix.dirname(posix.join('/', own)), workerName).slice(1)
+}
+
+function workerText(manifest: Manifest): string {
+  const { service_worker: own, type } = backgroundOf(manifest)
+  const files = [`/${firstScript}`, ...(own === undefined ? [] : [posix.join('/', own)])]
+  const load = (file: string) =>
+    type === 'module' ? `import ${JSON.stringify(file)}` : `importScripts(${JSON.stringify(file)})`
+  return files.map(load).join('\n')
+}
+
+function manifestForEngine({ manifest, key, permissions, origins }: RunningExtension): Manifest {
+  const rest = Object.fromEntries(Object.entries(manifest).filter(([name]) => !ours.includes(name)))
+  const listed = (name: string) => (Array.isArray(manifest[name]) ? (manifest[name] as unknown[]) : [])
+  // Sites of its page scripts alone give it no right to ask them for anything.
+  const sites = new Set([...listed('host_permissions'), ...listed('optional_host_permissions')])
+  const { type } = backgroundOf(manifest)
+  return {
+    ...rest,
+    // With it, the engine gives the extension the id that it has in its store.
+    key,
+    permissions: permissions.filter((name) => !refusedPermissions.has(name)),
+    host_permissions: origins.filter((pattern) => sites.has(pattern)),
+    background: { service_worker: workerPathOf(manifest), ...(type === 'module' && { type }) },
+    content_security_policy: withoutAncestors(manifest.content_security_policy),
+    // Our window shows its pages. Web pages can't reach them at all.
+    web_accessible_resources: [{ resources: ['*'], matches: ['<all_urls>'] }],
+  }
+}
+
+/** The window shows the extension's pages in frames. */
+function withoutAncestors(policy: unknown): unknown {
+  if (typeof policy !== 'object' || policy === null) return undefined
+  return Object.fromEntries(
+    Object.entries(policy).map(([name, text]) => [
+      name,
+      String(text)
+        .split(';')
+        .filter((directive) => !/^\s*frame-ancestors\b/i.test(directive))
+        .join(';'),
+    ]),
+  )
+}
+
+const tags: Readonly<Record<string, string>> = {
+  '.html': `<script src="/${firstScript}"></script>`,
+  '.htm': `<script src="/${firstScript}"></script>`,
+  '.xhtml': `<script xmlns="http://www.w3.org/1999/xhtml" src="/${firstScript}"></script>`,
+  '.xht': `<script xmlns="http://www.w3.org/1999/xhtml" src="/${firstScript}"></script>`,
+  '.svg': `<script xmlns="http://www.w3.org/2000/svg" href="/${firstScript}"></script>`,
+}
+
+async function addToPages(folder: string): Promise<void> {
+  const names = await readdir(folder, { recursive: true })
+  for (const name of names) {
+    const kind = extname(name).toLowerCase()
+    const tag = tags[kind]
+    if (tag === undefined) continue
+    const path = join(folder, name)
+    // Byte for byte, whatever the encoding.
+    const text = await readFile(path, 'latin1')
+    await writeFile(path, addTag(text, tag, kind.startsWith('.htm')), 'latin1')
+  }
+}
+
+/** First of all scripts: behind the document type, which must stay first, or inside the root of XML. */
+export function addTag(text: string, tag: string, isHtml: boolean): string {
+  const place = isHtml
+    ? /^(?:\xEF\xBB\xBF)?(?:\s|<!--[\s\S]*?-->)*<!doctype[^>]*>/i
+    : /^(?:\xEF\xBB\xBF)?(?:\s|<!--[\s\S]*?-->|<\?[\s\S]*?\?>|<!doctype(?:[^[>]|\[[\s\S]*?\])*>)*<[^!?](?:"[^"]*"|'[^']*'|[^"'>])*>/i
+  const [before = ''] = place.exec(text) ?? []
+  if (!isHtml && (before === '' || before.endsWith('/>'))) return text
+  return before + tag + text.slice(before.length)
+}

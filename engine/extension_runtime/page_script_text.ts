@@ -1,0 +1,122 @@
+import type { LocalMessage, PageExtensionBeginning } from '../../protocol/extension_link.ts'
+import type { RunningExtension } from '../../protocol/extension_runs.ts'
+import { readPageScript } from '../views/page_scripts.ts'
+import { pageWorldLinkFor } from '../views/page_world.ts'
+import type { FrameAddress, FramePlan, Moment } from './content_scripts.ts'
+import { readExtensionFile } from './extension_files.ts'
+
+/**
+ * There only in documents that the scripts are meant for: any other ends a script at its first word. It also ends one
+ * that has run already.
+ */
+const hereName = 'vexlanHere'
+const here = `(() => {
+const ran = new Set()
+return Object.assign((script) => {
+  if (ran.has(script)) throw 'This script has run'
+  ran.add(script)
+}, { ran })
+})()`
+
+export function worldNameOf({ id }: Pick<RunningExtension, 'id'>): string {
+  return `extension ${id}`
+}
+export function postNameOf({ id }: Pick<RunningExtension, 'id'>): string {
+  return `vexlanPost_${id}`
+}
+
+/** `chrome`, as the scripts of an extension find it in a page. It runs once in a document. */
+export async function apiText(
+  { extension, styles }: Pick<FramePlan, 'extension' | 'styles'>,
+  frame: FrameAddress | undefined,
+  isPrivate: boolean,
+): Promise<string> {
+  const { id, manifest } = extension
+  const beginning: PageExtensionBeginning = {
+    id,
+    manifest,
+    ...(await messagesOf(extension)),
+    filesAt: `https://${id}.vexlan-extension.invalid/`,
+    isPrivate,
+    styles: await Promise.all(styles.map((name) => readExtensionFile(extension, name))),
+  }
+  return `(() => {
+if (!(${frame ? isThere(frame) : true}) || Object.hasOwn(globalThis, '${hereName}')) return
+Object.defineProperty(globalThis, '${hereName}', { value: ${here} });
+${pageWorldLinkFor(postNameOf(extension))}
+const vexlanBeginning = ${JSON.stringify(beginning)};
+${readApi()}
+})()
+//# sourceURL=chrome-extension://${id}/vexlan_page_world.js`
+}
+
+let api: string | undefined
+function readApi(): string {
+  api ??= readPageScript('extensions/page_world')
+  return api
+}
+
+/** A registered script may meet another document than the one that it waits for. */
+function isThere({ url, isTop }: FrameAddress): string {
+  return `(window === top) === ${isTop} && location.href.split('#')[0] === ${JSON.stringify(url)}`
+}
+
+/** All files of an extension share the global names of their world, so each stays a script of its own. */
+export async function ownScripts(plan: FramePlan, moment: Moment): Promise<readonly string[]> {
+  const { extension, scripts } = plan
+  return Promise.all(
+    scripts[moment].map(async (name) => {
+      const code = await readExtensionFile(extension, name)
+      return `${code}\n//# sourceURL=chrome-extension://${extension.id}/${encodeURI(name)}`
+    }),
+  )
+}
+
+const strictness = /^(?:\s|\/\/.*\n|\/\*[\s\S]*?\*\/)*(['"])use strict\1/
+
+/** For a script that the engine runs by itself, perhaps in a document that it isn't meant for, or too late. */
+export function onlyHere(code: string, index: number): string {
+  return `${strictness.test(code) ? "'use strict';" : ''}${hereName}(${index});${code}`
+}
+
+/** As the body of a function: nothing of ours shows in the page's own world. */
+export async function pageWorldScripts(plan: FramePlan, moment: Moment): Promise<readonly string[]> {
+  const { extension, pageScripts } = plan
+  const codes = await Promise.all(pageScripts[moment].map((name) => readExtensionFile(extension, name)))
+  return codes.length === 0 ? [] : [codes.join('\n;')]
+}
+
+/** Whether such a script has run: the engine may have heard of it too late. */
+export function hasRun(index: number): string {
+  return `${hereName}.ran.has(${index})`
+}
+
+export function onlyThere(code: string, frame: FrameAddress): string {
+  return `if (${isThere(frame)}) (function () {\n${code}\n}).call(window)`
+}
+
+const messages = new WeakMap<object, Promise<Pick<PageExtensionBeginning, 'messages' | 'language'>>>()
+
+/** Of the person's language where the extension has it, filled up from its maker's. */
+function messagesOf(extension: RunningExtension) {
+  const known = messages.get(extension) ?? readMessages(extension)
+  messages.set(extension, known)
+  return known
+}
+
+async function readMessages(
+  extension: RunningExtension,
+): Promise<Pick<PageExtensionBeginning, 'messages' | 'language'>> {
+  const { default_locale: usual } = extension.manifest
+  const [language = 'en', region] = Intl.DateTimeFormat().resolvedOptions().locale.split('-')
+  const wanted = region ? `${language}_${region}` : language
+  if (typeof usual !== 'string') return { messages: {}, language: wanted }
+  const found: Record<string, LocalMessage> = {}
+  for (const locale of [usual, language, wanted]) {
+    const text = await readExtensionFile(extension, `_locales/${locale}/messages.json`).catch(() => '{}')
+    const read = JSON.parse(text.replace(/^\uFEFF/, '')) as Record<string, LocalMessage>
+    for (const [name, { message, placeholders }] of Object.entries(read))
+      found[name.toLowerCase()] = { message, ...(placeholders && { placeholders }) }
+  }
+  return { messages: found, language: wanted }
+}

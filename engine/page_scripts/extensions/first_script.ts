@@ -1,0 +1,29 @@
+/**
+ * Runs first in the worker and in each page of an extension. From then on, what would act on Chromium's own tabs and
+ * windows acts on ours.
+ */
+import type { OwnEvent } from './event.ts'
+import { replaceFamilies } from './families.ts'
+import { bridgeMessages } from './messages.ts'
+import { askBrowser, beginning, isWorker, native, replace, roots } from './native.ts'
+
+const events = replaceFamilies()
+bridgeMessages(events)
+
+/** Names that the maker has left to the language are there in Chromium's own copy of the manifest only. */
+const manifest = JSON.stringify(beginning.manifest).replace(/__MSG_([\w@]+)__/g, (_, name: string) =>
+  JSON.stringify(native.i18n.getMessage(name)).slice(1, -1),
+)
+for (const root of roots) replace(root.runtime, 'getManifest', () => JSON.parse(manifest))
+
+if (isWorker) {
+  // Scripts in pages hear of changes too.
+  native.storage?.onChanged.addListener(
+    (...values: unknown[]) => void askBrowser('storageChanged', values).catch(() => {}),
+  )
+  // When the extension's own listeners are there.
+  setTimeout(async () => {
+    const due = (await askBrowser('started').catch(() => [])) as readonly (readonly [string, unknown[]])[]
+    for (const [name, values] of due) (events.get(name) as OwnEvent).tell(...values)
+  })
+}

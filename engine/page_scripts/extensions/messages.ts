@@ -1,0 +1,84 @@
+import type { LinkAnswer, PortBeginning, ToldToExtension } from '../../../protocol/extension_link.ts'
+import { answerMessage } from './answer_message.ts'
+import { BridgedEvent } from './bridged_event.ts'
+import type { Listener, OwnEvent } from './event.ts'
+import { beginning, isWorker, type NativePort, native, replace, roots } from './native.ts'
+import { Port } from './port.ts'
+
+type Sender = { readonly id?: string; readonly tab?: unknown }
+
+/** Chromium takes our window for the tab of each page of an extension in it. */
+function withoutTab(sender: Sender): Sender {
+  const { tab: _, ...rest } = sender
+  return rest
+}
+
+/**
+ * Messages and ports reach an extension from its own pages through Chromium, and from its scripts in web pages through
+ * our link. Its listeners hear both, and never the link itself.
+ */
+export function bridgeMessages(events: ReadonlyMap<string, OwnEvent>): void {
+  const { runtime } = native
+  const { onMessage, onConnect, onMessageExternal, onConnectExternal } = runtime
+  const message = new BridgedEvent(
+    onMessage,
+    (listener: Listener) => (value, sender: Sender, respond) => listener(value, withoutTab(sender), respond),
+  )
+  const connection = new BridgedEvent(onConnect, (listener: Listener) => listener)
+  const isLink = (sender: Sender | undefined) => sender?.id === beginning.linkId
+  const fromOthers = new BridgedEvent(
+    onMessageExternal,
+    (listener: Listener) => (value, sender: Sender, respond) =>
+      isLink(sender) ? undefined : listener(value, sender, respond),
+  )
+  const connectionFromOthers = new BridgedEvent(
+    onConnectExternal,
+    (listener: Listener) => (port: NativePort) => (isLink(port.sender) ? undefined : listener(port)),
+  )
+  for (const root of roots) {
+    replace(root.runtime, 'onMessage', message)
+    replace(root.runtime, 'onConnect', connection)
+    replace(root.runtime, 'onMessageExternal', fromOthers)
+    replace(root.runtime, 'onConnectExternal', connectionFromOthers)
+  }
+
+  onMessageExternal.addListener(
+    (told: ToldToExtension, sender: Sender, respond: (answer: LinkAnswer) => void) => {
+      if (!isLink(sender)) return undefined
+      if ('event' in told) return void events.get(told.event)?.tell(...told.values)
+      if ('message' in told) return answerMessage(message, told.message, told.sender, respond)
+      if (!isWorker) return undefined
+      callNative(told.call, told.values).then(
+        (value) => respond({ value }),
+        (error: Error) => respond({ error: error.message }),
+      )
+      return true
+    },
+  )
+  onConnectExternal.addListener((carrier: NativePort) => {
+    if (!isLink(carrier.sender)) return
+    const { name, sender } = JSON.parse(carrier.name) as PortBeginning
+    if (!connection.hasListeners()) return carrier.disconnect()
+    connection.tell(wrapPort(carrier, name, sender))
+  })
+}
+
+/** A port of Chromium's to our link, as if it led to the other end itself. */
+export function wrapPort(carrier: NativePort, name: string, sender?: unknown): Port {
+  const port = new Port(name, sender, {
+    post: (value) => carrier.postMessage(value),
+    close: () => carrier.disconnect(),
+  })
+  carrier.onMessage.addListener((value: unknown) => void port.onMessage.tell(value, port))
+  carrier.onDisconnect.addListener(() => port.end())
+  return port
+}
+
+async function callNative(path: string, values: readonly unknown[]): Promise<unknown> {
+  const names = path.split('.')
+  const name = names.pop() as string
+  let place: unknown = native
+  for (const each of names) place = (place as Record<string, unknown> | undefined)?.[each]
+  if (!place) throw new Error(`chrome.${names.join('.')} needs a right that the extension has not`)
+  return (place as Record<string, (...values: unknown[]) => Promise<unknown>>)[name]?.(...values)
+}

@@ -1,0 +1,60 @@
+import type { ExtensionBeginning } from '../../../protocol/extension_link.ts'
+import type { ChromeEvent } from './event.ts'
+
+/** Around this text: see `engine/extension_runtime/our_copy.ts`. */
+declare const vexlanBeginning: ExtensionBeginning
+export const beginning = vexlanBeginning
+
+export interface NativePort {
+  readonly name: string
+  readonly sender?: { readonly id?: string }
+  readonly onMessage: ChromeEvent
+  readonly onDisconnect: ChromeEvent
+  postMessage(message: unknown): void
+  disconnect(): void
+}
+
+interface NativeRuntime {
+  readonly id: string
+  lastError?: { readonly message: string } | undefined
+  sendMessage(id: string, message: unknown): Promise<unknown>
+  connect(id: string, options: { readonly name: string }): NativePort
+  getManifest(): Readonly<Record<string, unknown>>
+  readonly onMessage: ChromeEvent
+  readonly onConnect: ChromeEvent
+  readonly onMessageExternal: ChromeEvent
+  readonly onConnectExternal: ChromeEvent
+}
+
+interface Native {
+  readonly runtime: NativeRuntime
+  readonly i18n: { getMessage(name: string): string }
+  readonly storage?: { readonly onChanged: ChromeEvent }
+  readonly [namespace: string]: unknown
+}
+
+const world = globalThis as unknown as { chrome: Native; browser?: Native }
+
+/** Some versions of Chromium have both names, each with objects of its own. */
+export const roots: readonly Native[] = [world.chrome, world.browser].filter((root) => root !== undefined)
+export const native = world.chrome
+export const isWorker = !('document' in globalThis)
+
+/** Taken before the extension can change them: it may also be our link that calls. */
+const { sendMessage, connect } = native.runtime
+
+export async function askBrowser(ask: string, values: readonly unknown[] = []): Promise<unknown> {
+  const answer = (await sendMessage(beginning.linkId, { ask, values })) as
+    | { readonly value?: unknown; readonly error?: string }
+    | undefined
+  if (answer?.error !== undefined) throw new Error(answer.error)
+  return answer?.value
+}
+
+export function connectToBrowser(name: string, values: readonly unknown[]): NativePort {
+  return connect(beginning.linkId, { name: JSON.stringify({ ask: name, values }) })
+}
+
+export function replace(place: object, name: string, value: unknown): void {
+  Object.defineProperty(place, name, { value, configurable: true, enumerable: true, writable: true })
+}

@@ -1,0 +1,34 @@
+import { callable } from './callable.ts'
+import { OwnEvent } from './event.ts'
+
+const operations = ['get', 'set', 'remove', 'clear', 'getKeys', 'getBytesInUse'] as const
+
+/** Storage belongs to the extension itself, so its worker is asked. */
+export function pageStorage(
+  ask: (call: string, values: readonly unknown[]) => Promise<unknown>,
+  runtime: object,
+) {
+  const onChanged = new OwnEvent()
+  const areaOf = (name: string) => ({
+    ...Object.fromEntries(
+      operations.map((operation) => [
+        operation,
+        callable((values) => ask(`storage.${name}.${operation}`, values), runtime),
+      ]),
+    ),
+    onChanged: new OwnEvent(),
+  })
+  const areas = {
+    local: areaOf('local'),
+    sync: areaOf('sync'),
+    session: areaOf('session'),
+    managed: areaOf('managed'),
+  }
+  return {
+    storage: { ...areas, onChanged },
+    tellChanges(changes: unknown, area: keyof typeof areas) {
+      areas[area]?.onChanged.tell(changes)
+      onChanged.tell(changes, area)
+    },
+  }
+}

@@ -1,0 +1,158 @@
+/** What our browser answers for extensions itself, by the name under `chrome`. */
+interface ApiFamily {
+  /** Without this right the extension has none of it. */
+  readonly permission?: string
+  readonly operations: readonly string[]
+  /** Those that we tell of. All others that Chromium knows stay silent. */
+  readonly events: readonly string[]
+}
+
+/**
+ * Everything stands in the one list that the first script of extensions, the host and the window share. An operation is
+ * answered by `engine/extension_runtime/families/` or, when nothing there has its name, by `app/extensions/api/`.
+ */
+export const extensionApi = {
+  tabs: {
+    operations: [
+      'getCurrent',
+      'move',
+      'reload',
+      'goBack',
+      'goForward',
+      'sendMessage',
+      'query',
+      'get',
+      'create',
+      'update',
+      'remove',
+    ],
+    events: ['onCreated', 'onUpdated', 'onActivated', 'onRemoved', 'onMoved'],
+  },
+  windows: {
+    operations: ['get', 'getCurrent', 'getLastFocused', 'getAll', 'create', 'update', 'remove'],
+    events: ['onCreated', 'onRemoved', 'onFocusChanged'],
+  },
+  scripting: {
+    permission: 'scripting',
+    operations: [
+      'insertCSS',
+      'removeCSS',
+      'executeScript',
+      'registerContentScripts',
+      'getRegisteredContentScripts',
+      'updateContentScripts',
+      'unregisterContentScripts',
+    ],
+    events: [],
+  },
+  action: {
+    operations: [
+      'enable',
+      'disable',
+      'isEnabled',
+      'getPopup',
+      'setPopup',
+      'openPopup',
+      'setIcon',
+      'getTitle',
+      'setTitle',
+      'getBadgeText',
+      'setBadgeText',
+      'getBadgeBackgroundColor',
+      'setBadgeBackgroundColor',
+    ],
+    events: ['onClicked'],
+  },
+  alarms: {
+    permission: 'alarms',
+    operations: ['create', 'get', 'getAll', 'clear', 'clearAll'],
+    events: ['onAlarm'],
+  },
+  contextMenus: {
+    permission: 'contextMenus',
+    operations: ['create', 'update', 'remove', 'removeAll'],
+    events: ['onClicked'],
+  },
+  permissions: {
+    operations: ['getAll', 'contains', 'request', 'remove'],
+    events: ['onAdded', 'onRemoved'],
+  },
+  commands: { operations: ['getAll'], events: ['onCommand'] },
+  cookies: {
+    permission: 'cookies',
+    operations: ['get', 'getAll', 'set', 'remove', 'getAllCookieStores'],
+    events: ['onChanged'],
+  },
+  declarativeNetRequest: {
+    permission: 'declarativeNetRequest',
+    operations: [
+      'getAvailableStaticRuleCount',
+      'isRegexSupported',
+      'getDynamicRules',
+      'updateDynamicRules',
+      'getSessionRules',
+      'updateSessionRules',
+      'getEnabledRulesets',
+      'updateEnabledRulesets',
+      'getDisabledRuleIds',
+      'updateStaticRules',
+    ],
+    events: [],
+  },
+  bookmarks: {
+    permission: 'bookmarks',
+    operations: [
+      'create',
+      'get',
+      'getChildren',
+      'getRecent',
+      'getSubTree',
+      'getTree',
+      'move',
+      'remove',
+      'removeTree',
+      'search',
+      'update',
+    ],
+    events: [],
+  },
+  downloads: { permission: 'downloads', operations: ['download', 'search'], events: [] },
+} as const satisfies Readonly<Record<string, ApiFamily>>
+
+export type ApiNamespace = keyof typeof extensionApi
+
+export const apiFamilies: Readonly<Record<string, ApiFamily>> = extensionApi
+
+/** Members of namespaces that Chromium answers but for these. */
+export const ownRuntimeOperations = ['openOptionsPage', 'setUninstallURL'] as const
+export const ownRuntimeEvents = ['onInstalled', 'onStartup'] as const
+
+/** Chromium answers them well: they touch nothing but the extension itself. */
+export const engineNamespaces: ReadonlySet<string> = new Set([
+  'runtime',
+  'storage',
+  'offscreen',
+  'i18n',
+  'extension',
+  'dom',
+  'notifications',
+  'idle',
+  'tts',
+  'loadTimes',
+  'csi',
+])
+
+/** They reach what lies outside pages, or list what the person has open. Their calls fail with a reason. */
+export const refusedPermissions: ReadonlySet<string> = new Set([
+  'debugger',
+  'management',
+  'browsingData',
+  'proxy',
+  'nativeMessaging',
+])
+
+export function isOperation(name: string): boolean {
+  const [namespace = '', operation = ''] = name.split('.')
+  if (namespace === 'runtime') return ownRuntimeOperations.some((each) => each === operation)
+  return apiFamilies[namespace]?.operations.includes(operation) ?? false
+}

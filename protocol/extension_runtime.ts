@@ -1,0 +1,52 @@
+import { bool, channelMethods, int64, json, list, optional, record, text, type ValueOf } from './wire/wire.ts'
+
+/** Between the window and the host, which runs the extensions. */
+const method = channelMethods('net.vexlan.browser/extensions')
+
+/** On whose behalf something is asked, as the host knows it. */
+export const ExtensionCaller = record('ExtensionCaller', {
+  id: text,
+  /** Of the page or worker that asks. */
+  url: text,
+  permissions: list(text),
+  origins: list(text),
+  isAllowedInPrivate: bool,
+})
+export type ExtensionCaller = ValueOf<typeof ExtensionCaller>
+
+export const extensionRuntime = {
+  /**
+   * To be called after every change of the installed extensions, and once after the start: loads what is switched on
+   * and ends all others. Answers those that the engine refuses, with its reasons.
+   */
+  refresh: method('refresh', { gives: list(record('RefusedExtension', { id: text, reason: text })) }),
+  /** Deletes what the extension has stored itself. To be called before the core removes it. */
+  forget: method('forget', { takes: text }),
+  /** The person has used the extension in this page: its button, its menu entry, its key. */
+  usedIn: method('usedIn', { takes: record('ExtensionUse', { id: text, viewId: int64 }) }),
+  /** Tells extensions that listen; with ids, only those. `values` are the event's own. */
+  tell: method('tell', {
+    takes: record('ExtensionEvent', {
+      event: text,
+      values: json<readonly unknown[]>('values'),
+      ids: optional(list(text)),
+    }),
+  }),
+
+  /** From the host to the window: an operation of an extension that the host does not answer itself. */
+  onAsked: method('onAsked', {
+    takes: record('ExtensionQuestion', {
+      question: int64,
+      operation: text,
+      values: json<readonly unknown[]>('values'),
+      caller: ExtensionCaller,
+    }),
+  }),
+  answer: method('answer', {
+    takes: record('ExtensionAnswer', {
+      question: int64,
+      value: json<unknown>('value'),
+      error: optional(text),
+    }),
+  }),
+}

@@ -1,0 +1,135 @@
+import assert from 'node:assert/strict'
+import { rmSync } from 'node:fs'
+import { after, test } from 'node:test'
+import type { Frame, Page } from 'puppeteer-core'
+import { buildTestWindow } from './build_test_window.ts'
+import { startTestStore, testExtension, withFiles } from './extension_packages.ts'
+import type { TestExtensions } from './extensions_window.ts'
+import { newProfile } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+import { TabsWindow } from './test_tabs.ts'
+
+declare const testExtensions: TestExtensions
+
+const folder = await buildTestWindow('tests/extensions_window.ts')
+after(() => rmSync(folder, { recursive: true }))
+
+async function openWindow(profile: string): Promise<TabsWindow> {
+  const tabs = await TabsWindow.open(folder, { profile })
+  await tabs.browser.window.waitForSelector('[data-extensions="ready"]')
+  return tabs
+}
+
+/** What extensions have left in the page, once all of that is there. */
+async function marks(page: Page | Frame, ...names: readonly string[]): Promise<Record<string, unknown>> {
+  const isThere = (wanted: readonly string[]) =>
+    wanted.every((name) => name in document.documentElement.dataset)
+  // A hidden page draws no frames.
+  await page.waitForFunction(isThere, { polling: 20 }, names)
+  const found = await page.evaluate(() => ({ ...document.documentElement.dataset }))
+  return Object.fromEntries(names.map((name) => [name, JSON.parse(found[name] as string)]))
+}
+
+const colorOf = (selector: string) => getComputedStyle(document.querySelector(selector) as Element).color
+
+test('an extension from a store works in pages, strict ones too, and goes on after a restart', async (t) => {
+  const site = await startTestSite(t, {
+    '/strict': (_, response) => {
+      response.writeHead(200, {
+        'content-type': 'text/html',
+        'content-security-policy':
+          "script-src 'nonce-page'; style-src 'none'; require-trusted-types-for 'script'; trusted-types 'none'",
+      })
+      response.end(`<!doctype html><title>Strict</title><script nonce="page">
+        document.documentElement.dataset.seen = JSON.stringify([window.ofExtension, typeof begunAt])
+        document.adoptedStyleSheets = []</script><p>Text<iframe src="/inner"></iframe>`)
+    },
+    '/inner': '<!doctype html><title>Inner</title><p>Inner text',
+    '/plain': '<!doctype html><title>Plain</title><p>Text',
+  })
+  const extension = testExtension('page_marks')
+  const offered = [extension]
+  const store = await startTestStore(t, offered)
+  const profile = newProfile()
+
+  let tabs = await openWindow(profile)
+  t.after(() => tabs.browser.close())
+  const install = () =>
+    tabs.run((url, id) => testExtensions.install(url, id), store.packageUrl(extension.id), extension.id)
+  assert.equal(await install(), 'Page marks')
+
+  const open = async (path: string) => {
+    await tabs.load(site.url(path))
+    return tabs.page(site.url(path))
+  }
+  const page = await open('/strict')
+  assert.deepEqual(await marks(page, 'seen', 'begun', 'count', 'answer', 'visits'), {
+    seen: ['page', 'undefined'],
+    begun: ['before the page', 'Hello you', '1.0', 'undefined'],
+    count: ['count', 1],
+    answer: { events: ['install'], tab: 'number', frameId: 0, path: '/strict' },
+    visits: 0,
+  })
+  await page.waitForFunction(`(${colorOf})('p') === 'rgb(1, 2, 3)'`, { polling: 20 })
+  const inner = page.frames().find((frame) => frame.url().endsWith('/inner')) as Frame
+  await inner.waitForFunction(`(${colorOf})('p') === 'rgb(1, 2, 3)'`, { polling: 20 })
+  const plain = await open('/plain')
+  assert.equal(await plain.evaluate(colorOf, 'p'), 'rgb(0, 0, 0)')
+
+  await tabs.browser.close()
+  tabs = await openWindow(profile)
+  const later = await marks(await open('/strict'), 'count', 'answer')
+  assert.deepEqual(
+    [later.count, (later.answer as { events: unknown }).events],
+    [
+      ['count', 2],
+      ['install', 'startup'],
+    ],
+  )
+
+  offered[0] = withFiles(extension, {
+    'manifest.json': String(extension.files['manifest.json']).replace('"1.0"', '"1.1"'),
+  })
+  await install()
+  const newer = async () => {
+    await open('/plain')
+    return marks(await open('/strict'), 'begun', 'answer')
+  }
+  let updated = await newer()
+  // Its worker hears of it while the page is loading.
+  while ((updated.answer as { events: readonly string[] }).events.length < 3) updated = await newer()
+  assert.deepEqual(
+    [updated.begun, (updated.answer as { events: unknown }).events],
+    [
+      ['before the page', 'Hello you', '1.1', 'undefined'],
+      ['install', 'startup', 'update 1.0'],
+    ],
+  )
+
+  await tabs.run((id) => testExtensions.setEnabled(id, false), extension.id)
+  await open('/plain')
+  const off = await open('/strict')
+  assert.deepEqual(await marks(off, 'seen'), { seen: [null, 'undefined'] })
+  assert.equal(await off.evaluate(colorOf, 'p'), 'rgb(0, 0, 0)')
+})
+
+test('an extension sees the tabs, and runs scripts and styles where it may', async (t) => {
+  const site = await startTestSite(t, {
+    '/help': '<!doctype html><title>Help</title><script>ofPage = 5</script><h1>Text</h1>',
+  })
+  const extension = testExtension('tab_helper')
+  const store = await startTestStore(t, [extension])
+  const tabs = await openWindow(newProfile())
+  t.after(() => tabs.browser.close())
+  await tabs.run((url, id) => testExtensions.install(url, id), store.packageUrl(extension.id), extension.id)
+  await tabs.load(site.url('/help'))
+  const page = await tabs.page(site.url('/help'))
+  assert.deepEqual((await marks(page, 'found')).found, {
+    title: 'Help',
+    ofPage: 5,
+    heard: 'hello back',
+    elsewhere: 'No tab with id: 1001.',
+    tabs: [[true, '/help', 'Help']],
+  })
+  assert.equal(await page.evaluate(colorOf, 'h1'), 'rgb(7, 8, 9)')
+})

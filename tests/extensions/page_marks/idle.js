@@ -1,0 +1,14 @@
+const mark = (name, value) => {
+  document.documentElement.dataset[name] = JSON.stringify(value)
+}
+mark('begun', [begunAt, greeting, chrome.runtime.getManifest().version, typeof ofPage])
+
+const port = chrome.runtime.connect({ name: 'count' })
+port.onMessage.addListener((count) => mark('count', count))
+port.postMessage('next')
+
+chrome.runtime.sendMessage({ question: 'who' }, (answer) => mark('answer', answer))
+chrome.storage.local.get('visits').then(({ visits }) => mark('visits', visits ?? 0))
+chrome.runtime.onMessage.addListener((message, sender, respond) => {
+  respond([message, sender.id === chrome.runtime.id])
+})

@@ -1,0 +1,1 @@
+const greeting = chrome.i18n.getMessage('greeting', 'you')

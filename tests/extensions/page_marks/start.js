@@ -1,0 +1,1 @@
+globalThis.begunAt = document.documentElement?.dataset.seen === undefined ? 'before the page' : 'late'

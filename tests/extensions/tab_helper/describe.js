@@ -1,0 +1,1 @@
+export const describe = ({ active, url, title }) => [active, new URL(url).pathname, title]

@@ -1,0 +1,1 @@
+chrome.runtime.onMessage.addListener((message, _, respond) => respond(`${message} back`))

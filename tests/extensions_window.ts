@@ -1,0 +1,21 @@
+import './tabs_window.ts'
+import '../app/extensions/api/answer_extensions.ts'
+import { followTabs } from '../app/extensions/api/tabs/tab_events.ts'
+import { fetchPackage, installPackage } from '../app/extensions/installed/install_package.ts'
+import { refreshExtensions } from '../app/extensions/installed/installed_extensions.ts'
+import { setEnabled, uninstall } from '../app/extensions/installed/manage_extensions.ts'
+
+const testExtensions = {
+  async install(url: string, id: string): Promise<string | undefined> {
+    const read = await fetchPackage({ url, id }, () => {})
+    return read && (await installPackage(read, async () => true))?.name
+  },
+  setEnabled,
+  uninstall,
+}
+export type TestExtensions = typeof testExtensions
+Object.assign(globalThis, { testExtensions })
+
+await refreshExtensions()
+followTabs()
+document.body.dataset.extensions = 'ready'
