@@ -209,38 +209,38 @@ export const getSubmissionStatus = operation(320, 'learning.submissionStatus', {
 })
 
 /** Tells of every change from now on. */
-export const followLearning = streamOperation(1120, 'learning.follow', { item: LearningChange, fails })
+export const followLearning = streamOperation(1140, 'learning.follow', { item: LearningChange, fails })
 /** Everything for the page of a notebook at once. */
-export const getNotebookFlow = operation(1121, 'learning.getNotebookFlow', {
+export const getNotebookFlow = operation(1141, 'learning.getNotebookFlow', {
   takes: { session, notebookId },
   gives: LearningNotebookFlow,
   fails,
 })
 /** A page of the web, or a text that somebody has pasted. A page that is there already is a conflict. */
-export const addText = operation(1122, 'learning.addText', {
+export const addText = operation(1142, 'learning.addText', {
   takes: { session, notebookId, title: text, address: optional(text), markdown: text },
   gives: list(LearningMaterial),
   fails,
 })
 /** A new path takes the place of the old one, with its levels and answers, as soon as it is whole. */
-export const remakePath = operation(1123, 'learning.remakePath', {
+export const remakePath = operation(1143, 'learning.remakePath', {
   takes: { session, notebookId },
   gives: LearningTask,
   fails,
 })
 /** What is done so far is kept, and the next start goes on from there. */
-export const stopCompilation = operation(1124, 'learning.stopCompilation', {
+export const stopCompilation = operation(1144, 'learning.stopCompilation', {
   takes: { session, notebookId },
   fails,
 })
 /** What a level was made of. */
-export const getUnitSources = operation(1125, 'learning.getUnitSources', {
+export const getUnitSources = operation(1145, 'learning.getUnitSources', {
   takes: { session, notebookId, unitId: text },
   gives: list(LearningPassage),
   fails,
 })
 /** Where the window can read a stored PDF, and how long it is. */
-export const openMaterialFile = operation(1126, 'learning.openMaterialFile', {
+export const openMaterialFile = operation(1146, 'learning.openMaterialFile', {
   takes: { session, notebookId, name: text },
   gives: record('LearningMaterialFile', { path: text, sizeBytes: int64, pageCount: int32 }),
   fails,
