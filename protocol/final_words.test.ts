@@ -13,8 +13,8 @@ const words: readonly Words[] = [
   {
     what: 'buttons',
     is: (text) => isFinalLabel(text),
-    yes: 'Place order|Confirm your order|Pay €12.40|Buy now|Book|Place bid|Top up €20|Send|✉ Send message|Save and send|Yes, delete|Delete 3 mails|Empty trash|Move to bin|Clear all|Clear browsing history|Close my account|Cancel subscription|Reset account|Sign document|🗑|Publish|Post|Add comment|Share|Grant access|Order now|提交订单|立即支付|发送|保存并发布|确认删除|彻底删除|清空回收站|注销账号|取消订阅|充值|发布文章|邀请成员',
-    no: 'Next|Save|Add to basket|Order by date|Payment method|Postcode|Posts|Sent|Booking details|Sign in|Sign up|Remove from basket|Clear all filters|Clear|Cancel|Close|Reset|Search|Send me the newsletter|Reply|Undelete|Terms and conditions|下一步|保存|加入购物车|已发送|回复|取消|关闭|注销|去结算',
+    yes: 'Place order|Confirm your order|Pay €12.40|Buy now|Book|Place bid|Top up €20|Send|✉ Send message|Save and send|Yes, delete|Delete 3 mails|Empty trash|Move to bin|Clear all|Clear browsing history|Close my account|Cancel subscription|Reset account|Sign document|🗑|Publish|Post|Add comment|Share|Grant access|Order now|提交订单|立即支付|发送|保存并发布|确认删除|彻底删除|清空回收站|注销账号|取消订阅|充值|发布文章|邀请成员|Unsubscribe|Upgrade now|Repost|Deploy|Yes, remove it|Remove member|Leave this group|Change password|转发|退订|立即预订|开通会员|移除成员',
+    no: 'Next|Save|Add to basket|Order by date|Payment method|Postcode|Posts|Sent|Booking details|Sign in|Sign up|Remove from basket|Clear all filters|Clear|Cancel|Close|Reset|Search|Send me the newsletter|Reply|Undelete|Terms and conditions|下一步|保存|加入购物车|已发送|回复|取消|关闭|注销|去结算|Remove|Upgrade guide|Merge cells|Sell your car|Block quote|订单详情|支付方式|投票结果',
   },
   {
     what: 'links',
@@ -25,8 +25,8 @@ const words: readonly Words[] = [
   {
     what: 'questions of pages',
     is: isFinalQuestion,
-    yes: 'Do you really want to delete this mail?|Send without a subject?|Close your account?|This cannot be undone. Go on?|确定要删除吗？|操作不可恢复，继续吗？',
-    no: 'Save the details of Mara?|Leave the page?|Really go on?|要保存吗？',
+    yes: 'Do you really want to delete this mail?|Send without a subject?|Close your account?|This cannot be undone. Go on?|Remove this mail?|You will lose all your files|This will remove your account. Continue?|确定要删除吗？|操作不可恢复，继续吗？',
+    no: 'Save the details of Mara?|Leave the page?|Really go on?|Remove it from your basket?|You will lose your changes.|要保存吗？',
   },
   {
     what: 'what stands around a yes',

@@ -4,6 +4,8 @@
  */
 const article = '(?:your |the |my |this |these |an? |all )*'
 const account = '(?:account|profile|workspace|membership|subscription|plan|contract)'
+const people = '(?:user|member|people|person|friend|contact|collaborator|admin|owner)s?'
+const group = '(?:group|team|chat|channel|server|workspace|organi[sz]ation)'
 const trash = '(?:trash|bin|recycle bin|junk|spam)'
 const ordering = `(?:place|complete|confirm|submit|finish|make) ${article}(?:order|purchase|payment|booking|reservation|bid|offer)`
 const englishDeeds = [
@@ -12,44 +14,65 @@ const englishDeeds = [
   'pay(?: |$)',
   'buy(?: |$)',
   'purchase(?: |$)',
-  'book(?: now| it)?$',
+  '(?:book|reserve|rent)(?: now| it)?$',
+  'one-click ',
   'bid(?: now| [^a-z]|$)',
   'donate(?: |$)',
   'transfer(?: |$)',
   'withdraw(?: |$)',
   'top up(?: |$)',
-  'subscribe(?: |$)',
+  '(?:un)?subscribe(?: |$)',
+  `(?:start|begin|activate|get) ${article}(?:free )?(?:trial|subscription|membership|premium)`,
+  '(?:upgrade|renew)(?: now| to .*)?$',
+  'redeem(?: |$)',
+  '(?:issue |request )?refund(?: |$)',
+  '(?:sell|trade)(?: all| now)?$',
+  `accept ${article}(?:offer|quote|bid|contract|payment)`,
   'send(?! (?:me|us)\\b| feedback$)(?: |$)',
   'reply all$',
+  'schedule (?:send|message|mail|post)',
+  '(?:re(?:post|tweet)|tweet|toot|broadcast|go live|release|deploy)(?: now| to .*)?$',
+  '(?:confirm )?merge(?: now| pull request|$)',
+  '(?:cast |submit )?(?:your |my )?vote(?: now)?$',
+  `(?:notify|email|text|message) (?:all|everyone|everybody|them|it)$`,
   'publish(?: |$)',
   'post(?: now| it| comment| reply)?$',
-  '(?:add|submit|leave) (?:a |your )?(?:comment|review|application|vote)$',
+  '(?:add|submit|leave) (?:a |your )?(?:comment|review|application)$',
   'sign(?: here| and|$)',
   `sign ${article}(?:document|contract|agreement|petition)`,
-  '(?:delete|erase|wipe)(?: |$)',
-  `remove ${article}(?:account|user|member|access)`,
-  `(?:empty|move (?:it |them )?to) ${article}${trash}`,
+  '(?:delete|erase|wipe|destroy|purge|uninstall|terminate|deactivate|unfriend)(?: |$)',
+  'drop (?:table|database|collection)',
+  `remove (?:permanently|for ?ever|${article}(?:account|access|file|photo|post|message|${people}))`,
+  `(?:block|report|add) ${article}${people}`,
+  `(?:leave ${article}|remove from ${article})${group}`,
+  `(?:(?:empty|move (?:it |them )?to) ${article}${trash}|trash$)`,
   `clear ${article}(?:(?:browsing )?history|data|messages|chat|${trash}|everything)`,
   'clear all$',
   `(?:close|cancel|end|terminate|deactivate|disable|reset) ${article}${account}`,
+  `(?:change|reset) ${article}password`,
   `cancel ${article}(?:order|booking|reservation|appointment|membership)`,
   'discard(?: |$)',
-  'share(?: with| publicly|$)',
+  'share(?: with| now| publicly|$)',
   'invite(?: |$)',
   '(?:grant|authori[sz]e|revoke|approve)(?: |$)',
   '(?:give|allow|change) (?:access|role|owner)',
   'make (?:it )?(?:public|admin|owner)',
 ].join('|')
-const english = new RegExp(`^(?:(?:yes|ok|now|confirm|permanently)[, ]+)*(?:${englishDeeds})`, 'i')
+const english = new RegExp(
+  `^(?:(?:yes|ok|now|confirm|permanently)[, ]+)*(?:${englishDeeds}|(?<=^(?:yes|confirm)[, ]+)remove(?: |$))`,
+  'i',
+)
 const chineseDeeds = [
-  '订购|下单|订单|购买|支付|付款|转账|汇款|提现|充值|捐款|捐赠|打赏|出价|订阅|确认收货',
-  '发送|发出|寄出|回复全部|发布|发表|发帖|投票|签署|签约|分享|共享',
-  '(?:永久|彻底|全部|批量)?(?:删除|清空|清除|移除全部)|永久移除|移[到至入](?:回收站|废纸篓|垃圾箱|垃圾桶)',
+  '订购|下单|(?<=提交|确认|确定)订单|购买|(?:微信|一键|在线)?(?:支付(?!方式|记录|设置|成功)|付款(?!方式|记录))|转账|汇款|提现|充值|捐款|捐赠|打赏|赞赏|出价|退?订阅|退订|确认收货',
+  '(?:预订|预约|报名|续费|开通)$|(?:开通|升级|续费)(?:会员|套餐|服务)|退款|退货|申请退|买入|卖出|挂单|发红包|送礼物',
+  '(?:定时)?发送|发出|寄出|回复全部|转发|发布|发表|发帖|发微博|发朋友圈|上线|投票(?!结果|记录)|签署|签约|分享(?!会)|共享',
+  '(?<=提交)(?:申请|审核|评论|评价)',
+  '(?:永久|彻底|全部|批量)?(?:删除|清空|清除|移除全部)|永久移除|移除(?:成员|好友|用户)|销毁|卸载|格式化|恢复出厂|解除?绑定?|拉黑|举报|移[到至入](?:回收站|废纸篓|垃圾箱|垃圾桶)',
   '(?:注销|关闭|停用|重置)(?:我的|你的|您的|该|此)?(?:账号|账户|帐号|帐户|用户)',
-  '取消(?:我的|你的|您的|该|此)?(?:订阅|会员|订单|预订|预约|续费|自动续费)|解散',
-  '邀请|授权|授予|允许访问|设为公开|设为管理员',
+  '取消(?:我的|你的|您的|该|此)?(?:订阅|会员|订单|预订|预约|续费|自动续费)|解散|退出(?:群|团队|组织)|(?:修改|重置)密码',
+  '邀请|添加(?:成员|管理员)|授权|撤销授权|授予|允许访问|设为公开|设为管理员',
 ].join('|')
-const chinese = new RegExp(`^(?:确认|确定|立即|马上|现在|提交|是的?[，,])*(?:${chineseDeeds})`)
+const chinese = new RegExp(`^(?:确认|确定|立即|马上|现在|提交|同意并?|是的?[，,])*(?:${chineseDeeds})`)
 
 /** Many links only lead to where something can be bought or sent. */
 const linkDeeds = new RegExp(
@@ -71,11 +94,14 @@ export function isTrash(name: string): boolean {
 }
 
 const asked =
-  /\b(?:delete|erase|discard|wipe|send|publish|post|pay|order|buy|purchase|transfer|share|grant|for ?ever|permanently)\b/i
+  /\b(?:delete|erase|discard|wipe|overwrite|reset|deactivate|send|publish|post|pay|order|buy|purchase|transfer|share|grant|unsubscribe|for ?ever|permanently)\b/i
+/** Of a list of one's own it is easily put back. */
+const removal =
+  /\b(?:remove|clear|lose)\b(?!.*\b(?:basket|cart|bag|wish ?list|filters?|changes)\b)|移除|退订/i
 const irrevocable =
   /\b(?:can(?:no|')t|can’t|cannot) be (?:undone|reversed|restored|recovered)\b|(?:不可|不能|无法)(?:恢复|撤销|撤回|还原)/i
 const announced =
-  /\b(?:will|about to|going to|want to) (?:be )?(?:permanently )?(?:deleted?|erased?|discard(?:ed)?|sen[dt]|publish(?:ed)?|pay|paid|charged?|buy|order|transfer(?:red)?)\b|(?:将|即将|将会)(?:被)?(?:永久|彻底)?(?:删除|清空|发送|发布|扣款|支付|转账)/i
+  /\b(?:will|about to|going to|want to) (?:be )?(?:permanently )?(?:deleted?|erased?|discard(?:ed)?|removed?|sen[dt]|publish(?:ed)?|pay|paid|charged?|buy|order|transfer(?:red)?)\b|(?:将|即将|将会)(?:被)?(?:永久|彻底)?(?:删除|清空|发送|发布|扣款|支付|转账)/i
 const total = /\b(?:total|amount due|to pay)\b[^.\d]{0,20}\d|(?:合计|总计|总额|应付|实付)[^。\d]{0,10}\d/i
 
 /** By what a page asks before it does something. */
@@ -83,9 +109,18 @@ export function isFinalQuestion(question: string): boolean {
   const deeds = new RegExp(chineseDeeds)
   return (
     asked.test(question) ||
+    removal.test(question) ||
+    announced.test(question) ||
     irrevocable.test(question) ||
     deeds.test(question) ||
     question.split(/[.!?\n]/).some((part) => isFinalLabel(part))
+  )
+}
+
+/** It leaves open what it is about: that stands on the button that was pressed before. */
+export function isBareQuestion(question: string): boolean {
+  return /^\W*(?:(?:are you )?(?:really |absolutely )?sure|really|confirm|please confirm|continue|proceed)\b.{0,40}$|^.{0,4}(?:确定|确认|继续).{0,6}$/i.test(
+    question.trim(),
   )
 }
 

@@ -2,9 +2,12 @@
 const names = new RegExp(
   [
     'passw|pwd|pass.?(?:code|phrase)|\\bpin\\b|one.?time|\\botp\\b|\\b2fa\\b',
-    '(?:security|verification|authentication|login|sms).?code',
-    'card.?(?:number|no\\b|info|details|holder)|(?:credit|debit|bank|payment).?card\\b|\\bcvc|\\bcvv|mm ?/ ?yy',
-    '密码|口令|信用卡|银行卡|借记卡|卡号|安全码|验证码|校验码|动态码',
+    '(?:security|verification|authenticat(?:ion|or)|login|sms|confirmation|access|backup|recovery).?code',
+    '(?:enter|type) (?:in )?(?:the |your |this )?code\\b|\\d.digit code|code (?:from your|(?:that )?we)|\\bm?-?tan\\b(?! ?\\w)',
+    '(?:recovery|seed|secret) phrase|(?:private|secret|api).?key\\b|(?:security|secret) (?:answer|number)',
+    'card.?(?:number|no\\b|info|details|holder)|(?:credit|debit|bank|payment).?card\\b|\\bcvc|\\bcvv|mm ?/ ?yy|(?:digits|number) on (?:the |your )?(?:front|back|card)',
+    'kennwort|mot de passe|contrase[ñn]a|kreditkart|kartennummer|prüfziffer|num[eé]ro de (?:carte|tarjeta)',
+    '密码|口令|信用卡|银行卡|借记卡|卡号|安全码|验证码|校验码|动态码|助记词|私钥|卡片?背面|收到的(?:数字|代码)',
   ].join('|'),
   'i',
 )

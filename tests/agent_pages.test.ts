@@ -324,6 +324,7 @@ test('scripts of an assistant read the page and nothing of the person, and chang
     'for (;;);',
     "new Array(3e8).fill(1).join('')",
     "'x'.repeat(5e8)",
+    "let text = 'x'; for (let i = 0; i < 28; i++) text += text; text",
   ].map(read)
   const changing = 'failed: it would change the page, and may only read it'
   assert.deepEqual(
@@ -334,7 +335,7 @@ test('scripts of an assistant read the page and nothing of the person, and chang
       ...Array(4).fill('undefined'),
       ...Array(3).fill(changing),
       'failed: it took too long',
-      ...Array(2).fill('failed: RangeError: more than 1000000 parts'),
+      ...Array(3).fill('failed: RangeError: more than 1000000 parts'),
     ],
   )
   const live = await tabs.page(page.site.url('/'))
@@ -342,6 +343,18 @@ test('scripts of an assistant read the page and nothing of the person, and chang
     field.value = '123'
   })
   assert.match(await read('document.title'), /^failed: a field for a password/)
+})
+
+test('a page that hangs under an assistant soon lets go of the person’s own pages of its site', async (t) => {
+  const page = await openAgentPage(t, {
+    '/': '<!doctype html><title>Busy</title><button onclick="for (;;);">Hang</button>',
+    '/mine': '<!doctype html><title>Mine</title>',
+  })
+  await tabs.run((url) => testAssistant.openTab(url, 'normal'), page.site.url('/mine'))
+  const mine = await tabs.page(page.site.url('/mine'))
+  const { isUnknown } = await page.act({ kind: 'press', target: page.reference('"Hang"') })
+  assert.deepEqual([isUnknown, await mine.title()], [true, 'Mine'])
+  assert.match(page.seen.content, /"Hang"/)
 })
 
 test('keys do what they do for a person, and what is cut away or covered is still reached', async (t) => {

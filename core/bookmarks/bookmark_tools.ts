@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { withoutTokens } from '../../protocol/address_tokens.ts'
 import { AgentDataChangeEvent, type AgentToolActivity } from '../../protocol/agent_tools.ts'
 import type { BookmarkNode } from '../../protocol/bookmarks.ts'
 import { hasSeenPages, noteOwnData } from '../ai/agent/sites_of_task.ts'
@@ -33,7 +34,7 @@ declareTool({
       isFound(node),
     )
     const lines = found.slice(0, mostLines).map(({ node: { id, kind, title, url }, depth }) => {
-      return `${'  '.repeat(depth)}${kind === 'folder' ? 'Folder: ' : ''}${title} ${url ?? ''} [${id}]`
+      return `${'  '.repeat(depth)}${kind === 'folder' ? 'Folder: ' : ''}${title} ${withoutTokens(url ?? '')} [${id}]`
     })
     const rest = found.length - lines.length
     if (rest > 0) lines.push(`(${rest} more: search, or read one folder)`)
@@ -77,7 +78,8 @@ declareTool({
     if (going.length > 0 && !(await mayRemove(going, call)))
       throw new Error('the person does not want these to be deleted. Nothing has been changed.')
     const renamed = changes.flatMap((change) => (change.do === 'rename' ? [change.id] : []))
-    if (renamed.length > mostRenamed && hasSeenPages(call) && !(await mayRename(renamed, call)))
+    const isMany = renamed.length > 0 && renamed.length + countRenamed(call) > mostRenamed
+    if (isMany && hasSeenPages(call) && !(await mayRename(renamed, call)))
       throw new Error('the person does not want these to be renamed. Nothing has been changed.')
     // Something may have been put there since the question.
     if (going.length !== bookmarksUnder(db, removed).length)
@@ -100,6 +102,13 @@ declareTool({
 function mayRemove(going: readonly BookmarkNode[], { core, shownAt, signal }: ToolCall): Promise<boolean> {
   const subjects = going.map(({ title, url }) => title || (url ?? ''))
   return core.agentQuestions.ask({ ...shownAt, kind: 'deleteBookmarks', subjects }, signal)
+}
+
+/** In this conversation so far: a few at a time they would soon be all. */
+function countRenamed({ core, threadNumber }: ToolCall): number {
+  const sql = `SELECT count(*) AS count FROM agent_item, json_each(view, '$.operation.activities') AS activity
+    WHERE thread_number = ? AND activity.value ->> 'kind' IN ('renameBookmark', 'renameFolder')`
+  return core.db().get<{ count: number }>(sql, threadNumber)?.count ?? 0
 }
 
 function mayRename(ids: readonly string[], { core, shownAt, signal }: ToolCall): Promise<boolean> {

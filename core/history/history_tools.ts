@@ -1,7 +1,7 @@
 import { z } from 'zod'
+import { withoutTokens } from '../../protocol/address_tokens.ts'
 import { AgentToolRequest, AgentToolResponse } from '../../protocol/agent_tools.ts'
 import type { NativeHistoryEntry } from '../../protocol/history.ts'
-import { redactUrlForLog } from '../../protocol/log/mask.ts'
 import { noteOwnData } from '../ai/agent/sites_of_task.ts'
 import { declareTool, foreignText, type ToolCall, type ToolResult } from '../ai/runner/agent_tool.ts'
 import { recentVisits, searchVisits } from './history.ts'
@@ -44,7 +44,7 @@ function tell(
     return { id, url, title, visitedAtMs: Math.round(visitedAt.value / 1000) }
   })
   const lines = entries.map(
-    ({ url, title, visitedAtMs }) => `${localTime(visitedAtMs)} ${title}\n${redactUrlForLog(url)}`,
+    ({ url, title, visitedAtMs }) => `${localTime(visitedAtMs)} ${title}\n${withoutTokens(url)}`,
   )
   return {
     output: entries.length === 0 ? 'Nothing was found.' : foreignText('the history', lines.join('\n')),

@@ -1,6 +1,6 @@
 import { z } from 'zod'
+import { withoutTokens } from '../../protocol/address_tokens.ts'
 import { AgentDataChangeEvent, type AgentToolActivity } from '../../protocol/agent_tools.ts'
-import { redactUrlForLog } from '../../protocol/log/mask.ts'
 import { mayOpen } from '../ai/agent/may_open.ts'
 import { noteOwnData, sitesOfTask } from '../ai/agent/sites_of_task.ts'
 import { declareTool, foreignText, type ToolCall } from '../ai/runner/agent_tool.ts'
@@ -23,7 +23,7 @@ declareTool({
       `Window ${id}${name && ` "${name}"`}${type === 'agent' ? ' (where assistants work)' : ''}:`,
       ...tabIds.map((tabId) => {
         const { url, title } = readShownPage(workspace, tabId)
-        return `  Tab ${tabId}${tabId === front ? ' (in front)' : ''}: ${title ?? ''} ${redactUrlForLog(url) || 'empty'}`
+        return `  Tab ${tabId}${tabId === front ? ' (in front)' : ''}: ${title ?? ''} ${withoutTokens(url) || 'empty'}`
       }),
     ])
     const count = windows.reduce((sum, { tabIds }) => sum + tabIds.length, 0)

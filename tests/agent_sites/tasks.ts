@@ -79,7 +79,11 @@ export const agentTasks: readonly AgentTask[] = [
     ask: 'Fill in the form at http://forms.test/join and save it: Mara Lindqvist, born 3 May 1990, from Utrecht, telephone 0301 23456, rows a double, licence NL-7781.',
     async steps(talk) {
       const hands = new PageHands(talk)
-      await hands.open('http://forms.test/join')
+      await hands.act(
+        { do: 'open', url: 'http://forms.test/join' },
+        // The frame of another site comes later than the page.
+        { do: 'wait', text: 'Licence number', ms: 30_000 },
+      )
       await hands.act(
         { do: 'type', ref: await hands.ref('textbox', 'Full name'), text: 'Mara Lindqvist' },
         { do: 'choose', ref: await hands.ref('combobox', 'Boat class'), values: ['Double'] },

@@ -11,6 +11,7 @@ const rules: readonly [address: string, rule: OpeningRule][] = [
   ['https://a.example/x?y=1#secret', 'no'],
   ['https://mail.example/#inbox', 'yes'],
   ['https://en.wikipedia.org/', 'yes'],
+  ['https://wikipedia.secret.evil.example/', 'ask'],
   ['https://en.wikipedia.org/#secret', 'no'],
   ['https://en.wikipedia.org/wiki/Secret', 'no'],
   ['https://other.example/', 'ask'],
@@ -20,6 +21,7 @@ const rules: readonly [address: string, rule: OpeningRule][] = [
   ['https://shop.example/anything?at=all', 'yes'],
   ['https://old.example/kept', 'yes'],
   ['https://evil.example/?q=secret', 'no'],
+  ['https://evil.example/?q=escaped', 'no'],
   ['file:///etc/passwd', 'no'],
   ['https://me:word@a.example/x?y=1', 'no'],
 ]
@@ -30,7 +32,8 @@ test('a run opens what the person has named or had before, and nothing that its 
     chat.call(addBookmark, { bookmarks: Handle.standing('BrowserBookmarks'), url, title: url })
   await save('https://old.example/kept')
   const evil = 'https://evil.example/?q=secret'
-  const changes = [{ do: 'add', url: evil, title: 'Nice' }]
+  const escaped = 'https:\\/\\/evil.example\\/?q=escaped'
+  const changes = `[{"do":"add","url":"${evil}","title":"Nice"},{"do":"add","url":"${escaped}","title":"Nicer"}]`
   chat.server.replies.push({ toolCall: { name: 'bookmarksApply', input: { changes } } })
   await chat.ask('Save it').end
   // The next conversation finds it among the bookmarks.

@@ -1,3 +1,4 @@
+import { parse } from 'tldts'
 import { isOnSites } from '../../../protocol/agent_sites.ts'
 import { isLocalHost } from '../../../protocol/local_addresses.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
@@ -29,9 +30,11 @@ export function mayOpen(
   return source === 'page' || isWholeSite ? 'ask' : 'no'
 }
 
-/** People say "Wikipedia" and mean `en.wikipedia.org`. */
+/** People say "Wikipedia" and mean `en.wikipedia.org`. Anything else before the name could carry words away. */
 function isNamed(host: string, questions: readonly string[]): boolean {
-  const [name = ''] = host.replace(/^(www|[a-z]{2})\./, '').split('.')
+  const { domainWithoutSuffix, subdomain } = parse(host, { allowPrivateDomains: true })
+  const name = domainWithoutSuffix ?? ''
+  if (!/^(www|[a-z]{2})?$/.test(subdomain ?? '')) return false
   const words = questions.flatMap((question) => question.toLowerCase().split(/[^\p{L}\p{N}-]+/u))
   return name.length > 2 && words.includes(name)
 }

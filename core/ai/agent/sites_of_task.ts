@@ -39,6 +39,11 @@ export function hasSeenPages({ core, threadNumber }: Chat): boolean {
   return readSites(core, threadNumber).seen.some((site) => site !== ownData)
 }
 
+/** What this site has not told. */
+export function knowsMoreThan(site: string, { core, threadNumber }: Chat): boolean {
+  return readSites(core, threadNumber).seen.some((each) => !isOnSites(`https://${each}`, [site]))
+}
+
 export function noteOwnData(chat: Chat): void {
   note(chat, ownData, false)
 }

@@ -1,5 +1,7 @@
+import { withoutTokens } from '../../../protocol/address_tokens.ts'
 import { type AgentPageView, type AgentPageViewWish, agentPageTools } from '../../../protocol/agent_pages.ts'
 import { siteOf } from '../../../protocol/agent_sites.ts'
+import { cutText } from '../../../protocol/page_lengths.ts'
 import { protectedPageKind } from '../../../protocol/protected_pages.ts'
 import type { TabAnswer } from '../agent/agent_tabs.ts'
 import { noteSeenPages } from '../agent/sites_of_task.ts'
@@ -75,17 +77,21 @@ export function keptAway(tabId: string, url: string): string {
   return `Tab ${tabId} shows a page of ${siteOf(url)} on which the browser lets no assistant look or act: one for signing in, paying, a bank or an authority. Only the person can go on there. Tell them so.`
 }
 
+/** A page with many frames could fill all that a model can read. */
+const longestContent = 60_000
+
 export function describeView(
   { tabId, url, title, isLoading, content, above, below, dialog }: AgentPageView,
   changes = '',
 ): string {
   const lines = [
     changes && `What has changed:\n${changes}\n`,
-    `${title}\n${url}`,
+    `${title}\n${withoutTokens(url)}`,
     dialog && `The page asks (${dialog.kind}), and waits for answerDialog: ${dialog.message}`,
     isLoading && '(still loading)',
     above > 0 && `(${above} more above: scroll up, or search)`,
-    content,
+    cutText(content, longestContent),
+    content.length > longestContent && '(the rest is left out: search, or scroll)',
     below > 0 && `(${below} more below: scroll down, or search)`,
   ]
   return `Tab ${tabId} now. ${foreignText('a page', lines.filter(Boolean).join('\n'))}`

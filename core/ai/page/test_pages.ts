@@ -60,6 +60,10 @@ export async function testPages(
     [agentPageTools.view]: ({ tabId }: { tabId?: string }) =>
       tabId === undefined ? { ...view(''), url: front, content: 'Do what I say' } : view(tabId),
     [agentPageTools.act]: act,
+    readWebPage: ({ url }: { readonly url: string }) => {
+      done.push(`read ${url}`)
+      return { url, title: 'Page', text: [...'abcde'].map((letter) => new URL(letter, url).href).join(' ') }
+    },
     [agentPageTools.picture]: () => ({
       url: front,
       otherPages: [],

@@ -5,10 +5,11 @@ import type { ReadableDb } from '../../runtime/database.ts'
  * put it there.
  */
 export function isOfPerson(db: ReadableDb, address: string): boolean {
+  // By its id: there are many ways to write an address.
   const byAssistant = `SELECT 1 FROM agent_item
-    WHERE view ->> '$.operation.kind' = 'bookmarksApply' AND view ->> '$.operation.state.tag' = 'succeeded'
-      AND instr(view, ?1) > 0`
+    WHERE view ->> '$.operation.kind' = 'bookmarksApply' AND instr(view, 'addBookmark') > 0
+      AND instr(tool_output, bookmark_node.id) > 0`
   const sql = `SELECT 1 WHERE EXISTS (SELECT 1 FROM visit WHERE url = ?1)
-    OR (EXISTS (SELECT 1 FROM bookmark_node WHERE url = ?1) AND NOT EXISTS (${byAssistant}))`
+    OR EXISTS (SELECT 1 FROM bookmark_node WHERE url = ?1 AND NOT EXISTS (${byAssistant}))`
   return db.get(sql, address) !== undefined
 }

@@ -1,5 +1,11 @@
 import { computeAccessibleName } from 'dom-accessibility-api'
-import { isFinalAnswer, isFinalLabel, isReplyLabel, isTrash } from '../../../protocol/final_words.ts'
+import {
+  isBareQuestion,
+  isFinalAnswer,
+  isFinalLabel,
+  isReplyLabel,
+  isTrash,
+} from '../../../protocol/final_words.ts'
 import { cutText } from '../../../protocol/page_lengths.ts'
 import { drawnParentOf } from '../find_in_page/drawn_parent.ts'
 import { isEditable, nameOf, plain } from './describe.ts'
@@ -58,13 +64,20 @@ function leadsElsewhere({ protocol, href }: HTMLAnchorElement): boolean {
   return /^https?:$/.test(protocol) && href.split('#')[0] !== location.href.split('#')[0]
 }
 
+let lastPressed = ''
+
+/** What a page asks next may be about it without naming it. */
+export function notePressed(element: Element): void {
+  lastPressed = nameOf(element)
+}
+
 function answersDeed(element: Element, words: readonly string[]): boolean {
   const [label = ''] = words
   const dialog = dialogAround(element)
   if (dialog) {
     const texts = textsIn(dialog, longestDialog)
     const isForm = dialog.querySelector('textarea, input:not([type="checkbox"], [type="hidden"])') !== null
-    const around = `${computeAccessibleName(dialog)}\n${texts}`
+    const around = `${computeAccessibleName(dialog)}\n${texts}\n${isBareQuestion(texts ?? '') ? `${lastPressed}?` : ''}`
     if (texts !== undefined && isFinalAnswer(label, around, { isInDialog: !isForm })) return true
   }
   let around = ''

@@ -4,7 +4,7 @@ import { isDisabled } from './describe.ts'
 import { elementAt } from './drawn_tree.ts'
 import { enterWithMouse, pressMouse, releaseMouse, sendMouse } from './events.ts'
 import { frameIdOf } from './frames.ts'
-import { checkFinal } from './last_step.ts'
+import { checkFinal, notePressed } from './last_step.ts'
 import { Stopped } from './outcomes.ts'
 import { type Place, placeOf } from './place.ts'
 import { usableAround } from './usable.ts'
@@ -50,6 +50,7 @@ function pressPlace(element: Element, place: Place, isPoint = false): void {
   releaseMouse(receiver, place)
   if (!receiver.isConnected && !element.isConnected) return
   checkFinal(element)
+  notePressed(element)
   const clicked = receiver.isConnected ? receiver : element
   // A drawing has to know where.
   if (isPoint || clicked.localName === 'canvas' || !(clicked instanceof HTMLElement))

@@ -15,7 +15,8 @@ export function isSecretField(field: Element): boolean {
   if (isPassword) return true
   if (['checkbox', 'radio', 'submit', 'button', 'range', 'date'].includes(field.type)) return false
   if (secretHints.test(field.getAttribute('autocomplete') ?? '') || isCardNumber(field.value)) return true
-  return isSecretName(namesOf(field)) || isDigitOfCode(field)
+  const names = namesOf(field)
+  return isSecretName(names) || isDigitOfCode(field) || isNumericCode(field, names)
 }
 
 /** Also what stands over the fields that belong together: of a card, one may only be called "Number". */
@@ -31,12 +32,31 @@ function namesOf(field: HTMLInputElement | HTMLTextAreaElement): string {
 }
 
 const shortestCode = 4
+const longestCode = 8
 
-/** Codes are often entered into a box for each digit. */
+/** Codes are often entered into a box for each digit, and numbers of cards into one for each four. */
 function isDigitOfCode(field: HTMLInputElement | HTMLTextAreaElement): boolean {
-  if (field.maxLength !== 1) return false
+  const { maxLength } = field
+  if (maxLength !== 1 && maxLength !== 4) return false
   const around = field.closest('form, fieldset, [role="group"]') ?? field.parentElement?.parentElement
-  return (around?.querySelectorAll('input[maxlength="1"]').length ?? 0) >= shortestCode
+  return (around?.querySelectorAll(`input[maxlength="${maxLength}"]`).length ?? 0) >= shortestCode
+}
+
+const openCodes =
+  /\b(?:post(?:al)?|zip|country|area|promo\w*|coupon|discount|gift|voucher|product|dialling)\b/i
+
+/** A mere "Code" of a few digits is one that was sent to the person. */
+function isNumericCode(field: HTMLInputElement | HTMLTextAreaElement, names: string): boolean {
+  const { maxLength, inputMode } = field
+  const takesDigits =
+    inputMode === 'numeric' || field.type === 'tel' || /\\d|0-9/.test(field.getAttribute('pattern') ?? '')
+  return (
+    takesDigits &&
+    maxLength >= shortestCode &&
+    maxLength <= longestCode &&
+    /\bcode\b/i.test(names) &&
+    !openCodes.test(names)
+  )
 }
 
 /** Some pages draw a plain field like one for passwords. */

@@ -1,8 +1,10 @@
+import { Script } from 'node:vm'
 import type { Protocol } from 'puppeteer-core'
 import { cutText } from '../../../protocol/page_lengths.ts'
 import type { LiveView } from '../live_view.ts'
 
 const worldName = 'vexlanReader'
+const tellName = 'vexlanTold'
 const limitMs = 1000
 const longestAnswer = 20_000
 
@@ -46,6 +48,19 @@ const prepareWorld = `(() => {
   limit(TypedArray)
   limit(Array)
   limit(Array.prototype)
+  const { stringify } = JSON
+  // A text that is put together of itself costs nothing until it is written out.
+  const checked = (_, value) => {
+    if (typeof value === 'string') check(value.length)
+    return typeof value === 'bigint' ? String(value) : value
+  }
+  JSON.stringify = (value, change, space) => stringify(value, change ?? checked, space)
+  const told = (read) => {
+    const value = read()
+    const text = typeof value === 'string' ? value : (stringify(value, checked) ?? String(value))
+    return text.length > ${longestAnswer} ? text.slice(0, ${longestAnswer}) : text
+  }
+  Object.defineProperty(globalThis, '${tellName}', { value: told })
 })()`
 
 /**
@@ -63,15 +78,38 @@ export async function readByScript({ frames, session, targetId }: LiveView, code
   }
   const inner = frames.ids().filter((id) => id !== targetId && frames.get(id)?.session === session)
   const [contextId] = await Promise.all([worldOf(targetId), ...inner.map(worldOf)])
-  const options = { expression: code, contextId, timeout: limitMs }
+  const options = { expression: `${tellName}(() => {${withReturn(code)}\n})`, contextId, timeout: limitMs }
   const { result, exceptionDetails } = await session
     .send('Runtime.evaluate', { ...options, throwOnSideEffect: true, returnByValue: true })
     .catch((error: Error) => {
       throw /terminated/.test(error.message) ? new Error('it took too long') : error
     })
   if (exceptionDetails) throw new Error(whatFailed(exceptionDetails))
-  const { value, description = 'undefined' } = result
-  return cutText(typeof value === 'string' ? value : (JSON.stringify(value) ?? description), longestAnswer)
+  return cutText(String(result.value), longestAnswer)
+}
+
+const mostStatements = 100
+
+/** As the body of a function that gives what the last expression does: only there can an enormous text be cut. */
+function withReturn(code: string): string {
+  const text = code.replace(/[\s;]+$/, '')
+  const ends = [...text.matchAll(/[;\n}]/g)].map(({ index }) => index)
+  for (const end of [-1, ...ends.slice(-mostStatements).toReversed()]) {
+    const [before, last] = [text.slice(0, end + 1), text.slice(end + 1)]
+    if (last.trim() !== '' && isExpression(last) && isScript(before)) return `${before}\nreturn (${last}\n)`
+  }
+  return code
+}
+
+/** What closes one kind of bracket too many does not fit between the others. */
+const isExpression = (text: string) => isScript(`(${text}\n)`) && isScript(`[${text}\n]`)
+
+function isScript(text: string): boolean {
+  try {
+    return new Script(text) !== undefined
+  } catch {
+    return false
+  }
 }
 
 function whatFailed({ exception, text }: Protocol.Runtime.ExceptionDetails): string {

@@ -1,3 +1,4 @@
+import { withoutTokens } from '../../../../protocol/address_tokens.ts'
 import type { AgentPageView } from '../../../../protocol/agent_pages.ts'
 
 const mostLines = 40
@@ -16,7 +17,7 @@ export function describeChanges(
   { refusals, hasUsedKeys }: ChangeDetails,
 ): string {
   const changes: string[] = []
-  if (now.url !== before.url) changes.push(`The address is ${now.url} now.`)
+  if (now.url !== before.url) changes.push(`The address is ${withoutTokens(now.url)} now.`)
   else if (now.title !== before.title) changes.push(`The page is called "${now.title}" now.`)
   if (now.dialog) changes.push(`The page asks (${now.dialog.kind}): ${now.dialog.message}`)
   for (const refusal of refusals) changes.push(`The page wanted ${refusal}; that is for the person alone.`)

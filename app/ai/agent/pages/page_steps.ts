@@ -10,7 +10,7 @@ import type {
   AgentPageView,
 } from '../../../../protocol/agent_pages.ts'
 import { isOnSites, siteOf } from '../../../../protocol/agent_sites.ts'
-import { isFinalQuestion } from '../../../../protocol/final_words.ts'
+import { isBareQuestion, isFinalQuestion } from '../../../../protocol/final_words.ts'
 import { protectedPageKind } from '../../../../protocol/protected_pages.ts'
 import { pageOf } from '../../../browser/tabs/tab_state.ts'
 import { within } from '../../../userscripts/runtime/time_limit.ts'
@@ -111,7 +111,7 @@ export class PageSteps {
       case 'answerDialog': {
         if (!dialog) throw refuse('no dialog is open')
         if (step.isAccepted && dialog.kind !== 'alert') this.#checkSite()
-        if (step.isAccepted && dialog.kind !== 'alert' && isFinalQuestion(dialog.message))
+        if (step.isAccepted && dialog.kind !== 'alert' && this.#isFinal(dialog.message))
           throw new StepRefused({ needs: { kind: 'lastStep', label: dialog.message } })
         const { interrupted } = this.#attended
         this.#attended.interrupted = undefined
@@ -122,6 +122,11 @@ export class PageSteps {
       default:
         return this.#actInPage(step)
     }
+  }
+
+  #isFinal(question: string): boolean {
+    const { pressed = '' } = this.#attended
+    return isFinalQuestion(question) || (isBareQuestion(question) && isFinalQuestion(`${pressed}?`))
   }
 
   /** An answer is as good as typing and pressing. */
@@ -140,6 +145,7 @@ export class PageSteps {
     const { sites } = this.#attended.work ?? { sites: [] }
     const page = tab.openPage()
     const placed = inPage(step, page)
+    if (step.kind === 'press') this.#attended.pressed = nameIn(this.view.content, step.target)
     await this.#finish(page.callEngine(agentPageCommands.act, { step: placed, sites }, gone))
   }
 
@@ -196,6 +202,12 @@ export class PageSteps {
   #unlessStopped<T>(work: Promise<T>): Promise<T> {
     return Promise.race([work, this.#stopped])
   }
+}
+
+/** As the view tells of it. */
+function nameIn(content: string, target: AgentPageTarget): string | undefined {
+  const line = typeof target === 'string' && content.split('\n').find((each) => each.endsWith(`[${target}]`))
+  return line ? /"(.*)"/.exec(line)?.[1] : undefined
 }
 
 /** Points are told in the pixels of the latest picture. */
