@@ -46,6 +46,9 @@ export class ExtensionRuntime {
   readonly #known = new Set<string>()
   readonly #due = new Map<string, DueEvent[]>()
   readonly #heard = new Map<string, Set<string>>()
+  readonly #kept = new Map<string, RunningExtension['kept']>()
+  readonly #startListeners: ((extension: RunningExtension) => void)[] = []
+  readonly #endListeners: ((id: string) => void)[] = []
   readonly #families = new Map(
     Object.entries(hostFamilies).map(([name, family]) => [name, family(this)] as const),
   )
@@ -69,11 +72,18 @@ export class ExtensionRuntime {
   /** Pages need to know them before the engine has loaded any. */
   running(): Promise<Running> {
     this.#running ??= this.#options.askCore('enabledExtensions', undefined).then(
-      (list) => new Map(list.map((extension) => [extension.id, extension])),
+      (list) => new Map(list.map((extension) => [extension.id, this.#withKept(extension)])),
       // A core that has stopped has none.
       () => new Map(),
     )
     return this.#running
+  }
+
+  /** Who still holds what was read earlier sees later changes as well. */
+  #withKept(extension: RunningExtension): RunningExtension {
+    const kept = this.#kept.get(extension.id) ?? extension.kept
+    this.#kept.set(extension.id, kept)
+    return { ...extension, kept }
   }
 
   refresh(): Promise<readonly { readonly id: string; readonly reason: string }[]> {
@@ -83,6 +93,7 @@ export class ExtensionRuntime {
       for (const id of this.#loaded.keys())
         if (!running.has(id)) {
           this.#loaded.delete(id)
+          for (const listener of this.#endListeners) listener(id)
           await (await this.#link)?.setEnabled(id, false)
         }
       const refused: { id: string; reason: string }[] = []
@@ -97,6 +108,16 @@ export class ExtensionRuntime {
       }
       return refused
     })
+  }
+
+  /** For families that do something by themselves: when an extension has begun, also a new version of it. */
+  onStarted(listener: (extension: RunningExtension) => void): void {
+    this.#startListeners.push(listener)
+  }
+
+  /** When it is switched off or removed. */
+  onEnded(listener: (id: string) => void): void {
+    this.#endListeners.push(listener)
   }
 
   /** Wakes only those that listen. */
@@ -174,6 +195,7 @@ export class ExtensionRuntime {
       throw error
     }
     this.#known.add(id)
+    for (const listener of this.#startListeners) listener(extension)
   }
 
   async #forget(id: string): Promise<void> {
@@ -190,7 +212,8 @@ export class ExtensionRuntime {
         await loadUnpacked(this.#options.chromium, folder)
       }
       await session.send('Extensions.uninstall', { id })
-      for (const known of [this.#loaded, this.#known, this.#due, this.#heard]) known.delete(id)
+      for (const listener of this.#endListeners) listener(id)
+      for (const known of [this.#loaded, this.#known, this.#due, this.#heard, this.#kept]) known.delete(id)
     } finally {
       await session.detach()
       await rm(folder, { recursive: true, force: true })

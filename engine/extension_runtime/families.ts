@@ -1,3 +1,4 @@
+import { alarms } from './families/alarms.ts'
 import { scripting } from './families/scripting.ts'
 import { tabMessages } from './families/tab_messages.ts'
 import type { HostFamily } from './family.ts'
@@ -7,6 +8,7 @@ import type { HostFamily } from './family.ts'
  * is answered by `app/extensions/api/families.ts`. An operation has to stand in `protocol/extension_api.ts` as well.
  */
 export const hostFamilies: Readonly<Record<string, HostFamily>> = {
+  alarms,
   scripting,
   tabs: tabMessages,
 }
