@@ -1,7 +1,12 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import type { CoreQuestion } from '../protocol/core_questions.ts'
 import type { SavingNews } from '../protocol/engine_downloads.ts'
-import { type HandedFile, newPrivatePath, type PrivateContent } from '../protocol/private_content.ts'
+import {
+  type ChosenFile,
+  type HandedFile,
+  newPrivatePath,
+  type PrivateContent,
+} from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage, ToCore, tellWindow } from '../protocol/transport.ts'
 import { encodeArguments, Handle } from '../protocol/wire/wire.ts'
 import { getWorkspaceGraph } from '../protocol/workspace/record_operations.ts'
@@ -60,7 +65,7 @@ const core = new Core({
   // Tests leave nothing in the person's own store.
   usesSystemStore: process.env.VEXLAN_KEEPS_SECRETS_IN_PROFILE !== 'yes',
 })
-port.on('message', (message: string | HandedFile | SavingNews | CoreQuestion | null) => {
+port.on('message', (message: string | HandedFile | ChosenFile | SavingNews | CoreQuestion | null) => {
   if (typeof message === 'string') return core.receive(Uint8Array.fromBase64(message))
   if (message && 'question' in message) return answerHost(message)
   if (message && 'saving' in message) {
@@ -68,6 +73,7 @@ port.on('message', (message: string | HandedFile | SavingNews | CoreQuestion | n
     else core.downloads.noteEngine(message.saving)
     return
   }
+  if (message && 'chosen' in message) return core.learning.offerFile(message)
   if (message) return core.handed.put(message.name, message.file)
   core.close()
   port.close()

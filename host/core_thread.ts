@@ -5,7 +5,7 @@ import type { ActivityReport } from '../protocol/activity.ts'
 import type { CoreAnswer, CoreQuestion } from '../protocol/core_questions.ts'
 import type { DownloadWish, SavingNews } from '../protocol/engine_downloads.ts'
 import type { AskExtensions } from '../protocol/extension_runs.ts'
-import type { HandedFile, PrivateContent } from '../protocol/private_content.ts'
+import type { ChosenFile, HandedFile, PrivateContent } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage } from '../protocol/transport.ts'
 import type { AskUserScripts } from '../protocol/user_script_runs.ts'
 import { encode } from '../protocol/wire/wire.ts'
@@ -71,7 +71,7 @@ export class CoreThread {
   }
 
   /** Gives the core a file; a call of the window says what to do with it. Or tells it what the engine saves. */
-  hand(handed: HandedFile | SavingNews): void {
+  hand(handed: HandedFile | ChosenFile | SavingNews): void {
     if (!this.#isClosing) this.#worker?.postMessage(handed)
   }
 

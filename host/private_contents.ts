@@ -18,6 +18,11 @@ export class PrivateContents {
     this.#contents.set(path, content)
   }
 
+  fileAt(path: string): string | undefined {
+    const content = this.#contents.get(path)
+    return content === undefined || content instanceof Uint8Array ? undefined : content.file
+  }
+
   /** For a new document of the window: what the one before has not fetched, nobody will. */
   forgetAll(): void {
     this.#contents.clear()

@@ -17,6 +17,7 @@ import { replaceEngineWindows } from './engine_windows.ts'
 import { serveExternalPrograms } from './external_programs.ts'
 import { firstDocument } from './first_document.ts'
 import { bringToFront, type IncomingRequests } from './incoming_requests.ts'
+import { serveLearningFiles } from './learning_files.ts'
 import { serveLocalDocuments } from './local_documents.ts'
 import { reviveLostWindow } from './lost_window.ts'
 import { watchMemoryPressure } from './memory_pressure.ts'
@@ -245,6 +246,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     serveDevice(channels, chromium)
     serveSystemUi(channels, window)
     serveWindowScale(channels, window)
+    serveLearningFiles(channels, window, { contents, hand: (file) => core.hand(file) })
     serveReservedKeys(channels, chromium, join(profile.temporary, 'reserved_keys'))
     const extensions = new ExtensionRuntime({
       chromium,

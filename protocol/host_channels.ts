@@ -1,6 +1,6 @@
 import { LogRecord } from './log/log_record.ts'
 import { OpenedFile } from './page_files.ts'
-import { bool, bytes, channelMethods, float64, list, optional, record, text } from './wire/wire.ts'
+import { bool, bytes, channelMethods, float64, int64, list, optional, record, text } from './wire/wire.ts'
 
 /** The named channels between the window and the platform that hosts it. */
 const channel = (name: string) => channelMethods(`net.vexlan.browser/${name}`)
@@ -72,6 +72,19 @@ export const localDocuments = {
     gives: optional(record('LocalDocument', { path: text, isPdf: bool })),
   }),
   open: localDocumentsMethod('open', { takes: text, gives: optional(OpenedFile) }),
+}
+
+/** Files to learn from. The core reads them by their tokens; the window never learns where they lie. */
+const TakenFile = record('TakenFile', { token: text, name: text, sizeBytes: int64 })
+const learningFilesMethod = channel('learning_files')
+export const learningFiles = {
+  /** What the person has chosen in the window's file element with this id. */
+  takeChosen: learningFilesMethod('takeChosen', { takes: text, gives: list(TakenFile) }),
+  /** What the window has open as a private file, such as a PDF in a tab; none when it is gone. */
+  takeOpen: learningFilesMethod('takeOpen', {
+    takes: record('OpenFile', { path: text, name: text }),
+    gives: optional(TakenFile),
+  }),
 }
 
 /** The log files belong to the host: they take what the window says last, however it ends. */

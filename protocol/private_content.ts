@@ -10,6 +10,13 @@ export interface HandedFile {
   readonly file: Uint8Array
 }
 
+/** A file on this computer that the core may read, by the token that the window has for it. */
+export interface ChosenFile {
+  readonly chosen: string
+  readonly path: string
+  readonly name: string
+}
+
 const folder = '/private/'
 
 /** Whoever knows the path of a private content can read it, so nobody can guess one. */

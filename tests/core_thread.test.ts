@@ -75,3 +75,13 @@ test('when the core ends in the middle of calls, each fails with words a person 
   assert.equal(await browser.window.evaluate(() => testCore.callOnce()), 'answered')
   assert.equal(await browser.window.evaluate(() => testCore.openCallCount()), 0)
 })
+
+test('files that the person chooses come into a notebook, wherever they lie', async () => {
+  const { window } = browser
+  const paths = ['讲义.txt', 'notes.md'].map((name) => join(browser.profile.support, name))
+  for (const path of paths) writeFileSync(path, `Said in ${path.endsWith('md') ? 'notes' : '讲义'}.`)
+  const chooser = window.waitForFileChooser()
+  const learned = window.evaluate(() => testCore.learnFromFiles())
+  await (await chooser).accept(paths)
+  assert.deepEqual(await learned, ['讲义.txt: Said in 讲义.', 'notes.md: Said in notes.'])
+})

@@ -1,6 +1,8 @@
 import { callCore, openCallCount } from '../app/core_bridge/runtime/core_link.ts'
 import { nativeCoreService } from '../app/core_bridge/runtime/native_core_service.ts'
+import { pickLearningSourceFiles } from '../app/learning/notebooks/source_files.ts'
 import { describeErrorForUser } from '../app/shell/error_messages.ts'
+import { createNotebook, previewMaterial, uploadMaterials } from '../protocol/learning/notebooks.ts'
 import { storedPreferences } from '../protocol/preferences.ts'
 import { Handle } from '../protocol/wire/wire.ts'
 import { getThumbnail, windowHandle } from '../protocol/workspace/operations.ts'
@@ -9,6 +11,7 @@ import { createTab, createWindow, persistThumbnail } from '../protocol/workspace
 /** The program of a window that talks to the core and nothing else. */
 const preferences = Handle.standing('BrowserPreferences')
 const workspace = Handle.standing('BrowserWorkspace')
+const session = Handle.standing('LearningSession')
 const readThemeMode = () =>
   nativeCoreService.runOperation('test.read', () =>
     callCore(storedPreferences.themeMode.get, { preferences }),
@@ -68,6 +71,16 @@ const testCore = {
     }
     await Promise.all([large, ...later])
     return order
+  },
+
+  /** Puts the files that the person chooses into a new notebook, and reads what came in. */
+  async learnFromFiles(): Promise<string[]> {
+    const notebook = await callCore(createNotebook, { session, name: 'Physics', language: 'en' })
+    const of = { session, notebookId: notebook.id }
+    const files = (await pickLearningSourceFiles()).map(({ token }) => token)
+    const { materials } = await callCore(uploadMaterials, { ...of, files })
+    const previews = materials.map(({ name }) => callCore(previewMaterial, { ...of, name }))
+    return (await Promise.all(previews)).map(({ name, extractedText }) => `${name}: ${extractedText}`)
   },
 
   callOnce: () => readThemeMode().then(() => 'answered', describeErrorForUser),

@@ -1,6 +1,6 @@
-import { basename } from 'node:path'
 import { LearningError } from '../../protocol/errors.ts'
 import type { RefusedSourceFile } from '../../protocol/learning/materials.ts'
+import type { ChosenFile } from '../../protocol/private_content.ts'
 import type { Database } from '../runtime/database.ts'
 import { mapAtOnce } from './map_at_once.ts'
 import { checkSize, formatOf, readFile } from './reading/read_file.ts'
@@ -21,9 +21,9 @@ interface Place {
 /** Of a file that can't be read nothing stays but the reason. */
 export async function addFiles(
   { db, files, notebookId }: Place,
-  paths: readonly string[],
+  chosen: readonly ChosenFile[],
 ): Promise<RefusedSourceFile[]> {
-  const read = await mapAtOnce(paths, concurrency, (path) => readOne(files, path))
+  const read = await mapAtOnce(chosen, concurrency, (file) => readOne(files, file))
   const materials = read.filter((each) => 'content' in each)
   try {
     db().transaction(() => {
@@ -38,8 +38,11 @@ export async function addFiles(
   return read.filter((each) => 'reason' in each)
 }
 
-async function readOne(files: MaterialFiles, path: string): Promise<NewMaterial | RefusedSourceFile> {
-  const [id, name] = [crypto.randomUUID(), basename(path)]
+async function readOne(
+  files: MaterialFiles,
+  { path, name }: ChosenFile,
+): Promise<NewMaterial | RefusedSourceFile> {
+  const id = crypto.randomUUID()
   try {
     const format = formatOf(name)
     const sizeBytes = await checkSize(path)

@@ -1,5 +1,6 @@
 import { LearningError } from '../../protocol/errors.ts'
 import * as calls from '../../protocol/learning/notebooks.ts'
+import type { ChosenFile } from '../../protocol/private_content.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import type { ModelChoice } from '../ai/providers/providers.ts'
 import { fail } from '../runtime/answers.ts'
@@ -34,8 +35,8 @@ import { contentOf, readPath, unitRow } from './store/paths.ts'
 import { hasRead, isCurrent, latestUnitTask, pathTasks, shownTask, taskById } from './store/tasks.ts'
 
 export interface Learning {
-  /** A file that the person has chosen. The window knows only its token. */
-  offerFile(token: string, path: string): void
+  /** That the person has chosen. */
+  offerFile(file: ChosenFile): void
   /** Takes up what an earlier core has left. */
   begin(): Promise<void>
   close(): void
@@ -50,7 +51,7 @@ export function answerLearning(
   const changes = new LearningChanges(core)
   const engine = new LearningEngine(core, changes, choiceOf)
   const files = new MaterialFiles(() => materialFolderOf(core.open?.dbPath ?? missingContent('database')))
-  const offered = new Map<string, string>()
+  const offered = new Map<string, ChosenFile>()
 
   answer(calls.createLearningSession, () => Handle.standing('LearningSession'))
   answer(calls.listNotebooks, () => readNotebooks(db()))
@@ -92,10 +93,10 @@ export function answerLearning(
   answer(calls.uploadMaterials, async ({ notebookId, files: tokens }) => {
     notebookRow(db(), notebookId)
     if (tokens.length === 0) refuseContent('files')
-    const paths = tokens.map((token) => offered.get(token) ?? missingContent(token))
-    const refused = await addFiles({ db, files, notebookId }, paths)
+    const chosen = tokens.map((token) => offered.get(token) ?? missingContent(token))
+    const refused = await addFiles({ db, files, notebookId }, chosen)
     for (const token of tokens) offered.delete(token)
-    if (refused.length < paths.length) changes.tell(notebookId, 'materials')
+    if (refused.length < chosen.length) changes.tell(notebookId, 'materials')
     return { materials: readMaterials(db(), notebookId), refused }
   })
   answer(calls.addText, ({ notebookId, title, address, markdown }) => {
@@ -175,7 +176,7 @@ export function answerLearning(
   })
 
   return {
-    offerFile: (token, path) => offered.set(token, path),
+    offerFile: (file) => offered.set(file.chosen, file),
     async begin() {
       engine.resume()
       await files.forgetAllBut(allMaterialIds(db()))

@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import type { TestContext } from 'node:test'
 import * as config from '../../protocol/agent_config.ts'
 import * as calls from '../../protocol/learning/notebooks.ts'
@@ -59,9 +60,9 @@ export async function testNotebook(t: TestContext, folder?: string) {
       call(calls.addText, { ...of, title, markdown, address }),
     addFiles: (...paths: readonly string[]) => {
       const files = paths.map((path) => {
-        const token = `file-${++tokens}`
-        window.core.learning.offerFile(token, path)
-        return token
+        const chosen = `file-${++tokens}`
+        window.core.learning.offerFile({ chosen, path, name: basename(path) })
+        return chosen
       })
       return call(calls.uploadMaterials, { ...of, files })
     },
