@@ -11,6 +11,7 @@ export const LostData = enumeration('LostData', [
   'chats',
   'userscripts',
   'notebooks',
+  'extensions',
 ])
 export type LostData = ValueOf<typeof LostData>
 

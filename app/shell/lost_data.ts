@@ -45,6 +45,7 @@ function messageOf({ lost, gone, copyPath }: Pick<StorageReport, 'lost' | 'gone'
     chats: pair('聊天记录', 'chats'),
     userscripts: pair('用户脚本', 'userscripts'),
     notebooks: pair('笔记本', 'notebooks'),
+    extensions: pair('扩展程序', 'extensions'),
     other: pair('其他数据', 'other data'),
   }
   const list = (kinds: readonly LostData[]) => kinds.map((each) => names[each]).join(pair('、', ', '))

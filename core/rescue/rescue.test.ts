@@ -117,7 +117,17 @@ test('of a file that was cut, what is left comes back; of one without its log, t
   const emptied = openStorage(path).database
   assert.deepEqual(readLostData(emptied), {
     lost: [],
-    gone: ['tabs', 'history', 'bookmarks', 'downloads', 'chats', 'notebooks', 'settings', 'userscripts'],
+    gone: [
+      'tabs',
+      'history',
+      'bookmarks',
+      'downloads',
+      'chats',
+      'notebooks',
+      'settings',
+      'userscripts',
+      'extensions',
+    ],
   })
   emptied.close()
 })
