@@ -95,19 +95,21 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
   }
 }
 
-/** Where file names are no Unicode, Chromium waits for ever for a profile whose path has other letters than English. */
+/**
+ * Where file names are no Unicode, Chromium waits for ever for a profile whose path has other letters than English. A
+ * single locale that is only named undoes all others, so the language goes where nothing has to be installed for it.
+ */
 function withUnicode(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  const { LC_ALL, LC_CTYPE, LANG } = env
+  const { LANGUAGE, LC_ALL, LC_CTYPE, LC_MESSAGES, LANG } = env
   if (process.platform !== 'linux') return env
   if (/utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '') && isLocaleInstalled(env)) return env
-  const { LC_ALL: _, ...others } = env
-  return { ...others, ...(LC_ALL && { LANG: LC_ALL, LC_MESSAGES: LC_ALL }), LC_CTYPE: 'C.UTF-8' }
+  return { ...env, LANGUAGE: LANGUAGE || LC_ALL || LC_MESSAGES || LANG, LC_ALL: 'C.UTF-8' }
 }
 
 /** One that is only named counts as none. */
 function isLocaleInstalled(env: NodeJS.ProcessEnv): boolean {
-  const { stdout, error } = spawnSync('locale', ['charmap'], { env, encoding: 'utf8' })
-  return error !== undefined || /utf-?8/i.test(stdout)
+  const { stdout, stderr, error } = spawnSync('locale', ['charmap'], { env, encoding: 'utf8' })
+  return error !== undefined || (/utf-?8/i.test(stdout) && stderr === '')
 }
 
 function chromiumArguments(options: ChromiumOptions): string[] {
