@@ -16,6 +16,7 @@ test('formulas are found in all ways of writing them, and sums of money are none
     ['Here $a_1 + b$ and \\(c\\).', ['a_1 + b', 'c']],
     ['$$\nx^2\n$$', ['!x^2']],
     ['Before\n\n\\[ y = 1 \\]\n\nafter $$z$$ it', ['!y = 1', '!z']],
+    ['Thus \\[x^2\\] holds, as \\[1\\] and \\[2\\] say', ['!x^2']],
     ['It costs $5 and $10, or $ 3 and $ 4.', []],
     ['`$code$` and \\$escaped\\$', []],
   ]

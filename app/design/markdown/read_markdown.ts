@@ -13,11 +13,14 @@ export type MarkdownToken = Token | FormulaToken
 /** Alone in its lines. */
 const displayed = /^(?:\$\$([\s\S]+?)\$\$|\\\[([\s\S]+?)\\\])[ \t]*(?:\n+|$)/
 /** Within a sentence. Sums of money are no formulas: no blank stands inside the signs, and no digit follows them. */
-const inline = /^(?:\$\$([^$]+?)\$\$|\\\((.+?)\\\)|\$(?=\S)((?:\\.|[^\\$\n])*?[^\s\\$])\$(?!\d))/
+const inline =
+  /^(?:\$\$([^$]+?)\$\$|\\\((.+?)\\\)|\\\[([\s\S]{1,4000}?)\\\]|\$(?=\S)((?:\\.|[^\\$\n])*?[^\s\\$])\$(?!\d))/
+/** Within a sentence the same signs also stand for plain brackets, as in `\[1\]`. */
+const tellsFormula = /[\\^_=]/
 
 function formulas(level: 'block' | 'inline'): TokenizerExtension {
   const pattern = level === 'block' ? displayed : inline
-  const begin = level === 'block' ? /(?:^|\n)(?=\$\$|\\\[)/ : /\$|\\\(/
+  const begin = level === 'block' ? /(?:^|\n)(?=\$\$|\\\[)/ : /\$|\\[([]/
   return {
     name: 'formula',
     level,
@@ -27,7 +30,10 @@ function formulas(level: 'block' | 'inline'): TokenizerExtension {
       if (!found) return undefined
       const [raw, ...sources] = found
       const tex = sources.find((source) => source !== undefined)?.trim() ?? ''
-      return { type: 'formula', raw, tex, isDisplayed: level === 'block' || raw.startsWith('$$') }
+      const isInBrackets = raw.startsWith('\\[')
+      if (level === 'inline' && isInBrackets && !tellsFormula.test(tex)) return undefined
+      const isDisplayed = level === 'block' || isInBrackets || raw.startsWith('$$')
+      return { type: 'formula', raw, tex, isDisplayed }
     },
   }
 }
