@@ -7,6 +7,7 @@ import { chatBenches } from '../benches/chat.ts'
 import { coreBenches } from '../benches/core.ts'
 import { downloadBenches } from '../benches/downloads.ts'
 import { killBenches } from '../benches/kills.ts'
+import { learningBenches } from '../benches/learning.ts'
 import { menuBenches } from '../benches/menus.ts'
 import { omniboxBenches } from '../benches/omnibox.ts'
 import { overlayBenches } from '../benches/overlays.ts'
@@ -55,6 +56,7 @@ for (const { name, unit, aim, isOnRequest, run } of [
   ...killBenches,
   ...telemetryBenches,
   ...accountBenches,
+  ...learningBenches,
 ]) {
   const isChosen = chosen.length === 0 ? !isOnRequest : chosen.some((part) => name.includes(part))
   if (!isChosen) continue

@@ -1,13 +1,15 @@
 import { LearningError } from '../../protocol/errors.ts'
 import type { RefusedSourceFile } from '../../protocol/learning/materials.ts'
 import type { ChosenFile } from '../../protocol/private_content.ts'
+import { fail } from '../runtime/answers.ts'
 import type { Database } from '../runtime/database.ts'
 import { mapAtOnce } from './map_at_once.ts'
 import { checkSize, formatOf, readFile } from './reading/read_file.ts'
-import { FileProblemError } from './reading/read_material.ts'
+import { FileProblemError, materialFrom } from './reading/read_material.ts'
+import { readMarkdown } from './reading/read_text.ts'
 import type { MaterialFiles } from './store/material_files.ts'
-import { addMaterial, type NewMaterial } from './store/materials.ts'
-import { notebookRow } from './store/notebooks.ts'
+import { addMaterial, type NewMaterial, readMaterials } from './store/materials.ts'
+import { notebookRow, refuseContent } from './store/notebooks.ts'
 
 /** Each takes a thread and its memory. */
 const concurrency = 2
@@ -52,5 +54,30 @@ async function readOne(
     await files.forget([id])
     if (!(error instanceof FileProblemError)) throw error
     return { name, reason: LearningError.of[error.problem]({ field0: '' }) }
+  }
+}
+
+interface AddedText {
+  readonly title: string
+  /** Of the page that it was. */
+  readonly address?: string | undefined
+  readonly markdown: string
+}
+
+export function addText(db: Database, notebookId: string, { title, address, markdown }: AddedText): void {
+  notebookRow(db, notebookId)
+  if (address !== undefined && readMaterials(db, notebookId).some((each) => each.address === address))
+    fail(LearningError, LearningError.of.conflict({ field0: '' }))
+  const name = title.trim() || address || refuseContent('title')
+  try {
+    // What somebody has pasted is parted as they have parted it.
+    const content = materialFrom('markdown', readMarkdown(markdown), { keepsBlocks: address === undefined })
+    const sizeBytes = Buffer.byteLength(markdown)
+    db.transaction(() =>
+      addMaterial(db, notebookId, { id: crypto.randomUUID(), name, sizeBytes, address, content }),
+    )
+  } catch (error) {
+    if (!(error instanceof FileProblemError)) throw error
+    fail(LearningError, LearningError.of[error.problem]({ field0: '' }))
   }
 }

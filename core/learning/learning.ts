@@ -1,20 +1,15 @@
-import { LearningError } from '../../protocol/errors.ts'
 import * as calls from '../../protocol/learning/notebooks.ts'
 import type { ChosenFile } from '../../protocol/private_content.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
+import { readAgents } from '../ai/providers/configuration.ts'
 import type { ModelChoice } from '../ai/providers/providers.ts'
-import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
-import { addFiles } from './add_materials.ts'
 import { LearningChanges } from './changes.ts'
 import { LearningEngine } from './engine/engine.ts'
 import { learningAgentId } from './engine/learning_assistant.ts'
-import { FileProblemError, materialFrom } from './reading/read_material.ts'
-import { readMarkdown } from './reading/read_text.ts'
 import { forgetMaterial, forgetNotebook } from './store/forget.ts'
 import { MaterialFiles, materialFolderOf } from './store/material_files.ts'
 import {
-  addMaterial,
   allMaterialIds,
   materialRow,
   materialRows,
@@ -72,8 +67,8 @@ export function answerLearning(
     changes.tell(notebookId, 'notebook')
     await files.forget(materialIds)
   })
-  answer(calls.getNotebookFlow, async ({ notebookId }) => {
-    const hasModel = await choiceOf(learningAgentId).then(Boolean, () => true)
+  answer(calls.getNotebookFlow, ({ notebookId }) => {
+    const assistant = readAgents(db()).find(({ id }) => id === learningAgentId)
     const notebook = notebookRow(db(), notebookId)
     const [latest] = pathTasks(db(), notebookId)
     return {
@@ -82,7 +77,7 @@ export function answerLearning(
       task: latest && shownTask(latest),
       path: notebook.path_id === null ? undefined : readPath(db(), notebookId, notebook.path_id),
       isPathCurrent: isCurrent(db(), notebook),
-      hasModel,
+      hasModel: Boolean(assistant?.modelId),
     }
   })
 
@@ -94,27 +89,16 @@ export function answerLearning(
     notebookRow(db(), notebookId)
     if (tokens.length === 0) refuseContent('files')
     const chosen = tokens.map((token) => offered.get(token) ?? missingContent(token))
+    // Reading takes more to load than all else here, and few starts need it.
+    const { addFiles } = await import('./add_materials.ts')
     const refused = await addFiles({ db, files, notebookId }, chosen)
     for (const token of tokens) offered.delete(token)
     if (refused.length < chosen.length) changes.tell(notebookId, 'materials')
     return { materials: readMaterials(db(), notebookId), refused }
   })
-  answer(calls.addText, ({ notebookId, title, address, markdown }) => {
-    notebookRow(db(), notebookId)
-    const isThere = readMaterials(db(), notebookId).some((each) => address && each.address === address)
-    if (isThere) fail(LearningError, LearningError.of.conflict({ field0: '' }))
-    const name = title.trim() || address || refuseContent('title')
-    try {
-      // What somebody has pasted is parted as they have parted it.
-      const content = materialFrom('markdown', readMarkdown(markdown), { keepsBlocks: address === undefined })
-      const sizeBytes = Buffer.byteLength(markdown)
-      db().transaction(() =>
-        addMaterial(db(), notebookId, { id: crypto.randomUUID(), name, sizeBytes, address, content }),
-      )
-    } catch (error) {
-      if (!(error instanceof FileProblemError)) throw error
-      fail(LearningError, LearningError.of[error.problem]({ field0: '' }))
-    }
+  answer(calls.addText, async ({ notebookId, ...text }) => {
+    const { addText } = await import('./add_materials.ts')
+    addText(db(), notebookId, text)
     changes.tell(notebookId, 'materials')
     return readMaterials(db(), notebookId)
   })

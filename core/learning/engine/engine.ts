@@ -28,7 +28,6 @@ import {
   tasksUnderWay,
 } from '../store/tasks.ts'
 import { learningAgentId } from './learning_assistant.ts'
-import { pathByHeadings } from './path_by_headings.ts'
 import { RunningTask } from './running_task.ts'
 
 const switchCheckMs = 250
@@ -59,7 +58,7 @@ export class LearningEngine {
     const materials = materialRows(db, notebookId).map(({ id }) => id)
     if (materials.length === 0) refuseContent('there is no material')
     const [latest] = pathTasks(db, notebookId)
-    if (latest && isUnderWay(latest)) return shownTask(latest)
+    if (latest && isUnderWay(latest)) return this.#goOn(latest)
     const replaces = latest?.pathId !== notebook.path_id
     const goesOn = latest && latest.status !== 'completed' && (replaces || !isAnew)
     if (goesOn) return this.#start({ ...latest, materials })
@@ -82,7 +81,8 @@ export class LearningEngine {
     const db = this.#core.db()
     const unit = unitRow(db, notebookId, unitId)
     const latest = latestUnitTask(db, unitId)
-    if (latest && (isUnderWay(latest) || unit.content !== null)) return shownTask(latest)
+    if (latest && isUnderWay(latest)) return this.#goOn(latest)
+    if (latest && unit.content !== null) return shownTask(latest)
     return this.#start({
       id: latest?.id ?? crypto.randomUUID(),
       notebookId,
@@ -97,16 +97,16 @@ export class LearningEngine {
 
   /** What is done so far is kept. */
   stop(notebookId: string): void {
-    for (const task of this.#running.values()) if (task.now.notebookId === notebookId) this.#cancel(task)
+    for (const task of tasksUnderWay(this.#core.db()))
+      if (task.notebookId === notebookId) this.#cancel(this.#running.get(task.id) ?? this.#taskOf(task))
   }
 
   /** Takes up what was under way when the last core ended. */
   resume(): void {
-    for (const task of tasksUnderWay(this.#core.db())) {
-      if (this.#running.has(task.id)) continue
-      if (isAiEnabled(this.#core.options.supportFolder)) this.#start(task)
-      else new RunningTask({ ...task, status: 'cancelled' }, this.#surroundings)
-    }
+    const isEnabled = isAiEnabled(this.#core.options.supportFolder)
+    for (const task of tasksUnderWay(this.#core.db()))
+      if (isEnabled) this.#goOn(task)
+      else this.#cancel(this.#taskOf(task))
   }
 
   /** The next core goes on with what is under way. */
@@ -116,8 +116,13 @@ export class LearningEngine {
     this.#watchSwitch()
   }
 
-  get #surroundings() {
-    return { db: this.#core.db, tell: this.#tell }
+  #taskOf(stored: StoredTask): RunningTask {
+    return new RunningTask(stored, { db: this.#core.db, tell: this.#tell })
+  }
+
+  /** The core that has begun it may be gone. */
+  #goOn(stored: StoredTask): LearningTask {
+    return this.#running.has(stored.id) ? shownTask(stored) : this.#start(stored)
   }
 
   #ensureAiEnabled(): void {
@@ -126,10 +131,7 @@ export class LearningEngine {
 
   #start(stored: StoredTask): LearningTask {
     const items = pendingItems(stored.unitId === undefined ? pathStages : unitStages)
-    const task = new RunningTask(
-      { ...stored, items, status: 'running', failure: undefined },
-      this.#surroundings,
-    )
+    const task = this.#taskOf({ ...stored, items, status: 'running', failure: undefined })
     this.#running.set(stored.id, task)
     this.#watchSwitch()
     void this.#run(task)
@@ -165,7 +167,7 @@ export class LearningEngine {
     const plan = { notebook, materials: materials.filter((each) => !taught.has(each)) }
     const units = choice
       ? await (await import('./make_path.ts')).makePath(db, task, plan, choice)
-      : this.#pathByHeadings(task, plan.materials)
+      : await this.#pathByHeadings(task, plan.materials)
     task.abort.signal.throwIfAborted()
     db.transaction(() => {
       addUnits(db, { notebookId, pathId, isByRule: !choice }, units)
@@ -175,7 +177,8 @@ export class LearningEngine {
     })
   }
 
-  #pathByHeadings(task: RunningTask, materials: readonly string[]): NewUnit[] {
+  async #pathByHeadings(task: RunningTask, materials: readonly string[]): Promise<NewUnit[]> {
+    const { pathByHeadings } = await import('./path_by_headings.ts')
     const units = pathByHeadings(passagesOf(this.#core.db(), materials))
     for (const { stage } of task.now.items)
       task.end(stage, stage === 'ingestion' || stage === 'curriculum' ? 'completed' : 'skipped')
@@ -205,11 +208,8 @@ export class LearningEngine {
     const known = failureOf(error)
     if (!known) this.#core.faults.record(error, { kind: 'error', operation })
     const failure = known ?? { code: 'internal', message: (error as Error).message }
-    const items = task.now.items.map((item) =>
-      item.status === 'running' ? { ...item, status: 'failed' as const } : item,
-    )
     try {
-      task.change({ status: 'failed', failure, items })
+      task.change({ status: 'failed', failure, items: endedItems(task, 'failed') })
     } catch (fault) {
       // Without room on the disk, the next start finds it under way and goes on.
       this.#core.faults.record(fault, { kind: 'error', operation })
@@ -219,7 +219,7 @@ export class LearningEngine {
   #cancel(task: RunningTask): void {
     task.abort.abort()
     this.#running.delete(task.now.id)
-    task.change({ status: 'cancelled' })
+    task.change({ status: 'cancelled', items: endedItems(task, 'pending') })
     this.#watchSwitch()
   }
 
@@ -235,4 +235,9 @@ export class LearningEngine {
       for (const task of this.#running.values()) this.#cancel(task)
     }, switchCheckMs)
   }
+}
+
+/** What was under way when it ended. */
+function endedItems({ now }: RunningTask, status: 'failed' | 'pending') {
+  return now.items.map((item) => (item.status === 'running' ? { ...item, status } : item))
 }

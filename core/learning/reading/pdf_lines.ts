@@ -1,4 +1,5 @@
 import type { PassageArea } from '../../../protocol/learning/materials.ts'
+import { plainSigns } from './plain_signs.ts'
 
 /** As the library has it. */
 export interface PdfText {
@@ -23,7 +24,11 @@ export interface Line {
   readonly base: number
   /** Of its letters. */
   readonly size: number
+  /** Its parts stand apart, as in a table. */
+  readonly isRow: boolean
 }
+
+const cellEnd = '\u0000'
 
 export interface LinesOfPage {
   readonly lines: readonly Line[]
@@ -51,11 +56,16 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
   let last: Line | undefined
   const endLine = () => {
     if (last && last.text.trim() !== '') {
-      lines.push({ ...last, text: last.text.replace(/\s+/g, ' ').trim() })
-      if (gaps >= 2) rowsOfTable++
+      const isRow = gaps >= 2
+      const text = plainSigns(last.text)
+        .replaceAll(cellEnd, isRow ? ' | ' : ' ')
+        .replace(/\s+/g, ' ')
+      lines.push({ ...last, text: text.trim(), isRow })
+      if (isRow) rowsOfTable++
     }
     last = undefined
     gaps = 0
+    hasSpace = false
   }
   for (const { str, width, transform } of texts) {
     if (str === '') continue
@@ -66,7 +76,7 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
       last && Math.abs(base - last.base) < 0.5 * Math.max(size, last.size) && left > last.left - size * 0.5
     if (!last || !isSameLine) {
       endLine()
-      if (str.trim() !== '') last = { text: str, left, right: left + width, base, size }
+      if (str.trim() !== '') last = { text: str, left, right: left + width, base, size, isRow: false }
       continue
     }
     if (str.trim() === '') {
@@ -74,26 +84,33 @@ export function linesOfPage(texts: readonly PdfText[], page: PageShape): LinesOf
       continue
     }
     const gap = left - last.right
-    if (gap > 1.5 * size) gaps++
-    const isApart = hasSpace && gap > 0.4 * size
-    const text = isApart
-      ? `${last.text} ${str}`
-      : gap > 0.15 * size
-        ? joined(last.text, str)
-        : last.text + str
-    hasSpace = false
+    if (isCellEnd(gap, size)) gaps++
     last = {
-      text,
+      text: last.text + spaceBetween(last.text, str, { gap, size, hasSpace }) + str,
       left: last.left,
       right: Math.max(last.right, left + width),
       base: last.base,
       size: Math.max(size, last.size),
+      isRow: false,
     }
+    hasSpace = false
   }
   endLine()
   const hasTable = rowsOfTable >= 3
   const { width, height } = page
   return { lines, width, height, hasTable, hasColumns: !hasTable && standInColumns(lines) }
+}
+
+const isCellEnd = (gap: number, size: number) => gap > 1.5 * size
+
+function spaceBetween(
+  one: string,
+  other: string,
+  { gap, size, hasSpace }: { readonly gap: number; readonly size: number; readonly hasSpace: boolean },
+): string {
+  if (isCellEnd(gap, size)) return cellEnd
+  if (hasSpace && gap > 0.4 * size) return ' '
+  return gap > 0.15 * size && joined(one, other) !== one + other ? ' ' : ''
 }
 
 function placeOnPage(x: number, y: number, [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0]: readonly number[]) {

@@ -24,7 +24,7 @@ export function paragraphsOf(pages: readonly PageLines[]): Block[] {
     .sort((one, other) => other - one)
   return cleaned.flatMap((page) =>
     groupsOf(page).map((lines): Block => {
-      const text = lines.reduce((whole, line) => continued(whole, line.text), '')
+      const text = lines.reduce(continued, '')
       const size = Math.round(lines[0]?.size ?? 0)
       const isLarge = size > body * 1.15 && text.length <= longestHeading && /\p{L}/u.test(text)
       const level = isLarge
@@ -37,7 +37,8 @@ export function paragraphsOf(pages: readonly PageLines[]): Block[] {
   )
 }
 
-function continued(whole: string, line: string): string {
+function continued(whole: string, { text: line, isRow }: Line): string {
+  if (isRow && whole !== '') return `${whole}\n${line}`
   const isWordCut = /\p{Ll}-$/u.test(whole) && /^\p{Ll}/u.test(line)
   return isWordCut ? whole.slice(0, -1) + line : joined(whole, line)
 }
