@@ -1,0 +1,74 @@
+import { atom, type WritableAtom } from 'jotai'
+import { followLearning, type LearningChange } from '../../protocol/learning/notebooks.ts'
+import { listenCore } from '../core_bridge/runtime/core_link.ts'
+import { keepListening } from '../core_bridge/runtime/keep_listening.ts'
+import type { OperationResult } from '../core_bridge/runtime/repository_support.ts'
+import { learningRepository } from './learning_repository.ts'
+
+/** Hears without a change when some may have been missed: then everything must be read again. */
+type Listener = (change?: LearningChange) => void
+
+const listeners = new Set<Listener>()
+let stop = () => {}
+
+function whenLearningChanges(listener: Listener): () => void {
+  if (listeners.size === 0)
+    stop = keepListening<LearningChange>('learning_changes', {
+      scope: 'Learning',
+      listen: async (stream) => listenCore(followLearning, {}, stream),
+      onItem: (change) => {
+        for (const hear of listeners) hear(change)
+      },
+      onLost: () => {
+        for (const hear of listeners) hear()
+      },
+    })
+  listeners.add(listener)
+  return () => {
+    listeners.delete(listener)
+    if (listeners.size === 0) stop()
+  }
+}
+
+export interface LearningRead<T> {
+  /** None before the first one. What was read last stays when a later read fails. */
+  readonly value?: T
+  readonly error?: unknown
+}
+
+/** Setting it reads again, for whoever wants to try once more. */
+export type LearningReadProvider<T> = WritableAtom<LearningRead<T>, [], Promise<void>>
+
+/** Read as soon as somebody looks, and again whenever the core tells of a change that concerns it. */
+export function learningRead<T>(
+  read: () => Promise<OperationResult<T>>,
+  concerns: (change: LearningChange) => boolean,
+): LearningReadProvider<T> {
+  const state = atom<LearningRead<T>>({})
+  let latest = 0
+  const provider = atom(
+    (get) => get(state),
+    async (get, set) => {
+      const turn = ++latest
+      const result = await read()
+      // An older answer may come after a newer one.
+      if (turn !== latest) return
+      if (result.outcome === 'success') set(state, { value: result.value })
+      else if (result.outcome === 'failure') set(state, { ...get(state), error: result.error })
+    },
+  )
+  provider.onMount = (readAgain) => {
+    const stopListening = whenLearningChanges((change) => {
+      if (!change || concerns(change)) void readAgain()
+    })
+    void readAgain()
+    return stopListening
+  }
+  return provider
+}
+
+/** Every list of notebooks shows the same ones: the start page's, the shelf, and where a page is added. */
+export const notebookListProvider = learningRead(
+  learningRepository.listNotebooks,
+  ({ part }) => part === 'notebook',
+)

@@ -1,0 +1,87 @@
+import * as calls from '../../protocol/learning/notebooks.ts'
+import { type AnyOperation, type ArgumentsOf, Handle, type ResultOf } from '../../protocol/wire/wire.ts'
+import { ensureAiEnabled } from '../ai/switch/ai_switch.ts'
+import { callCore } from '../core_bridge/runtime/core_link.ts'
+import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
+import { type OperationResult, runRepositoryAction } from '../core_bridge/runtime/repository_support.ts'
+import { appLocaleProvider } from '../l10n/l10n.ts'
+import { requireNonBlank } from '../platform/misuse.ts'
+import { store } from '../platform/store.ts'
+
+const session = Handle.standing('LearningSession')
+
+/** A level of a path. */
+export interface LevelKey {
+  readonly notebookId: string
+  readonly compilationId: string
+  readonly unitId: string
+}
+
+/** The window's one door to notebooks, their material and what is made of it. */
+export const learningRepository = {
+  listNotebooks: () => run(calls.listNotebooks, () => ({})),
+  getNotebook: (notebookId: string) => run(calls.getNotebook, () => of(notebookId)),
+  /** All that the page of a notebook begins with. */
+  getNotebookFlow: (notebookId: string) => run(calls.getNotebookFlow, () => of(notebookId)),
+  /** In the language of the interface, unless another one is chosen. */
+  createNotebook: (name: string, language: calls.LearningLanguage = interfaceLanguage()) =>
+    run(calls.createNotebook, () => ({ name: requireNonBlank(name, 'name'), language })),
+  renameNotebook: (notebookId: string, name: string) =>
+    run(calls.renameNotebook, () => ({ ...of(notebookId), name: requireNonBlank(name, 'name') })),
+  deleteNotebook: (notebookId: string) => run(calls.deleteNotebook, () => of(notebookId)),
+
+  listMaterials: (notebookId: string) => run(calls.listMaterials, () => of(notebookId)),
+  /** By the tokens of `pickLearningSourceFiles`. Those that can't be read are named in the answer. */
+  uploadMaterials: (notebookId: string, files: readonly string[]) =>
+    run(calls.uploadMaterials, () => ({ ...of(notebookId), files })),
+  /** A page of the web by its address, or without one a text that somebody has pasted. */
+  addText: (notebookId: string, text: { title: string; address?: string; markdown: string }) =>
+    run(calls.addText, () => ({ ...of(notebookId), ...text })),
+  previewMaterial: (notebookId: string, name: string) =>
+    run(calls.previewMaterial, () => ({ ...of(notebookId), name: requireNonBlank(name, 'name') })),
+  deleteMaterial: (notebookId: string, name: string) =>
+    run(calls.deleteMaterial, () => ({ ...of(notebookId), name: requireNonBlank(name, 'name') })),
+  openMaterialFile: (notebookId: string, name: string) =>
+    run(calls.openMaterialFile, () => ({ ...of(notebookId), name })),
+
+  /** Makes the path, adds what is new, or goes on with what has stopped. */
+  startCompilation: (notebookId: string) => run(calls.startCompilation, () => of(notebookId), true),
+  /** The old levels and their answers go: ask first. */
+  remakePath: (notebookId: string) => run(calls.remakePath, () => of(notebookId), true),
+  stopCompilation: (notebookId: string) => run(calls.stopCompilation, () => of(notebookId)),
+  getTask: (taskId: string) => run(calls.getTask, () => ({ taskId: requireNonBlank(taskId, 'taskId') })),
+
+  unitGeneration: (level: LevelKey) => run(calls.getUnitGeneration, () => unit(level)),
+  generateUnit: (level: LevelKey) => run(calls.generateUnit, () => unit(level), true),
+  getUnitSources: ({ notebookId, unitId }: LevelKey) =>
+    run(calls.getUnitSources, () => ({ ...of(notebookId), unitId })),
+}
+
+function of(notebookId: string) {
+  return { notebookId: requireNonBlank(notebookId, 'notebookId') }
+}
+
+function unit({ notebookId, compilationId, unitId }: LevelKey) {
+  return {
+    ...of(notebookId),
+    runId: requireNonBlank(compilationId, 'runId'),
+    unitId: requireNonBlank(unitId, 'unitId'),
+  }
+}
+
+function interfaceLanguage(): calls.LearningLanguage {
+  return store.get(appLocaleProvider) === 'zh' ? 'zh-CN' : 'en'
+}
+
+/** What is wrong with the arguments, or with asking at all, is a failure like any other. */
+function run<O extends AnyOperation>(
+  operation: O,
+  args: () => Omit<ArgumentsOf<O>, 'session'>,
+  needsAi = false,
+): Promise<OperationResult<ResultOf<O>>> {
+  return runRepositoryAction(operation.name, async () => {
+    const checked = { ...args(), session } as unknown as ArgumentsOf<O>
+    if (needsAi) ensureAiEnabled()
+    return nativeCoreService.runOperation(operation.name, () => callCore<AnyOperation>(operation, checked))
+  }) as Promise<OperationResult<ResultOf<O>>>
+}
