@@ -62,7 +62,7 @@ export function answerLearning(
     return notebook
   })
   answer(calls.deleteNotebook, async ({ notebookId }) => {
-    engine.stop(notebookId)
+    engine.stopAll(notebookId)
     const materialIds = forgetNotebook(db(), notebookId)
     changes.tell(notebookId, 'notebook')
     await files.forget(materialIds)
@@ -107,7 +107,7 @@ export function answerLearning(
   )
   answer(calls.deleteMaterial, async ({ notebookId, name }) => {
     const material = materialRow(db(), notebookId, name)
-    engine.stop(notebookId)
+    engine.stopAll(notebookId)
     forgetMaterial(db(), material)
     changes.tell(notebookId, 'materials')
     changes.tell(notebookId, 'path')
@@ -125,7 +125,7 @@ export function answerLearning(
 
   answer(calls.startCompilation, ({ notebookId }) => engine.startPath(notebookId))
   answer(calls.remakePath, ({ notebookId }) => engine.startPath(notebookId, { isAnew: true }))
-  answer(calls.stopCompilation, ({ notebookId }) => engine.stop(notebookId))
+  answer(calls.stopCompilation, ({ notebookId }) => engine.stopPath(notebookId))
   answer(calls.listCompilations, ({ notebookId }) => {
     const notebook = notebookRow(db(), notebookId)
     const materials = materialRows(db(), notebookId)

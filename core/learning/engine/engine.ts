@@ -96,9 +96,18 @@ export class LearningEngine {
   }
 
   /** What is done so far is kept. */
-  stop(notebookId: string): void {
-    for (const task of tasksUnderWay(this.#core.db()))
-      if (task.notebookId === notebookId) this.#cancel(this.#running.get(task.id) ?? this.#taskOf(task))
+  stopPath(notebookId: string): void {
+    this.#stop((task) => task.notebookId === notebookId && task.unitId === undefined)
+  }
+
+  /** Levels too: something that they are made of is about to go. */
+  stopAll(notebookId: string): void {
+    this.#stop((task) => task.notebookId === notebookId)
+  }
+
+  #stop(isMeant: (task: StoredTask) => boolean): void {
+    for (const task of tasksUnderWay(this.#core.db()).filter(isMeant))
+      this.#cancel(this.#running.get(task.id) ?? this.#taskOf(task))
   }
 
   /** Takes up what was under way when the last core ended. */
