@@ -16,6 +16,7 @@ import type { AskUserScripts } from '../protocol/user_script_runs.ts'
 import type { UserScriptEvent } from '../protocol/user_script_world.ts'
 import type { UserScript, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
 import type { ExtensionRuntime } from './extension_runtime/extension_runtime.ts'
+import { filesPattern } from './extension_runtime/files_for_pages.ts'
 import { ViewContentScripts } from './extension_runtime/view_content_scripts.ts'
 import { UserScripts } from './user_scripts/user_scripts.ts'
 import { ViewUserScripts } from './user_scripts/view_user_scripts.ts'
@@ -209,7 +210,10 @@ export class PageEngine {
       { resourceType: 'Document', requestStage: 'Request' },
       { resourceType: 'Document', requestStage: 'Response' },
     ] as const
-    await this.#engine.send('Fetch.enable', { patterns: [...patterns], handleAuthRequests: true })
+    await this.#engine.send('Fetch.enable', {
+      patterns: [filesPattern, ...patterns],
+      handleAuthRequests: true,
+    })
   }
 
   async #onDocumentRequest(paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
@@ -218,6 +222,10 @@ export class PageEngine {
     if (name) return this.#onOpeningRequest(paused, name)
     if (this.#newWindows.hold(paused)) return
     const view = this.#viewOfFrame(frameId)
+    const asking = view?.frames.get(frameId)
+    const isFramed = paused.resourceType === 'Document' && asking?.parentId !== undefined
+    const page = isFramed ? view?.frames.get(asking.parentId ?? '') : asking
+    if (await this.#options.extensions.files.answer(this.#engine, paused, page?.document.url ?? '')) return
     if (view) {
       view.navigations.notePaused(paused)
       return this.#documentRequests.onPaused(view, paused)

@@ -63,12 +63,13 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
     return tabs.page(site.url(path))
   }
   const page = await open('/strict')
-  assert.deepEqual(await marks(page, 'seen', 'begun', 'count', 'answer', 'visits'), {
+  assert.deepEqual(await marks(page, 'seen', 'begun', 'count', 'answer', 'visits', 'panel'), {
     seen: ['page', 'undefined'],
     begun: ['before the page', 'Hello you', '1.0', 'undefined'],
     count: ['count', 1],
     answer: { events: ['install'], tab: 'number', frameId: 0, path: '/strict' },
     visits: 0,
+    panel: ['Panel', 'closed'],
   })
   await page.waitForFunction(`(${colorOf})('p') === 'rgb(1, 2, 3)'`, { polling: 20 })
   const inner = page.frames().find((frame) => frame.url().endsWith('/inner')) as Frame

@@ -105,7 +105,12 @@ export class ExtensionLink {
       this.#session = Promise.withResolvers()
     })
     await session.send('Runtime.addBinding', { name: bindingName })
-    await session.send('Runtime.evaluate', { expression: `vexlanLink.begin(${bindingName})` })
+    // It may not have run yet.
+    const begin = `(async () => {
+      while (!globalThis.vexlanLink) await new Promise((resolve) => setTimeout(resolve, 1))
+      vexlanLink.begin(${bindingName})
+    })()`
+    await session.send('Runtime.evaluate', { expression: begin, awaitPromise: true })
     this.#session.resolve(session)
   }
 

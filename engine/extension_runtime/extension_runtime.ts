@@ -13,6 +13,7 @@ import { ExtensionLink, type LinkPort, loadUnpacked, type SpeakingExtension } fr
 import { connectToTab } from './families/tab_messages.ts'
 import { hostFamilies } from './families.ts'
 import type { Caller } from './family.ts'
+import { FilesForPages } from './files_for_pages.ts'
 import { prepareCopy } from './our_copy.ts'
 import type { ViewContentScripts } from './view_content_scripts.ts'
 import { WindowQuestions } from './window_questions.ts'
@@ -34,6 +35,7 @@ const versionKept = 'version'
 /** Runs the installed extensions: Chromium has their workers and pages, our page views their scripts. */
 export class ExtensionRuntime {
   readonly scripts: ContentScripts
+  readonly files = new FilesForPages(() => this.running())
   readonly views = new Set<ViewContentScripts>()
   readonly activeTabs = new ActiveTabs()
   readonly #options: ExtensionRuntimeOptions

@@ -29,14 +29,14 @@ export function postNameOf({ id }: Pick<RunningExtension, 'id'>): string {
 export async function apiText(
   { extension, styles }: Pick<FramePlan, 'extension' | 'styles'>,
   frame: FrameAddress | undefined,
-  isPrivate: boolean,
+  { isPrivate, filesAt }: Pick<PageExtensionBeginning, 'isPrivate' | 'filesAt'>,
 ): Promise<string> {
   const { id, manifest } = extension
   const beginning: PageExtensionBeginning = {
     id,
     manifest,
     ...(await messagesOf(extension)),
-    filesAt: `https://${id}.vexlan-extension.invalid/`,
+    filesAt,
     isPrivate,
     styles: await Promise.all(styles.map((name) => readExtensionFile(extension, name))),
   }

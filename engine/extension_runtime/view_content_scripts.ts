@@ -163,7 +163,7 @@ export class ViewContentScripts {
     const worldName = worldNameOf(plan.extension)
     const hasOwn = own.length > 0 || plan.styles.length > 0
     return [
-      ...(hasOwn ? [{ source: await apiText(plan, frame, this.isPrivate), worldName }] : []),
+      ...(hasOwn ? [{ source: await this.#apiText(plan, frame), worldName }] : []),
       ...own.map((code, index) => ({ source: onlyHere(code, index), worldName })),
       ...inPage.map((code) => ({ source: onlyThere(code, frame) })),
     ]
@@ -244,8 +244,13 @@ export class ViewContentScripts {
     }
   }
 
+  #apiText(plan: Pick<FramePlan, 'extension' | 'styles'>, frame: FrameAddress | undefined): Promise<string> {
+    const filesAt = this.#runtime.files.addressOf(plan.extension)
+    return apiText(plan, frame, { isPrivate: this.isPrivate, filesAt })
+  }
+
   async #addApi(document: FrameExtension, plan: Pick<FramePlan, 'extension' | 'styles'>): Promise<void> {
-    await document.evaluate(await apiText(plan, undefined, this.isPrivate))
+    await document.evaluate(await this.#apiText(plan, undefined))
   }
 
   async #takeOverStyles(document: FrameExtension, names: readonly string[]): Promise<void> {

@@ -12,3 +12,14 @@ chrome.storage.local.get('visits').then(({ visits }) => mark('visits', visits ??
 chrome.runtime.onMessage.addListener((message, sender, respond) => {
   respond([message, sender.id === chrome.runtime.id])
 })
+
+const panel = document.createElement('iframe')
+panel.src = chrome.runtime.getURL('shown/panel.html')
+addEventListener('message', async ({ data }) => {
+  const ofWorker = await fetch(chrome.runtime.getURL('worker/worker.js')).then(
+    () => 'open',
+    () => 'closed',
+  )
+  mark('panel', [data, ofWorker])
+})
+document.body.append(panel)
