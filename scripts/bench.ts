@@ -5,6 +5,7 @@ import { agentTaskBenches } from '../benches/agent_tasks.ts'
 import { aiBenches } from '../benches/ai.ts'
 import { chatBenches } from '../benches/chat.ts'
 import { coreBenches } from '../benches/core.ts'
+import { downloadScreenBenches } from '../benches/download_screens.ts'
 import { downloadBenches } from '../benches/downloads.ts'
 import { killBenches } from '../benches/kills.ts'
 import { learningBenches } from '../benches/learning.ts'
@@ -48,6 +49,7 @@ for (const { name, unit, aim, isOnRequest, run } of [
   ...userscriptBenches,
   ...startPageBenches,
   ...downloadBenches,
+  ...downloadScreenBenches,
   ...aiBenches,
   ...agentTaskBenches,
   ...agentPageBenches,
