@@ -5,11 +5,13 @@ import type { Frame, Page } from 'puppeteer-core'
 import { buildTestWindow } from './build_test_window.ts'
 import { startTestStore, testExtension, withFiles } from './extension_packages.ts'
 import type { TestExtensions } from './extensions_window.ts'
+import type { TestTabs } from './tabs_window.ts'
 import { newProfile } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { TabsWindow } from './test_tabs.ts'
 
 declare const testExtensions: TestExtensions
+declare const testTabs: TestTabs
 
 const folder = await buildTestWindow('tests/extensions_window.ts')
 after(() => rmSync(folder, { recursive: true }))
@@ -114,11 +116,14 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
   assert.equal(await off.evaluate(colorOf, 'p'), 'rgb(0, 0, 0)')
 })
 
-test('an extension sees the tabs, and runs scripts and styles where it may', async (t) => {
+test('an extension sees the tabs and not the window, and runs scripts and styles where it may', async (t) => {
   const site = await startTestSite(t, {
     '/help': '<!doctype html><title>Help</title><script>ofPage = 5</script><h1>Text</h1>',
   })
-  const extension = testExtension('tab_helper')
+  const extension = withFiles(testExtension('tab_helper'), {
+    'picture.svg': '<svg xmlns="http://www.w3.org/2000/svg"><script href="close_all.js"></script></svg>',
+    'close_all.js': 'chrome.tabs.query({}).then((tabs) => chrome.tabs.remove(tabs.map(({ id }) => id)))',
+  })
   const store = await startTestStore(t, [extension])
   const tabs = await openWindow(newProfile())
   t.after(() => tabs.browser.close())
@@ -133,4 +138,12 @@ test('an extension sees the tabs, and runs scripts and styles where it may', asy
     tabs: [[true, '/help', 'Help']],
   })
   assert.equal(await page.evaluate(colorOf, 'h1'), 'rgb(7, 8, 9)')
+
+  await tabs.run((id) => {
+    const frame = document.createElement('iframe')
+    frame.setAttribute('sandbox', 'allow-scripts allow-same-origin')
+    frame.src = `chrome-extension://${id}/picture.svg`
+    document.body.append(frame)
+    return testTabs.until(() => testTabs.summary().join() === 'normal,private')
+  }, extension.id)
 })

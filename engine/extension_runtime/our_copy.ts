@@ -112,24 +112,24 @@ function withoutAncestors(policy: unknown): unknown {
   )
 }
 
-const tags: Readonly<Record<string, string>> = {
-  '.html': `<script src="/${firstScript}"></script>`,
-  '.htm': `<script src="/${firstScript}"></script>`,
-  '.xhtml': `<script xmlns="http://www.w3.org/1999/xhtml" src="/${firstScript}"></script>`,
-  '.xht': `<script xmlns="http://www.w3.org/1999/xhtml" src="/${firstScript}"></script>`,
-  '.svg': `<script xmlns="http://www.w3.org/2000/svg" href="/${firstScript}"></script>`,
-}
+const inHtml = `<script src="/${firstScript}"></script>`
+const inXml = `<script xmlns="http://www.w3.org/1999/xhtml" src="/${firstScript}"></script>`
+const htmlKinds = new Set(['.html', '.htm', '.shtml', '.shtm', '.ehtml'])
+const xmlKinds = new Set(['.xhtml', '.xht', '.xhtm', '.svg', '.xml', '.xsl', '.xslt'])
+/** Other files of that kind are pictures and data, which the extension may read itself. */
+const runsScripts = /script|xml-stylesheet|\son\w+\s*=|<\w*:?(?:object|embed|iframe)|&#|<!entity/i
 
 async function addToPages(folder: string): Promise<void> {
   const names = await readdir(folder, { recursive: true })
   for (const name of names) {
     const kind = extname(name).toLowerCase()
-    const tag = tags[kind]
-    if (tag === undefined) continue
+    const isHtml = htmlKinds.has(kind)
+    if (!isHtml && !xmlKinds.has(kind)) continue
     const path = join(folder, name)
     // Byte for byte, whatever the encoding.
     const text = await readFile(path, 'latin1')
-    await writeFile(path, addTag(text, tag, kind.startsWith('.htm')), 'latin1')
+    if (isHtml || runsScripts.test(text))
+      await writeFile(path, addTag(text, isHtml ? inHtml : inXml, isHtml), 'latin1')
   }
 }
 

@@ -6,6 +6,7 @@ import type { OwnEvent } from './event.ts'
 import { replaceFamilies } from './families.ts'
 import { bridgeMessages } from './messages.ts'
 import { askBrowser, beginning, isWorker, native, replace, roots } from './native.ts'
+import { keepPagesFromWorker } from './pages_of_worker.ts'
 
 const events = replaceFamilies()
 bridgeMessages(events)
@@ -17,6 +18,7 @@ const manifest = JSON.stringify(beginning.manifest).replace(/__MSG_([\w@]+)__/g,
 for (const root of roots) replace(root.runtime, 'getManifest', () => JSON.parse(manifest))
 
 if (isWorker) {
+  keepPagesFromWorker()
   // Scripts in pages hear of changes too.
   native.storage?.onChanged.addListener(
     (...values: unknown[]) => void askBrowser('storageChanged', values).catch(() => {}),
