@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import type { TestContext } from 'node:test'
 import { testCore } from '../core/runtime/test_core.ts'
 import * as calls from '../protocol/account.ts'
@@ -44,6 +45,12 @@ export async function testServer(
     get address() {
       return `http://${address}`
     },
+    sessions(): number {
+      const db = new DatabaseSync(join(folder, 'server.sqlite'))
+      const found = db.prepare('SELECT count(*) AS sessions FROM session').get()
+      db.close()
+      return Number(found?.sessions)
+    },
     codeFor(email: string): string {
       const line = printed.findLast((each) => each.startsWith(`Code for ${email}: `))
       return line?.split(': ')[1] ?? assert.fail(`nobody has sent ${email} a code`)
@@ -52,8 +59,13 @@ export async function testServer(
 }
 
 /** Somebody at a browser, who sees each step of a flow and answers it. */
-export async function accountPerson(test: TestContext, address: string, folder?: string) {
-  const core = testCore(folder)
+export async function accountPerson(
+  test: TestContext,
+  address: string,
+  folder?: string,
+  options?: Parameters<typeof testCore>[1],
+) {
+  const core = testCore(folder, options)
   writeFileSync(join(core.folder, 'services.json'), JSON.stringify({ account: address }))
   await core.open()
   test.after(() => core.core.close())

@@ -108,6 +108,35 @@ test('without network a person signs out at once, and the service hears of it la
   await allSessionsEnded()
 })
 
+test('a server that never answers keeps no other from hearing of a sign-out, and nobody from giving up', async (t) => {
+  const silent = createServer(() => {}).listen(0, '127.0.0.1')
+  await new Promise((resolve) => silent.once('listening', resolve))
+  t.after(() => {
+    silent.closeAllConnections()
+    silent.close()
+  })
+  const server = await testServer(t)
+  const person = await accountPerson(t, server.address)
+  await signIn(server, person)
+  const file = join(person.folder, 'services.json')
+  const silentAddress = `http://127.0.0.1:${(silent.address() as AddressInfo).port}`
+  const db = new DatabaseSync(person.dbPath)
+  db.exec(`INSERT INTO account_farewell (service, sealed_key)
+    SELECT '${silentAddress}', sealed_key FROM account_session`)
+  await person.call(logoutAccount, { session })
+  while (server.sessions() > 0) await new Promise((resolve) => setTimeout(resolve, 20))
+
+  await person.start('emailLogin')
+  const flow = await person.typeEmail(ann)
+  db.exec(`UPDATE account_flow SET service = '${silentAddress}'`)
+  db.close()
+  writeFileSync(file, JSON.stringify({ account: silentAddress }))
+  const asking = refusalOf(person.typeCode(server.codeFor(ann)))
+  assert.equal((await person.submit(AccountFlowInput.of.cancel())).phase, 'cancelled')
+  assert.equal(await asking, 'network')
+  assert.equal(flow.phase, 'code')
+})
+
 test('what was heard counts once, however many answers are lost', async (t) => {
   const server = await testServer(t)
   const way = await lossyWay(t, server.address)
@@ -212,6 +241,12 @@ test('nobody can tell who has an account, and only those whom the settings name 
   const asked = server.printed.map((line) => line.split(' ')[2])
   assert.deepEqual(asked, [`${ann}:`, `${ann}:`])
   assert(await signIn(server, stranger, 'fay@example.org'))
+
+  const closed = await testServer(t, { accounts: [ann] })
+  const neighbour = await accountPerson(t, closed.address)
+  await neighbour.start('emailLogin')
+  await neighbour.typeEmail(bob)
+  assert.deepEqual(closed.printed, [], 'a list that is given holds on this computer too')
 })
 
 test('an address that is taken is told only to whoever reads its mail', async (t) => {
@@ -231,6 +266,22 @@ test('an address that is taken is told only to whoever reads its mail', async (t
   assert.equal((await person.typeCode(server.codeFor(free))).phase, 'completed')
   assert.equal(await person.isSignedIn(), false)
   assert.equal(await signIn(server, person, free), id)
+})
+
+test('a flow that was begun with the address before ends with it, and says that it has expired', async (t) => {
+  const server = await testServer(t)
+  const [person, finder] = [await accountPerson(t, server.address), await accountPerson(t, server.address)]
+  await signIn(server, person)
+  await finder.start('recoverPassword')
+  await finder.typeEmail(ann)
+  assert.equal((await finder.typeCode(server.codeFor(ann))).phase, 'newPassword')
+  await person.start('changeEmail')
+  await person.typeEmail(ann)
+  await person.typeCode(server.codeFor(ann))
+  assert.match(await refusalOf(person.typeEmail(ann)), /account_flow_email_conflict/)
+  await person.typeEmail(bob)
+  await person.typeCode(server.codeFor(bob))
+  assert.equal((await finder.typePassword(password)).phase, 'expired')
 })
 
 test('a flow is found again where it stood, by a window that first hears who is signed in', async (t) => {
@@ -341,6 +392,7 @@ test('an address is kept only where an account service answers safely', async (t
   )
   assert.equal(readFileSync(path, 'utf8'), '{ "site": "" }')
   const known = { address: server.address, showsCodesInTerminal: true }
+  assert.deepEqual(await use(server.address.replace('http://', '')), known)
   assert.deepEqual(await use(` ${server.address}/ `), known)
   assert.deepEqual(await core.call(getAccountService), known)
   assert.deepEqual(JSON.parse(readFileSync(path, 'utf8')), { site: '', account: server.address })

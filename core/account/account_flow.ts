@@ -70,11 +70,12 @@ export class AccountFlow {
     if (standing && isUnderWay(standing)) return standing
     const previous = this.#row()
     const key = newKey()
-    const flow = await this.#session.ask(service, openFlow, {
+    const known = previous ?? store.deviceOf(service)
+    const flow = await this.#session.askForFlow(service, openFlow, {
       key,
       type,
       sessionKey: session && (await store.open(session)).key,
-      previousKey: previous && (await store.open(previous)).key,
+      previousKey: known && (await store.open(known)).key,
     })
     // Whoever signs in anew has given the old session up.
     if (!session) this.#session.signOut()
@@ -83,16 +84,23 @@ export class AccountFlow {
 
   async submit(given: Submission): Promise<AccountFlowSnapshot> {
     const row = this.#rowOf(given.ref)
+    if (given.input.tag === 'cancel') {
+      // At once, also where the service is gone for good.
+      this.#session.leaveFlow()
+      return { ...snapshotOf(row), phase: 'cancelled' }
+    }
     const { service, key } = await this.#session.store.open(row)
     const lost = this.#unanswered?.ref.flowId === row.flowId ? this.#unanswered : undefined
     // Pressed once more, it is the same request: what has been done already is only answered again.
     const sent = lost && AccountFlowInput.equal(lost.input, given.input) ? lost : given
     const { revision, requestId, input } = sent
     try {
-      const flow = await this.#session.ask(service, submitToFlow, { key, revision, requestId, input })
+      const submission = { key, revision, requestId, input }
+      const flow = await this.#session.askForFlow(service, submitToFlow, submission)
       return this.#takeOrFail(row.flowId, flow)
     } catch (error) {
       if (error instanceof NetworkError) this.#unanswered = sent
+      else if (statusOf(error) === 404) return this.#expire(row)
       // The lost input had been heard, and this is another one: first the person must see where the flow stands.
       else if (lost && statusOf(error) === 409) return this.resume(given.ref)
       throw error
@@ -135,7 +143,7 @@ export class AccountFlow {
   async #read(row: FlowRow): Promise<ServiceFlow | undefined> {
     const { service, key } = await this.#session.store.open(row)
     try {
-      return await this.#session.ask(service, readFlow, { key })
+      return await this.#session.askForFlow(service, readFlow, { key })
     } catch (error) {
       if (statusOf(error) === 404) return undefined
       throw error

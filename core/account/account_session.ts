@@ -20,6 +20,8 @@ export class AccountSession {
   readonly #supportFolder: string
   readonly #farewells: Farewells
   #renewedAt = 0
+  /** Ends what is asked for a flow that nobody wants any more: it may take long to fail. */
+  #flowQuestions = new AbortController()
 
   constructor({ db, vault, options }: Core) {
     this.store = new AccountStore(db, vault)
@@ -60,8 +62,20 @@ export class AccountSession {
   /** At once, also without network. */
   signOut(): void {
     this.store.endSession()
-    this.store.removeFlow()
+    this.leaveFlow()
+  }
+
+  /** Its service is told as soon as it can be reached. */
+  leaveFlow(): void {
+    this.#flowQuestions.abort()
+    this.#flowQuestions = new AbortController()
+    this.store.leaveFlow()
     this.#farewells.begin()
+  }
+
+  /** For as long as nobody gives the flow up. */
+  askForFlow<O extends AnyOperation>(service: string, operation: O, args: ArgumentsOf<O>) {
+    return this.ask(service, operation, args, this.#flowQuestions.signal)
   }
 
   close(): void {
@@ -83,14 +97,15 @@ export class AccountSession {
     service: string,
     operation: O,
     args: ArgumentsOf<O>,
+    givenUp?: AbortSignal,
   ): Promise<ResultOf<O>> {
     const begunAt = Date.now()
     try {
-      return await askAccountService(service, operation, args)
+      return await askAccountService(service, operation, args, givenUp)
     } catch (error) {
       const isLost = error instanceof NetworkError && !(error instanceof StrangeAnswerError)
-      if (!isLost || Date.now() - begunAt > patienceMs) throw error
-      return askAccountService(service, operation, args)
+      if (!isLost || givenUp?.aborted || Date.now() - begunAt > patienceMs) throw error
+      return askAccountService(service, operation, args, givenUp)
     }
   }
 

@@ -104,8 +104,14 @@ export class AccountStore {
           VALUES (1, ?, ?, ?, ?, ?, ?)`,
         ...[service, sealedKey, crypto.randomUUID(), new Date().toISOString(), accountId, email ?? null],
       )
+      this.#db().run('INSERT OR REPLACE INTO account_device VALUES (?, ?)', service, sealedKey)
       this.removeFlow()
     })
+  }
+
+  /** What was the key of the last session with that service. */
+  deviceOf(service: string): SealedAccess | undefined {
+    return this.#db().get(`SELECT ${sealed} FROM account_device WHERE service = ?`, service)
   }
 
   updateSession({ accountId, email }: Profile): void {
@@ -119,6 +125,16 @@ export class AccountStore {
         'INSERT INTO account_farewell (service, sealed_key) SELECT service, sealed_key FROM account_session',
       )
       this.#db().run('DELETE FROM account_session')
+    })
+  }
+
+  /** Given up before its end: its service forgets the key, whatever it may have led to there. */
+  leaveFlow(): void {
+    this.#db().transaction(() => {
+      this.#db().run(
+        'INSERT INTO account_farewell (service, sealed_key) SELECT service, sealed_key FROM account_flow',
+      )
+      this.removeFlow()
     })
   }
 

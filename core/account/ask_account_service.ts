@@ -38,14 +38,16 @@ export async function askAccountService<O extends AnyOperation>(
   service: string,
   operation: O,
   args: ArgumentsOf<O>,
+  givenUp?: AbortSignal,
 ): Promise<ResultOf<O>> {
+  const patience = AbortSignal.timeout(patienceMs)
   const response = await fetchTrusted(`${service}/account/${operation.name}`, {
     method: 'POST',
     headers: { 'content-type': accountMediaType },
     body: encodeArguments(operation, args),
     // Passwords and keys go nowhere else.
     redirect: 'error',
-    signal: AbortSignal.timeout(patienceMs),
+    signal: givenUp ? AbortSignal.any([patience, givenUp]) : patience,
   }).catch(failAsNetwork)
   if (response.headers.get('content-type') !== accountMediaType) {
     void response.body?.cancel()

@@ -5,11 +5,13 @@ import { askAccountService } from './ask_account_service.ts'
 const firstPauseMs = 1000
 const longestPauseMs = 5 * 60_000
 
-/** Tells services of sessions that have ended here, however long they can't be reached. */
+type Farewell = ReturnType<AccountStore['farewells']>[number]
+
+/** Tells services what has ended here, however long they can't be reached. None waits for another. */
 export class Farewells {
   readonly #store: AccountStore
+  readonly #underWay = new Set<number>()
   #timer: NodeJS.Timeout | undefined
-  #isUnderWay = false
   #pauseMs = firstPauseMs
 
   constructor(store: AccountStore) {
@@ -17,9 +19,8 @@ export class Farewells {
   }
 
   begin(): void {
-    clearTimeout(this.#timer)
     this.#pauseMs = firstPauseMs
-    void this.#tell()
+    this.#tellAll()
   }
 
   close(): void {
@@ -27,26 +28,34 @@ export class Farewells {
     this.#pauseMs = 0
   }
 
-  async #tell(): Promise<void> {
-    if (this.#isUnderWay) return
-    this.#isUnderWay = true
+  #tellAll(): void {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
     try {
-      for (const { id, ...sealed } of this.#store.farewells()) {
-        const { service, key } = await this.#store.open(sealed)
-        // A key that nobody can open any more opens nothing.
-        if (key !== '') await askAccountService(service, endSession, { key })
-        this.#store.removeFarewell(id)
-      }
+      for (const farewell of this.#store.farewells())
+        if (!this.#underWay.has(farewell.id)) void this.#tell(farewell)
+    } catch {
+      this.#tryLater()
+    }
+  }
+
+  async #tell({ id, ...sealed }: Farewell): Promise<void> {
+    this.#underWay.add(id)
+    try {
+      const { service, key } = await this.#store.open(sealed)
+      // A key that nobody can open any more opens nothing.
+      if (key !== '') await askAccountService(service, endSession, { key })
+      this.#store.removeFarewell(id)
     } catch {
       this.#tryLater()
     } finally {
-      this.#isUnderWay = false
+      this.#underWay.delete(id)
     }
   }
 
   #tryLater(): void {
-    if (this.#pauseMs === 0) return
-    this.#timer = setTimeout(() => void this.#tell(), this.#pauseMs).unref()
+    if (this.#pauseMs === 0 || this.#timer) return
+    this.#timer = setTimeout(() => this.#tellAll(), this.#pauseMs).unref()
     this.#pauseMs = Math.min(this.#pauseMs * 2, longestPauseMs)
   }
 }

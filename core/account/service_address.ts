@@ -33,8 +33,11 @@ export function writeServiceAddress(supportFolder: string, address: string): voi
 /** Without a slash at its end. Nothing for one that others on the way could read along. */
 export function safeServiceAddress(typed: string): string | undefined {
   const text = typed.trim()
-  const url = URL.parse(/^[a-z]+:\/\//i.test(text) ? text : `https://${text}`)
-  const isHere = url !== null && /^(127\.[\d.]+|\[::1\]|localhost|.+\.localhost)$/.test(url.hostname)
+  const hasScheme = /^[a-z]+:\/\//i.test(text)
+  const named = URL.parse(hasScheme ? text : `https://${text}`)
+  const isHere = named !== null && /^(127\.[\d.]+|\[::1\]|localhost|.+\.localhost)$/.test(named.hostname)
+  // A server on this computer has hardly a certificate.
+  const url = isHere && !hasScheme ? URL.parse(`http://${text}`) : named
   if (url?.protocol !== 'https:' && !(url?.protocol === 'http:' && isHere)) return undefined
   if (url.username !== '' || url.password !== '') return undefined
   return `${url.origin}${url.pathname}`.replace(/\/+$/, '')

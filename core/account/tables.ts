@@ -31,3 +31,11 @@ export const accountTables = `
     sealed_key BLOB NOT NULL
   ) STRICT;
 `
+
+/** Proves to a service that somebody was signed in here before, also after they have signed out. */
+export const accountDeviceTable = `
+  CREATE TABLE account_device (
+    service TEXT PRIMARY KEY,
+    sealed_key BLOB NOT NULL
+  ) STRICT, WITHOUT ROWID;
+`

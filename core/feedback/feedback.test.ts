@@ -16,6 +16,7 @@ import {
 import { Handle, OperationError } from '../../protocol/wire/wire.ts'
 import { feedbackService } from '../../server/feedback/feedback_service.ts'
 import { FeedbackStore } from '../../server/feedback/feedback_store.ts'
+import { accountPerson, testServer } from '../../tests/account_person.ts'
 import { testCore } from '../runtime/test_core.ts'
 
 const session = Handle.standing('FeedbackSession')
@@ -40,6 +41,31 @@ async function coreFor(test: TestContext, address: string) {
 }
 
 const newFile = () => join(mkdtempSync(join(tmpdir(), 'feedback-')), 'feedback.sqlite')
+
+test('each account of a computer sees its own feedback only', async (t) => {
+  const feedback = await serve(t, feedbackService(newFile()))
+  const server = await testServer(t)
+  const options = { feedbackService: { address: feedback.address, name: 'tests' } }
+  const person = await accountPerson(t, server.address, undefined, options)
+  const writeAs = async (email: string | undefined) => {
+    if (email !== undefined) {
+      await person.start('emailLogin')
+      await person.typeEmail(email)
+      await person.typeCode(server.codeFor(email))
+    }
+    await person.call(submitFeedback, {
+      ...written,
+      title: email ?? 'nobody',
+      platform: 'android',
+      version: '1',
+    })
+    const { items } = await person.call(listFeedback, { session, page: 1, pageSize: 50 })
+    return items.map(({ title }) => title)
+  }
+  assert.deepEqual(await writeAs(undefined), ['nobody'])
+  assert.deepEqual(await writeAs('ann@example.com'), ['ann@example.com'])
+  assert.deepEqual(await writeAs('bob@example.com'), ['bob@example.com'])
+})
 
 test('a person and the staff talk, and nobody else listens', async (t) => {
   const file = newFile()

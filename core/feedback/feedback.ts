@@ -10,7 +10,6 @@ import {
 } from '../../protocol/feedback.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import type { Core } from '../runtime/core.ts'
-import type { WritableDb } from '../runtime/database.ts'
 import { readItem, readList, readMessage, readMessages } from './answers_of_service.ts'
 import { askService } from './feedback_service.ts'
 
@@ -18,7 +17,7 @@ export function answerFeedback(core: Core): void {
   const { answer } = core
   const ask = (path: string, sent?: object) => {
     const service = core.options.feedbackService
-    return askService(service?.address, path, { key: keyFor(core.db(), service?.name ?? ''), sent })
+    return askService(service?.address, path, { key: keyFor(core, service?.name ?? ''), sent })
   }
   answer(createFeedbackSession, () => Handle.standing('FeedbackSession'))
   answer(listFeedback, async ({ page, pageSize }) =>
@@ -42,12 +41,18 @@ export function answerFeedback(core: Core): void {
   )
 }
 
-/** By it a service knows whose feedback it is. Each has its own, so that none can ask another one for it. */
-function keyFor(db: WritableDb, service: string): string {
+/**
+ * By it a service knows whose feedback it is. Each has its own, so that none can ask another one for it; and so has each
+ * account, so that nobody reads what others have written on this computer.
+ */
+function keyFor(core: Core, service: string): string {
+  const account = core.account.session.current()
+  const owner = account ? `${service} ${account.service} ${account.accountId}` : service
+  const db = core.db()
   const secret = crypto.getRandomValues(new Uint8Array(32)).toHex()
   db.run("INSERT OR IGNORE INTO installation (name, value) VALUES ('feedbackSecret', ?)", secret)
   const row = db.get<{ value: string }>("SELECT value FROM installation WHERE name = 'feedbackSecret'")
   return createHmac('sha256', row?.value ?? secret)
-    .update(service)
+    .update(owner)
     .digest('hex')
 }

@@ -43,6 +43,7 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   account_session: undefined,
   account_flow: undefined,
   account_farewell: undefined,
+  account_device: undefined,
   site_page: undefined,
   site_page_icon: undefined,
   site_icon: undefined,

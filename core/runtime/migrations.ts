@@ -1,5 +1,5 @@
 import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
-import { accountTables } from '../account/tables.ts'
+import { accountDeviceTable, accountTables } from '../account/tables.ts'
 import { agentSiteTable } from '../ai/agent/tables.ts'
 import { aiProviderTables } from '../ai/providers/tables.ts'
 import { agentThreadTables, answerStartColumn } from '../ai/threads/tables.ts'
@@ -48,6 +48,7 @@ const migrations: readonly string[] = [
   extensionTables,
   answerStartColumn,
   learningTables,
+  accountDeviceTable,
 ]
 
 export const latestSchemaVersion = migrations.length

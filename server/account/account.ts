@@ -15,17 +15,16 @@ import {
 import type { Caller } from '../program/callers.ts'
 import type { ServiceAnswers } from '../program/service_answers.ts'
 import { Accounts, profileOf } from './accounts.ts'
-import { CodeDelivery, type SendCode } from './deliver_code.ts'
+import { CodeDelivery, type CodePost } from './deliver_code.ts'
 import { type ExternalProvider, ExternalSignIn } from './external_providers.ts'
 import { AccountFlows } from './flows.ts'
 import { Limits } from './limits.ts'
 import { refuseSession } from './refusals.ts'
 
-const usualMailMs = 400
 const clearEachMs = 10 * 60_000
 
 export interface AccountOptions {
-  readonly sendCode: SendCode
+  readonly post: CodePost
   readonly showsCodesInTerminal: boolean
   readonly mayRegister: (email: string, caller: Caller) => boolean
   readonly providers?: readonly ExternalProvider[]
@@ -35,13 +34,9 @@ export interface AccountOptions {
 export function answerAccounts(
   { answer }: ServiceAnswers,
   db: Database,
-  { sendCode, showsCodesInTerminal, mayRegister, providers = [] }: AccountOptions,
+  { post, showsCodesInTerminal, mayRegister, providers = [] }: AccountOptions,
 ): { close(): void } {
-  const [accounts, limits, delivery] = [
-    new Accounts(db),
-    new Limits(db),
-    new CodeDelivery(sendCode, showsCodesInTerminal ? 0 : usualMailMs),
-  ]
+  const [accounts, limits, delivery] = [new Accounts(db), new Limits(db), new CodeDelivery(post)]
   const flows = new AccountFlows({ db, accounts, limits, delivery, mayRegister })
   const external = new ExternalSignIn(providers, { db, accounts, flows })
   const ofSession = (key: string) => (accounts.ofSession(key) ?? refuseSession()).account
@@ -51,7 +46,7 @@ export function answerAccounts(
   answer(readFlow, ({ key }) => flows.read(key))
   answer(submitToFlow, (submission, caller) => flows.submit(submission, caller))
   answer(readSession, ({ key }) => profileOf(ofSession(key)))
-  answer(endSession, ({ key }) => accounts.endSession(key))
+  answer(endSession, ({ key }) => flows.leave(key))
   answer(readCatalog, () =>
     providers.map(({ key, platforms, sortOrder }) => ({ providerKey: key, platforms, sortOrder })),
   )
@@ -61,9 +56,14 @@ export function answerAccounts(
   answer(signInWithProvider, (vouched) => external.signIn(vouched))
 
   const clear = () => {
-    flows.clearOld()
-    accounts.clearOld()
-    limits.clearOld()
+    try {
+      flows.clearOld()
+      accounts.clearOld()
+      limits.clearOld()
+    } catch (error) {
+      // The disk is full, or another program holds the database: no reason to leave everybody alone.
+      console.error(`Old data could not be cleared yet: ${(error as Error).message}`)
+    }
   }
   clear()
   const timer = setInterval(clear, clearEachMs).unref()

@@ -57,7 +57,7 @@ export class Accounts {
       this.#db.run('DELETE FROM account WHERE id = ?', id)
       if (email === null) return
       this.#db.run('DELETE FROM flow WHERE email = ?', email)
-      this.#db.run("DELETE FROM attempt WHERE subject = ? AND kind LIKE '%ForAddress'", email)
+      this.#db.run('DELETE FROM attempt WHERE email = ?', email)
     })
   }
 
@@ -72,6 +72,26 @@ export class Accounts {
       'INSERT INTO session (key_hash, account_id, created_at, used_at) VALUES (?, ?, ?, ?)',
       ...[keyHash, accountId, now, now],
     )
+    this.#db.run(
+      'INSERT INTO device (key_hash, account_id, used_at) VALUES (?, ?, ?)',
+      keyHash,
+      accountId,
+      now,
+    )
+  }
+
+  /** The device whose session the key opens, or once did. */
+  deviceWith(key: string): number | undefined {
+    return this.#db.get<{ id: number }>('SELECT id FROM device WHERE key_hash = ?', hashOfKey(key))?.id
+  }
+
+  isDeviceOf(id: number, email: string): boolean {
+    const found = this.#db.get(
+      'SELECT 1 FROM device JOIN account ON account.id = device.account_id WHERE device.id = ? AND email = ?',
+      id,
+      email,
+    )
+    return found !== undefined
   }
 
   /** Whose session the key opens. Being asked for keeps it alive. */
@@ -84,8 +104,10 @@ export class Accounts {
     )
     const account = session && this.get(session.accountId)
     if (!account) return undefined
-    if (now - session.usedAt > 3600_000)
+    if (now - session.usedAt > 3600_000) {
       this.#db.run('UPDATE session SET used_at = ? WHERE id = ?', now, session.id)
+      this.#db.run('UPDATE device SET used_at = ? WHERE key_hash = ?', now, hashOfKey(key))
+    }
     return { account, sessionId: session.id }
   }
 
@@ -102,7 +124,8 @@ export class Accounts {
   }
 
   clearOld(): void {
-    this.#db.run('DELETE FROM session WHERE used_at <= ?', Date.now() - sessionLifeMs)
+    for (const table of ['session', 'device'])
+      this.#db.run(`DELETE FROM ${table} WHERE used_at <= ?`, Date.now() - sessionLifeMs)
   }
 
   identities(accountId: number): ExternalIdentity[] {

@@ -65,3 +65,15 @@ test('a code comes by mail, and the flow says when the mail is slow or can not b
   const code = /Subject: Vexlan: (\d{6})/.exec(box.mails.at(-1) ?? '')?.[1] ?? ''
   assert((await person.submit(AccountFlowInput.of.submitCode({ code }))).auth)
 })
+
+test('while no mail can be sent, nobody can tell who would get one', async (t) => {
+  const mail = { server: 'smtp://127.0.0.1:1', from: 'me@example.com' }
+  const server = await testServer(t, { mail, accounts: ['ann@example.com'] })
+  const answers = ['ann@example.com', 'eve@example.com'].map(async (email) => {
+    const person = await accountPerson(t, server.address)
+    await person.start('emailLogin')
+    return refusalOf(person.typeEmail(email))
+  })
+  const refused = '503 account_flow_delivery_unavailable (code: feature_not_available)'
+  assert.deepEqual(await Promise.all(answers), [refused, refused])
+})

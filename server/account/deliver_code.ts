@@ -1,23 +1,40 @@
 import { randomInt } from 'node:crypto'
 import type { Settings } from '../program/settings.ts'
 
-/** Sends somebody a code. It fails when the code can't have arrived. */
-export type SendCode = (email: string, code: string) => Promise<void>
+/** How codes reach people. Each fails when a code can't have arrived. */
+export interface CodePost {
+  send(email: string, code: string): Promise<void>
+  /** Everything but the mail itself. */
+  tryOut(): Promise<void>
+  /** Nothing is told earlier, whatever has come of it. */
+  readonly leastMs: number
+}
 
 const patienceMs = 30_000
 
-export async function mailCodes({ server, from }: Settings['mail']): Promise<SendCode> {
+export async function mailCodes({ server, from }: Settings['mail']): Promise<CodePost> {
   const { createTransport } = await import('nodemailer')
   const patience = { connectionTimeout: patienceMs, greetingTimeout: patienceMs, socketTimeout: patienceMs }
   const transport = createTransport({ url: server, ...patience } as { url: string })
-  return async (email, code) => {
-    const to = { name: '', address: email }
-    await transport.sendMail({ from, to, subject: `Vexlan: ${code}`, text: textOfMail(code) })
+  return {
+    async send(email, code) {
+      const to = { name: '', address: email }
+      await transport.sendMail({ from, to, subject: `Vexlan: ${code}`, text: textOfMail(code) })
+    },
+    async tryOut() {
+      await transport.verify()
+    },
+    // Most mail servers have taken a mail by then.
+    leastMs: 2000,
   }
 }
 
-export function showCodes(print: (line: string) => void): SendCode {
-  return async (email, code) => print(`Code for ${email}: ${code}`)
+export function showCodes(print: (line: string) => void): CodePost {
+  return {
+    send: async (email, code) => print(`Code for ${email}: ${code}`),
+    tryOut: async () => {},
+    leastMs: 0,
+  }
 }
 
 function textOfMail(code: string): string {
@@ -29,34 +46,25 @@ Your code for Vexlan. It is valid for ten minutes. If you have not asked for it,
 `
 }
 
-interface Outcome {
-  readonly tookMs: number
-  readonly hasArrived: boolean
-}
-
-const rememberedOutcomes = 20
+const rememberedMails = 20
 
 /**
- * Who asks can't tell whether a code has gone out: where nobody may have one, it goes as with one of the last that have.
+ * Who asks can't tell whether a code has gone out: where nobody may have one, the mail server is tried all the same, and
+ * the answer takes as long as one of the last mails.
  */
 export class CodeDelivery {
-  readonly #send: SendCode
-  readonly #outcomes: Outcome[]
+  readonly #post: CodePost
+  readonly #lastTookMs: number[] = []
 
-  /** `usualMs` counts until the first one has gone out. */
-  constructor(send: SendCode, usualMs: number) {
-    this.#send = send
-    this.#outcomes = [{ tookMs: usualMs, hasArrived: true }]
+  constructor(post: CodePost) {
+    this.#post = post
   }
 
   async send(email: string, code: string | undefined): Promise<boolean> {
-    if (code === undefined) {
-      const { tookMs, hasArrived } = this.#outcomes[randomInt(this.#outcomes.length)] as Outcome
-      if (tookMs > 0) await new Promise((resolve) => setTimeout(resolve, tookMs))
-      return hasArrived
-    }
     const begunAt = performance.now()
-    const hasArrived = await this.#send(email, code).then(
+    const passedMs = () => performance.now() - begunAt
+    const going = code === undefined ? this.#post.tryOut() : this.#post.send(email, code)
+    const hasArrived = await going.then(
       () => true,
       (error: { code?: string; responseCode?: number }) => {
         // Its message may hold the address.
@@ -64,8 +72,18 @@ export class CodeDelivery {
         return false
       },
     )
-    this.#outcomes.push({ tookMs: Math.round(performance.now() - begunAt), hasArrived })
-    if (this.#outcomes.length > rememberedOutcomes) this.#outcomes.shift()
+    const { leastMs } = this.#post
+    let endMs = leastMs
+    if (hasArrived && code !== undefined) this.#remember(passedMs())
+    else if (hasArrived && this.#lastTookMs.length > 0)
+      endMs = Math.max(leastMs, this.#lastTookMs[randomInt(this.#lastTookMs.length)] as number)
+    const leftMs = endMs - passedMs()
+    if (leftMs > 0) await new Promise((resolve) => setTimeout(resolve, leftMs))
     return hasArrived
+  }
+
+  #remember(tookMs: number): void {
+    this.#lastTookMs.push(tookMs)
+    if (this.#lastTookMs.length > rememberedMails) this.#lastTookMs.shift()
   }
 }

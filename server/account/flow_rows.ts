@@ -18,6 +18,7 @@ export interface FlowRow {
   readonly failure: string | null
   readonly provider: string | null
   readonly subject: string | null
+  readonly deviceId: number | null
 }
 export type FlowChange = Partial<Omit<FlowRow, 'id' | 'type' | 'revision'>>
 
@@ -34,6 +35,7 @@ const columns = {
   failure: 'failure',
   provider: 'provider',
   subject: 'subject',
+  deviceId: 'device_id',
 } as const satisfies Record<keyof FlowChange, string>
 const names = Object.keys(columns) as (keyof typeof columns)[]
 const fields = `id, type, revision, ${names.map((name) => `${columns[name]} AS ${name}`).join(', ')}`

@@ -6,14 +6,14 @@ import type { Account, Accounts } from './accounts.ts'
 import type { CodeDelivery } from './deliver_code.ts'
 import { codeLifeMs, type FlowRow, type FlowRows } from './flow_rows.ts'
 import { isAtOwnAddress, phaseAfterCode } from './flow_stage.ts'
-import type { Limits } from './limits.ts'
+import type { Asker, Limits } from './limits.ts'
 import { type Refusal, refuse } from './refusals.ts'
 import { hashOfCode, hashOfKey, hashOfPassword, isPassword, newCode } from './secrets.ts'
 
 const resendAfterMs = 60_000
 const tries = 5
 /** After that the flow says that the mail is under way. */
-const mailPatienceMs = 2000
+const mailPatienceMs = 3000
 
 export interface Surroundings {
   readonly db: Database
@@ -35,6 +35,8 @@ interface Step {
 export class FlowSteps {
   readonly #rows: FlowRows
   readonly #with: Surroundings
+  /** Mails that have gone while the database could not be written. */
+  readonly #lateMails = new Set<() => void>()
 
   constructor(rows: FlowRows, surroundings: Surroundings) {
     this.#rows = rows
@@ -86,17 +88,21 @@ export class FlowSteps {
     if (!isEmailAddress(email) || /[\p{C}<>()[\],;:\\"]/u.test(email)) refuse('invalidEmail')
     const { flow } = step
     if (isAtOwnAddress(flow) && email !== flow.email) refuse('emailConflict')
+    // No code is needed to see that nothing would change.
+    const isOwn = flow.accountId !== null && this.#with.accounts.get(flow.accountId)?.email === email
+    if (isOwn && !isAtOwnAddress(flow)) refuse('emailConflict')
     if (flow.type !== 'passwordLogin') return this.#sendCode(email, step)
     this.#once(step, () => this.#rows.change(flow.id, { phase: 'newPassword', email }))
   }
 
   async #sendCode(email: string, { flow, key, requestId, caller }: Step): Promise<void> {
     const { db, limits, delivery } = this.#with
+    const asker = this.#askerFor(email, { flow, caller })
     const code = this.#mayHaveCode(email, flow, caller) ? newCode() : undefined
     // A code that is asked for again belongs where the first one did.
     const isLater = flow.phase === 'code' || flow.phase === 'emailConflict'
     db.transaction(() => {
-      if (!limits.allow('code', email, caller)) refuse('codesTooOften')
+      if (!limits.allow('code', asker)) refuse('codesTooOften')
       this.#rows.change(flow.id, {
         ...{ phase: 'processing', email, triesLeft: tries },
         phaseBeforeMail: isLater ? flow.phaseBeforeMail : flow.phase,
@@ -106,11 +112,34 @@ export class FlowSteps {
       this.#rows.noteRequest(flow.id, requestId)
     })
     const sent = delivery.send(email, code)
-    const settled = sent.then((hasGone) => this.#settleMail(flow.id, flow.revision + 1, hasGone))
+    const settled = sent.then((hasGone) => {
+      this.#lateMails.add(() => this.#settleMail(flow.id, flow.revision + 1, hasGone, asker))
+      this.settleLateMails()
+    })
     await within(mailPatienceMs, settled)
   }
 
-  #settleMail(id: number, revision: number, hasGone: boolean): void {
+  /** Each until it is written down: its flow would stay where it is. */
+  settleLateMails(): void {
+    for (const settle of this.#lateMails) {
+      try {
+        settle()
+        this.#lateMails.delete(settle)
+      } catch (error) {
+        console.error(`What came of a mail could not be kept yet: ${(error as Error).message}`)
+        return
+      }
+    }
+  }
+
+  /** Who asks, as the limits tell people apart. */
+  #askerFor(email: string, { flow, caller }: Pick<Step, 'flow' | 'caller'>): Asker {
+    const { deviceId } = flow
+    const isKnown = deviceId !== null && this.#with.accounts.isDeviceOf(deviceId, email)
+    return { email, caller, deviceId: isKnown ? deviceId : undefined }
+  }
+
+  #settleMail(id: number, revision: number, hasGone: boolean, asker: Asker): void {
     this.#with.db.transaction(() => {
       const flow = this.#rows.get(id)
       if (flow?.phase !== 'processing' || flow.revision !== revision) return
@@ -121,7 +150,7 @@ export class FlowSteps {
       const failure: Refusal = 'noDelivery'
       const phase = flow.phaseBeforeMail ?? 'email'
       this.#rows.change(id, { phase, codeHash: null, resendAt: null, failure })
-      this.#with.limits.takeBackCode(flow.email as string)
+      this.#with.limits.takeBackCode(asker)
     })
   }
 
@@ -138,7 +167,7 @@ export class FlowSteps {
       refuse('invalidCode')
     }
     this.#once(step, () => {
-      this.#with.limits.forgive(flow.email as string)
+      this.#with.limits.forgive(this.#askerFor(flow.email as string, step))
       this.#goOnAfterCode(flow, key)
     })
   }
@@ -154,7 +183,11 @@ export class FlowSteps {
       return
     }
     const { accountId, sessionId } = flow
-    if (accountId !== null) accounts.setEmail(accountId, email)
+    if (accountId !== null) {
+      accounts.setEmail(accountId, email)
+      // They were begun with the address before, which may be somebody else's by now.
+      this.#rows.endOthersOf(accountId, flow.id)
+    }
     if (flow.type !== 'changeEmail') {
       this.signIn(flow, key, accounts.withEmail(email) ?? accounts.add(email))
       return
@@ -171,10 +204,11 @@ export class FlowSteps {
 
   async #signInWithPassword(password: string, step: Step): Promise<void> {
     const { accounts, limits } = this.#with
-    const { flow, key, caller } = step
+    const { flow, key } = step
     const email = flow.email as string
+    const asker = this.#askerFor(email, step)
     // Before the comparison: it takes a while, and many may be asked for at once.
-    if (!limits.allow('password', email, caller)) refuse('tooOften')
+    if (!limits.allow('password', asker)) refuse('tooOften')
     const stored = accounts.withEmail(email)?.password ?? null
     const isRight = password.length <= longestPassword && (await isPassword(password, stored))
     const account = accounts.withEmail(email)
@@ -183,7 +217,7 @@ export class FlowSteps {
       refuse('wrongPassword')
     }
     this.#once(step, () => {
-      limits.forgive(email)
+      limits.forgive(asker)
       this.signIn(flow, key, account)
     })
   }

@@ -42,14 +42,17 @@ export class AccountFlows {
     return db.transaction(() => {
       if (this.#rows.find(key)) return this.read(key)
       if (!limits.allowFlow(caller)) refuse('tooOften')
+      const deviceId = this.#deviceOf(sessionKey ?? previousKey)
       this.#endPrevious(previousKey)
-      if (entryTypes.includes(type)) this.#rows.add(key, type, {})
+      if (entryTypes.includes(type)) this.#rows.add(key, type, { deviceId })
       else if (isSecurityType(type)) {
         const session = sessionKey === undefined ? undefined : accounts.ofSession(sessionKey)
         if (!session) refuseSession()
         const { account, sessionId } = session
         const { id: accountId, email } = account
-        this.#rows.add(key, type, { phase: firstPhase(type, email), email, accountId, sessionId })
+        this.#rows.add(key, type, {
+          ...{ phase: firstPhase(type, email), email, accountId, sessionId, deviceId },
+        })
       } else refuse('notNow')
       return this.read(key)
     })
@@ -69,6 +72,7 @@ export class AccountFlows {
   }
 
   read(key: string): ServiceFlow {
+    this.#steps.settleLateMails()
     const flow = this.#find(key)
     const now = Date.now()
     const { type, revision, phase, email, resendAt, expiresAt, failure } = flow
@@ -99,7 +103,16 @@ export class AccountFlows {
     }
   }
 
+  /** Whoever gives a flow up, or signs out, is done with its key. */
+  leave(key: string): void {
+    this.#with.db.transaction(() => {
+      this.#endPrevious(key)
+      this.#with.accounts.endSession(key)
+    })
+  }
+
   clearOld(): void {
+    this.#steps.settleLateMails()
     this.#rows.clearOld()
   }
 
@@ -113,6 +126,12 @@ export class AccountFlows {
     if (!step) refuse('notNow')
     await step()
     return this.read(key)
+  }
+
+  /** Known by the session that it has or had, or by the flow before. */
+  #deviceOf(key: string | undefined): number | null {
+    if (key === undefined) return null
+    return this.#rows.find(key)?.deviceId ?? this.#with.accounts.deviceWith(key) ?? null
   }
 
   #endPrevious(key: string | undefined): void {

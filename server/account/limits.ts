@@ -5,19 +5,37 @@ const minute = 60_000
 const hour = 60 * minute
 const day = 24 * hour
 
-/** How often within which time. */
+type Limit = readonly (readonly [times: number, withinMs: number])[]
+
+/** How often within which time. A single stranger must not use up what the owner of an address needs. */
 const limits = {
-  codeForAddress: [
-    [1, minute],
-    [5, hour],
-    [20, day],
-  ],
-  codeForCaller: [[60, hour]],
-  passwordForAddress: [[10, 15 * minute]],
-  passwordForCaller: [[50, 15 * minute]],
-  flowForCaller: [[300, hour]],
-} as const satisfies Record<string, readonly (readonly [times: number, withinMs: number])[]>
-type Kind = 'code' | 'password'
+  code: {
+    forOneAsker: [
+      [1, minute],
+      [5, hour],
+      [20, day],
+    ],
+    forAddress: [
+      [20, hour],
+      [60, day],
+    ],
+    forCaller: [[60, hour]],
+  },
+  password: {
+    forOneAsker: [[10, 15 * minute]],
+    forAddress: [[100, hour]],
+    forCaller: [[50, 15 * minute]],
+  },
+} as const satisfies Record<string, Record<string, Limit>>
+const flowsForCaller: Limit = [[300, hour]]
+
+/** Who wants something about an address. */
+export interface Asker {
+  readonly email: string
+  readonly caller: Caller
+  /** One that was signed in to this address's account before: what others do doesn't count against it. */
+  readonly deviceId: number | undefined
+}
 
 /** Counts what strangers may try only so often, by the address that it is about and by who calls. */
 export class Limits {
@@ -28,54 +46,60 @@ export class Limits {
   }
 
   /** Counts one more, unless there have been too many. */
-  allow(kind: Kind, email: string, caller: Caller): boolean {
-    if (this.#isOver(`${kind}ForAddress`, email)) return false
-    if (!this.#allowCaller(`${kind}ForCaller`, caller)) return false
-    this.#count(`${kind}ForAddress`, email)
+  allow(kind: keyof typeof limits, asker: Asker): boolean {
+    const { email, caller, deviceId } = asker
+    const { forOneAsker, forAddress, forCaller } = limits[kind]
+    const source = sourceOf(asker)
+    if (this.#isOver(forOneAsker, kind, { email, source })) return false
+    if (deviceId === undefined) {
+      if (this.#isOver(forAddress, kind, { email })) return false
+      // Whoever runs programs on the server's own machine is the person whose server it is.
+      if (!caller.isHere && this.#isOver(forCaller, kind, { source })) return false
+    }
+    this.#count(kind, email, source)
     return true
   }
 
-  allowFlow(caller: Caller): boolean {
-    return this.#allowCaller('flowForCaller', caller)
+  allowFlow({ name, isHere }: Caller): boolean {
+    if (isHere) return true
+    if (this.#isOver(flowsForCaller, 'flow', { source: name })) return false
+    this.#count('flow', null, name)
+    return true
   }
 
   /** For codes that never went out. */
-  takeBackCode(email: string): void {
-    const newest = 'SELECT max(rowid) FROM attempt WHERE kind = ? AND subject = ?'
-    this.#db.run(`DELETE FROM attempt WHERE rowid = (${newest})`, 'codeForAddress', email)
+  takeBackCode(asker: Asker): void {
+    const newest = "SELECT max(rowid) FROM attempt WHERE kind = 'code' AND email = ? AND source = ?"
+    this.#db.run(`DELETE FROM attempt WHERE rowid = (${newest})`, asker.email, sourceOf(asker))
   }
 
   /** Whoever has shown that the address is theirs has not been guessing. */
-  forgive(email: string): void {
-    this.#db.run("DELETE FROM attempt WHERE subject = ? AND kind LIKE '%ForAddress'", email)
+  forgive(asker: Asker): void {
+    this.#db.run('DELETE FROM attempt WHERE email = ? AND source = ?', asker.email, sourceOf(asker))
   }
 
   clearOld(): void {
     this.#db.run('DELETE FROM attempt WHERE at < ?', Date.now() - day)
   }
 
-  #allowCaller(name: keyof typeof limits, { name: subject, isHere }: Caller): boolean {
-    // Whoever runs programs on the server's own machine is the person whose server it is.
-    if (isHere) return true
-    if (this.#isOver(name, subject)) return false
-    this.#count(name, subject)
-    return true
+  #count(kind: string, email: string | null, source: string): void {
+    this.#db.run('INSERT INTO attempt VALUES (?, ?, ?, ?)', kind, email, source, Date.now())
   }
 
-  #count(name: keyof typeof limits, subject: string): void {
-    this.#db.run('INSERT INTO attempt (kind, subject, at) VALUES (?, ?, ?)', name, subject, Date.now())
-  }
-
-  #isOver(name: keyof typeof limits, subject: string): boolean {
-    return limits[name].some(([times, withinMs]) => {
-      const since = Date.now() - withinMs
+  #isOver(limit: Limit, kind: string, about: { readonly email?: string; readonly source?: string }): boolean {
+    const columns = Object.keys(about).map((column) => `${column} = ? AND`)
+    return limit.some(([times, withinMs]) => {
       const found = this.#db.get<{ count: number }>(
-        'SELECT count(*) AS count FROM attempt WHERE kind = ? AND subject = ? AND at > ?',
-        name,
-        subject,
-        since,
+        `SELECT count(*) AS count FROM attempt WHERE ${columns.join(' ')} kind = ? AND at > ?`,
+        ...Object.values(about),
+        kind,
+        Date.now() - withinMs,
       )
       return (found?.count ?? 0) >= times
     })
   }
+}
+
+function sourceOf({ caller, deviceId }: Asker): string {
+  return deviceId === undefined ? caller.name : `device ${deviceId}`
 }

@@ -62,3 +62,26 @@ export const accountTables = `
   ) STRICT;
   CREATE INDEX attempt_by_subject ON attempt (kind, subject, at);
 `
+
+/** A device that was signed in before keeps a share of tries of its own, whatever strangers do. */
+export const knownDevices = `
+  CREATE TABLE device (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    key_hash TEXT NOT NULL UNIQUE, -- of its session, also after that has ended
+    account_id INTEGER NOT NULL REFERENCES account ON DELETE CASCADE,
+    used_at INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX device_by_account ON device (account_id);
+  INSERT INTO device (key_hash, account_id, used_at) SELECT key_hash, account_id, used_at FROM session;
+  ALTER TABLE flow ADD COLUMN device_id INTEGER REFERENCES device ON DELETE SET NULL;
+
+  DROP TABLE attempt;
+  CREATE TABLE attempt (
+    kind TEXT NOT NULL,
+    email TEXT, -- what it was about
+    source TEXT NOT NULL, -- who called, or which device
+    at INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX attempt_by_email ON attempt (email, kind, at);
+  CREATE INDEX attempt_by_source ON attempt (source, kind, at);
+`

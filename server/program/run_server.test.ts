@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -51,7 +51,10 @@ function terminal(test: TestContext, folder: string) {
       return find(/runs at (\S+)\. /)
     },
     run: (...words: string[]) =>
-      execFileSync(process.execPath, [program, '--folder', folder, ...words], { encoding: 'utf8' }),
+      execFileSync(process.execPath, [program, '--folder', folder, ...words], {
+        encoding: 'utf8',
+        stdio: 'pipe',
+      }),
   }
 }
 
@@ -73,6 +76,12 @@ test('a server killed right after it took a code goes on where it was, and its c
   assert.match(server.run('accounts'), /^1 {2}ann@example\.com {2}since .* signed in: 1\n$/)
   const copy = join(folder, 'copy')
   server.run('backup', copy)
+  const noCopies = { empty: '', text: 'no database', cut: readFileSync(copy).subarray(0, 9000) }
+  for (const [name, content] of Object.entries(noCopies)) {
+    writeFileSync(join(folder, name), content)
+    assert.throws(() => server.run('restore', join(folder, name)), /is no whole copy/)
+  }
+  assert.match(server.run('accounts'), /ann@example\.com/)
   server.run('remove', 'ann@example.com')
   assert.equal(server.run('accounts'), 'Nobody yet.\n')
   server.run('restore', copy)

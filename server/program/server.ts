@@ -22,7 +22,7 @@ export async function startServer(
   const answers = new ServiceAnswers()
   const sendsMail = settings.mail.server !== ''
   const accounts = answerAccounts(answers, db, {
-    sendCode: sendsMail ? await mailCodes(settings.mail) : showCodes(print),
+    post: sendsMail ? await mailCodes(settings.mail) : showCodes(print),
     showsCodesInTerminal: !sendsMail,
     mayRegister: registrationRule(settings),
     ...(providers && { providers }),
@@ -46,10 +46,12 @@ export async function startServer(
   return { address: `http://${family === 'IPv6' ? `[${address}]` : address}:${port}`, close }
 }
 
-/** On this machine alone anybody. As soon as others can call, only those whom the settings name. */
+/** Those whom the settings name. While they name nobody: on this machine alone anybody. */
 function registrationRule(settings: Settings): AccountOptions['mayRegister'] {
   const isOnlyHere = isThisMachine(listeningPlace(settings).host) && settings.proxy === ''
   const named = new Set(settings.accounts.map((name) => name.trim().toLowerCase().replace(/^@/, '')))
   return (email: string, caller: Caller) =>
-    (isOnlyHere && caller.isHere) || named.has(email) || named.has(email.split('@')[1] ?? '')
+    (named.size === 0 && isOnlyHere && caller.isHere) ||
+    named.has(email) ||
+    named.has(email.split('@')[1] ?? '')
 }

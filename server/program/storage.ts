@@ -1,12 +1,12 @@
 import { copyFileSync, existsSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { Database } from '../../core/runtime/database.ts'
-import { accountTables } from '../account/tables.ts'
+import { accountTables, knownDevices } from '../account/tables.ts'
 
 const fileName = 'server.sqlite'
 
 /** In order. Released steps are only followed by new ones. */
-const migrations: readonly string[] = [accountTables]
+const migrations: readonly string[] = [accountTables, knownDevices]
 
 export function openStorage(folder: string): Database {
   return openDatabase(join(folder, fileName))
@@ -47,8 +47,16 @@ export function restore(folder: string, file: string): void {
   const copy = join(folder, 'restored.sqlite')
   removeDatabase(copy)
   copyFileSync(file, copy)
-  // It may come from an older server.
-  openDatabase(copy).close()
+  try {
+    requireWhole(copy)
+    // It may come from an older server.
+    openDatabase(copy).close()
+  } catch (error) {
+    removeDatabase(copy)
+    throw new Error(
+      `${file} is no whole copy of a server, so nothing has changed: ${(error as Error).message}`,
+    )
+  }
   const db = openStorage(folder)
   db.run('ATTACH ? AS copy', copy)
   db.execute('PRAGMA foreign_keys = OFF')
@@ -63,6 +71,21 @@ export function restore(folder: string, file: string): void {
   db.execute('DETACH copy')
   db.close()
   removeDatabase(copy)
+}
+
+/** A copy that was cut off, or another file, would otherwise count as a server without accounts. */
+function requireWhole(path: string): void {
+  const db = new Database(path)
+  try {
+    const tables = db.get<{ count: number }>(
+      "SELECT count(*) AS count FROM sqlite_schema WHERE type = 'table' AND name IN ('account', 'session', 'identity')",
+    )
+    if (tables?.count !== 3) throw new Error('it holds no accounts')
+    const found = db.get<{ integrity_check: string }>('PRAGMA integrity_check')?.integrity_check
+    if (found !== 'ok') throw new Error('it is damaged')
+  } finally {
+    db.close()
+  }
 }
 
 function removeDatabase(path: string): void {
