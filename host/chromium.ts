@@ -152,8 +152,9 @@ function chromiumArguments(options: ChromiumOptions): string[] {
     '--disable-popup-blocking',
     '--disable-prompt-on-repost',
     '--disable-hang-monitor',
-    // The protocol's pipe makes every page believe that no person is here, and many sites then let nobody in.
-    '--disable-blink-features=AutomationControlled',
+    // The protocol's pipe makes every page believe that no person is here, and many sites then let nobody in. And a page
+    // that opens a small window of its own would hang: none ever comes.
+    '--disable-blink-features=AutomationControlled,DocumentPictureInPictureAPI',
     // The network needs no process of its own, which every start would wait for.
     '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,ControlledFrameWebRequestSecurityInfo,NetworkServiceInProcess2',
     // The process held ready for the next page is never used: views live in partitions of their own.

@@ -92,6 +92,8 @@ export const agentPageCommands = {
   settle: method('settle', { takes: record('SettlingView', { viewId }) }),
   /** Whether a picture would show a card or a code; passwords are dots. */
   showsSecrets: method('showsSecrets', { takes: record('PicturedView', { viewId }), gives: bool }),
+  /** Whether the person has pressed or typed something there just now. */
+  isInUse: method('isInUse', { takes: record('UsedView', { viewId }), gives: bool }),
   /** An expression that can only read. */
   evaluate: method('evaluate', {
     takes: record('AgentScriptWish', { viewId, code: text }),

@@ -15,6 +15,8 @@ export const agentPageTools = {
   evaluate: 'evaluateInAgentPage',
   /** `AgentPagePictureWish` to `AgentPagePicture` */
   picture: 'pictureOfAgentPage',
+  /** No input, to whether the person is typing or pressing in the page in front. */
+  isInUse: 'isPageInUse',
 } as const
 
 /** Without a tab it is the one in front, which may be read but not changed. */

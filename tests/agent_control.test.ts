@@ -48,6 +48,13 @@ test('while assistants type behind the person, every letter stays where it belon
   await person.openPage('http://notes.test/')
   const lines = Array.from({ length: 8 }, (_, line) => `Line ${line} of what the person writes.`)
   play({
+    async chat(talk) {
+      const answer = await talk.use('runAgent', { task: talk.task })
+      // It would get what they type.
+      const other = /Tab (\d+):/.exec(await talk.use('browserState', {}))?.[1]
+      await talk.use('browserTabs', { changes: [{ do: 'focus', tab: other }] })
+      return answer
+    },
     async steps(talk) {
       const hands = new PageHands(talk)
       await hands.open('http://calendar.test/')

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { withoutTokens } from '../../protocol/address_tokens.ts'
+import { agentPageTools } from '../../protocol/agent_pages.ts'
 import { AgentDataChangeEvent, type AgentToolActivity } from '../../protocol/agent_tools.ts'
 import { mayOpen } from '../ai/agent/may_open.ts'
 import { noteOwnData, sitesOfTask } from '../ai/agent/sites_of_task.ts'
@@ -68,11 +69,15 @@ declareTool({
       })
       if (!(await core.agentQuestions.ask({ ...shownAt, kind: 'closeTabs', subjects }, signal)))
         throw new Error('the person does not want these to be closed. Nothing has been changed.')
-      if (going.join() !== tabsOfPerson().join())
-        throw new Error('the tabs have changed meanwhile. Nothing has been done: look again.')
     }
     // Who has gone on to something else would type into a tab that suddenly stands in front.
-    const isStillThere = core.frontTab.read()?.tabId === call.askedAbout?.tabId
+    const isShowing = changes.some(
+      (change) => change.do === 'focus' || (change.do === 'open' && change.isShown),
+    )
+    const isInUse = isShowing && (await core.runner.window.ask<boolean>(agentPageTools.isInUse, {}, signal))
+    const isStillThere = !isInUse && core.frontTab.read()?.tabId === call.askedAbout?.tabId
+    if (going.join() !== tabsOfPerson().join())
+      throw new Error('the tabs have changed meanwhile. Nothing has been done: look again.')
     const applied = applyTabChanges(stores, changes, { bringsToFront: isStillThere })
     for (const { change, tabId } of applied) {
       const isWanted = change.do === 'focus' || (change.do === 'open' && change.isShown)

@@ -35,8 +35,8 @@ export function pressKeys(keys: readonly string[], target?: Element): void {
   for (const name of keys) pressKey(name)
 }
 
-function pressKey(name: string): void {
-  const [, held = '', last = ''] = /^((?:\w+\+)*)(.+)$/.exec(name) ?? []
+function pressKey(wish: string): void {
+  const [, held = '', last = ''] = /^((?:\w+\+)*)(.+)$/.exec(wish) ?? []
   const is = (modifier: RegExp) => modifier.test(held)
   const modifiers: Held = {
     ctrlKey: is(/\b(Control|Ctrl)\+/i),
@@ -44,7 +44,9 @@ function pressKey(name: string): void {
     altKey: is(/\bAlt\+/i),
     metaKey: is(/\b(Meta|Command|Cmd)\+/i),
   }
-  const key = names[last] ?? last
+  // Some pages don't care how a key is written.
+  const name = last.length > 1 ? last[0]?.toUpperCase() + last.slice(1).toLowerCase() : last
+  const key = names[name] ?? (name === 'Enter' ? name : last)
   const target = focusedElement() ?? document.body
   checkKey(target, key, modifiers)
   const isLetter = key.length === 1 && !modifiers.ctrlKey && !modifiers.altKey && !modifiers.metaKey

@@ -35,6 +35,9 @@ export function pressAt(
 function checkPress(element: Element, isLast: boolean): void {
   if (isDisabled(element)) throw Stopped.because('it is disabled')
   checkFinal(element, isLast)
+  const labelled = element.closest('label')?.control
+  // A press on its label is one on the button.
+  if (labelled && labelled !== element) checkFinal(labelled)
   if (element instanceof HTMLSelectElement)
     throw Stopped.because('it is a list: use choose with one of its entries')
   if (element instanceof HTMLInputElement && element.type === 'file')

@@ -22,6 +22,7 @@ export async function actOnAgentPage(
   const attended = attend(tab)
   const before = (attended.dialog && attended.viewBeforeDialog) ?? (await viewTab(tab))
   attended.openedTabIds = []
+  attended.wantedWindows = 0
   attended.refusals = []
   attended.work = { sites }
   const work = new PageSteps(attended, before, AbortSignal.any([signal, attended.taken]))

@@ -13,6 +13,7 @@ addWindowTool(agentPageTools.act, async (wish, signal) =>
 addWindowTool(agentPageTools.evaluate, async (wish) =>
   (await import('./read_page_by_script.ts')).evaluateInAgentPage(wish),
 )
+addWindowTool(agentPageTools.isInUse, async () => (await import('./look_at_page.ts')).isPageInUse())
 addWindowTool(agentPageTools.picture, async (wish) =>
   (await import('./picture_of_page.ts')).pictureOfAgentPage(wish),
 )

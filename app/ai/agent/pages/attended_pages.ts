@@ -8,6 +8,9 @@ import { callHost } from '../../../platform/host_channels.ts'
 import { isExtensionLink } from '../../../platform/link_checks.ts'
 import { type AttendedTab, attendedTab } from './attended_tab.ts'
 
+/** Between two looks of an assistant: a page could fill the window with tabs. */
+const mostOpened = 5
+
 /**
  * What a page wants while an assistant works in it. Its dialogs are the assistant's. Whatever only a person can give,
  * nobody gives: files, a camera, other programs.
@@ -48,6 +51,7 @@ tabPageAnswers.add('agent', (tab) => {
       const attended = attendedTab(tab.id)
       if (!attended) return undefined
       const { url = 'about:blank' } = action.request
+      if (attended.wantedWindows++ >= mostOpened) return false
       if (!attended.work || isExtensionLink(url) || !(await mayGo(attended, url))) return false
       const opened = await openBehindPage(tab, action, manner)
       if (opened) attended.openedTabIds.push(opened.id)

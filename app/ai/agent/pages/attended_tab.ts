@@ -36,6 +36,7 @@ export class AttendedTab {
   dialog: OpenDialog | undefined
   /** Since they were asked for last. */
   openedTabIds: string[] = []
+  wantedWindows = 0
   /** What the page wanted and did not get. */
   refusals: string[] = []
   /** The last step, when nothing came of it, and how often it was wanted again. */

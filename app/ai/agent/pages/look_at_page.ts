@@ -68,6 +68,12 @@ export async function pageToRead(
   return { url, page: tab.openPage() }
 }
 
+/** Another one that comes to the front now would get what the person is typing. */
+export async function isPageInUse(): Promise<boolean> {
+  const page = findTab(store.get(activeTabIdProvider) ?? '')?.page
+  return (await page?.callEngine(agentPageCommands.isInUse, {}, false)) ?? false
+}
+
 function frontTab(): BrowserTabRuntime {
   const tab = findTab(store.get(activeTabIdProvider) ?? '')
   if (!tab) throw new Error('there is no page in front')
