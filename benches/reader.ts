@@ -50,7 +50,10 @@ const sentence =
   'The river had been low all summer, and the old mill stood over it like a man without a plan. '
 const wordsInParagraph = 95
 
-async function inArticle(words: number, measure: (window: Page) => Promise<number[]>): Promise<number[]> {
+export async function inArticle(
+  words: number,
+  measure: (window: Page) => Promise<number[]>,
+): Promise<number[]> {
   const paragraphs = `<p>${sentence.repeat(5)}</p>`.repeat(Math.ceil(words / wordsInParagraph))
   const site = await serveHtml(`<title>The Mill</title><article><h1>The Mill</h1>${paragraphs}</article>`)
   const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
