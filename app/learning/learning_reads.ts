@@ -1,5 +1,9 @@
 import { atom, type WritableAtom } from 'jotai'
-import { followLearning, type LearningChange } from '../../protocol/learning/notebooks.ts'
+import {
+  followLearning,
+  type LearningChange,
+  type LearningNotebookFlow,
+} from '../../protocol/learning/notebooks.ts'
 import { listenCore } from '../core_bridge/runtime/core_link.ts'
 import { keepListening } from '../core_bridge/runtime/keep_listening.ts'
 import type { OperationResult } from '../core_bridge/runtime/repository_support.ts'
@@ -72,3 +76,15 @@ export const notebookListProvider = learningRead(
   learningRepository.listNotebooks,
   ({ part }) => part === 'notebook',
 )
+
+const flowProviders = new Map<string, LearningReadProvider<LearningNotebookFlow>>()
+
+/** All that the page of a notebook begins with; the pages of its levels read the same. */
+export function notebookFlowProvider(notebookId: string): LearningReadProvider<LearningNotebookFlow> {
+  return flowProviders.getOrInsertComputed(notebookId, () =>
+    learningRead(
+      () => learningRepository.getNotebookFlow(notebookId),
+      (change) => change.notebookId === notebookId,
+    ),
+  )
+}

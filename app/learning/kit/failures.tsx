@@ -1,0 +1,33 @@
+import { CircleAlert, RotateCw } from 'lucide-react'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { useTexts } from '../../l10n/l10n.ts'
+import { describeErrorForUser } from '../../shell/error_messages.ts'
+import styles from './failures.module.css'
+
+/** Beside what is there: the last thing that was tried did not work. */
+export function FlowErrorLine({ error }: { readonly error: unknown }) {
+  const texts = useTexts().notebookDetail.flow
+  return (
+    <p role="alert" className={styles.line} data-testid="learning-error">
+      <CircleAlert aria-hidden size={18} />
+      <span>{texts.error({ error: describeErrorForUser(error) })}</span>
+    </p>
+  )
+}
+
+interface LoadFailureViewProps {
+  readonly error: unknown
+  readonly onRetry: () => void
+}
+
+/** In place of what could not be read. */
+export function LoadFailureView({ error, onRetry }: LoadFailureViewProps) {
+  const texts = useTexts().notebookDetail
+  return (
+    <div role="alert" className={styles.view} data-testid="learning-load-failed">
+      <CircleAlert aria-hidden size={40} />
+      <p>{texts.loadFailed({ error: describeErrorForUser(error) })}</p>
+      <GlassActionButton icon={RotateCw} label={texts.homeRetry} onPressed={onRetry} />
+    </div>
+  )
+}
