@@ -59,8 +59,19 @@ test('a fresh browser is given a server, goes on after a restart in the middle, 
   await third.sees('browser-account-settings-page')
   await third.window.keyboard.press('Escape')
   await third.press('browser-account-security-button', 'browser-account-logout-button')
-  await third.press('browser-account-logout-confirm')
-  await third.sees('browser-account-login-button')
+  await third.press('browser-account-logout-confirm', 'browser-account-login-button')
+
+  // Whoever has lost the server gets out of what was begun there, and types nothing twice.
+  await server.start()
+  await third.askForCode('ann@example.com')
+  await server.stop()
+  await third.fill('account-flow-code', '000000')
+  await third.press('account-flow-submit')
+  assert.match((await third.textOf('account-flow-error')) ?? '', /account server does not answer/)
+  await third.press('account-flow-cancel')
+  assert.equal(await third.valueOf('account-flow-email'), 'ann@example.com')
+  await third.press('account-server-change', 'account-server-cancel')
+  assert.equal(await third.valueOf('account-flow-email'), 'ann@example.com')
 })
 
 test('a password changed on one device: the other asks once to sign in, and the old one is good no more', async (t) => {
@@ -100,7 +111,7 @@ test('a password changed on one device: the other asks once to sign in, and the 
   await other.press('browser-account-page-close', 'browser-home-account-button')
   await other.press('session-expired-dialog-go-login')
   await other.press('account-password-login', 'login-agreement-checkbox')
-  await other.fill('account-flow-email', email)
+  assert.equal(await other.valueOf('account-flow-email'), email)
   await other.press('account-flow-submit')
   await other.fill('account-flow-password', 'the first words')
   await other.press('account-flow-submit')

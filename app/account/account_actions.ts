@@ -1,5 +1,5 @@
-import { describeErrorForUser } from '../shell/error_messages.ts'
 import { AppLogger } from '../telemetry/app_logger.ts'
+import { describeAccountError } from './account_errors.ts'
 import { accountSession, sessionKeyOf } from './account_session.ts'
 
 /** Runs what a person has asked for. False when it has failed; `errorMessage` of the account's state then says why. */
@@ -12,7 +12,7 @@ export async function runAccountAction(action: () => Promise<void>): Promise<boo
   } catch (error) {
     AppLogger.log('debug', 'account_action_failed', { scope: 'BrowserAccountController', error })
     if (sessionKeyOf(accountSession.state) === key)
-      accountSession.setErrorMessage(describeErrorForUser(error))
+      accountSession.setErrorMessage(describeAccountError(error))
     return false
   }
 }

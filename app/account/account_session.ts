@@ -1,11 +1,11 @@
 import { atom } from 'jotai'
-import type {
-  AccountAuth,
+import {
+  type AccountAuth,
   AccountFlowInput,
-  AccountFlowSnapshot,
-  AccountFlowType,
-  ClientAccountState,
-  ExternalIdentity,
+  type AccountFlowSnapshot,
+  type AccountFlowType,
+  type ClientAccountState,
+  type ExternalIdentity,
 } from '../../protocol/account.ts'
 import { StateError } from '../platform/misuse.ts'
 import { store } from '../platform/store.ts'
@@ -40,6 +40,8 @@ export class AccountSessionController {
   readonly #replaced = new Set<() => void>()
   #lastTransition: Promise<unknown> = Promise.resolve()
   #waiting = 0
+  /** Grows whenever the person gives up what is under way. */
+  #givenUp = 0
 
   constructor(calls: AccountCalls = accountCalls) {
     this.#calls = calls
@@ -98,6 +100,20 @@ export class AccountSessionController {
     })
   }
 
+  /** At once, whatever its server is still being asked. */
+  async giveFlowUp(): Promise<void> {
+    const flow = this.state.pendingFlow
+    if (!flow) return
+    this.#givenUp++
+    try {
+      await this.#calls.submit(flow, AccountFlowInput.of.cancel())
+    } catch (error) {
+      // The core knows it no more.
+      logWarning('account_flow_cancel_failed', { scope: 'AccountSessionController', error })
+    }
+    this.applyFlowResult({ ...flow, phase: 'cancelled' })
+  }
+
   resumeFlow(): Promise<void> {
     return this.runAuthTransition(async () => {
       const flow = this.state.pendingFlow
@@ -150,17 +166,16 @@ export class AccountSessionController {
 
   async logout(): Promise<void> {
     if (!this.state.session && !this.state.pendingFlow) return
-    await this.runAuthTransition(async () => {
-      await this.#calls.logout()
-      this.signOutLocally()
-    })
+    this.#givenUp++
+    // It waits for nothing: a server that doesn't answer must not keep anybody signed in.
+    await this.#calls.logout()
+    this.signOutLocally()
   }
 
   async loadExternalIdentities(): Promise<void> {
     if (!this.state.session) return
-    await this.runAuthTransition(() =>
-      this.#ask(this.#calls.identities, (found) => this.#change({ externalIdentities: found })),
-    )
+    // Nothing changes by it, so nothing has to wait for it.
+    await this.#ask(this.#calls.identities, (found) => this.#change({ externalIdentities: found }))
   }
 
   async removeExternalIdentity(id: bigint): Promise<void> {
@@ -180,12 +195,18 @@ export class AccountSessionController {
     store.set(state, { ...this.state, errorMessage })
   }
 
-  /** An answer that comes when somebody else is signed in is dropped. */
+  /** An answer that comes when somebody else is signed in is dropped, and so is what has been given up. */
   async #ask<T>(question: () => Promise<T>, take: (answer: T) => void): Promise<void> {
     const key = sessionKeyOf(this.state)
     const { generation } = this.state
-    const answer = await question()
-    if (sessionKeyOf(this.state) === key && this.state.generation === generation) take(answer)
+    const givenUp = this.#givenUp
+    try {
+      const answer = await question()
+      const isWanted = givenUp === this.#givenUp && generation === this.state.generation
+      if (isWanted && sessionKeyOf(this.state) === key) take(answer)
+    } catch (error) {
+      if (givenUp === this.#givenUp) throw error
+    }
   }
 
   #apply(found: ClientAccountState): void {

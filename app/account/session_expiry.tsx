@@ -3,9 +3,11 @@ import { authErrorOf } from '../core_bridge/runtime/core_errors.ts'
 import { setSessionExpiryHandler } from '../core_bridge/runtime/repository_support.ts'
 import { showGlassAlert } from '../design/overlays/glass_alert.tsx'
 import { currentTranslations } from '../l10n/l10n.ts'
+import { store } from '../platform/store.ts'
 import { logError } from '../telemetry/app_logger.ts'
 import { accountSession, sessionKeyOf } from './account_session.ts'
 import { IconTitle } from './pieces/IconTitle.tsx'
+import { typedEmail } from './sign_in/typed_email.ts'
 
 interface Answers {
   /** Whether the person wants to sign in again now. */
@@ -24,6 +26,8 @@ export function handleSessionExpiry({ ask, openSignIn }: Answers): void {
   async function offerSignIn(key: unknown): Promise<void> {
     try {
       if (accountSession.state.session && (!(await ask()) || keyNow() !== key)) return
+      const { session } = accountSession.state
+      if (session) store.set(typedEmail, session.profile.email)
       accountSession.signOutLocally()
       await openSignIn()
     } catch (error) {

@@ -78,7 +78,7 @@ export function AccountPage({ onClose }: { readonly onClose: () => void }) {
             background="light-dark(#fdecea, #4a2723)"
             contentColour="light-dark(#b3261e, #ffb4a9)"
             data-testid="browser-account-logout-button"
-            onPressed={account.transitionRunning ? undefined : () => void signOut()}
+            onPressed={() => void signOut()}
           />
         )
       }

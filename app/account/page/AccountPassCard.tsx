@@ -13,7 +13,7 @@ const gradient = 'linear-gradient(135deg, light-dark(#fff4df, #40362b), light-da
 /** Who the person is here. For a guest it leads to the sign-in. */
 export function AccountPassCard({ onOpenSecurity }: { readonly onOpenSecurity: () => void }) {
   const texts = useTexts().browser.account.dashboard
-  const { session, transitionRunning } = useAtomValue(accountProvider)
+  const { session } = useAtomValue(accountProvider)
   return (
     <AccountGlassCard cornerRadius={28} padding={22} gradient={gradient}>
       <BrandRow />
@@ -38,7 +38,7 @@ export function AccountPassCard({ onOpenSecurity }: { readonly onOpenSecurity: (
           background="light-dark(#24201d, #f3ede4)"
           contentColour="light-dark(#fff, #1b1918)"
           data-testid={session ? 'browser-account-security-button' : 'browser-account-login-button'}
-          onPressed={transitionRunning ? undefined : onOpenSecurity}
+          onPressed={onOpenSecurity}
         >
           <span>{session ? texts.account : texts.login}</span>
           <ArrowUpRight aria-hidden size={16} />

@@ -4,7 +4,6 @@ import { useEffect, useState } from 'react'
 import type { AccountSecurityFlowType } from '../../../protocol/account.ts'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { pair } from '../../l10n/l10n.ts'
-import { accountProvider } from '../account_session.ts'
 import { AccountGlassCard } from '../pieces/AccountGlassCard.tsx'
 import { AccountBarButton, AccountPageFrame } from '../pieces/AccountPageFrame.tsx'
 import { BrandRow } from '../pieces/BrandRow.tsx'
@@ -23,7 +22,6 @@ interface AccountAuthPageProps {
 /** Where people sign in, register and change their account, each in a flow that goes on where it was left. */
 export function AccountAuthPage({ action, onClose }: AccountAuthPageProps) {
   const server = useAtomValue(accountServerProvider)
-  const { transitionRunning } = useAtomValue(accountProvider)
   const [isChoosing, setIsChoosing] = useState(false)
   useEffect(() => void loadAccountServer().catch(() => {}), [])
   return (
@@ -34,7 +32,7 @@ export function AccountAuthPage({ action, onClose }: AccountAuthPageProps) {
           icon={ChevronLeft}
           tooltip={pair('后退', 'Back')}
           data-testid="account-auth-back"
-          onPressed={transitionRunning ? undefined : onClose}
+          onPressed={onClose}
         />
       }
     >

@@ -2,7 +2,7 @@ import type { FormEvent } from 'react'
 import type { AccountSecurityFlowType, AccountService } from '../../../protocol/account.ts'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
-import { isAccountAction } from '../account_calls.ts'
+import { isAccountAction, isSecurityType } from '../account_calls.ts'
 import { ExternalSignInSection } from '../external/ExternalSignInSection.tsx'
 import styles from './AuthFlow.module.css'
 import { AuthHead } from './AuthHead.tsx'
@@ -81,7 +81,10 @@ export function AuthFlow({ action, server, onClose, onChangeServer }: AuthFlowPr
         />
       )}
       {isAtEmail && !isAction && type !== 'accountUpgrade' && <OtherEntries form={form} />}
-      {!flow && !isAction && <ServerLine address={server.address ?? ''} onChange={onChangeServer} />}
+      {/* Also in the middle: the server may be gone for good. */}
+      {!isSecurityType(type) && phase !== 'completed' && (
+        <ServerLine address={server.address ?? ''} onChange={onChangeServer} />
+      )}
     </form>
   )
 }
@@ -144,7 +147,7 @@ function WaysOut({ form, onClose }: { readonly form: AuthForm; readonly onClose:
         isQuiet
         label={texts.accountFlow.cancel}
         data-testid="account-flow-cancel"
-        onPressed={isBusy ? undefined : () => void form.cancel()}
+        onPressed={() => void form.cancel()}
       />
     </div>
   )

@@ -7,8 +7,10 @@ import {
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
 
 /** What is wrong with it, before anything is sent. */
-export function emailProblem(email: string): string | undefined {
-  return isEmailAddress(email) ? undefined : currentTranslations().accountFlow.invalidEmail
+export function emailProblem(email: string, present?: string): string | undefined {
+  if (!isEmailAddress(email)) return currentTranslations().accountFlow.invalidEmail
+  if (email.toLowerCase() !== present) return undefined
+  return pair('这已经是你当前的邮箱，请输入新的邮箱。', 'This is your present address. Enter a new one.')
 }
 
 export function codeProblem(code: string): string | undefined {

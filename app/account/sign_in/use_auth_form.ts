@@ -1,19 +1,19 @@
-import { useAtomValue } from 'jotai'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useAtom, useAtomValue } from 'jotai'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import {
   type AccountEntryFlowType,
   AccountFlowInput,
   type AccountFlowType,
   type AccountSecurityFlowType,
 } from '../../../protocol/account.ts'
-import { coreErrorOf } from '../../core_bridge/runtime/core_errors.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
-import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { isAccountAction, isSecurityType } from '../account_calls.ts'
+import { describeAccountError, isNetworkFailure } from '../account_errors.ts'
 import { accountProvider, accountSession } from '../account_session.ts'
 import type { ExternalAuthError } from '../external/external_auth.ts'
 import { describeExternalAuthFailure } from '../external/external_texts.ts'
 import { confirmDeletion } from './confirm_deletion.ts'
+import { typedEmail } from './typed_email.ts'
 import { codeProblem, emailProblem, newPasswordProblem } from './typed_values.ts'
 
 const input = AccountFlowInput.of
@@ -30,7 +30,8 @@ export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose
   const [entry, setEntry] = useState<AccountEntryFlowType>(() =>
     flow?.type === 'register' || flow?.type === 'passwordLogin' ? flow.type : 'emailLogin',
   )
-  const [email, setEmail] = useState(flow?.codeStepText ?? '')
+  const [typed, setEmail] = useAtom(typedEmail)
+  const email = typed ?? flow?.codeStepText ?? ''
   const [fields, setFields] = useState(emptyFields)
   const [hasAgreed, setHasAgreed] = useState(false)
   const [problem, setProblem] = useState<string>()
@@ -38,35 +39,39 @@ export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose
   const [isFollowing, setIsFollowing] = useState(false)
   /** Another provider is asking the person. */
   const [isElsewhere, setIsElsewhere] = useState(false)
+  const lastStep = useRef(0)
   const isBusy = (transitionRunning && !isFollowing) || isElsewhere
 
   const type: AccountFlowType = flow?.type ?? action ?? entry
   const phase = flow?.phase
   const isAtEmail = phase === undefined || phase === 'email' || phase === 'newEmail'
   const isEmailLocked = phase === 'email' && (flow?.emailFixed || isSecurityType(type))
-  const typedEmail = (isEmailLocked ? (flow?.codeStepText ?? '') : email).trim()
+  const givenEmail = (isEmailLocked ? (flow?.codeStepText ?? '') : email).trim()
   const mayGoOn = !isBusy && (hasAgreed || isAccountAction(type))
 
   /** Answers whether the flow goes on, or has ended as it was to. */
-  const run = async (step: () => Promise<void>, isEnd = false): Promise<boolean> => {
+  const run = async (step: () => Promise<void>): Promise<boolean> => {
     const before = accountSession.state
+    const number = ++lastStep.current
     setProblem(undefined)
     try {
       await step()
     } catch (error) {
+      if (number !== lastStep.current) return false
       const isPassword = phase === 'newPassword'
-      setProblem(describeErrorForUser(error, isPassword ? { authFlow: type } : {}))
+      setProblem(describeAccountError(error, isPassword ? { authFlow: type } : {}))
       // Once more with the same words it is the same request, and nothing happens twice.
       if (!isNetworkFailure(error)) setFields(emptyFields)
       return false
     }
+    // It has been given up meanwhile.
+    if (number !== lastStep.current) return false
     const { pendingFlow, generation } = accountSession.state
-    const hasExpired = !isEnd && before.pendingFlow && !pendingFlow && generation === before.generation
+    const hasExpired = before.pendingFlow && !pendingFlow && generation === before.generation
     if (hasExpired) setProblem(currentTranslations().accountFlow.expired)
     return !hasExpired
   }
-  const send = (given: AccountFlowInput) =>
-    run(() => accountSession.submitFlowInput(given), given.tag === 'cancel')
+  const send = (given: AccountFlowInput) => run(() => accountSession.submitFlowInput(given))
   const begin = (chosen: AccountEntryFlowType | AccountSecurityFlowType) =>
     run(() => accountSession.startFlow(chosen))
 
@@ -75,18 +80,24 @@ export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose
       setProblem(found)
       return
     }
+    const present = session?.profile.email
     if (!(await send(given))) return
     setFields(emptyFields)
-    if (accountSession.state.pendingFlow?.phase === 'newEmail') setEmail('')
+    const next = accountSession.state.pendingFlow
+    if (next?.phase === 'newEmail') setEmail('')
+    // The next thing to do is to sign in anew.
+    if (next?.phase === 'completed' && type === 'changePassword') setEmail(present)
   }
 
   const submit = async (): Promise<void> => {
+    if (!isBusy && !mayGoOn) setProblem(currentTranslations().browser.auth.external.agreementRequired)
     if (!mayGoOn) return
     const { code, password, repeated } = fields
     if (isAtEmail) {
-      const found = emailProblem(typedEmail)
+      const present = phase === 'newEmail' ? session?.profile.email : undefined
+      const found = emailProblem(givenEmail, present)
       if (found !== undefined) setProblem(found)
-      else if (flow || (await begin(entry))) await send(input.submitEmail({ email: typedEmail }))
+      else if (flow || (await begin(entry))) await send(input.submitEmail({ email: givenEmail }))
     } else if (phase === 'code') await sendTyped(input.submitCode({ code }), codeProblem(code))
     else if (phase === 'newPassword') {
       const found = type === 'passwordLogin' ? undefined : newPasswordProblem(password, repeated)
@@ -94,14 +105,19 @@ export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose
     } else if (phase === 'confirmDeletion' && (await confirmDeletion())) await send(input.confirmDeletion())
   }
 
+  const giveUp = async () => {
+    lastStep.current++
+    setProblem(undefined)
+    await accountSession.giveFlowUp()
+  }
   const cancel = async () => {
     const isAction = isAccountAction(type)
-    if ((await send(input.cancel())) && isAction) onClose()
+    await giveUp()
+    if (isAction) onClose()
   }
   /** Whoever has begun otherwise gives that up first. */
   const enterBy = async (chosen: AccountEntryFlowType) => {
-    if (flow && !(await send(input.cancel()))) return
-    setProblem(undefined)
+    await giveUp()
     setFields(emptyFields)
     setEntry(chosen)
   }
@@ -111,7 +127,7 @@ export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose
     try {
       await accountSession.resumeFlow()
     } catch (error) {
-      if (!isNetworkFailure(error)) setProblem(describeErrorForUser(error))
+      if (!isNetworkFailure(error)) setProblem(describeAccountError(error))
     }
     setIsFollowing(false)
   })
@@ -127,18 +143,23 @@ export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose
   const end = useEffectEvent(onClose)
   const isSignedIn = session !== undefined && flow === undefined && action === undefined
   useEffect(() => {
-    if (isSignedIn) end()
-  }, [isSignedIn])
+    if (!isSignedIn) return
+    setEmail(undefined)
+    end()
+  }, [isSignedIn, setEmail])
 
   return {
     ...{ type, phase, flow, entry, isBusy, isAtEmail, isEmailLocked, mayGoOn, hasAgreed, problem, fields },
-    email: isEmailLocked ? typedEmail : email,
+    email: isEmailLocked ? givenEmail : email,
     setEmail,
     setIsElsewhere,
     showExternalFailure: (error: ExternalAuthError) => setProblem(describeExternalAuthFailure(error)),
-    toggleAgreement: () => setHasAgreed(!hasAgreed),
+    toggleAgreement() {
+      setHasAgreed(!hasAgreed)
+      setProblem(undefined)
+    },
     change: (changed: Partial<typeof emptyFields>) => setFields({ ...fields, ...changed }),
-    canSubmit: mayGoOn && !(isAtEmail && typedEmail === ''),
+    canSubmit: mayGoOn && !(isAtEmail && givenEmail === ''),
     submit,
     cancel,
     enterBy,
@@ -152,8 +173,4 @@ export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose
     },
     checkProgress: () => void run(() => accountSession.resumeFlow()),
   }
-}
-
-function isNetworkFailure(error: unknown): boolean {
-  return coreErrorOf(error)?.kind.tag === 'network'
 }

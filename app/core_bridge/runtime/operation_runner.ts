@@ -30,7 +30,7 @@ export async function runGuarded<T>(core: Core, operation: string, body: () => P
       // The message of a panic only names its fault: the details must be here before it is logged.
       if (error instanceof PanicError) await collected
     }
-    if (!isSignInFailure(error)) {
+    if (!isRefusal(error)) {
       logError(`basalt_bridge_operation_failed operation=${operation}`, error, bridgeLogScope, {
         source: 'basalt',
         context: { ...core.faults.fieldsOf(error, operation), bridge_operation: operation },
@@ -40,8 +40,9 @@ export async function runGuarded<T>(core: Core, operation: string, body: () => P
   }
 }
 
-/** The session has ended or was refused: the account's business, not a fault. */
-function isSignInFailure(error: unknown): boolean {
-  const tag = authErrorOf(error)?.tag
-  return tag === 'unauthorized' || tag === 'sessionExpired'
+/** A session that has ended, a wrong code, an address that is taken: an answer to the person, not a fault. */
+function isRefusal(error: unknown): boolean {
+  const refusal = authErrorOf(error)
+  if (refusal?.tag === 'server') return refusal.status >= 400 && refusal.status < 500
+  return refusal?.tag === 'unauthorized' || refusal?.tag === 'sessionExpired'
 }

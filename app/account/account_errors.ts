@@ -1,0 +1,16 @@
+import { coreErrorOf } from '../core_bridge/runtime/core_errors.ts'
+import { pair } from '../l10n/l10n.ts'
+import { describeErrorForUser } from '../shell/error_messages.ts'
+
+export function isNetworkFailure(error: unknown): boolean {
+  return coreErrorOf(error)?.kind.tag === 'network'
+}
+
+/** For the person. It is the server of a friend more often than the internet that is gone. */
+export function describeAccountError(...[error, options]: Parameters<typeof describeErrorForUser>): string {
+  if (!isNetworkFailure(error)) return describeErrorForUser(error, options)
+  return pair(
+    '账号服务器没有响应。请确认服务器正在运行，并且这台电脑可以连接到它。',
+    'The account server does not answer. Check that it runs and that this computer can reach it.',
+  )
+}
