@@ -8,6 +8,7 @@ type Sizes = Readonly<Record<string, Readonly<Record<string, unknown>>>>
 interface EnginePreferences {
   readonly profile?: { readonly cookie_controls_mode?: number }
   readonly extensions?: { readonly commands?: Readonly<Record<string, object>> }
+  readonly translate?: object
   readonly partition?: { readonly per_host_zoom_levels?: Sizes }
 }
 
@@ -18,13 +19,15 @@ export function prepareEnginePreferences(engineFolder: string, windowHost: strin
   const file = join(engineFolder, 'Default', 'Preferences')
   const before = read(file)
   if (!before) return
-  const { profile, extensions, partition } = before
+  const { profile, extensions, translate, partition } = before
   const after: EnginePreferences = {
     ...before,
     // Some builds of Chromium block third-party cookies by themselves, and then nobody can let them through any more.
     // Our own setting decides instead, for each page view.
     profile: { ...profile, cookie_controls_mode: blockNothing },
     extensions: { ...extensions, commands: { ...extensions?.commands, ...extensionKeyPreferences } },
+    // It would take our window for a page and offer to translate that.
+    translate: { ...translate, enabled: false },
     ...(partition?.per_host_zoom_levels && {
       partition: {
         ...partition,
