@@ -15,18 +15,19 @@ interface Wanted {
 
 /**
  * Some keys and menus of the engine, those of its developer tools and of text fields among them, open a window of its
- * own with tabs that we know nothing of. What it was to show is shown by us, and it closes.
+ * own with tabs that we know nothing of, and so does a file that is dropped on our bars. What it was to show is shown by
+ * us, and it closes.
  */
 export function replaceEngineWindows(engine: Browser, wanted: Wanted): void {
   engine.on('targetcreated', (target) => {
     const url = target.url()
-    if (target.type() !== 'page' || !/^(https?|chrome|view-source):/.test(url)) return
+    if (target.type() !== 'page' || !/^(https?|file|chrome|view-source):/.test(url)) return
     target
       .asPage()
       .then((page) => page.close())
       .catch(() => {})
     const command = ownScreens[url]
     if (command) wanted.run(command)
-    else if (url.startsWith('http')) wanted.open(url)
+    else if (/^(http|file)/.test(url)) wanted.open(url)
   })
 }

@@ -54,6 +54,7 @@ const keys = {
     showBookmarks: ['PC+Shift+O', 'Mac+Alt+B'],
     clearBrowsingData: ['PC+Shift+Delete', 'Mac+Shift+Backspace'],
     showHelp: ['F1'],
+    showTasks: ['Shift+Escape'],
   },
 } as const
 

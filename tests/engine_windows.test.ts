@@ -10,6 +10,7 @@ test('what the engine opens in a window of its own comes up in ours, and that wi
   const wanted = [
     [site.url('/'), 'searched for'],
     ['chrome://history/', 'Search history'],
+    ['file:///tmp/nothing.txt', 'file:///tmp/nothing.txt'],
   ] as const
   for (const [url, shown] of wanted) {
     const { targetId } = await engine.send('Target.createTarget', { url })

@@ -311,3 +311,33 @@ test('the spotlight opens what is typed there', async (t) => {
   await chromium.waitForTarget((target) => target.url() === site.url('/'))
   await window.waitForSelector('[data-testid="browser-spotlight-address-field"]', { hidden: true })
 })
+
+test('a link dropped on the address opens in its tab, and one dropped on the tabs in a new one', async (t) => {
+  const site = await startTestSite(t, {
+    '/a': '<title>First</title>',
+    '/b': '<title>Second</title>',
+    '/c': '<title>Third</title>',
+    '/d': '<title>Fourth</title>',
+  })
+  const { window } = await openTestBrowser(t, { urls: [site.url('/a'), site.url('/b')] })
+  const tabCount = async () => (await window.$$('[data-testid^="tab-"]')).length
+  const front = (title: string) => window.waitForSelector(`[data-active="true"] ::-p-text(${title})`)
+  await front('Second')
+  const session = await window.createCDPSession()
+  const drop = async (key: string, url: string) => {
+    const { x, y, width, height } = (await (await element(window, key))?.boundingBox()) ?? assert.fail()
+    const items = [{ mimeType: 'text/uri-list', data: url }]
+    const place = { x: x + width / 2, y: y + height / 2, data: { items, dragOperationsMask: 1 } }
+    for (const type of ['dragEnter', 'drop'] as const)
+      await session.send('Input.dispatchDragEvent', { type, ...place })
+  }
+  const before = await tabCount()
+  await drop('browser-desktop-address-field', site.url('/c'))
+  await front('Third')
+  assert.equal(await tabCount(), before)
+  await drop('browser-desktop-tab-strip', site.url('/d'))
+  await front('Fourth')
+  assert.equal(await tabCount(), before + 1)
+  // The new tab has its address: nobody is asked for one.
+  assert.equal(await window.evaluate(() => document.activeElement?.tagName), 'CONTROLLEDFRAME')
+})

@@ -7,10 +7,11 @@ import { pageAreaProvider } from '../chrome/page_area.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { activeTabProvider } from '../workspace/workspace.ts'
 import { AddressFieldText } from './AddressFieldText.tsx'
-import { addressEditor, shownAddressProvider } from './address_bar.ts'
+import { addressEditor, shownAddressProvider, submitInFront } from './address_bar.ts'
 import { browserOmniboxProvider, hasNoActiveQuery } from './address_bar_edit_session.ts'
 import { BeforeTyping, offersBeforeTypingProvider } from './BeforeTyping.tsx'
 import styles from './DesktopAddressField.module.css'
+import { takesDroppedAddress } from './dropped_address.ts'
 import { OmniboxSuggestionList } from './OmniboxSuggestionList.tsx'
 import { PageLoadProgressBar } from './PageLoadProgressBar.tsx'
 
@@ -34,7 +35,12 @@ export function DesktopAddressField({ leading }: { readonly leading?: ReactNode 
       openWidth={openWidth(width)}
       maxHeight="min(560px, 80vh)"
       header={
-        <div className={styles.row} data-editing={isEditing} data-empty={address === ''}>
+        <div
+          {...takesDroppedAddress(submitInFront)}
+          className={styles.row}
+          data-editing={isEditing}
+          data-empty={address === ''}
+        >
           <span className={styles.leading}>
             {isEditing || address === '' ? <Search size={16} aria-hidden /> : leading}
           </span>

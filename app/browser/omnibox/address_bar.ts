@@ -12,6 +12,7 @@ import { findTab } from '../tabs/open_tabs.ts'
 import { addTabPageService } from '../tabs/page_services.ts'
 import { addressText } from '../tabs/tab_state.ts'
 import {
+  activateTab,
   activeTabIdProvider,
   activeTabProvider,
   activeWindowProvider,
@@ -71,6 +72,7 @@ async function submit(text: string, shown: BrowserTabRuntime | undefined): Promi
     const tab = shown ?? (await openEmptyTab())
     if (!tab) return
     await submitAddress(tab, text)
+    if (!shown) await activateTab(tab.id)
     // Whoever opens a page goes on there with the keyboard.
     if (!addressEditor.isEditing) tab.page?.focus()
   } catch (error) {
@@ -78,8 +80,9 @@ async function submit(text: string, shown: BrowserTabRuntime | undefined): Promi
   }
 }
 
+/** Not in front yet: whoever comes to an empty tab begins to type, but this one gets its address. */
 async function openEmptyTab() {
   const window = store.get(activeWindowProvider)
-  const opened = window && (await openTab({ windowId: window.id, focus: true }))
+  const opened = window && (await openTab({ windowId: window.id, focus: false }))
   return opened?.outcome === 'success' ? findTab(opened.value) : undefined
 }

@@ -10,6 +10,7 @@ export { addressBarDisplayText, lastLetters, tabAddressBarText } from './address
 export { BottomAddressBar } from './BottomAddressBar.tsx'
 export { copyAddress, pasteAndGo } from './clipboard_actions.ts'
 export { DesktopAddressField } from './DesktopAddressField.tsx'
+export { takesDroppedAddress } from './dropped_address.ts'
 export { OmniboxSheet } from './OmniboxSheet.tsx'
 export { openAddress, submitAddress } from './open_address.ts'
 

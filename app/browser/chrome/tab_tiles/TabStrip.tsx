@@ -2,6 +2,7 @@ import { type CSSProperties, useDeferredValue, useRef, useState } from 'react'
 import { firstRows, updateRows } from '../../../design/motion/components/list_rows.ts'
 import { reducesMotion } from '../../../design/motion/reduced_motion.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
+import { submitInNewTab, takesDroppedAddress } from '../../omnibox/omnibox.ts'
 import type { WorkspaceWindow } from '../../workspace/workspace.ts'
 import styles from './TabStrip.module.css'
 import { TabTile } from './TabTile.tsx'
@@ -36,6 +37,7 @@ export function TabStrip({ window }: { readonly window: WorkspaceWindow }) {
   return (
     <nav
       {...pointer}
+      {...takesDroppedAddress(submitInNewTab)}
       ref={strip}
       className={styles.strip}
       style={{ '--tabs': tabIds.length, '--scale': scale, '--free-room': `${freeRoom}px` } as CSSProperties}
