@@ -1,3 +1,4 @@
+import { SignInReport } from './sign_in_report.ts'
 import { channelMethods, enumeration, int64, type ValueOf } from './wire/wire.ts'
 
 const method = channelMethods('net.vexlan.browser/telemetry')
@@ -12,6 +13,8 @@ export const telemetry = {
   /** The person has agreed, and the start is over. */
   begin: method('begin'),
   follow: method('follow', { takes: AppLifecycle }),
+  /** Goes where faults go, under the same rules. */
+  tellOfSignIn: method('tellOfSignIn', { takes: SignInReport }),
   /** Deletes what waits to be sent. */
   clear: method('clear'),
   /** Of all our processes, in bytes. */

@@ -4,8 +4,10 @@ import { mainMenu } from '../browser/chrome/menus/main_menu.ts'
 import { startPageHeaderButtons } from '../browser/start_page/start_page_door.ts'
 import { currentTranslations } from '../l10n/l10n.ts'
 import { onClearLocalData } from '../platform/local_data.ts'
+import { store } from '../platform/store.ts'
 import { deferredServices } from '../shell/deferred_services.ts'
-import { accountSession } from './account_session.ts'
+import { accountProvider, accountSession } from './account_session.ts'
+import { authFlowDiagnostics } from './diagnostics/auth_flow_diagnostics.ts'
 import { AccountButton } from './page/AccountButton.tsx'
 import { openAccount } from './page/open_account.tsx'
 import { askToSignInAgain, handleSessionExpiry } from './session_expiry.tsx'
@@ -19,6 +21,9 @@ deferredServices.add('account_and_sync_restore', () => accountSession.restore())
 onClearLocalData(async () => accountSession.signOutLocally())
 handleSessionExpiry({ ask: askToSignInAgain, openSignIn: () => openAccountAuthPage() })
 followAccountUpgrades()
+store.sub(accountProvider, () => {
+  authFlowDiagnostics.bindAccount(accountSession.state.session?.profile.accountId)
+})
 
 startPageHeaderButtons.add('account', AccountButton)
 mainMenu.add('account', () => ({

@@ -23,6 +23,7 @@ import { type AnyOperation, Handle } from '../../protocol/wire/wire.ts'
 import { callCore } from '../core_bridge/runtime/core_link.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { requireNonBlank, StateError } from '../platform/misuse.ts'
+import { authFlowDiagnostics } from './diagnostics/auth_flow_diagnostics.ts'
 
 interface ExternalCredential {
   readonly provider: 'wechat' | 'huawei'
@@ -71,7 +72,7 @@ export const accountCalls = {
   authenticateExternal({ provider, code }: ExternalCredential, intent: 'login' | 'associate') {
     const given = { code: requireNonBlank(code, 'authorizationCode') }
     const associate = intent === 'associate'
-    return run(authenticateWechat, async () =>
+    const authenticate = async () =>
       provider === 'wechat'
         ? callCore(authenticateWechat, {
             ...{ session, associate },
@@ -84,7 +85,11 @@ export const accountCalls = {
             code: await run(createHuaweiAuthorizationCode, () =>
               callCore(createHuaweiAuthorizationCode, given),
             ),
-          }),
+          })
+    return authFlowDiagnostics.followRequest(
+      associate ? 'external_associate' : 'external_login',
+      () => run(authenticateWechat, authenticate),
+      ({ tag }) => (tag === 'pending' ? 'association_required' : 'succeeded'),
     )
   },
 

@@ -16,7 +16,7 @@ export interface Frame {
 export interface FaultEvent {
   readonly event_id: string
   readonly timestamp: string
-  readonly level: 'error' | 'fatal'
+  readonly level: 'warning' | 'error' | 'fatal'
   readonly message: { readonly formatted: string }
   readonly release: string
   readonly environment: string
@@ -25,6 +25,7 @@ export interface FaultEvent {
   readonly tags: Readonly<Record<string, string>>
   readonly contexts: Readonly<Record<string, Facts>>
   readonly exception: { readonly values: readonly FaultException[] }
+  readonly breadcrumbs?: { readonly values: readonly Facts[] }
 }
 
 interface FaultException {
@@ -64,7 +65,7 @@ export function faultEvent(
     timestamp: new Date(record.timestampMs).toISOString(),
     level: record.level === 'fatal' ? 'fatal' : 'error',
     message: { formatted: code },
-    release: buildNumber ? `${appVersion}+${buildNumber}` : appVersion,
+    release: releaseName(appVersion, buildNumber),
     environment,
     platform: 'javascript',
     fingerprint: ['{{ default }}', code, stage],
@@ -95,6 +96,10 @@ export function faultEvent(
       ],
     },
   }
+}
+
+export function releaseName(appVersion: string, buildNumber: string): string {
+  return buildNumber ? `${appVersion}+${buildNumber}` : appVersion
 }
 
 export function isEventId(value: unknown): value is string {

@@ -3,13 +3,16 @@ import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ActivityReport } from '../../protocol/activity.ts'
 import { isErrorLevel, type LogRecord } from '../../protocol/log/log_record.ts'
+import type { SignInReport } from '../../protocol/sign_in_report.ts'
 import type { AppRelease } from '../release.ts'
 import { activityReceiver } from './activity_receiver.ts'
 import { circumstances } from './circumstances.ts'
 import { type FaultEvent, faultEvent } from './fault_event.ts'
 import { faultReceiver } from './fault_receiver.ts'
+import { readInstallId } from './install_identity.ts'
 import { post } from './post.ts'
 import { environment, type Receivers } from './receivers.ts'
+import { signInEvent } from './sign_in_event.ts'
 import { SourcePlaces } from './source_places.ts'
 import { type UsageEvent, type UsageEventName, UsageEvents, usageReceiver } from './usage_receiver.ts'
 import { type Surroundings, WaitingReports } from './waiting_reports.ts'
@@ -17,6 +20,7 @@ import { type Surroundings, WaitingReports } from './waiting_reports.ts'
 interface ReportOptions {
   /** Where the queues lie, each in a folder of its receiver. */
   readonly folder: string
+  readonly installIdFile: string
   readonly windowFolder: string
   readonly receivers: Receivers
   readonly release: AppRelease
@@ -32,13 +36,15 @@ export class Reports {
   readonly #places: SourcePlaces
   readonly #usageEvents: UsageEvents
   readonly #folder: string
+  readonly #installIdFile: string
   readonly #folders: string[] = []
   readonly #faults: WaitingReports<FaultEvent> | undefined
   readonly #usage: WaitingReports<UsageEvent> | undefined
   readonly #activity: WaitingReports<ActivityReport> | undefined
+  #installId: Promise<string | undefined> | undefined
   readonly #lastTimes = new Map<string, number>()
 
-  constructor({ folder, windowFolder, receivers, release, log }: ReportOptions) {
+  constructor({ folder, installIdFile, windowFolder, receivers, release, log }: ReportOptions) {
     const around = { post, log }
     const { faults, analytics, activity } = receivers
     const fileFor = (receiver: string, name: string) => {
@@ -48,6 +54,7 @@ export class Reports {
       return join(folder, digest, name)
     }
     this.#folder = folder
+    this.#installIdFile = installIdFile
     this.#release = release
     this.#places = new SourcePlaces(windowFolder)
     this.#usageEvents = new UsageEvents(release, environment)
@@ -85,6 +92,15 @@ export class Reports {
     const event = faultEvent(record, this.#release, environment)
     if (this.#isRepeated(record, event)) return
     const contexts = { ...(await circumstances(this.#release, record.environment)), ...event.contexts }
+    await this.#faults.add({ ...event, contexts })
+  }
+
+  async noteSignIn(report: SignInReport): Promise<void> {
+    if (!this.#faults) return
+    this.#installId ??= readInstallId(this.#installIdFile)
+    const about = { environment, installId: await this.#installId }
+    const event = signInEvent(report, this.#release, about)
+    const contexts = { ...(await circumstances(this.#release)), ...event.contexts }
     await this.#faults.add({ ...event, contexts })
   }
 

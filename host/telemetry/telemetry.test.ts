@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
+import type { SignInReport } from '../../protocol/sign_in_report.ts'
+import type { Channels } from '../channels.ts'
 import type { Services } from '../services.ts'
 import { SupportFiles } from '../support_files.ts'
 import { Telemetry } from './telemetry.ts'
@@ -48,4 +50,26 @@ test('an error is on the disk when the browser has closed, and nobody else’s f
   const [folder = ''] = readdirSync(waiting)
   assert.match(folder, /^[0-9a-f]{64}$/)
   assert.deepEqual(readdirSync(join(waiting, folder)), ['faults.json'])
+})
+
+test('a sign-in that is stuck is told like a fault, with the number of the installation and nobody’s address', async (context) => {
+  const { telemetry, waiting } = start(context, { faults })
+  const served = new Map<string, (given: never) => Promise<void>>()
+  telemetry.serve({
+    serve: ({ name }: { name: string }, run: never) => served.set(name, run),
+  } as unknown as Channels)
+  const facts = { stage: 'server_auth', diagnostic_code: '3FA9-C01B', provider: 'ann@example.com' }
+  const about = { name: 'auth_attempt_stalled', code: 'no_result_observed', stage: 'server_auth' }
+  const steps = [{ name: 'auth_page_shown', elapsedMs: 5, facts }]
+  const report: SignInReport = { ...about, timestampMs: Date.now(), level: 'warning', facts, steps }
+  await served.get('tellOfSignIn')?.(report as never)
+  await telemetry.close()
+  const [folder = ''] = readdirSync(waiting).filter((name) => name !== 'gone')
+  const stored = readFileSync(join(waiting, folder, 'faults.json'), 'utf8')
+  const [{ level, tags, contexts, breadcrumbs }] = JSON.parse(stored).events
+  assert.deepEqual([level, tags.reason_code], ['warning', 'no_result_observed'])
+  assert.match(contexts.sign_in.install_id, /^[0-9a-f]{32}$/)
+  assert.equal(contexts.sign_in.diagnostic_code, '3FA9-C01B')
+  assert.equal(breadcrumbs.values[0].message, 'auth_page_shown')
+  assert.doesNotMatch(stored, /example/)
 })

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ActivityReport } from '../../protocol/activity.ts'
-import { isErrorLevel, type LogRecord } from '../../protocol/log/log_record.ts'
+import { isErrorLevel } from '../../protocol/log/log_record.ts'
 import { type AppLifecycle, type ReceiverName, telemetry } from '../../protocol/telemetry.ts'
 import type { Channels } from '../channels.ts'
 import type { AppRelease } from '../release.ts'
@@ -46,8 +46,7 @@ export class Telemetry {
     this.#receivers = receiversIn(options.services)
     this.log = new HostLog(join(options.supportFolder, 'logs'), (record) => {
       if (!this.#receivers.faults || !isErrorLevel(record.level)) return
-      const noted = this.#note(record).finally(() => this.#notes.delete(noted))
-      this.#notes.add(noted)
+      void this.#keepUntilNoted(record.timestampMs, (reports) => reports.noteFault(record))
     })
     // What can't be deleted now is tried again at the next start.
     this.#beginning = setTimeout(() => this.#begin().catch(() => {}), beginAfterMs).unref()
@@ -67,6 +66,9 @@ export class Telemetry {
     this.log.serve(channels)
     channels.serve(telemetry.begin, this.#countStart)
     channels.serve(telemetry.follow, this.#follow)
+    channels.serve(telemetry.tellOfSignIn, (report) =>
+      this.#keepUntilNoted(report.timestampMs, (reports) => reports.noteSignIn(report)),
+    )
     channels.serve(telemetry.memory, async () =>
       (await import('./process_memory.ts')).memoryWithChildren(process.pid),
     )
@@ -93,12 +95,18 @@ export class Telemetry {
     return rm(this.#folder, { recursive: true, force: true })
   }
 
-  /** Errors from before the consent are never sent. */
-  async #note(record: LogRecord): Promise<void> {
+  #keepUntilNoted(atMs: number, note: (reports: Reports) => Promise<void>): Promise<void> {
+    const noted = this.#note(atMs, note).finally(() => this.#notes.delete(noted))
+    this.#notes.add(noted)
+    return noted
+  }
+
+  /** What is from before the consent is never sent. */
+  async #note(atMs: number, note: (reports: Reports) => Promise<void>): Promise<void> {
     try {
       const agreedAtMs = await this.#agreement()
-      if (agreedAtMs === undefined || record.timestampMs < agreedAtMs) return
-      await (await this.#load()).noteFault(record)
+      if (!this.#receivers.faults || agreedAtMs === undefined || atMs < agreedAtMs) return
+      await note(await this.#load())
     } catch (error) {
       // Told as an error, it would come here again.
       this.log.log('warning', 'fault_not_noted', { scope: 'FaultReporter', error })
@@ -139,6 +147,7 @@ export class Telemetry {
       ({ Reports }) =>
         new Reports({
           folder: this.#folder,
+          installIdFile: join(this.#options.supportFolder, 'analytics-install-id'),
           windowFolder,
           receivers: this.#receivers,
           release,

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { showGlassAlert } from '../../design/overlays/glass_alert.tsx'
 import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
+import { authFlowDiagnostics } from '../diagnostics/auth_flow_diagnostics.ts'
 import styles from './ExternalSignInSection.module.css'
 import type { ExternalAuthError } from './external_auth.ts'
 import { externalAuthCatalogProvider, refreshExternalCatalogIfStale } from './external_catalog.ts'
@@ -31,9 +32,13 @@ export function ExternalSignInSection({
     void refreshExternalCatalogIfStale()
     return () => coordinator.dispose()
   }, [coordinator])
+  useEffect(() => {
+    for (const { entry } of providers) authFlowDiagnostics.buttonShown(entry.providerKey)
+  }, [providers])
   if (providers.length === 0) return undefined
 
   const signIn = async (providerKey: string) => {
+    authFlowDiagnostics.buttonTapped(providerKey)
     if (!hasAgreed) {
       await askToAgree()
       return

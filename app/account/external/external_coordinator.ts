@@ -2,6 +2,7 @@ import { type Atom, atom, type PrimitiveAtom } from 'jotai'
 import { store } from '../../platform/store.ts'
 import { AppLogger } from '../../telemetry/app_logger.ts'
 import { type AccountSessionController, accountSession } from '../account_session.ts'
+import { authFlowDiagnostics } from '../diagnostics/auth_flow_diagnostics.ts'
 import {
   type ExternalAuthAdapter,
   type ExternalAuthError,
@@ -35,6 +36,7 @@ export class ExternalAuthCoordinator {
   /** Whatever an earlier attempt still answers is dropped. */
   #attempt = 0
   #isApplying = false
+  #followed: string | undefined
 
   constructor({
     account = accountSession,
@@ -63,17 +65,25 @@ export class ExternalAuthCoordinator {
     if (this.isBusy) return
     const attempt = ++this.#attempt
     const isCurrent = () => attempt === this.#attempt
+    this.#endFollowing('cancelled')
     const adapter = externalAuthAdapters().get(providerKey)
     if (!adapter) return this.#set({ status: 'failed', providerKey, error: 'unavailable' })
     this.#active = adapter
+    this.#followed = authFlowDiagnostics.startAttempt(this.#intent(), providerKey)
     this.#set({ status: 'acquiringCredential', providerKey })
     const outcome = await this.#authenticate(adapter, () => {
-      if (isCurrent()) this.#set({ status: 'authenticating', providerKey })
+      if (!isCurrent() || this.state.status !== 'acquiringCredential') return
+      authFlowDiagnostics.markStage(this.#followed, 'serverAuth')
+      this.#set({ status: 'authenticating', providerKey })
     })
     if (!isCurrent()) return
     this.#active = undefined
     const reached = await this.#apply(outcome)
-    if (isCurrent()) this.#set({ ...reached, providerKey })
+    if (!isCurrent()) return
+    const isFailure = reached.status === 'failed'
+    if (reached.status === 'cancelled') this.#endFollowing('cancelled')
+    else this.#endFollowing(isFailure ? 'failed' : 'succeeded', reached.error)
+    this.#set({ ...reached, providerKey })
   }
 
   /** Gives the attempt up. */
@@ -81,6 +91,7 @@ export class ExternalAuthCoordinator {
     const adapter = this.#active
     this.#active = undefined
     this.#attempt++
+    this.#endFollowing('cancelled')
     if (this.isBusy || this.state.status === 'flowPending') this.#set({ ...this.state, status: 'cancelled' })
     await adapter?.cancel().catch(() => {})
   }
@@ -108,6 +119,7 @@ export class ExternalAuthCoordinator {
         await this.#account.runAuthTransition(async () => this.#account.applyPendingFlow(outcome.flow))
         return { status: 'flowPending' }
       }
+      authFlowDiagnostics.markStage(this.#followed, 'sessionApply')
       this.#account.adoptSession(outcome.session)
       return { status: 'authenticated' }
     } catch (error) {
@@ -116,6 +128,11 @@ export class ExternalAuthCoordinator {
     } finally {
       this.#isApplying = false
     }
+  }
+
+  #endFollowing(outcome: 'succeeded' | 'cancelled' | 'failed', error?: ExternalAuthError): void {
+    authFlowDiagnostics.finishAttempt(this.#followed, outcome, error)
+    this.#followed = undefined
   }
 
   #set(state: ExternalAuthState): void {

@@ -28,7 +28,8 @@ export function AccountPage({ onClose }: { readonly onClose: () => void }) {
   const isSignedIn = account.session !== undefined
   const showsSecurity = index === 1 && isSignedIn
   const showOverview = () => setIndex(0)
-  const openSecurity = () => (isSignedIn ? setIndex(1) : void openAccountAuthPage({ push }))
+  const openSecurity = () =>
+    isSignedIn ? setIndex(1) : void openAccountAuthPage({ push, entryPoint: 'account' })
   const signOut = async () => {
     if (await askAndSignOut()) showOverview()
   }

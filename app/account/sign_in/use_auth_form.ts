@@ -10,6 +10,8 @@ import { currentTranslations } from '../../l10n/l10n.ts'
 import { isAccountAction, isSecurityType } from '../account_calls.ts'
 import { describeAccountError, isNetworkFailure } from '../account_errors.ts'
 import { accountProvider, accountSession } from '../account_session.ts'
+import { authFlowDiagnostics } from '../diagnostics/auth_flow_diagnostics.ts'
+import { snakeCase } from '../diagnostics/sign_in_record.ts'
 import type { ExternalAuthError } from '../external/external_auth.ts'
 import { describeExternalAuthFailure } from '../external/external_texts.ts'
 import { confirmDeletion } from './confirm_deletion.ts'
@@ -50,12 +52,12 @@ export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose
   const mayGoOn = !isBusy && (hasAgreed || isAccountAction(type))
 
   /** Answers whether the flow goes on, or has ended as it was to. */
-  const run = async (step: () => Promise<void>): Promise<boolean> => {
+  const run = async (operation: string, step: () => Promise<void>): Promise<boolean> => {
     const before = accountSession.state
     const number = ++lastStep.current
     setProblem(undefined)
     try {
-      await step()
+      await authFlowDiagnostics.followRequest(snakeCase(`${type}_${operation}`), step)
     } catch (error) {
       if (number !== lastStep.current) return false
       const isPassword = phase === 'newPassword'
@@ -71,9 +73,9 @@ export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose
     if (hasExpired) setProblem(currentTranslations().accountFlow.expired)
     return !hasExpired
   }
-  const send = (given: AccountFlowInput) => run(() => accountSession.submitFlowInput(given))
+  const send = (given: AccountFlowInput) => run(given.tag, () => accountSession.submitFlowInput(given))
   const begin = (chosen: AccountEntryFlowType | AccountSecurityFlowType) =>
-    run(() => accountSession.startFlow(chosen))
+    run('start', () => accountSession.startFlow(chosen))
 
   const sendTyped = async (given: AccountFlowInput, found: string | undefined) => {
     if (found !== undefined) {
@@ -138,6 +140,9 @@ export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose
     return () => clearInterval(timer)
   }, [isWorking])
 
+  const isWaiting = isWorking || (transitionRunning && !isElsewhere)
+  useEffect(() => authFlowDiagnostics.waitOnPage(isWaiting), [isWaiting])
+
   const beginAction = useEffectEvent(() => void (action && begin(action)))
   useEffect(() => beginAction(), [])
   const end = useEffectEvent(onClose)
@@ -171,6 +176,6 @@ export function useAuthForm(action: AccountSecurityFlowType | undefined, onClose
       setEmail(flow?.codeStepText ?? email)
       void send(input.changeEmail())
     },
-    checkProgress: () => void run(() => accountSession.resumeFlow()),
+    checkProgress: () => void run('resume', () => accountSession.resumeFlow()),
   }
 }

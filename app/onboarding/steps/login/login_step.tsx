@@ -18,7 +18,7 @@ onboardingSteps.add('login', {
     label: () => texts().signInOrRegister,
     testId: 'onboarding-login-sign-in',
     async run() {
-      await openAccountAuthPage()
+      await openAccountAuthPage({ entryPoint: 'onboarding' })
       return isSignedIn()
     },
   },
