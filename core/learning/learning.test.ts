@@ -7,7 +7,7 @@ import { LearningError } from '../../protocol/errors.ts'
 import { ConceptCard } from '../../protocol/learning/concept_card.ts'
 import * as calls from '../../protocol/learning/notebooks.ts'
 import { OperationError } from '../../protocol/wire/wire.ts'
-import { startAiServer } from '../../tests/ai_server.ts'
+import { type ScriptedReply, startAiServer } from '../../tests/ai_server.ts'
 import { answerLearning, firstWords } from '../../tests/learning_model.ts'
 import { until } from '../ai/runner/test_chat.ts'
 import { contentOf, unitRow } from './store/paths.ts'
@@ -194,6 +194,37 @@ test('a level is made once, whoever asks, and stays', async (t) => {
     card?.tagGroups.map(({ title }) => title),
     path?.units[0]?.concepts.map(({ title }) => title),
   )
+})
+
+test('a level that the model fails at says why on the path, and the next try asks only what is missing', async (t) => {
+  const server = await startAiServer(t)
+  const notebook = await testNotebook(t)
+  await notebook.setModel(server)
+  let instead: ScriptedReply | undefined
+  const questions = answerLearning(server, ({ form }) => (form === 'writeTasks' ? instead : undefined))
+  await notebook.addText('Book', bookText(1), 'https://book.test/')
+  await notebook.makePath()
+  const { path } = await notebook.flow()
+  const unit = { ...notebook.of, runId: path?.compilationId ?? '', unitId: path?.units[0]?.id ?? '' }
+  const before = questions.length
+  const makeLevel = async () => notebook.ended(await notebook.call(calls.generateUnit, unit))
+  for (const [reply, code] of [
+    [{ toolCall: { name: 'writeTasks', input: { capstone: 'nonsense' } } }, 'modelInvalidResponse'],
+    [{ text: ['I would rather not.'] }, 'modelInvalidResponse'],
+    [{ text: ['Well'], breaksOff: true }, 'modelTransport'],
+  ] as const) {
+    instead = reply
+    const failed = await makeLevel()
+    assert.deepEqual([failed.status, failed.failure?.code], ['failed', code])
+    const [level] = (await notebook.flow()).path?.units ?? []
+    assert.deepEqual([level?.hasContent, level?.task], [false, failed])
+  }
+  instead = undefined
+  assert.equal((await makeLevel()).status, 'completed')
+  const asked = Map.groupBy(questions.slice(before), ({ form }) => form)
+  assert.deepEqual([asked.get('writeLesson')?.length, asked.get('writePractice')?.length], [1, 1])
+  const [level] = (await notebook.flow()).path?.units ?? []
+  assert.deepEqual([level?.hasContent, level?.task], [true, undefined])
 })
 
 test('good files come in, broken ones get their reason, and two of one name stay two', async (t) => {

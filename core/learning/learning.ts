@@ -149,8 +149,13 @@ export function answerLearning(
     const task = latestUnitTask(db(), unitId)
     return {
       task: task && shownTask(task),
-      // The exercises come with the lessons.
-      content: content && { title: content.title, lessonText: content.lessonText, activities: [] },
+      content: content && {
+        title: content.title,
+        lessonText: content.lessonText,
+        // The exercises come with the lessons.
+        activities: [],
+        isMadeWithoutAi: content.capstone === undefined,
+      },
     }
   })
   answer(calls.generateUnit, ({ notebookId, unitId }) => engine.startUnit(notebookId, unitId))

@@ -53,6 +53,8 @@ export const LearningPathUnit = record('LearningPathUnit', {
   concepts: list(LearningPathConcept),
   /** Its content is there, also without a network. */
   hasContent: bool,
+  /** The one that makes the content, or has failed to. */
+  task: optional(LearningTask),
 })
 export type LearningPathUnit = ValueOf<typeof LearningPathUnit>
 
@@ -85,6 +87,8 @@ export const UnitLesson = record('UnitLesson', {
   /** Markdown from a model or a stranger's file. */
   lessonText: optional(text),
   activities: list(LessonActivity),
+  /** There was no model: the text is that of the material. */
+  isMadeWithoutAi: bool,
 })
 export type UnitLesson = ValueOf<typeof UnitLesson>
 

@@ -61,3 +61,6 @@ export const LearningTask = record('LearningTask', {
   failure: optional(LearningTaskFailure),
 })
 export type LearningTask = ValueOf<typeof LearningTask>
+
+export const isTaskUnderWay = ({ status }: Pick<LearningTask, 'status'>) =>
+  status === 'queued' || status === 'running'

@@ -13,6 +13,8 @@ interface LearningListRowProps {
   readonly onTap?: (() => void) | undefined
   /** Given where one of several rows is chosen. */
   readonly isSelected?: boolean | undefined
+  /** Given where a tap shows or hides what is below the row. */
+  readonly isExpanded?: boolean | undefined
   readonly padding?: number | string
   readonly 'data-testid'?: string
 }
@@ -25,6 +27,7 @@ export function LearningListRow({
   action,
   onTap,
   isSelected,
+  isExpanded,
   padding = 16,
   'data-testid': key,
 }: LearningListRowProps) {
@@ -42,7 +45,13 @@ export function LearningListRow({
   return (
     <div className={styles.row} data-testid={key}>
       {onTap ? (
-        <PressableBox {...main} onTap={onTap} borderRadius={16} aria-pressed={isSelected}>
+        <PressableBox
+          {...main}
+          onTap={onTap}
+          borderRadius={16}
+          aria-pressed={isSelected}
+          aria-expanded={isExpanded}
+        >
           {content}
         </PressableBox>
       ) : (

@@ -1,4 +1,6 @@
 import { CircleAlert, RotateCw } from 'lucide-react'
+import { AgentThreadError } from '../../../protocol/errors.ts'
+import type { LearningTaskFailure } from '../../../protocol/learning/tasks.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
@@ -11,6 +13,16 @@ export function FlowErrorLine({ error }: { readonly error: unknown }) {
     <p role="alert" className={styles.line} data-testid="learning-error">
       <CircleAlert aria-hidden size={18} />
       <span>{texts.error({ error: describeErrorForUser(error) })}</span>
+    </p>
+  )
+}
+
+/** Why the model has not made a path or a level: often it is the key or the credit. */
+export function TaskFailureLine({ failure }: { readonly failure: LearningTaskFailure }) {
+  return (
+    <p role="alert" className={styles.line} data-testid="learning-task-failure">
+      <CircleAlert aria-hidden size={18} />
+      <span>{describeErrorForUser(AgentThreadError.of.executionFailed({ failure }))}</span>
     </p>
   )
 }

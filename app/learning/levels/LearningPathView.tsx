@@ -1,19 +1,39 @@
+import { useState } from 'react'
 import type { LearningPath } from '../../../protocol/learning/notebooks.ts'
+import { RowsToCome } from '../../design/motion/components/RowsToCome.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
-import { LearningListRow } from '../kit/LearningListRow.tsx'
+import styles from './LearningPathView.module.css'
+import { LevelPreparationCard } from './LevelPreparationCard.tsx'
 
 interface LearningPathViewProps {
   readonly notebookId: string
   readonly path: LearningPath
 }
 
-export function LearningPathView({ path }: LearningPathViewProps) {
+/** More than a window has room for. A book makes hundreds of levels. */
+const builtAtFirst = 12
+
+export function LearningPathView({ notebookId, path: { compilationId, units } }: LearningPathViewProps) {
   const texts = useTexts().notebookDetail.flow
+  const [builtCount, setBuiltCount] = useState(builtAtFirst)
   return (
-    <section aria-label={texts.pathTitle} data-testid="learning-path-ready">
-      {path.units.map(({ id, title }) => (
-        <LearningListRow key={id} title={title} padding="14px 0" />
-      ))}
+    <section aria-label={texts.pathTitle} className={styles.path} data-testid="learning-path-ready">
+      <h2>{texts.pathTitle}</h2>
+      <p>{units.length > 0 ? texts.pathSummary({ count: units.length }) : texts.pathEmpty}</p>
+      <div>
+        {units.slice(0, builtCount).map((unit, index) => (
+          <LevelPreparationCard
+            key={`${compilationId} ${unit.id}`}
+            notebookId={notebookId}
+            unit={unit}
+            number={index + 1}
+            enters={index < builtAtFirst}
+          />
+        ))}
+        {units.length > builtCount && (
+          <RowsToCome builtCount={builtCount} count={units.length} onNear={setBuiltCount} />
+        )}
+      </div>
     </section>
   )
 }

@@ -1,6 +1,6 @@
 import { LearningError } from '../../../protocol/errors.ts'
 import { generateUnit, startCompilation } from '../../../protocol/learning/notebooks.ts'
-import type { LearningTask } from '../../../protocol/learning/tasks.ts'
+import { isTaskUnderWay, type LearningTask } from '../../../protocol/learning/tasks.ts'
 import { isAiEnabled, type ModelChoice } from '../../ai/providers/providers.ts'
 import { failureOf } from '../../ai/runner/run_failure.ts'
 import { fail } from '../../runtime/answers.ts'
@@ -20,7 +20,6 @@ import {
 import { pathStages, pendingItems, unitStages } from '../store/stages.ts'
 import {
   forgetAnswers,
-  isUnderWay,
   latestUnitTask,
   pathTasks,
   type StoredTask,
@@ -58,7 +57,7 @@ export class LearningEngine {
     const materials = materialRows(db, notebookId).map(({ id }) => id)
     if (materials.length === 0) refuseContent('there is no material')
     const [latest] = pathTasks(db, notebookId)
-    if (latest && isUnderWay(latest)) return this.#goOn(latest)
+    if (latest && isTaskUnderWay(latest)) return this.#goOn(latest)
     const replaces = latest?.pathId !== notebook.path_id
     const goesOn = latest && latest.status !== 'completed' && (replaces || !isAnew)
     if (goesOn) return this.#start({ ...latest, materials })
@@ -81,7 +80,7 @@ export class LearningEngine {
     const db = this.#core.db()
     const unit = unitRow(db, notebookId, unitId)
     const latest = latestUnitTask(db, unitId)
-    if (latest && isUnderWay(latest)) return this.#goOn(latest)
+    if (latest && isTaskUnderWay(latest)) return this.#goOn(latest)
     if (latest && unit.content !== null) return shownTask(latest)
     return this.#start({
       id: latest?.id ?? crypto.randomUUID(),

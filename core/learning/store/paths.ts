@@ -2,6 +2,7 @@ import type { UnitContent } from '../../../protocol/learning/concept_card.ts'
 import type { LearningPath, LearningPathConcept } from '../../../protocol/learning/notebooks.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
 import { missingContent } from './notebooks.ts'
+import { openUnitTasks } from './tasks.ts'
 
 export interface UnitRow {
   readonly id: string
@@ -68,6 +69,7 @@ export function readPath(db: ReadableDb, notebookId: string, pathId: string): Le
   )
   const revisited = Map.groupBy(revisits, ({ unit_id }) => unit_id)
   const rows = unitRows(db, notebookId, pathId)
+  const tasks = openUnitTasks(db, notebookId)
   return {
     compilationId: pathId,
     isMadeWithoutAi: rows.some(({ is_by_rule }) => is_by_rule === 1),
@@ -75,6 +77,7 @@ export function readPath(db: ReadableDb, notebookId: string, pathId: string): Le
       id,
       title,
       hasContent: content !== null,
+      task: tasks.get(id),
       concepts: [
         ...(own.get(id) ?? []).map((concept) => shown(concept.id, concept.title, true)),
         ...(revisited.get(id) ?? []).map(({ concept_id }) =>

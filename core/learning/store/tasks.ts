@@ -33,9 +33,6 @@ export interface StoredTask {
   readonly failure: LearningTaskFailure | undefined
 }
 
-export const isUnderWay = ({ status }: { readonly status: LearningTaskStatus }) =>
-  status === 'queued' || status === 'running'
-
 export function storeTask(db: WritableDb, task: StoredTask): void {
   db.run(
     `INSERT INTO learning_task VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET
@@ -77,6 +74,13 @@ export function latestUnitTask(db: ReadableDb, unitId: string): StoredTask | und
   const sql = 'SELECT * FROM learning_task WHERE unit_id = ? ORDER BY rowid DESC LIMIT 1'
   const row = db.get<TaskRow>(sql, unitId)
   return row && taskOf(row)
+}
+
+/** Those that make the content of levels, or have failed to, by the level's id. */
+export function openUnitTasks(db: ReadableDb, notebookId: string): ReadonlyMap<string, LearningTask> {
+  const sql = `SELECT * FROM learning_task
+    WHERE notebook_id = ? AND unit_id IS NOT NULL AND status <> 'completed' ORDER BY rowid`
+  return new Map(db.all<TaskRow>(sql, notebookId).map((row) => [row.unit_id ?? '', shownTask(taskOf(row))]))
 }
 
 export function tasksUnderWay(db: ReadableDb): StoredTask[] {

@@ -1,0 +1,81 @@
+import { ArrowUpRight } from 'lucide-react'
+import { useLayoutEffect, useRef, useState } from 'react'
+import type { LearningPathUnit } from '../../../protocol/learning/notebooks.ts'
+import { isTaskUnderWay } from '../../../protocol/learning/tasks.ts'
+import { RevealOnExpand } from '../../design/motion/components/RevealOnExpand.tsx'
+import { playAnimation } from '../../design/motion/play_animation.ts'
+import { reducesMotion } from '../../design/motion/reduced_motion.ts'
+import { PressableBox } from '../../design/press/PressableBox.tsx'
+import { HeroAnchor } from '../../design/routes/HeroAnchor.tsx'
+import { HeroLink } from '../../design/routes/hero_link.ts'
+import { openHeroPage } from '../../design/routes/open_hero_page.tsx'
+import { usePushPage } from '../../design/routes/pages.ts'
+import { useTexts } from '../../l10n/l10n.ts'
+import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
+import styles from './LevelPreparationCard.module.css'
+import { LevelScreen } from './LevelScreen.tsx'
+
+interface LevelPreparationCardProps {
+  readonly notebookId: string
+  readonly unit: LearningPathUnit
+  /** From 1. */
+  readonly number: number
+  /** Comes in when the path does. Cards that are built while somebody scrolls are simply there. */
+  readonly enters: boolean
+}
+
+const corner = 24
+const flight = { spring: { durationMs: 650, bounce: 0.33 } }
+
+/** A level on the path. Its page grows out of it. */
+export function LevelPreparationCard({ notebookId, unit, number, enters }: LevelPreparationCardProps) {
+  const texts = useTexts().notebookDetail.flow
+  const [link] = useState(() => new HeroLink())
+  const [isOpen, setIsOpen] = useState(false)
+  const pushPage = usePushPage()
+  const { id, title, task } = unit
+  const open = async () => {
+    const render = () => <LevelScreen notebookId={notebookId} unitId={id} />
+    setIsOpen(true)
+    await (reducesMotion() ? pushPage(render) : openHeroPage(link, render, flight))
+    setIsOpen(false)
+  }
+
+  const card = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it comes once
+  useLayoutEffect(() => {
+    if (!enters || !card.current) return
+    const delayMs = 45 * Math.min(number - 1, 3)
+    void playAnimation(card.current, [{ opacity: 0, translate: '0 14px', offset: 0 }], {
+      durationMs: 620,
+      delayMs,
+    })
+  }, [])
+
+  const hasFailed = task?.status === 'failed' || task?.status === 'cancelled'
+  return (
+    <HeroAnchor link={link} shape={{ radius: corner }} className={styles.place}>
+      <PressableBox
+        ref={card}
+        className={styles.card}
+        borderRadius={corner}
+        onTap={isOpen ? undefined : () => void open()}
+        isDisabled={false}
+        data-testid={`level-card-${number}`}
+      >
+        <span className={styles.number}>
+          {`${number}`.padStart(2, '0')}
+          <ArrowUpRight aria-hidden size={18} />
+        </span>
+        <span className={styles.title}>{title}</span>
+        <RevealOnExpand isOpen={task !== undefined && isTaskUnderWay(task)}>
+          <span className={styles.preparing}>
+            {texts.unitGenerating}
+            <LearningProgressBar value={(task?.progress ?? 100) / 100} label={texts.unitGenerating} />
+          </span>
+        </RevealOnExpand>
+        {hasFailed && <span className={styles.failed}>{texts.unitGenerationFailed}</span>}
+      </PressableBox>
+    </HeroAnchor>
+  )
+}
