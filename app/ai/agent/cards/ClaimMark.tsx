@@ -1,5 +1,6 @@
 import { atom, useAtomValue } from 'jotai'
 import { useEffect, useState } from 'react'
+import { isOverviewSeenProvider } from '../../../browser/scene/stage.ts'
 import { TabClaimRim } from '../../../design/surface/TabClaimRim.tsx'
 import { pair, useTexts } from '../../../l10n/l10n.ts'
 import { agentQuestionsProvider } from '../questions/agent_questions.ts'
@@ -11,6 +12,7 @@ import {
   phaseOf,
 } from '../workspace/agent_workspace.ts'
 import styles from './ClaimMark.module.css'
+import { pictureWork } from './picture_work.ts'
 
 /** So many moving glows would take every second frame from a machine without a graphics card. */
 const areManyClaimed = atom((get) => get(agentWorkspaceControllerProvider).claims.size > 6)
@@ -27,6 +29,10 @@ export function ClaimMark({ tabId }: { readonly tabId: string }) {
   const texts = useTexts().browser.tabOverview
   const [isGlowing, setGlowing] = useState(claim !== undefined)
   if (claim && !isGlowing) setGlowing(true)
+  const isSeen = useAtomValue(isOverviewSeenProvider)
+  useEffect(() => {
+    if (claim && isSeen) pictureWork(claim.tabId)
+  }, [claim, isSeen])
   useEffect(() => {
     if (claim) return
     const end = setTimeout(() => setGlowing(false), fadeMs)

@@ -1,8 +1,7 @@
 import type { AgentQuestion } from '../../../../protocol/agent_questions.ts'
 import { cutText } from '../../../../protocol/page_lengths.ts'
-import { resolveInternalPage } from '../../../browser/tabs/internal_pages.ts'
-import { ownPageName } from '../../../browser/tabs/own_page_names.ts'
-import { currentTranslations, pair } from '../../../l10n/l10n.ts'
+import { readableTabName } from '../../../browser/tabs/own_page_names.ts'
+import { pair } from '../../../l10n/l10n.ts'
 import { apart } from '../../../l10n/writing_direction.ts'
 
 const longestLabel = 32
@@ -71,7 +70,7 @@ export function wordsOf({ kind, ...question }: Pick<AgentQuestion, 'kind' | 'sub
           count === 1
             ? pair('关闭你的这个标签页吗？', 'Close this tab of yours?')
             : pair(`关闭你的 ${count} 个标签页吗？`, `Close ${count} of your tabs?`),
-        names: question.subjects.map((name) => apart(nameOfOwnPage(name))),
+        names: question.subjects.map((name) => apart(readableTabName(name))),
         yes: pair('关闭', 'Close'),
         no: pair('保留', 'Keep'),
         isDestructive: true,
@@ -98,13 +97,6 @@ export function wordsOf({ kind, ...question }: Pick<AgentQuestion, 'kind' | 'sub
         ...returning,
       }
   }
-}
-
-/** Ours have no title of their own, only an address. */
-function nameOfOwnPage(name: string): string {
-  const page = resolveInternalPage(name)
-  if (name !== '' && page === 'webView') return name
-  return ownPageName(page) ?? currentTranslations().browser.homeTitle
 }
 
 /** What the person has to do in the tab in front of them. */

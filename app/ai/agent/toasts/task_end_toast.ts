@@ -14,14 +14,22 @@ export function followTaskEnds(): void {
     const words = hasFailed
       ? pair('助手未能完成任务', 'The assistant could not finish')
       : pair('助手已完成任务', 'The assistant is done')
-    showBrowserToast(hasFailed ? CircleAlert : CircleCheck, title ? `${words}\n${apart(title)}` : words, {
-      iconColour: hasFailed ? 'var(--danger)' : 'var(--action)',
-      testId: 'agent-task-end-toast',
-      action: {
-        label: currentTranslations().browser.tabOverview.agentPresentationJump,
-        testId: 'agent-task-end-toast-view',
-        onPressed: () => void showChat(threadId),
+    const remove = showBrowserToast(
+      hasFailed ? CircleAlert : CircleCheck,
+      title ? `${words}\n${apart(title)}` : words,
+      {
+        iconColour: hasFailed ? 'var(--danger)' : 'var(--action)',
+        testId: 'agent-task-end-toast',
+        action: {
+          label: currentTranslations().browser.tabOverview.agentPresentationJump,
+          testId: 'agent-task-end-toast-view',
+          onPressed: () => void showChat(threadId),
+        },
       },
+    )
+    const stop = store.sub(isChatOpenProvider, () => {
+      remove()
+      stop()
     })
   })
 }

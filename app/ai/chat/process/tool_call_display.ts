@@ -15,6 +15,7 @@ import type {
   AgentToolOperation,
   AgentToolRequest,
 } from '../../../../protocol/agent_tools.ts'
+import { readableTabName } from '../../../browser/tabs/own_page_names.ts'
 import { pair, type Texts } from '../../../l10n/l10n.ts'
 import { shortenUrlsForDisplay } from './display_urls.ts'
 
@@ -160,6 +161,8 @@ function colourOf({ state, activities = [] }: AgentToolOperation): string {
   return state.tag === 'succeeded' ? 'var(--accent)' : 'var(--secondary-foreground)'
 }
 
+const isOfTab = /Tab$|^readPage$/
+
 /** One thing that a tool did, in a sentence. */
 export function describeToolActivity(activity: AgentToolActivity, texts: ToolTexts): string {
   const { kind, count = 0 } = activity
@@ -170,7 +173,8 @@ export function describeToolActivity(activity: AgentToolActivity, texts: ToolTex
     if (isOfWindow) return details.unknownWindow
     return name === undefined ? details.unknownBookmarkFolder : details.rootDirectory
   }
-  const target = activity.target || unnamedTarget(kind, details)
+  const named = activity.target || unnamedTarget(kind, details)
+  const target = isOfTab.test(kind) ? readableTabName(named) : named
   const [from, to] = [placeOf(activity.from), placeOf(activity.to)]
   switch (kind) {
     case 'readSkill':
@@ -200,7 +204,7 @@ export function describeToolActivity(activity: AgentToolActivity, texts: ToolTex
 }
 
 function unnamedTarget(kind: AgentToolActivity['kind'], details: ToolTexts['details']): string {
-  if (/Tab$|^readPage$/.test(kind)) return details.unknownTab
+  if (isOfTab.test(kind)) return details.unknownTab
   if (/^(create|close)Window$/.test(kind)) return details.unknownWindow
   return /^(create|move|remove)Folder$/.test(kind) ? details.unknownBookmarkFolder : details.unknownBookmark
 }
