@@ -64,6 +64,7 @@ class PageLayer {
   #home: HTMLElement | undefined
   readonly #pictures = new Map<PageElement, Promise<unknown>>()
   readonly #coverPlaces = new WeakMap<PageElement, PagePlace | undefined>()
+  readonly #hidden = new WeakSet<PageElement>()
   readonly #covers = new Map<PageElement, HTMLElement>()
 
   open(partition: string): PageElement {
@@ -85,7 +86,14 @@ class PageLayer {
     const frame = frameOf(element)
     if (place) drawInFrame(frame, place)
     else void this.#hide(element, frame)
+    if (place && !place.isUnseen) this.#hidden.delete(element)
+    else this.#hidden.add(element)
     setReachable(element, !place?.isUnseen)
+  }
+
+  /** A page that nobody sees may still be drawn, and would take the keyboard. */
+  isHiddenPage(element: EventTarget | null): element is PageElement {
+    return this.#hidden.has(element as PageElement)
   }
 
   /** Also while the page is hidden, since something else may stand in its place. */

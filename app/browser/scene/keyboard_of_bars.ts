@@ -1,5 +1,6 @@
 import { glassModalStackProvider } from '../../design/overlays/overlay_stack.ts'
 import { store } from '../../platform/store.ts'
+import { pageLayer } from '../../webview/page_layer.ts'
 import { workspaceDestinationProvider } from './scene_state.ts'
 import { stage } from './stage.ts'
 
@@ -24,17 +25,26 @@ export function returnKeyboardFromBars(scene: HTMLElement): () => void {
     // The press still has to become a click.
     setTimeout(() => document.activeElement === target && stage.giveKeyboard(), 0)
   }
+  const goOnInFront = () => document.activeElement === document.body && stage.giveKeyboard()
+  // A chat that leads to another tab gives the keyboard back to the page that was below it.
+  const leaveHiddenPage = ({ target }: FocusEvent) => {
+    if (!pageLayer.isHiddenPage(target)) return
+    target.blur()
+    setTimeout(goOnInFront, 0)
+  }
+  addEventListener('focusin', leaveHiddenPage)
   scene.addEventListener('pointerdown', press, true)
   addEventListener('keydown', pressKey, true)
   scene.addEventListener('focusin', giveBack)
   // What had the keyboard before a question may have gone meanwhile.
   const unfollow = store.sub(glassModalStackProvider, () => {
     if (store.get(glassModalStackProvider).some(({ closing }) => !closing)) return
-    setTimeout(() => document.activeElement === document.body && stage.giveKeyboard(), 0)
+    setTimeout(goOnInFront, 0)
   })
   return () => {
     scene.removeEventListener('pointerdown', press, true)
     removeEventListener('keydown', pressKey, true)
+    removeEventListener('focusin', leaveHiddenPage)
     scene.removeEventListener('focusin', giveBack)
     unfollow()
   }

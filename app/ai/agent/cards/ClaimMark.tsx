@@ -1,6 +1,5 @@
 import { atom, useAtomValue } from 'jotai'
 import { useEffect, useState } from 'react'
-import { isOverviewSeenProvider } from '../../../browser/scene/stage.ts'
 import { TabClaimRim } from '../../../design/surface/TabClaimRim.tsx'
 import { pair, useTexts } from '../../../l10n/l10n.ts'
 import { agentQuestionsProvider } from '../questions/agent_questions.ts'
@@ -29,10 +28,7 @@ export function ClaimMark({ tabId }: { readonly tabId: string }) {
   const texts = useTexts().browser.tabOverview
   const [isGlowing, setGlowing] = useState(claim !== undefined)
   if (claim && !isGlowing) setGlowing(true)
-  const isSeen = useAtomValue(isOverviewSeenProvider)
-  useEffect(() => {
-    if (claim && isSeen) pictureWork(claim.tabId)
-  }, [claim, isSeen])
+  useEffect(() => (claim ? pictureWork(claim.tabId) : undefined), [claim])
   useEffect(() => {
     if (claim) return
     const end = setTimeout(() => setGlowing(false), fadeMs)

@@ -7,10 +7,19 @@ import { store } from '../../../platform/store.ts'
 const due = new Set<string>()
 let isUnderWay = false
 
-/** Whoever looks at the cards sees how far an assistant has come: its pages have never been in front. */
-export function pictureWork(tabId: string): void {
-  due.add(tabId)
-  if (!isUnderWay) void takePictures()
+/**
+ * Whoever looks at the cards sees how far an assistant has come: its pages have never been in front. Wanted after each of
+ * its steps. The answer ends it.
+ */
+export function pictureWork(tabId: string): () => void {
+  const take = () => {
+    if (!store.get(isOverviewSeenProvider)) return
+    due.add(tabId)
+    if (!isUnderWay) void takePictures()
+  }
+  take()
+  // No card renders for it: all of them are there when the overview opens.
+  return store.sub(isOverviewSeenProvider, take)
 }
 
 /** One by one, and never while something moves. */

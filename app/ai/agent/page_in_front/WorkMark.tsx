@@ -18,8 +18,8 @@ export function WorkMark() {
     <div className={styles.frame} style={{ left, top, width, height }} data-testid="agent-at-work">
       <p className={styles.words}>
         <Sparkles aria-hidden size={14} />
-        <span>{pair('助手正在此页面中操作', 'The assistant is working here')}</span>
-        {claim.actionText && <small>{claim.actionText}</small>}
+        <span>{pair('助手正在操作', 'The assistant is working')}</span>
+        <small>{pair('点按页面即可接管', 'Press to take over')}</small>
       </p>
     </div>
   )
