@@ -11,8 +11,14 @@ import styles from './LevelSources.module.css'
 import { type SourcePlace, sourcePlaces } from './source_places.ts'
 import { unitRun } from './unit_run.ts'
 
+interface LevelSourcesProps {
+  readonly level: LevelKey
+  /** The lesson is their text already. */
+  readonly areQuoted: boolean
+}
+
 /** The places in the material that a lesson rests on, each to be read there and then. */
-export function LevelSources({ level }: { readonly level: LevelKey }) {
+export function LevelSources({ level, areQuoted }: LevelSourcesProps) {
   const texts = useTexts().notebookDetail
   const { value: passages = [], error } = useAtomValue(unitRun(level).sourcesProvider)
   if (passages.length === 0 && error === undefined) return null
@@ -21,13 +27,13 @@ export function LevelSources({ level }: { readonly level: LevelKey }) {
       <h2>{texts.tabSources}</h2>
       {error !== undefined && <FlowErrorLine error={error} />}
       {sourcePlaces(passages).map((place) => (
-        <Source key={place.number} place={place} />
+        <Source key={place.number} place={place} canOpen={!areQuoted} />
       ))}
     </section>
   )
 }
 
-function Source({ place }: { readonly place: SourcePlace }) {
+function Source({ place, canOpen }: { readonly place: SourcePlace; readonly canOpen: boolean }) {
   const [isOpen, setIsOpen] = useState(false)
   const { materialName, headings, page, text } = place
   const heading = headings.at(-1)
@@ -42,10 +48,12 @@ function Source({ place }: { readonly place: SourcePlace }) {
         title={heading ?? materialName}
         subtitle={where.filter((each) => each !== undefined).join(' · ')}
         trailing={
-          <ChevronDown aria-hidden size={18} className={styles.chevron} data-open={isOpen || undefined} />
+          canOpen && (
+            <ChevronDown aria-hidden size={18} className={styles.chevron} data-open={isOpen || undefined} />
+          )
         }
-        isExpanded={isOpen}
-        onTap={() => setIsOpen(!isOpen)}
+        isExpanded={canOpen ? isOpen : undefined}
+        onTap={canOpen ? () => setIsOpen(!isOpen) : undefined}
         padding="12px 0"
       />
       <RevealOnExpand isOpen={isOpen}>

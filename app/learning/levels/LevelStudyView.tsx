@@ -32,7 +32,7 @@ export function LevelStudyView({ level, unit, number, content }: LevelStudyViewP
             </p>
           )}
           <MarkdownTextView text={content.lessonText ?? ''} fontSize={17} lineHeight={1.75} />
-          <LevelSources level={level} />
+          <LevelSources level={level} areQuoted={content.isMadeWithoutAi} />
         </>
       )}
     </article>
