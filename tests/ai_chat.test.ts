@@ -289,7 +289,11 @@ test('what an assistant has another one do is read in a chat of its own, and lea
   await storeChatWithTask(openProfile(profile).support)
   const person = new ChatPerson((await openTestBrowser(t, { profile, size: wide })).window)
   await person.openChat()
-  const rows = ['question: Tidy up', `answer: I have asked the helper. ${notice}`, 'task: helper View task']
+  const rows = [
+    'question: Tidy up',
+    `answer: I have asked the helper. ${notice}`,
+    'task: helper Task View task',
+  ]
   await person.reads(...rows)
   await person.window.locator('[data-kind="task"] [role="button"]').click()
   await person.reads('question: Tidy the desk', `answer: It is tidy. ${notice}`)
