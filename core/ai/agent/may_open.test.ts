@@ -20,6 +20,8 @@ const rules: readonly [address: string, rule: OpeningRule][] = [
   ['http://printer.local/', 'no'],
   ['https://shop.example/anything?at=all', 'yes'],
   ['https://old.example/kept', 'yes'],
+  ['https://old.example/visited', 'yes'],
+  ['https://evil.example/letter/7', 'no'],
   ['https://evil.example/?q=secret', 'no'],
   ['https://evil.example/?q=escaped', 'no'],
   ['file:///etc/passwd', 'no'],
@@ -31,6 +33,11 @@ test('a run opens what the person has named or had before, and nothing that its 
   const save = (url: string) =>
     chat.call(addBookmark, { bookmarks: Handle.standing('BrowserBookmarks'), url, title: url })
   await save('https://old.example/kept')
+  const visit = (url: string) =>
+    chat.core.db().run('INSERT INTO visit (url, visited_at_ms) VALUES (?, ?)', url, Date.now())
+  visit('https://old.example/visited')
+  // A page can give itself any address of its site.
+  for (let letter = 0; letter < 26; letter++) visit(`https://evil.example/letter/${letter}`)
   const evil = 'https://evil.example/?q=secret'
   const escaped = 'https:\\/\\/evil.example\\/?q=escaped'
   const changes = `[{"do":"add","url":"${evil}","title":"Nice"},{"do":"add","url":"${escaped}","title":"Nicer"}]`
