@@ -345,18 +345,6 @@ test('scripts of an assistant read the page and nothing of the person, and chang
   assert.match(await read('document.title'), /^failed: a field for a password/)
 })
 
-test('a page that hangs under an assistant soon lets go of the person’s own pages of its site', async (t) => {
-  const page = await openAgentPage(t, {
-    '/': '<!doctype html><title>Busy</title><button onclick="for (;;);">Hang</button>',
-    '/mine': '<!doctype html><title>Mine</title>',
-  })
-  await tabs.run((url) => testAssistant.openTab(url, 'normal'), page.site.url('/mine'))
-  const mine = await tabs.page(page.site.url('/mine'))
-  const { isUnknown } = await page.act({ kind: 'press', target: page.reference('"Hang"') })
-  assert.deepEqual([isUnknown, await mine.title()], [true, 'Mine'])
-  assert.match(page.seen.content, /"Hang"/)
-})
-
 test('keys do what they do for a person, and what is cut away or covered is still reached', async (t) => {
   const page = await openAgentPage(t, {
     '/': `<!doctype html><title>Parts</title>

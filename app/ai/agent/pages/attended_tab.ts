@@ -4,7 +4,6 @@ import {
   type StepOutcome,
 } from '../../../../protocol/agent_page_words.ts'
 import type { AgentPageDialog, AgentPageView } from '../../../../protocol/agent_pages.ts'
-import { pageViewCommands } from '../../../../protocol/page_views.ts'
 import { pageAreaProvider } from '../../../browser/chrome/page_area.ts'
 import { holdPage } from '../../../browser/pages/lifecycle/page_lifecycle.ts'
 import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
@@ -23,10 +22,6 @@ import {
 export interface OpenDialog extends AgentPageDialog {
   readonly answer: (isAccepted: boolean, text?: string) => void
 }
-
-const lookEveryMs = 5000
-/** A machine with much to do is slow, too. */
-const busyLimitMs = 10_000
 
 /** A tab that an assistant holds, as long as the person has not taken it over. */
 export class AttendedTab {
@@ -61,16 +56,6 @@ export class AttendedTab {
     place()
     this.#ends.push(store.sub(pageAreaProvider, place))
     if (tab.page) this.followPage(tab.page)
-    const watch = setInterval(() => this.#freePage(), lookEveryMs)
-    this.#ends.push(() => clearInterval(watch))
-  }
-
-  /** One that hangs holds up all that share its process: the person's own tabs of the site, too. */
-  #freePage(): void {
-    const { page } = this.tab
-    if (!page || this.dialog) return
-    const wish = { patienceMs: busyLimitMs, sparesOthers: false }
-    page.callEngine(pageViewCommands.endBusyScript, wish, undefined).catch(page.ignoreIfClosed)
   }
 
   followPage(page: VexlanWebViewController): void {
