@@ -1,0 +1,90 @@
+import {
+  type ActivityBlock,
+  ActivityBlockContent,
+  type SectionFollowup,
+} from '../../../protocol/learning/blocks.ts'
+import { refuseContent } from '../store/notebooks.ts'
+import { diagnosticQuestion, type SectionContent } from './blocks_of_card.ts'
+import {
+  asksForFollowup,
+  type ConceptStudyState,
+  closeFollowup,
+  type JudgedAnswer,
+  withClosedTriggers,
+} from './study_state.ts'
+import { wordsOfBlocks } from './words_of_blocks.ts'
+
+interface Trigger {
+  readonly blockId: string
+  readonly submissionId: string
+}
+
+/** The same for the same answer, however often somebody asks. */
+export function prepareFollowup(
+  section: SectionContent,
+  state: ConceptStudyState,
+  { blockId, submissionId }: Trigger,
+): { readonly state: ConceptStudyState; readonly followup: SectionFollowup } {
+  const answer = state.answers.find(({ submission }) => submission.submissionId === submissionId)
+  if (answer?.blockId !== blockId || !asksForFollowup(answer.result))
+    return refuseContent('该作答无需支流或触发身份不匹配')
+  const known = state.followups.find(({ triggerSubmissionId }) => triggerSubmissionId === submissionId)
+  if (known) return { state, followup: known }
+
+  const items = itemsAfter(section, answer)
+  const isUnsure = answer.result.feedback.nextAction === 'inlineConsolidation'
+  const followup: SectionFollowup = {
+    kind: isUnsure ? 'consolidation' : 'targetedReview',
+    triggerBlockId: blockId,
+    triggerSubmissionId: submissionId,
+    items,
+  }
+  const wasClosed = state.followupBlocks.some(({ id }) => id === items[0]?.id)
+  return {
+    state: {
+      ...state,
+      followups: [...state.followups, followup],
+      followupBlocks: wasClosed ? state.followupBlocks : [...state.followupBlocks, ...items],
+    },
+    followup,
+  }
+}
+
+/** The point from another side, and the question once more. */
+function itemsAfter(
+  { card, language }: SectionContent,
+  { grade, submission }: JudgedAnswer,
+): ActivityBlock[] {
+  const words = wordsOfBlocks(language)
+  const { explanation, missingPoints } = grade
+  const [pair] = card.contrastPairs
+  const hasMissing = missingPoints.length > 0
+  const again = words.decideAgain + card.diagnosticQuestion
+  return [
+    {
+      id: `${submission.submissionId}/1`,
+      content: ActivityBlockContent.of.microClarifier({
+        title: hasMissing ? words.listed(missingPoints) : words.check(pair?.title ?? ''),
+        bridge: card.bridge,
+        angleShift: explanation || (pair?.caseB ?? ''),
+        keyRule: hasMissing
+          ? words.rule(missingPoints, card.explanation.at(-1) ?? '')
+          : (pair?.takeaway ?? ''),
+      }),
+    },
+    {
+      id: `${submission.submissionId}/2`,
+      content: diagnosticQuestion(card, explanation ? `${explanation}\n${again}` : again),
+    },
+  ]
+}
+
+/** The person goes on without them. What has asked for them is still to be reviewed. */
+export function dismissFollowups(state: ConceptStudyState, blockId: string): ConceptStudyState {
+  const open = state.followups.filter(({ triggerBlockId }) => triggerBlockId === blockId)
+  const triggers = state.answers.filter((answer) => answer.blockId === blockId)
+  return withClosedTriggers(
+    open.reduce(closeFollowup, state),
+    triggers.map(({ submission }) => submission.submissionId),
+  )
+}

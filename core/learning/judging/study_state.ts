@@ -1,0 +1,320 @@
+import type {
+  ActivityBlock,
+  AnswerFeedback,
+  FeedbackNextAction,
+  ReadingPaceMode,
+  SectionFollowup,
+  SectionProgress,
+  SignalResult,
+  SignalSubmission,
+} from '../../../protocol/learning/blocks.ts'
+import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
+import type { ValueOf } from '../../../protocol/wire/wire.ts'
+import { missingContent, refuseContent } from '../store/notebooks.ts'
+import { buildConceptLessonBlocks, type SectionContent, windowsOf } from './blocks_of_card.ts'
+import { type ActivityGrade, gradeAnswer, isGraded } from './grade_answer.ts'
+import { isDue, newMemory, strengthened, type TagGroupMemory, weakened } from './memory.ts'
+
+/** One point that a section teaches: a tag group of its card. */
+export interface KnowledgePoint {
+  readonly title: string
+  readonly memory: TagGroupMemory
+  /** Ids of blocks whose right answers show that it is known. */
+  readonly evidence: readonly string[]
+}
+
+export interface JudgedAnswer {
+  readonly blockId: string
+  readonly submission: SignalSubmission
+  readonly grade: ActivityGrade
+  readonly result: SignalResult
+}
+
+/** Where a person stands in a section. It is plain data, to be stored as it is; all that changes it answers with a new one. */
+export interface ConceptStudyState {
+  readonly points: readonly KnowledgePoint[]
+  readonly windowCursor: number
+  readonly consecutiveMisses: number
+  readonly paceMode: ReadingPaceMode
+  readonly completedBlocks: readonly string[]
+  readonly blocksNeedingReview: readonly string[]
+  readonly answers: readonly JudgedAnswer[]
+  /** Those that are open. */
+  readonly followups: readonly SectionFollowup[]
+  /** Of all there ever were: a closed one can still be voted on. */
+  readonly followupBlocks: readonly ActivityBlock[]
+  /** Submissions that ask for no follow-up any more. */
+  readonly closedTriggers: readonly string[]
+}
+
+const longestCalmAnswerMs = 90_000
+const changesOfStruggle = 3
+const blocksForEvidence = 2
+const gradedBlocksForMastery = 3
+
+export function newStudyState(
+  { tagGroups }: Pick<ConceptCard, 'tagGroups'>,
+  nowMs: number,
+): ConceptStudyState {
+  const titles = new Set(tagGroups.map(({ title }) => title))
+  return {
+    points: [...titles].map((title) => ({ title, memory: newMemory(nowMs), evidence: [] })),
+    windowCursor: 0,
+    consecutiveMisses: 0,
+    paceMode: 'standard',
+    completedBlocks: [],
+    blocksNeedingReview: [],
+    answers: [],
+    followups: [],
+    followupBlocks: [],
+    closedTriggers: [],
+  }
+}
+
+/** Judges an answer. One that is sent again gets the same result, and counts once. */
+export function submitSignal(
+  section: SectionContent,
+  state: ConceptStudyState,
+  { blockId, submission, nowMs }: { blockId: string; submission: SignalSubmission; nowMs: number },
+): { readonly state: ConceptStudyState; readonly result: SignalResult } {
+  const block = blockOf(section, state, blockId)
+  const { submissionId } = submission
+  const earlier = state.answers.find((each) => each.submission.submissionId === submissionId)
+  if (earlier) {
+    const isSame =
+      earlier.blockId === blockId && JSON.stringify(earlier.submission) === JSON.stringify(submission)
+    return isSame ? { state, result: earlier.result } : refuseContent('重复提交身份对应不同作答')
+  }
+  if (!isInOrder(submission)) refuseContent('交互记录须保持单调顺序')
+
+  const grade = gradeAnswer(block.content, submission.answer, section.card, section.language)
+  const isUncertain = submission.confidence === 'uncertain'
+  const struggles = isStruggle(submission)
+  const followup = state.followups.find(({ items }) => items.some(({ id }) => id === blockId))
+  const nextAction = actionAfter(grade, {
+    isInFollowup: followup !== undefined && isGraded(block.content),
+    isUncertain: isUncertain && isGraded(block.content),
+    struggles,
+  })
+  const consecutiveMisses = grade.correct ? 0 : state.consecutiveMisses + 1
+  const paceMode = struggles || consecutiveMisses > 1 ? 'calmFocus' : state.paceMode
+  const result: SignalResult = {
+    submissionId,
+    feedback: feedbackOn(grade, nextAction, section.card),
+    paceMode,
+    recordedSeq: submission.telemetry.at(-1)?.seq ?? 0,
+  }
+
+  const answered = {
+    ...state,
+    consecutiveMisses,
+    paceMode,
+    answers: [...state.answers, { blockId, submission, grade, result }],
+  }
+  if (!grade.correct) return { state: withMiss(answered, blockId, nowMs), result }
+  const known = isGraded(block.content)
+    ? withEvidence(answered, block, { grade, isCertain: !isUncertain, nowMs })
+    : answered
+  const completed = withCompleted(known, blockId)
+  const closed =
+    followup && isGraded(block.content)
+      ? withoutReview(closeFollowup(completed, followup), [followup.triggerBlockId])
+      : completed
+  return { state: withCursor(section, closed), result }
+}
+
+function blockOf(section: SectionContent, state: ConceptStudyState, id: string): ActivityBlock {
+  return allBlocks(section, state).find((block) => block.id === id) ?? missingContent(id)
+}
+
+function allBlocks(section: SectionContent, { followupBlocks }: ConceptStudyState): readonly ActivityBlock[] {
+  return [...buildConceptLessonBlocks(section), ...followupBlocks]
+}
+
+function isInOrder({ telemetry, activeMs, backgroundMs }: SignalSubmission): boolean {
+  const latestMs = activeMs + backgroundMs
+  return telemetry.every(({ seq, monotonicMs }, at) => {
+    const before = telemetry[at - 1]
+    const isLater = !before || (seq > before.seq && monotonicMs >= before.monotonicMs)
+    return isLater && monotonicMs >= 0 && monotonicMs <= latestMs
+  })
+}
+
+/** It took long, the person was mostly elsewhere, or took back one choice after the other. */
+function isStruggle({ activeMs, backgroundMs, telemetry }: SignalSubmission): boolean {
+  if (activeMs > longestCalmAnswerMs || activeMs < backgroundMs) return true
+  const changes = telemetry.filter(({ kind }) => kind === 'clearSlot' || kind === 'rollback')
+  return changes.length >= changesOfStruggle
+}
+
+interface Circumstances {
+  readonly isInFollowup: boolean
+  readonly isUncertain: boolean
+  readonly struggles: boolean
+}
+
+function actionAfter(
+  { correct }: ActivityGrade,
+  { isInFollowup, isUncertain, struggles }: Circumstances,
+): FeedbackNextAction {
+  if (!correct) return 'inlineTargetedReview'
+  if (isInFollowup) return 'continueAfterFollowup'
+  if (isUncertain) return 'inlineConsolidation'
+  return struggles ? 'reinforceAndAdvance' : 'advance'
+}
+
+function feedbackOn(
+  { correct, explanation, matchedPoints, missingPoints }: ActivityGrade,
+  nextAction: FeedbackNextAction,
+  { contrastPairs }: ConceptCard,
+): AnswerFeedback {
+  return {
+    outcome: correct ? 'correct' : 'needsReview',
+    nextAction,
+    canRetry: !correct,
+    explanation: correct ? undefined : explanation,
+    reinforcementNote: nextAction === 'reinforceAndAdvance' ? contrastPairs[0]?.takeaway : undefined,
+    matchedPoints,
+    missingPoints,
+  }
+}
+
+function withMiss(state: ConceptStudyState, blockId: string, nowMs: number): ConceptStudyState {
+  return {
+    ...state,
+    blocksNeedingReview: [...new Set([...state.blocksNeedingReview, blockId])],
+    points: state.points.map((point) => ({ ...point, memory: weakened(point.memory, nowMs) })),
+  }
+}
+
+interface Knowledge {
+  readonly grade: ActivityGrade
+  readonly isCertain: boolean
+  readonly nowMs: number
+}
+
+/** A free answer shows only the points that it names. */
+function withEvidence(
+  state: ConceptStudyState,
+  { id, content }: ActivityBlock,
+  { grade, isCertain, nowMs }: Knowledge,
+): ConceptStudyState {
+  const shows = (title: string) => content.tag !== 'microOpenProbe' || grade.matchedPoints.includes(title)
+  const points = state.points.map(({ title, memory, evidence }) => ({
+    title,
+    memory: strengthened(memory, isCertain, nowMs),
+    evidence: shows(title) ? [...new Set([...evidence, id])] : evidence,
+  }))
+  return { ...state, points }
+}
+
+function withCompleted(state: ConceptStudyState, blockId: string): ConceptStudyState {
+  const completedBlocks = [...new Set([...state.completedBlocks, blockId])]
+  return withoutReview({ ...state, completedBlocks }, [blockId])
+}
+
+function withoutReview(state: ConceptStudyState, blockIds: readonly string[]): ConceptStudyState {
+  return {
+    ...state,
+    blocksNeedingReview: state.blocksNeedingReview.filter((id) => !blockIds.includes(id)),
+  }
+}
+
+/** What it asked counts no more, and neither do follow-ups of its own answers: nobody sees their questions again. */
+export function closeFollowup(state: ConceptStudyState, followup: SectionFollowup): ConceptStudyState {
+  const gone = followup.items.map(({ id }) => id)
+  const nested = state.followups.filter(({ triggerBlockId }) => gone.includes(triggerBlockId))
+  const triggers = state.answers.filter(({ blockId }) => gone.includes(blockId))
+  const closed = withClosedTriggers(withoutReview(state, gone), [
+    followup.triggerSubmissionId,
+    ...triggers.map(({ submission }) => submission.submissionId),
+  ])
+  return nested.reduce(closeFollowup, closed)
+}
+
+/** Their answers ask for no follow-up any more, and those that are open close. */
+export function withClosedTriggers(
+  state: ConceptStudyState,
+  submissionIds: readonly string[],
+): ConceptStudyState {
+  return {
+    ...state,
+    followups: state.followups.filter(
+      ({ triggerSubmissionId }) => !submissionIds.includes(triggerSubmissionId),
+    ),
+    closedTriggers: [...new Set([...state.closedTriggers, ...submissionIds])],
+  }
+}
+
+function withCursor(section: SectionContent, state: ConceptStudyState): ConceptStudyState {
+  const windows = windowsOf(buildConceptLessonBlocks(section), section.card)
+  let { windowCursor } = state
+  while (windowCursor + 1 < windows.length && isWindowDone(windows[windowCursor], state)) windowCursor++
+  return { ...state, windowCursor }
+}
+
+function isWindowDone(
+  window: readonly ActivityBlock[] = [],
+  { completedBlocks }: ConceptStudyState,
+): boolean {
+  return window.every(({ id }) => completedBlocks.includes(id))
+}
+
+/** A calm pace is for one sitting. */
+export function leaveSection(state: ConceptStudyState): ConceptStudyState {
+  return { ...state, paceMode: 'standard' }
+}
+
+export function isReviewDue({ blocksNeedingReview, points }: ConceptStudyState, nowMs: number): boolean {
+  return blocksNeedingReview.length > 0 || points.some(({ memory }) => isDue(memory, nowMs))
+}
+
+export function progressOf(
+  section: SectionContent,
+  state: ConceptStudyState,
+): ValueOf<typeof SectionProgress> {
+  const { blocksNeedingReview, completedBlocks, points } = state
+  if (blocksNeedingReview.length > 0) return 'needsReview'
+  const graded = allBlocks(section, state).filter(
+    ({ id, content }) => isGraded(content) && completedBlocks.includes(id),
+  )
+  const isKnown = points.every(({ evidence }) => evidence.length >= blocksForEvidence)
+  if (isKnown && graded.length >= gradedBlocksForMastery) return 'mastered'
+  return completedBlocks.length === 0 ? 'unstarted' : 'inProgress'
+}
+
+export interface SectionStreamWindow {
+  readonly index: number
+  readonly count: number
+  readonly items: readonly ActivityBlock[]
+  readonly completedWindows: readonly number[]
+  /** Answers that ask for a follow-up that nobody has begun. */
+  readonly pendingFollowups: readonly Pick<SectionFollowup, 'triggerBlockId' | 'triggerSubmissionId'>[]
+}
+
+/** Without an index, the one that the person has come to. */
+export function sectionWindow(
+  section: SectionContent,
+  state: ConceptStudyState,
+  index = state.windowCursor,
+): SectionStreamWindow {
+  const windows = windowsOf(buildConceptLessonBlocks(section), section.card)
+  const { answers, closedTriggers, followups } = state
+  const begun = new Set([...closedTriggers, ...followups.map((each) => each.triggerSubmissionId)])
+  return {
+    index,
+    count: windows.length,
+    items: windows[index] ?? refuseContent('窗口超出范围'),
+    completedWindows: windows.flatMap((window, at) => (isWindowDone(window, state) ? [at] : [])),
+    pendingFollowups: answers
+      .filter(({ result, submission }) => asksForFollowup(result) && !begun.has(submission.submissionId))
+      .map(({ blockId, submission }) => ({
+        triggerBlockId: blockId,
+        triggerSubmissionId: submission.submissionId,
+      })),
+  }
+}
+
+export function asksForFollowup({ feedback: { nextAction } }: SignalResult): boolean {
+  return nextAction === 'inlineConsolidation' || nextAction === 'inlineTargetedReview'
+}

@@ -1,0 +1,46 @@
+import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
+
+/** What the rules add to a card. */
+interface WordsOfBlocks {
+  readonly step: (number: number) => string
+  readonly caseA: string
+  readonly caseB: string
+  readonly guidanceHint: string
+  readonly clozeExplanation: string
+  readonly recallExplanation: string
+  readonly probeExplanation: (missing: readonly string[]) => string
+  readonly check: (title: string) => string
+  readonly decideAgain: string
+  readonly listed: (points: readonly string[]) => string
+  readonly rule: (points: readonly string[], rule: string) => string
+}
+
+const chinese: WordsOfBlocks = {
+  step: (number) => `第 ${number} 步`,
+  caseA: '情境甲',
+  caseB: '情境乙',
+  guidanceHint: '说明判断依据，再解释适用边界。',
+  clozeExplanation: '依照因果和先后关系重新组织词元。',
+  recallExplanation: '先用线索重建要点，再对照原文核验。',
+  probeExplanation: (missing) => `补充${missing.join('、')}的证据和条件。`,
+  check: (title) => `核对${title}`,
+  decideAgain: '重新判断：',
+  listed: (points) => points.join('、'),
+  rule: (points, rule) => `${points.join('；')}。${rule}`,
+}
+
+const english: WordsOfBlocks = {
+  step: (number) => `Step ${number}`,
+  caseA: 'Case A',
+  caseB: 'Case B',
+  guidanceHint: 'Say what you base it on, then where it stops being true.',
+  clozeExplanation: 'Put the words in order again by cause and by what comes first.',
+  recallExplanation: 'Rebuild the points from the cue first, then compare them with the text.',
+  probeExplanation: (missing) => `Add evidence and conditions for ${missing.join(', ')}.`,
+  check: (title) => `Check: ${title}`,
+  decideAgain: 'Decide again: ',
+  listed: (points) => points.join(', '),
+  rule: (points, rule) => `${points.join('; ')}. ${rule}`,
+}
+
+export const wordsOfBlocks = (language: LearningLanguage) => (language === 'en' ? english : chinese)
