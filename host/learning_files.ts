@@ -12,9 +12,11 @@ export function serveLearningFiles(
   window: Page,
   { contents, hand }: { readonly contents: PrivateContents; readonly hand: (file: ChosenFile) => void },
 ): void {
+  // A file that is chosen twice is known by the same one.
+  const tokens = new Map<string, string>()
   const take = async (path: string, name = basename(path)) => {
     const { size: sizeBytes } = await stat(path)
-    const chosen = crypto.randomUUID()
+    const chosen = tokens.getOrInsertComputed(path, () => crypto.randomUUID())
     hand({ chosen, path, name })
     return { token: chosen, name, sizeBytes }
   }

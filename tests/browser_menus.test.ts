@@ -48,7 +48,9 @@ test('what a feature adds to a menu stands in its place in both layouts', async 
     const [reader, zoom, ...others] = await rows(window)
     assert.equal(reader, 'Show Reader')
     assert.match(zoom ?? '', /^Page view/)
-    assert.deepEqual(others, ['Find', '-', 'Added to the page', 'Immersive Mode', '-', 'Website Settings'])
+    const notebooks = ['New Notebook', 'Add to Notebook']
+    const tools = [...notebooks, 'Added to the page', 'Immersive Mode']
+    assert.deepEqual(others, ['Find', '-', ...tools, '-', 'Website Settings'])
     await window.keyboard.press('Escape')
     await press(window, mainMenu, 'account')
     await window.waitForSelector('[data-testid="browser-account-overview-page"]')

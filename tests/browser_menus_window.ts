@@ -5,4 +5,4 @@ import { pageMenu } from '../app/browser/chrome/menus/page_menu.ts'
 
 /** The browser with a feature that adds an entry to each menu. */
 mainMenu.add('learning', () => ({ title: 'Added to the browser', icon: Globe }))
-pageMenu.add('browser-page-menu-create-notebook-action', () => ({ title: 'Added to the page', icon: Globe }))
+pageMenu.add('learning', () => ({ title: 'Added to the page', icon: Globe }))

@@ -9,7 +9,7 @@ import { startPageBackgroundProvider } from './background/background.ts'
 import { customizeStartPage } from './customize/customize_start_page.tsx'
 import { IntroductionCard } from './introduction/IntroductionCard.tsx'
 import styles from './StartPage.module.css'
-import { startPageHeaderButtons, startPageSectionEntries } from './start_page_door.ts'
+import { offeredSectionsProvider, startPageHeaderButtons } from './start_page_door.ts'
 
 interface StartPageProps {
   readonly tabId: string
@@ -21,6 +21,7 @@ export function StartPage({ tabId, isOnCard = false }: StartPageProps) {
   const texts = useTexts().browser.bookmarkHome
   const background = useAtomValue(startPageBackgroundProvider)
   const { sections, hidden, hideEditButton } = usePreference('startPage')
+  const offered = useAtomValue(offeredSectionsProvider)
   const isInFront = useAtomValue(activeTabIdProvider) === tabId && !isOnCard
   const QuickQuestion = startPageHeaderButtons.get('quickQuestion')
   const buttons = startPageHeaderButtons.entries().filter(([id]) => id !== 'quickQuestion')
@@ -53,7 +54,7 @@ export function StartPage({ tabId, isOnCard = false }: StartPageProps) {
           </header>
           <IntroductionCard />
           {sections.map((id) => {
-            const Section = hidden.has(id) ? undefined : startPageSectionEntries.get(id)?.Section
+            const Section = hidden.has(id) ? undefined : offered.get(id)?.Section
             return (
               Section && (
                 <div key={id} className={styles.section} data-testid={`start-page-section-${id}`}>

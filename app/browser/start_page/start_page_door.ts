@@ -1,3 +1,4 @@
+import { type Atom, atom } from 'jotai'
 import type { LucideIcon } from 'lucide-react'
 import type { ComponentType } from 'react'
 import { FeatureDoor } from '../../platform/feature_door.ts'
@@ -8,12 +9,20 @@ interface StartPageSectionEntry {
   readonly icon: LucideIcon
   /** May be there many times: every start page has its own. */
   readonly Section: ComponentType<{ readonly tabId: string }>
+  /** False while there is no use for it. */
+  readonly isOfferedProvider?: Atom<boolean>
 }
 
 /** What the start page shows. The person decides about the order; a feature adds its section from its own folder. */
 export const startPageSectionEntries = new FeatureDoor<StartPageSection, StartPageSectionEntry>(
   startPageSections,
 )
+
+/** Those that can be shown now, and chosen from. */
+export const offeredSectionsProvider = atom((get) => {
+  const entries = startPageSectionEntries.entries()
+  return new Map(entries.filter(([, entry]) => !entry.isOfferedProvider || get(entry.isOfferedProvider)))
+})
 
 /** The buttons above all sections. The first stands by itself at the left. */
 export const startPageHeaderButtons = new FeatureDoor<

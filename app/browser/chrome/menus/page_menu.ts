@@ -13,6 +13,7 @@ const viewIds = [
 const toolIds = [
   'browser-page-menu-adapt-webpage-action',
   'browser-page-menu-create-notebook-action',
+  'browser-page-menu-join-notebook-action',
   'learning',
   'browser-page-menu-immersive-action',
 ] as const

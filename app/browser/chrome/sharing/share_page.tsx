@@ -1,4 +1,4 @@
-import { TriangleAlert } from 'lucide-react'
+import { Check, TriangleAlert } from 'lucide-react'
 import { showGlassSheet } from '../../../design/overlays/GlassPopupSheet.tsx'
 import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
@@ -35,6 +35,22 @@ export async function sharePage(page: SharedPage): Promise<void> {
     if (error instanceof DOMException && error.name === 'AbortError') return
     AppLogger.log('debug', 'share_failed', { scope: 'PageShareService', error })
     showBrowserToast(TriangleAlert, currentTranslations().browser.workspace.shareFailed)
+  }
+}
+
+/** Words alone: to the system's own sheet, or into the clipboard where the system has none. */
+export async function shareText(text: string, title: string): Promise<void> {
+  const texts = currentTranslations().browser
+  try {
+    if (!text.trim()) throw new Error('there is nothing to share')
+    const { clipboard } = navigator
+    if ('share' in navigator) return await navigator.share({ title: title.trim(), text: text.trim() })
+    await clipboard.writeText(text.trim())
+    showBrowserToast(Check, texts.bookmarks.copied)
+  } catch (error) {
+    if (error instanceof DOMException && error.name === 'AbortError') return
+    AppLogger.log('debug', 'share_extracted_content_failed', { scope: 'BrowserPageMenuSheet', error })
+    showBrowserToast(TriangleAlert, texts.workspace.shareFailed)
   }
 }
 

@@ -14,6 +14,8 @@ export interface TabPresentation {
   readonly extractText?: () => Promise<PageArticle>
   readonly share?: { readonly url: string; readonly title: string }
   readonly print?: () => void
+  /** The document itself, and where the window can read it. */
+  readonly file?: { readonly path: string; readonly name: string }
   /** Gives the document itself. */
   readonly sharePdf?: () => Promise<void>
   /** Gives it the keyboard. */

@@ -1,3 +1,4 @@
+import { useAtomValue } from 'jotai'
 import { Image } from 'lucide-react'
 import { useRef, useState } from 'react'
 import type { OperationResult } from '../../../core_bridge/runtime/repository_support.ts'
@@ -7,7 +8,7 @@ import { useTexts } from '../../../l10n/l10n.ts'
 import { usePreference } from '../../../settings/preferences/preference_store.ts'
 import type { StartPageSection } from '../../../settings/preferences/start_page_preference.ts'
 import { sayStartPageFailure, updateStartPage } from '../start_page_changes.ts'
-import { startPageSectionEntries } from '../start_page_door.ts'
+import { offeredSectionsProvider } from '../start_page_door.ts'
 import { BackgroundGrid } from './BackgroundGrid.tsx'
 import styles from './CustomizeSheet.module.css'
 import { SectionOrder } from './SectionOrder.tsx'
@@ -33,7 +34,8 @@ export function CustomizeSheet() {
     }
   }
 
-  const offered = sections.filter((section) => startPageSectionEntries.get(section))
+  const offeredSections = useAtomValue(offeredSectionsProvider)
+  const offered = sections.filter((section) => offeredSections.has(section))
   const showSection = (section: StartPageSection, isShown: boolean) => {
     const others = [...hidden].filter((each) => each !== section)
     return change(() => updateStartPage({ hidden: new Set(isShown ? others : [...others, section]) }))

@@ -1,0 +1,121 @@
+import { useAtomValue } from 'jotai'
+import { CloudUpload, FileText, FolderOpen, X } from 'lucide-react'
+import { useState } from 'react'
+import type { LearningError } from '../../../protocol/errors.ts'
+import type { ValueOf } from '../../../protocol/wire/wire.ts'
+import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
+import { useTexts } from '../../l10n/l10n.ts'
+import { describeErrorForUser } from '../../shell/error_messages.ts'
+import { FlowErrorLine } from '../kit/failures.tsx'
+import { FlowPrimaryButton } from '../kit/flow_buttons.tsx'
+import { LearningListRow } from '../kit/LearningListRow.tsx'
+import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
+import { NotebookSheetFrame } from '../kit/notebook_sheet.tsx'
+import styles from './AddMaterialsSheet.module.css'
+import { notebookFlow } from './notebook_flow.ts'
+import { pickLearningSourceFiles, type SourceFile } from './source_files.ts'
+
+interface ChosenSource extends SourceFile {
+  /** Why it could not be read. */
+  readonly problem?: ValueOf<typeof LearningError>
+}
+
+/** Lets the person choose files, look at the choice, and add them. */
+export function AddMaterialsSheet({ notebookId }: { readonly notebookId: string }) {
+  const texts = useTexts().notebookDetail.flow
+  const dismiss = useDismissEnclosingSheet()
+  const flow = notebookFlow(notebookId)
+  const state = useAtomValue(flow.provider)
+  const [files, setFiles] = useState<readonly ChosenSource[]>([])
+  const isUploading = state?.stage === 'uploading'
+  const readable = files.filter(({ problem }) => !problem)
+
+  const choose = async () => {
+    const picked = await pickLearningSourceFiles()
+    setFiles((known) => [
+      ...known,
+      ...picked.filter(({ token }) => known.every((each) => each.token !== token)),
+    ])
+  }
+  const upload = async () => {
+    const refused = await flow.uploadMaterials(readable.map(({ token }) => token))
+    if (!refused) return
+    const left = [...refused]
+    // Two files of one name may have failed for two reasons.
+    const problems = readable.flatMap((file) => {
+      const at = left.findIndex(({ name }) => name === file.name)
+      const [found] = at < 0 ? [] : left.splice(at, 1)
+      return found ? [{ ...file, problem: found.reason }] : []
+    })
+    if (problems.length === 0) void dismiss()
+    else setFiles([...files.filter(({ problem }) => problem), ...problems])
+  }
+
+  return (
+    <NotebookSheetFrame
+      title={texts.addMaterials}
+      footer={
+        <FlowPrimaryButton
+          icon={CloudUpload}
+          label={isUploading ? texts.uploading : texts.uploadSelected({ count: readable.length })}
+          onPressed={readable.length > 0 && !isUploading ? () => void upload() : undefined}
+          data-testid="upload-materials"
+        />
+      }
+    >
+      <GlassActionButton
+        icon={FolderOpen}
+        label={texts.chooseFiles}
+        width="100%"
+        height={48}
+        cornerRadius={24}
+        onPressed={isUploading ? undefined : () => void choose()}
+        data-testid="choose-material-files"
+      />
+      {state?.error !== undefined && (
+        <div className={styles.error}>
+          <FlowErrorLine error={state.error} />
+        </div>
+      )}
+      {files.length > 0 && (
+        <>
+          <p className={styles.count}>{texts.selectedFiles({ count: files.length })}</p>
+          <ul className={styles.files}>
+            {files.map(({ token, name, problem }) => (
+              <li key={token}>
+                <LearningListRow
+                  padding="10px 0"
+                  leading={<FileText aria-hidden />}
+                  title={<span className={styles.name}>{name}</span>}
+                  subtitle={
+                    problem && <span className={styles.problem}>{describeErrorForUser(problem)}</span>
+                  }
+                  action={
+                    <CircleIconButton
+                      icon={X}
+                      size={36}
+                      iconSize={16}
+                      background="transparent"
+                      tooltip={texts.removeMaterialTitle}
+                      onPressed={
+                        isUploading ? undefined : () => setFiles(files.filter((each) => each.token !== token))
+                      }
+                    />
+                  }
+                />
+              </li>
+            ))}
+          </ul>
+        </>
+      )}
+      {isUploading && (
+        <div role="status" className={styles.uploading}>
+          <LearningProgressBar />
+          {texts.uploading}
+        </div>
+      )}
+    </NotebookSheetFrame>
+  )
+}

@@ -1,0 +1,19 @@
+import { useTexts } from '../../l10n/l10n.ts'
+import styles from './FlowStatusHeadline.module.css'
+import type { NotebookFlowState } from './notebook_flow.ts'
+
+/** Where the notebook stands, in one line. */
+export function FlowStatusHeadline({ state }: { readonly state: NotebookFlowState }) {
+  const texts = useTexts().notebookDetail.flow
+  const known: Partial<Record<NotebookFlowState['stage'], string>> = {
+    uploading: texts.uploading,
+    compiling: texts.compilingTitle,
+    failed: texts.failedTitle,
+    ready: texts.readyTitle,
+  }
+  return (
+    <p role="status" className={styles.headline} data-testid="notebook-status">
+      {known[state.stage] ?? texts.materialCount({ count: state.materials.length })}
+    </p>
+  )
+}

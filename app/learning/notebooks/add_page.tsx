@@ -1,0 +1,78 @@
+import { BookPlus, Check, CircleAlert } from 'lucide-react'
+import { LearningError } from '../../../protocol/errors.ts'
+import { learningFiles } from '../../../protocol/host_channels.ts'
+import type { PageArticle } from '../../browser/reader/page_article.ts'
+import type { TabPresentation } from '../../browser/reader/presentation/presentation.ts'
+import { declaredErrorOf } from '../../core_bridge/runtime/core_errors.ts'
+import { throwFailure } from '../../core_bridge/runtime/repository_support.ts'
+import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { callHost } from '../../platform/host_channels.ts'
+import { StateError } from '../../platform/state_error.ts'
+import { presentActionError } from '../../shell/action_errors.ts'
+import { learningRepository } from '../learning_repository.ts'
+import { ChooseNotebookSheet } from './ChooseNotebookSheet.tsx'
+import { endNotice, tell } from './notices.ts'
+import { openNotebook } from './open_notebook.tsx'
+
+const texts = () => currentTranslations().learningCollection
+
+type Source = Pick<TabPresentation, 'file' | 'extractText'>
+
+/** Whether there is something to learn from. */
+export const canBeLearned = ({ file, extractText }: Source) => Boolean(file ?? extractText)
+
+/** Puts what is in front into a notebook of the person's choice: a document as the file it is, a page as its article. */
+export async function addPageToNotebook({ file, extractText }: Source): Promise<void> {
+  endNotice()
+  // The page may be another one by the time that a notebook is chosen.
+  const article = file ? undefined : extractText?.()
+  article?.catch(() => {})
+  const notebookId = await showGlassSheet<string>(() => ({
+    title: currentTranslations().browser.pageMenu.pickNotebook.title,
+    children: <ChooseNotebookSheet />,
+  }))
+  if (notebookId === undefined) return
+  tell(BookPlus, file ? currentTranslations().notebookDetail.flow.uploading : texts().extractingPage, {
+    stays: true,
+  })
+  try {
+    if (file) await addFile(notebookId, file)
+    else if (article) await addArticle(notebookId, await article)
+  } catch (error) {
+    await tellFailure(error)
+    return
+  }
+  tell(Check, texts().addSourceSuccess, {
+    action: {
+      label: currentTranslations().notebookDetail.flow.openNotebook,
+      onPressed: () => void openNotebook(notebookId),
+      testId: 'open-notebook-of-page',
+    },
+  })
+}
+
+async function addFile(notebookId: string, file: NonNullable<Source['file']>): Promise<void> {
+  const taken = await callHost(learningFiles.takeOpen, file)
+  if (!taken) throw new StateError(currentTranslations().errors.learning.unreadableSourceFile)
+  const added = await learningRepository.uploadMaterials(notebookId, [taken.token])
+  throwFailure(added)
+  if (added.outcome === 'success' && added.value.refused[0]) throw added.value.refused[0].reason
+}
+
+async function addArticle(notebookId: string, article: PageArticle): Promise<void> {
+  const { markdownOf } = await import('./article_markdown.ts')
+  const { title, url: address } = article
+  throwFailure(
+    await learningRepository.addText(notebookId, { title, address, markdown: markdownOf(article) }),
+  )
+}
+
+async function tellFailure(error: unknown): Promise<void> {
+  const known = declaredErrorOf(error)
+  if (LearningError.is(known) && known.tag === 'conflict') tell(CircleAlert, texts().addSourceConflict)
+  else {
+    endNotice()
+    await presentActionError(error, texts().addSourceFailed)
+  }
+}

@@ -1,0 +1,50 @@
+import type { PageArticle } from '../../browser/reader/page_article.ts'
+import { buildReaderDocument } from '../../browser/reader/reader/build_reader_document.ts'
+import type { ReaderBlock } from '../../browser/reader/reader/reader_document.ts'
+
+/** What is learned from a page: its article with headings, lists, tables and formulas, but without its pictures. */
+export function markdownOf(article: PageArticle): string {
+  const { blocks } = buildReaderDocument(article, () => true)
+  let written = ''
+  let before: ReaderBlock | undefined
+  // Its title and its origin are known already.
+  for (const block of blocks.filter((each, index) => index > 0 && !each.isOrigin)) {
+    const text = textOf(block)
+    if (!text) continue
+    const goesOn = before?.kind === 'listItem' && block.kind === 'listItem'
+    written += (written && (goesOn ? '\n' : '\n\n')) + text
+    before = block
+  }
+  return written
+}
+
+function textOf(block: ReaderBlock): string {
+  const { kind, level, indent = 1 } = block
+  const text = block.spans
+    .map(({ text, math }) => (math ? (math.isDisplayed ? `$$${math.tex}$$` : `$${math.tex}$`) : text))
+    .join('')
+  switch (kind) {
+    case 'image':
+      return ''
+    case 'heading':
+      return `${'#'.repeat(level)} ${text.replace(/\s+/g, ' ').trim()}`
+    case 'listItem':
+      return `${'  '.repeat(indent - 1)}${text.replace(/^• /, '- ').trim()}`
+    case 'quote':
+      return text.trim().replace(/^/gm, '> ')
+    case 'code':
+      return `\`\`\`\n${text.replace(/\n$/, '')}\n\`\`\``
+    case 'table':
+      return tableOf(text)
+    case 'paragraph':
+      // It would become a heading.
+      return text.trim().replace(/^(?=#{1,6}\s)/gm, '\\')
+  }
+}
+
+function tableOf(text: string): string {
+  const rows = text.split('\n').map((row) => row.split('  |  '))
+  const line = (cells: readonly string[]) => `| ${cells.join(' | ')} |`
+  const [head = [], ...others] = rows
+  return [line(head), line(head.map(() => '---')), ...others.map(line)].join('\n')
+}

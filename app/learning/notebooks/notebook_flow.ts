@@ -1,0 +1,169 @@
+import { type Atom, atom } from 'jotai'
+import type { LearningMaterialPreview, RefusedSourceFile } from '../../../protocol/learning/materials.ts'
+import type { LearningNotebookFlow } from '../../../protocol/learning/notebooks.ts'
+import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
+import { store } from '../../platform/store.ts'
+import { notebookFlowProvider } from '../learning_reads.ts'
+import { learningRepository } from '../learning_repository.ts'
+
+/** What the person has begun and the store doesn't know of. */
+type FlowActivity = 'uploading' | 'deleting' | 'previewing' | 'confirming' | 'starting'
+
+/**
+ * Where a notebook stands. `materials`: there are some that no path was made of yet. All but the first two, `confirming`,
+ * `ready` and `failed` are busy: nothing else begins meanwhile.
+ */
+export type NotebookFlowStage = FlowActivity | 'empty' | 'materials' | 'compiling' | 'ready' | 'failed'
+
+interface FlowNow {
+  readonly activity?: FlowActivity
+  /** By the names of the materials, while they are reviewed. */
+  readonly previews: ReadonlyMap<string, LearningMaterialPreview>
+  /** Of what was tried last. */
+  readonly error?: unknown
+}
+
+export interface NotebookFlowState extends FlowNow, LearningNotebookFlow {
+  readonly stage: NotebookFlowStage
+}
+
+const atRest: FlowNow = { previews: new Map() }
+const calmStages: ReadonlySet<NotebookFlowStage> = new Set([
+  'empty',
+  'materials',
+  'confirming',
+  'ready',
+  'failed',
+])
+
+export const isBusy = ({ stage }: Pick<NotebookFlowState, 'stage'>) => !calmStages.has(stage)
+
+export function stageOf({ materials, task, path, isPathCurrent }: LearningNotebookFlow): NotebookFlowStage {
+  if (task?.status === 'queued' || task?.status === 'running') return 'compiling'
+  if (task?.status === 'failed' || task?.status === 'cancelled') return 'failed'
+  if (path && isPathCurrent) return 'ready'
+  return materials.length > 0 ? 'materials' : 'empty'
+}
+
+/** The way of one notebook from its material to its levels: what every screen of it shows and asks for. */
+export class NotebookFlowController {
+  readonly #id: string
+  readonly #now = atom(atRest)
+  /** None until it has been read. */
+  readonly provider: Atom<NotebookFlowState | undefined>
+
+  constructor(notebookId: string) {
+    this.#id = notebookId
+    this.provider = atom((get) => {
+      const { value } = get(notebookFlowProvider(notebookId))
+      const now = get(this.#now)
+      return value && { ...value, ...now, stage: now.activity ?? stageOf(value) }
+    })
+  }
+
+  /** Answers with the files that were left out; the others are in. None when nothing came of it. */
+  async uploadMaterials(files: readonly string[]): Promise<readonly RefusedSourceFile[] | undefined> {
+    if (files.length === 0) return undefined
+    const added = await this.#during('uploading', () => learningRepository.uploadMaterials(this.#id, files))
+    return added?.refused
+  }
+
+  async deleteMaterial(name: string): Promise<boolean> {
+    const deletion = () => learningRepository.deleteMaterial(this.#id, name)
+    return (await this.#during('deleting', () => done(deletion()))) ?? false
+  }
+
+  /** Reads all materials for the person to check. */
+  async startPreview(): Promise<void> {
+    const materials = this.#state?.materials ?? []
+    if (!this.#canBegin || materials.length === 0) return
+    const previews = new Map<string, LearningMaterialPreview>()
+    const begun: FlowNow = { activity: 'previewing', previews }
+    store.set(this.#now, begun)
+    const read = await Promise.all(
+      materials.map(({ name }) => learningRepository.previewMaterial(this.#id, name)),
+    )
+    // Nobody waits for them any more.
+    if (store.get(this.#now) !== begun) return
+    const failure = read.find(({ outcome }) => outcome === 'failure')
+    if (failure?.outcome === 'failure') return store.set(this.#now, { ...atRest, error: failure.error })
+    for (const each of read) if (each.outcome === 'success') previews.set(each.value.name, each.value)
+    store.set(this.#now, { activity: 'confirming', previews })
+  }
+
+  /** The review was closed, however it ended. */
+  resetAfterReview(): void {
+    const { activity, error } = store.get(this.#now)
+    if (activity === 'previewing' || activity === 'confirming') store.set(this.#now, { ...atRest, error })
+  }
+
+  /** Makes the path, adds levels for what is new, or goes on with what has stopped. */
+  async startCompilation(): Promise<boolean> {
+    const start = () => learningRepository.startCompilation(this.#id)
+    return (await this.#during('starting', () => done(start()))) ?? false
+  }
+
+  /** The levels that are there go, with all answers: ask first. */
+  async remakePath(): Promise<boolean> {
+    const start = () => learningRepository.remakePath(this.#id)
+    return (await this.#during('starting', () => done(start()))) ?? false
+  }
+
+  async renameNotebook(name: string): Promise<boolean> {
+    const result = await learningRepository.renameNotebook(this.#id, name)
+    if (result.outcome === 'failure') this.#tell(result.error)
+    return result.outcome === 'success'
+  }
+
+  async deleteNotebook(): Promise<boolean> {
+    const before = store.get(this.#now)
+    store.set(this.#now, { ...atRest, activity: 'deleting' })
+    const result = await learningRepository.deleteNotebook(this.#id)
+    // A page that is about to close keeps still.
+    if (result.outcome === 'success') return true
+    store.set(this.#now, before)
+    if (result.outcome === 'failure') this.#tell(result.error)
+    return false
+  }
+
+  /** Whoever comes back to the notebook doesn't need to know. */
+  forgetError(): void {
+    store.set(this.#now, ({ error: _, ...now }) => now)
+  }
+
+  get #state(): NotebookFlowState | undefined {
+    return store.get(this.provider)
+  }
+
+  get #canBegin(): boolean {
+    return this.#state !== undefined && !isBusy(this.#state)
+  }
+
+  #tell(error: unknown): void {
+    store.set(this.#now, (now) => ({ ...now, error }))
+  }
+
+  async #during<T>(
+    activity: FlowActivity,
+    action: () => Promise<OperationResult<T>>,
+  ): Promise<T | undefined> {
+    if (!this.#canBegin) return undefined
+    store.set(this.#now, { ...atRest, activity })
+    const result = await action()
+    // Before that, the screens would go back for a moment to what was.
+    if (result.outcome === 'success') await store.set(notebookFlowProvider(this.#id))
+    store.set(this.#now, result.outcome === 'failure' ? { ...atRest, error: result.error } : atRest)
+    return result.outcome === 'success' ? result.value : undefined
+  }
+}
+
+async function done(result: Promise<OperationResult<unknown>>): Promise<OperationResult<true>> {
+  const ended = await result
+  return ended.outcome === 'success' ? { outcome: 'success', value: true } : ended
+}
+
+const controllers = new Map<string, NotebookFlowController>()
+
+export function notebookFlow(notebookId: string): NotebookFlowController {
+  return controllers.getOrInsertComputed(notebookId, () => new NotebookFlowController(notebookId))
+}
