@@ -1,3 +1,4 @@
+import { WebExtensionIssue } from './extensions.ts'
 import { bool, channelMethods, int64, json, list, optional, record, text, type ValueOf } from './wire/wire.ts'
 
 /** Between the window and the host, which runs the extensions. */
@@ -24,6 +25,10 @@ export const extensionRuntime = {
   forget: method('forget', { takes: text }),
   /** The person has used the extension in this page: its button, its menu entry, its key. */
   usedIn: method('usedIn', { takes: record('ExtensionUse', { id: text, viewId: int64 }) }),
+  /** What an extension could not do here since the browser was started, without repetitions. */
+  issues: method('issues', { takes: text, gives: list(WebExtensionIssue) }),
+  /** From the host to the window: there is another one of this extension. */
+  onIssue: method('onIssue', { takes: text }),
   /** Tells extensions that listen; with ids, only those. `values` are the event's own. */
   tell: method('tell', {
     takes: record('ExtensionEvent', {

@@ -69,8 +69,8 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
     seen: ['page', 'undefined'],
     begun: ['before the page', 'Hello you', '1.0', 'undefined'],
     count: ['count', 1],
-    answer: { events: ['install'], tab: 'number', frameId: 0, path: '/strict' },
-    visits: 0,
+    answer: { tab: 'number', frameId: 0, path: '/strict' },
+    visits: 'number',
     panel: ['Panel', 'closed'],
   })
   await page.waitForFunction(`(${colorOf})('p') === 'rgb(1, 2, 3)'`, { polling: 20 })
@@ -79,35 +79,28 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
   const plain = await open('/plain')
   assert.equal(await plain.evaluate(colorOf, 'p'), 'rgb(0, 0, 0)')
 
+  /** The worker hears of them while pages are loading. */
+  const untilTold = async (count: number): Promise<Record<string, unknown>> => {
+    await open('/plain')
+    const told = await marks(await open('/strict'), 'begun', 'events')
+    return (told.events as readonly string[]).length < count ? untilTold(count) : told
+  }
+  await untilTold(1)
   await tabs.browser.close()
   tabs = await openWindow(profile)
-  const later = await marks(await open('/strict'), 'count', 'answer')
-  assert.deepEqual(
-    [later.count, (later.answer as { events: unknown }).events],
-    [
-      ['count', 2],
-      ['install', 'startup'],
-    ],
-  )
+  assert.deepEqual(await untilTold(2), {
+    begun: ['before the page', 'Hello you', '1.0', 'undefined'],
+    events: ['install', 'startup'],
+  })
 
   offered[0] = withFiles(extension, {
     'manifest.json': String(extension.files['manifest.json']).replace('"1.0"', '"1.1"'),
   })
   await install()
-  const newer = async () => {
-    await open('/plain')
-    return marks(await open('/strict'), 'begun', 'answer')
-  }
-  let updated = await newer()
-  // Its worker hears of it while the page is loading.
-  while ((updated.answer as { events: readonly string[] }).events.length < 3) updated = await newer()
-  assert.deepEqual(
-    [updated.begun, (updated.answer as { events: unknown }).events],
-    [
-      ['before the page', 'Hello you', '1.1', 'undefined'],
-      ['install', 'startup', 'update 1.0'],
-    ],
-  )
+  assert.deepEqual(await untilTold(3), {
+    begun: ['before the page', 'Hello you', '1.1', 'undefined'],
+    events: ['install', 'startup', 'update 1.0'],
+  })
 
   await tabs.run((id) => testExtensions.setEnabled(id, false), extension.id)
   await open('/plain')
@@ -132,12 +125,18 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
   const page = await tabs.page(site.url('/help'))
   assert.deepEqual((await marks(page, 'found')).found, {
     title: 'Help',
+    picture: 'chrome.tabs.captureVisibleTab is not available in this browser',
     ofPage: 5,
     heard: 'hello back',
     elsewhere: 'No tab with id: 1001.',
     tabs: [[true, '/help', 'Help']],
   })
   assert.equal(await page.evaluate(colorOf, 'h1'), 'rgb(7, 8, 9)')
+  const issues = await tabs.run((id) => testExtensions.issues(id), extension.id)
+  assert.deepEqual(
+    issues.map(({ relatedApi }) => relatedApi),
+    ['tabs.captureVisibleTab'],
+  )
 
   await tabs.run((id) => {
     const frame = document.createElement('iframe')

@@ -6,6 +6,7 @@ import { apiFamilies, isOperation } from '../../protocol/extension_api.ts'
 import type { AskedByExtension } from '../../protocol/extension_link.ts'
 import type { AskExtensions, RunningExtension } from '../../protocol/extension_runs.ts'
 import { extensionRuntime } from '../../protocol/extension_runtime.ts'
+import { WebExtensionIssue } from '../../protocol/extensions.ts'
 import { ignoreIfGone } from '../views/ignore_if_gone.ts'
 import { ActiveTabs } from './active_tabs.ts'
 import { ContentScripts } from './content_scripts.ts'
@@ -31,6 +32,8 @@ type DueEvent = readonly [event: string, values: readonly unknown[]]
 
 /** What has been kept for an extension since it was loaded last. */
 const versionKept = 'version'
+const mostIssues = 100
+const longestName = 100
 
 /** Runs the installed extensions: Chromium has their workers and pages, our page views their scripts. */
 export class ExtensionRuntime {
@@ -49,6 +52,7 @@ export class ExtensionRuntime {
   readonly #due = new Map<string, DueEvent[]>()
   readonly #heard = new Map<string, Set<string>>()
   readonly #kept = new Map<string, RunningExtension['kept']>()
+  readonly #issues = new Map<string, WebExtensionIssue[]>()
   readonly #startListeners: ((extension: RunningExtension) => void)[] = []
   readonly #endListeners: ((id: string) => void)[] = []
   readonly #families = new Map(
@@ -62,6 +66,7 @@ export class ExtensionRuntime {
     const { channels } = options
     channels.serve(extensionRuntime.refresh, () => this.refresh())
     channels.serve(extensionRuntime.forget, (id) => this.#inTurn(() => this.#forget(id)))
+    channels.serve(extensionRuntime.issues, (id) => this.#issues.get(id) ?? [])
     channels.serve(extensionRuntime.usedIn, async ({ id, viewId }) => {
       const view = [...this.views].find((each) => each.id === viewId)
       const extension = (await this.running()).get(id)
@@ -105,11 +110,29 @@ export class ExtensionRuntime {
         try {
           await this.#load(extension)
         } catch (error) {
-          refused.push({ id, reason: (error as Error).message })
+          const { message } = error as Error
+          refused.push({ id, reason: message })
+          this.note(id, {
+            stage: 'installation',
+            severity: 'failure',
+            code: 'load_refused',
+            message,
+            relatedApi: undefined,
+            impact: undefined,
+            count: undefined,
+          })
         }
       }
       return refused
     })
+  }
+
+  /** What an extension can't do here. The person finds it beside the extension. */
+  note(id: string, issue: WebExtensionIssue): void {
+    const known = this.#issues.get(id) ?? []
+    if (known.length >= mostIssues || known.some((each) => WebExtensionIssue.equal(each, issue))) return
+    this.#issues.set(id, [...known, issue])
+    this.#options.channels.call(extensionRuntime.onIssue, id)
   }
 
   /** For families that do something by themselves: when an extension has begun, also a new version of it. */
@@ -155,9 +178,23 @@ export class ExtensionRuntime {
     const extension = (await this.running()).get(from.id)
     if (!extension) throw new Error('The extension is not installed')
     const { id } = extension
-    if (ask === 'started') return this.#takeDue(extension)
+    if (ask === 'started') return this.#due.get(id) ?? []
+    if (ask === 'told') return this.#dropDue(extension)
     if (ask === 'listen') return void this.#listen(id, String(values[0]))
-    if (ask === 'missing') return undefined
+    if (ask === 'missing') {
+      const relatedApi = String(values[0]).slice(0, longestName)
+      const message = `chrome.${relatedApi} is not available in this browser`
+      this.note(id, {
+        stage: 'api',
+        severity: 'unsupported',
+        code: 'api_unavailable',
+        message,
+        relatedApi,
+        impact: 'featureUnavailable',
+        count: undefined,
+      })
+      return undefined
+    }
     if (ask === 'storageChanged') {
       for (const view of this.views) view.tellAll(id, 'storageChanged', values)
       return undefined
@@ -215,20 +252,19 @@ export class ExtensionRuntime {
       }
       await session.send('Extensions.uninstall', { id })
       for (const listener of this.#endListeners) listener(id)
-      for (const known of [this.#loaded, this.#known, this.#due, this.#heard, this.#kept]) known.delete(id)
+      for (const known of [this.#issues, this.#loaded, this.#known, this.#due, this.#heard, this.#kept])
+        known.delete(id)
     } finally {
       await session.detach()
       await rm(folder, { recursive: true, force: true })
     }
   }
 
-  /** Only a worker that has heard of its installation has been installed. */
-  async #takeDue(extension: RunningExtension): Promise<readonly DueEvent[]> {
+  /** The engine may end a worker that has just begun, and begin another one: only what was told is told. */
+  async #dropDue(extension: RunningExtension): Promise<void> {
     const { id, version, kept } = extension
-    const due = this.#due.get(id) ?? []
     this.#due.delete(id)
     if (kept[versionKept] !== version) await this.keep(extension, versionKept, version)
-    return due
   }
 
   #listen(id: string, event: string): void {

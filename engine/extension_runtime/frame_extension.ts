@@ -24,6 +24,8 @@ interface FrameExtensionOptions {
   readonly describe: () => Promise<MessageSender>
 }
 
+const longestError = 1000
+
 /** Of Chromium's own `chrome`, what scripts in pages may use. */
 const callable = /^storage\.(local|sync|session|managed)\.(get|set|remove|clear|getKeys|getBytesInUse)$/
 
@@ -33,6 +35,7 @@ export class FrameExtension {
   readonly frameId: string
   readonly session: CDPSession
   readonly contextId: Promise<number>
+  hasEnded = false
   /** Resolves when `chrome` is there. */
   ready: Promise<void> = Promise.resolve()
   readonly #options: FrameExtensionOptions
@@ -52,6 +55,7 @@ export class FrameExtension {
 
   /** The document has gone. */
   end(): void {
+    this.hasEnded = true
     for (const port of this.#ports.values()) port.then((open) => open.close()).catch(ignoreIfGone)
     this.#ports.clear()
   }
@@ -59,7 +63,22 @@ export class FrameExtension {
   /** Runs a script there, as one of the extension's. */
   async evaluate(expression: string): Promise<unknown> {
     const contextId = await this.contextId
-    const { result } = await this.session.send('Runtime.evaluate', { expression, contextId })
+    const { result, exceptionDetails } = await this.session.send('Runtime.evaluate', {
+      expression,
+      contextId,
+    })
+    if (exceptionDetails) {
+      const { exception, text } = exceptionDetails
+      this.#options.runtime.note(this.extension.id, {
+        stage: 'scripting',
+        severity: 'failure',
+        code: 'script_failed',
+        message: (exception?.description ?? String(exception?.value ?? text)).slice(0, longestError),
+        relatedApi: undefined,
+        impact: undefined,
+        count: undefined,
+      })
+    }
     return result.value
   }
 

@@ -207,8 +207,8 @@ export class ViewContentScripts {
 
   async #enter(session: CDPSession, frame: Protocol.Page.Frame): Promise<void> {
     const { id: frameId, url: address, loaderId, parentId, unreachableUrl } = frame
-    const prepared = this.#prepared.get(frameId)
-    this.#unregister(frameId)
+    // A window that a page has opened may tell of its first document twice.
+    if (this.#documentIds.get(frameId) === loaderId) return
     this.#leave(frameId)
     this.#documentIds.set(frameId, loaderId)
     if (unreachableUrl) return
@@ -216,7 +216,10 @@ export class ViewContentScripts {
     const isBlank = /^about:(blank|srcdoc)/.test(address)
     const around = isBlank && parentId ? this.#view.frames.get(parentId)?.document.url : undefined
     const shown = this.#addressOf(frameId, around ?? address)
+    const prepared = this.#prepared.get(frameId)
+    // The next document may be on its way already, with scripts of its own.
     const isInTime = prepared?.frame.url === shown.url && !isBlank
+    if (isInTime) this.#unregister(frameId)
     const plans = isInTime ? prepared.plans : await this.#runtime.scripts.plansFor({ ...shown, isBlank })
     if (this.#documentIds.get(frameId) !== loaderId) return
     await Promise.all(plans.map((plan) => this.#run(session, frameId, plan, isInTime)))
@@ -228,6 +231,7 @@ export class ViewContentScripts {
     // Where a page may run no scripts, the engine runs none of ours by itself: once more does no harm.
     document.ready = this.#addApi(document, plan)
     await document.ready
+    if (document.hasEnded) return
     for (const [index, code] of (await ownScripts(plan, 'start')).entries())
       if (!(await document.evaluate(hasRun(index)))) await document.evaluate(onlyHere(code, index))
     const inPage = async (code: string) =>
@@ -250,7 +254,10 @@ export class ViewContentScripts {
   }
 
   async #addApi(document: FrameExtension, plan: Pick<FramePlan, 'extension' | 'styles'>): Promise<void> {
-    await document.evaluate(await this.#apiText(plan, undefined))
+    const text = await this.#apiText(plan, undefined)
+    await document.contextId
+    // The world may have been made in the next document, which has told of itself by now.
+    if (!document.hasEnded) await document.evaluate(text)
   }
 
   async #takeOverStyles(document: FrameExtension, names: readonly string[]): Promise<void> {

@@ -1,5 +1,7 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
 
+let calls = 0
+
 /**
  * Calls a function in the page's own world of a frame, whatever the page's policy says. With the protocol's `Runtime`
  * domain off, the engine names only isolated worlds: a node that both see leads from one to the other.
@@ -10,7 +12,7 @@ export async function runInPageWorld(
   functionDeclaration: string,
   values: readonly unknown[] = [],
 ): Promise<Protocol.Runtime.CallFunctionOnResponse> {
-  const objectGroup = 'vexlanPageWorld'
+  const objectGroup = `vexlanPageWorld${++calls}`
   const { result } = await session.send('Runtime.evaluate', {
     expression: 'document',
     contextId: isolatedContextId,

@@ -27,5 +27,6 @@ if (isWorker) {
   setTimeout(async () => {
     const due = (await askBrowser('started').catch(() => [])) as readonly (readonly [string, unknown[]])[]
     for (const [name, values] of due) (events.get(name) as OwnEvent).tell(...values)
+    if (due.length > 0) await askBrowser('told').catch(() => {})
   })
 }

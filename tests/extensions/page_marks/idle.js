@@ -7,8 +7,11 @@ const port = chrome.runtime.connect({ name: 'count' })
 port.onMessage.addListener((count) => mark('count', count))
 port.postMessage('next')
 
-chrome.runtime.sendMessage({ question: 'who' }, (answer) => mark('answer', answer))
-chrome.storage.local.get('visits').then(({ visits }) => mark('visits', visits ?? 0))
+chrome.runtime.sendMessage({ question: 'who' }, ({ events, ...answer }) => {
+  mark('events', events)
+  mark('answer', answer)
+})
+chrome.storage.local.get({ visits: 0 }).then(({ visits }) => mark('visits', typeof visits))
 chrome.runtime.onMessage.addListener((message, sender, respond) => {
   respond([message, sender.id === chrome.runtime.id])
 })

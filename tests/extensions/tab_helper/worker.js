@@ -17,8 +17,9 @@ chrome.tabs.onUpdated.addListener(async (tabId, { status }, { url }) => {
   const elsewhere = await chrome.scripting
     .executeScript({ target: { tabId: tabId + 1000 }, func: () => 1 })
     .catch((error) => error.message)
+  const picture = await chrome.tabs.captureVisibleTab().catch((error) => error.message)
   const tabs = await chrome.tabs.query({ currentWindow: true })
-  const found = { title, ofPage, heard, elsewhere, tabs: tabs.map(describe) }
+  const found = { title, picture, ofPage, heard, elsewhere, tabs: tabs.map(describe) }
   await chrome.scripting.executeScript({
     target,
     func: (text) => {
