@@ -12,6 +12,7 @@ import { AuthFlow } from './AuthFlow.tsx'
 import { accountServerProvider, loadAccountServer } from './account_server.ts'
 import { ServerChoice } from './ServerChoice.tsx'
 import { SmoothHeight } from './SmoothHeight.tsx'
+import { useAuthForm } from './use_auth_form.ts'
 
 interface AccountAuthPageProps {
   /** What is to be changed in the account. Without it somebody signs in. */
@@ -23,6 +24,8 @@ interface AccountAuthPageProps {
 export function AccountAuthPage({ action, onClose }: AccountAuthPageProps) {
   const server = useAtomValue(accountServerProvider)
   const [isChoosing, setIsChoosing] = useState(false)
+  // Here, so that it is still there after a look at another server.
+  const form = useAuthForm(action, onClose)
   useEffect(() => void loadAccountServer().catch(() => {}), [])
   return (
     <AccountPageFrame
@@ -49,7 +52,8 @@ export function AccountAuthPage({ action, onClose }: AccountAuthPageProps) {
               <ServerChoice address={server.address} onLeft={() => setIsChoosing(false)} />
             ) : (
               <AuthFlow
-                action={action}
+                form={form}
+                isBeginning={action !== undefined && !form.flow}
                 server={server}
                 onClose={onClose}
                 onChangeServer={() => setIsChoosing(true)}

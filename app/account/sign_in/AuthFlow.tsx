@@ -1,5 +1,5 @@
 import type { FormEvent } from 'react'
-import type { AccountSecurityFlowType, AccountService } from '../../../protocol/account.ts'
+import type { AccountService } from '../../../protocol/account.ts'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import { isAccountAction, isSecurityType } from '../account_calls.ts'
@@ -13,24 +13,23 @@ import { LinkButton } from './LinkButton.tsx'
 import { LoginAgreementRow } from './LoginAgreementRow.tsx'
 import { OtherEntries } from './OtherEntries.tsx'
 import { SubmitButton } from './SubmitButton.tsx'
-import { type AuthForm, useAuthForm } from './use_auth_form.ts'
+import type { AuthForm } from './use_auth_form.ts'
 
 interface AuthFlowProps {
-  readonly action: AccountSecurityFlowType | undefined
+  readonly form: AuthForm
+  /** The flow has still to begin, or could not. */
+  readonly isBeginning: boolean
   readonly server: AccountService
   readonly onClose: () => void
   readonly onChangeServer: () => void
 }
 
 /** The form of each stage, and the ways out of it. */
-export function AuthFlow({ action, server, onClose, onChangeServer }: AuthFlowProps) {
+export function AuthFlow({ form, isBeginning, server, onClose, onChangeServer }: AuthFlowProps) {
   const texts = useTexts()
-  const form = useAuthForm(action, onClose)
   const { type, phase, flow, isBusy, isAtEmail } = form
   const label = submitLabel(texts, type, phase)
   const isAction = isAccountAction(type)
-  /** The flow has still to begin, or could not. */
-  const isBeginning = action !== undefined && !flow
   const submit = (event?: FormEvent) => {
     event?.preventDefault()
     void form.submit()
