@@ -12,15 +12,16 @@ interface NotebookSheetFrameProps {
   /** Stays in sight below what scrolls. */
   readonly footer?: ReactNode
   readonly children: ReactNode
+  readonly 'data-testid'?: string
 }
 
 /** The content of every sheet of a notebook; `showNotebookSheet` opens one. */
-export function NotebookSheetFrame({ title, footer, children }: NotebookSheetFrameProps) {
+export function NotebookSheetFrame({ title, footer, children, ...key }: NotebookSheetFrameProps) {
   const texts = useTexts().dialog
   const dismiss = useDismissEnclosingSheet()
   const titleId = useId()
   return (
-    <section aria-labelledby={titleId} className={styles.frame}>
+    <section {...key} aria-labelledby={titleId} className={styles.frame}>
       <header className={styles.head}>
         <h2 id={titleId}>{title}</h2>
         <FlowIconButton

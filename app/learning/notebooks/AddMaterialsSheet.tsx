@@ -56,6 +56,7 @@ export function AddMaterialsSheet({ notebookId }: { readonly notebookId: string 
   return (
     <NotebookSheetFrame
       title={texts.addMaterials}
+      data-testid="add-materials-sheet"
       footer={
         <FlowPrimaryButton
           icon={CloudUpload}

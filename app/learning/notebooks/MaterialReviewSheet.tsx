@@ -26,6 +26,7 @@ export function MaterialReviewSheet({ notebookId }: { readonly notebookId: strin
   return (
     <NotebookSheetFrame
       title={texts.previewTitle}
+      data-testid="material-review-sheet"
       footer={
         isReviewed &&
         state.materials.length > 0 && (
