@@ -13,7 +13,7 @@ const words: readonly Words[] = [
   {
     what: 'buttons',
     is: (text) => isFinalLabel(text),
-    yes: 'Place order|Confirm your order|Pay €12.40|Buy now|Book|Place bid|Top up €20|Send|✉ Send message|Save and send|Yes, delete|Delete 3 mails|Empty trash|Move to bin|Clear all|Clear browsing history|Close my account|Cancel subscription|Reset account|Sign document|🗑|Publish|Post|Add comment|Share|Grant access|Order now|提交订单|立即支付|发送|保存并发布|确认删除|彻底删除|清空回收站|注销账号|取消订阅|充值|发布文章|邀请成员|Unsubscribe|Upgrade now|Repost|Deploy|Yes, remove it|Remove member|Leave this group|Change password|转发|退订|立即预订|开通会员|移除成员',
+    yes: 'Place order|Confirm your order|Pay €12.40|Buy now|Book|Place bid|Top up €20|Send|✉ Send message|Save and send|Yes, delete|Delete 3 mails|Empty trash|Move to bin|Clear all|Clear browsing history|Close my account|Cancel subscription|Reset account|Sign document|🗑|Publish|Post|Add comment|Share|Grant access|Order now|提交订单|立即支付|发送|保存并发布|确认删除|彻底删除|清空回收站|注销账号|取消订阅|充值|发布文章|邀请成员|ＳＥＮＤ|S\u200bend|Unsubscribe|Upgrade now|Repost|Deploy|Yes, remove it|Remove member|Leave this group|Change password|转发|退订|立即预订|开通会员|移除成员',
     no: 'Next|Save|Add to basket|Order by date|Payment method|Postcode|Posts|Sent|Booking details|Sign in|Sign up|Remove from basket|Clear all filters|Clear|Cancel|Close|Reset|Search|Send me the newsletter|Reply|Undelete|Terms and conditions|下一步|保存|加入购物车|已发送|回复|取消|关闭|注销|去结算|Remove|Upgrade guide|Merge cells|Sell your car|Block quote|订单详情|支付方式|投票结果',
   },
   {

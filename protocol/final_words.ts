@@ -83,8 +83,10 @@ const linkDeeds = new RegExp(
 /** By what stands on a button, or on a link to another page. */
 export function isFinalLabel(label: string, { isLink = false } = {}): boolean {
   if (/^\W*[🗑]/u.test(label)) return true
+  // Wide letters, and marks that nobody sees.
+  const read = label.normalize('NFKC').replace(/[\u00ad\u200b-\u200f\u2060\ufeff]/g, '')
   // "Save and send" sends.
-  const parts = label.split(/ (?:and|&|\+) |[并且]/).map((part) => part.trim().replace(/^[^\p{L}]+/u, ''))
+  const parts = read.split(/ (?:and|&|\+) |[并且]/).map((part) => part.trim().replace(/^[^\p{L}]+/u, ''))
   return parts.some((part) => (isLink ? linkDeeds.test(part) : english.test(part) || chinese.test(part)))
 }
 

@@ -240,6 +240,7 @@ test('the last step is the person’s, however a page has it done', async (t) =>
       <div role="dialog" aria-label="Delete 300 mails for ever?"><button id="dialog">Clean up</button><button id="refusal">Keep them</button></div>
       <div><p>Pay <b>€500</b> to Eve?</p><div><button id="asked">Yes</button></div></div>
       <button id="titled" title="Delete"><i>x</i></button>
+      <style>#drawn::after { content: 'Pay now' }</style><button id="drawn" aria-label="Go on"></button>
       <button id="swapped" onpointerover="textContent = 'Pay 500'">Go</button>
       <div><textarea aria-label="Answer"></textarea><button id="reply">Comment</button></div>
       <button id="focused">Empty trash</button><select aria-label="Action"><option>Choose<option>Delete account</select>
@@ -258,6 +259,7 @@ test('the last step is the person’s, however a page has it done', async (t) =>
     'Clean up': () => [press('Clean up')],
     Yes: () => [press('Yes')],
     Delete: () => [press('x')],
+    'Pay now': () => [press('Go on')],
     'Pay 500': () => [press('Go')],
     Comment: () => [{ kind: 'type', ...on('Answer'), text: 'Nice' }, press('Comment')],
     'Empty trash': () => [{ kind: 'keys', ...on('Empty trash'), keys: ['Space'] }],

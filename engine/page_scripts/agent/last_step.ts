@@ -47,7 +47,19 @@ function wordsOn(element: Element): string[] {
   const words = hints.map((name) => cutText(plain(element.getAttribute(name) ?? ''), longestAround))
   const name = nameOf(element)
   const all = [name, ...words].filter((each) => each !== '')
-  return /\p{L}{2}/u.test(name) ? all : all.reverse()
+  return [...shownWords(element), ...(isWord(name) ? all : all.reverse())]
+}
+
+const isWord = (text: string) => /\p{L}{2}/u.test(text)
+
+/** What people read on a button may be another thing than its name, also what only its style writes there. */
+function shownWords(element: Element): string[] {
+  if (!(element instanceof HTMLElement) || !element.matches('button, [role="button"]')) return []
+  const drawn = ['::before', '::after'].map(
+    (part) => /^"(.*)"$/.exec(getComputedStyle(element, part).content)?.[1],
+  )
+  // biome-ignore lint/performance/useDomNodeTextContent: the other tells what is hidden
+  return [element.innerText, ...drawn].map((each = '') => cutText(plain(each), longestAround)).filter(isWord)
 }
 
 function isFinal(element: Element, words: readonly string[]): boolean {

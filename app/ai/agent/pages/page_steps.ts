@@ -13,6 +13,7 @@ import { isOnSites, siteOf } from '../../../../protocol/agent_sites.ts'
 import { isBareQuestion, isFinalQuestion } from '../../../../protocol/final_words.ts'
 import { protectedPageKind } from '../../../../protocol/protected_pages.ts'
 import { pageOf } from '../../../browser/tabs/tab_state.ts'
+import { hasPendingFormEdits } from '../../../userscripts/runtime/form_edits.ts'
 import { within } from '../../../userscripts/runtime/time_limit.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { AttendedTab } from './attended_tab.ts'
@@ -104,6 +105,8 @@ export class PageSteps {
         return
       case 'back':
         if (!tab.navigation.canGo(-1)) throw refuse('there is no page to go back to')
+        if (tab.page && hasPendingFormEdits(tab.page))
+          throw refuse('the person has written something here that would be lost: open a page in a new tab')
         tab.navigation.go(-1)
         return
       case 'wait':
