@@ -29,6 +29,7 @@ export const AgentQuestion = record('AgentQuestion', {
     'openAddress',
     'deleteBookmarks',
     'renameBookmarks',
+    'moveBookmarks',
     'closeTabs',
     /** Order, pay, send, publish, delete: prepared, and for the person to do. Ends with the tab's return. */
     'lastStep',

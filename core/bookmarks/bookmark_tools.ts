@@ -14,7 +14,7 @@ import { parentIdOf, readTree } from './bookmark_tree.ts'
 
 const mostLines = 300
 /** More of them nobody puts right again by hand. */
-const mostRenamed = 3
+const mostChanged = 3
 
 declareTool({
   name: 'bookmarksRead',
@@ -77,10 +77,12 @@ declareTool({
     const going = bookmarksUnder(db, removed)
     if (going.length > 0 && !(await mayRemove(going, call)))
       throw new Error('the person does not want these to be deleted. Nothing has been changed.')
-    const renamed = changes.flatMap((change) => (change.do === 'rename' ? [change.id] : []))
-    const isMany = renamed.length > 0 && renamed.length + countRenamed(call) > mostRenamed
-    if (isMany && hasSeenPages(call) && !(await mayRename(renamed, call)))
-      throw new Error('the person does not want these to be renamed. Nothing has been changed.')
+    for (const deed of ['rename', 'move'] as const) {
+      const changed = changes.flatMap((change) => (change.do === deed ? [change.id] : []))
+      const isMany = changed.length > 0 && changed.length + countEarlier(deed, call) > mostChanged
+      if (isMany && hasSeenPages(call) && !(await mayChange(deed, changed, call)))
+        throw new Error(`the person does not want these to be ${deed}d. Nothing has been changed.`)
+    }
     // Something may have been put there since the question.
     if (going.length !== bookmarksUnder(db, removed).length)
       throw new Error('the bookmarks have changed meanwhile. Nothing has been done: read them again.')
@@ -105,15 +107,19 @@ function mayRemove(going: readonly BookmarkNode[], { core, shownAt, signal }: To
 }
 
 /** In this conversation so far: a few at a time they would soon be all. */
-function countRenamed({ core, threadNumber }: ToolCall): number {
+function countEarlier(deed: 'rename' | 'move', { core, threadNumber }: ToolCall): number {
   const sql = `SELECT count(*) AS count FROM agent_item, json_each(view, '$.operation.activities') AS activity
-    WHERE thread_number = ? AND activity.value ->> 'kind' IN ('renameBookmark', 'renameFolder')`
-  return core.db().get<{ count: number }>(sql, threadNumber)?.count ?? 0
+    WHERE thread_number = ? AND activity.value ->> 'kind' IN (?, ?)`
+  return core.db().get<{ count: number }>(sql, threadNumber, `${deed}Bookmark`, `${deed}Folder`)?.count ?? 0
 }
 
-function mayRename(ids: readonly string[], { core, shownAt, signal }: ToolCall): Promise<boolean> {
+function mayChange(
+  deed: 'rename' | 'move',
+  ids: readonly string[],
+  { core, shownAt, signal }: ToolCall,
+): Promise<boolean> {
   const subjects = readTree(core.db()).flatMap(({ id, title }) => (ids.includes(id) ? title : []))
-  return core.agentQuestions.ask({ ...shownAt, kind: 'renameBookmarks', subjects }, signal)
+  return core.agentQuestions.ask({ ...shownAt, kind: `${deed}Bookmarks`, subjects }, signal)
 }
 
 function changeOf({ do: kind, id, title, url, folder }: z.infer<typeof changeInput>): BookmarkChange {

@@ -58,10 +58,24 @@ export function wordsOf({ kind, ...question }: Pick<AgentQuestion, 'kind' | 'sub
       }
     case 'renameBookmarks':
       return {
-        title: pair(`重命名 ${count} 个书签吗？`, `Rename ${count} bookmarks?`),
+        title:
+          count === 1
+            ? pair('重命名这个书签吗？', 'Rename this bookmark?')
+            : pair(`重命名 ${count} 个书签吗？`, `Rename ${count} bookmarks?`),
         names: subjects,
         yes: pair('重命名', 'Rename'),
         no: pair('保留', 'Keep'),
+        isDestructive: true,
+      }
+    case 'moveBookmarks':
+      return {
+        title:
+          count === 1
+            ? pair('移动这个书签吗？', 'Move this bookmark?')
+            : pair(`移动 ${count} 个书签吗？`, `Move ${count} bookmarks?`),
+        names: subjects,
+        yes: pair('移动', 'Move'),
+        no: pair('不移动', 'Don’t Move'),
         isDestructive: true,
       }
     case 'closeTabs':
