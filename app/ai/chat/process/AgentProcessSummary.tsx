@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { ChevronRight, CircleAlert, CircleCheck } from 'lucide-react'
+import { ChevronRight, CircleAlert, CircleCheck, CircleStop } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { FollowedExecution } from '../../../../protocol/agent_threads.ts'
 import { RevealOnExpand, SlideReveal } from '../../../design/motion/components/RevealOnExpand.tsx'
@@ -11,7 +11,7 @@ import type { ConversationViewModel } from '../conversation/conversation_view_mo
 import type { ConversationItem } from '../messages/timeline.ts'
 import styles from './AgentProcessSummary.module.css'
 import { ProcessStepRow } from './ProcessStepRow.tsx'
-import { formatStepDuration, summarizeProcess } from './process_summary.ts'
+import { formatStepDuration, type ProcessSummary, summarizeProcess } from './process_summary.ts'
 import { ShimmerStatusText } from './ShimmerStatusText.tsx'
 
 interface AgentProcessSummaryProps {
@@ -36,10 +36,8 @@ export function AgentProcessSummary({ steps, run, isWorking, conversation }: Age
   const asks = useAtomValue(agentQuestionsProvider).some(({ toolCallId }) => callIds.includes(toolCallId))
   // Nobody answers what they can't see.
   const isOpen = isUnfolded || asks
-  const summary = summarizeProcess({ steps, run, isWorking }, texts)
-  const { hasFailed } = summary
+  const { state, ...summary } = summarizeProcess({ steps, run, isWorking }, texts)
   const text = asks ? pair('等待你的回答', 'Waiting for you') : summary.text
-  const Icon = hasFailed ? CircleAlert : CircleCheck
   return (
     <section className={styles.card} data-working={isWorking || undefined}>
       <PressableBox
@@ -49,11 +47,7 @@ export function AgentProcessSummary({ steps, run, isWorking, conversation }: Age
         data-testid="conversation-process-toggle"
         onTap={() => setIsOpen(!isOpen)}
       >
-        {isWorking ? (
-          <Spinner size={14} />
-        ) : (
-          <Icon aria-hidden size={15} data-failed={hasFailed || undefined} />
-        )}
+        <StateIcon state={state} />
         <ShimmerStatusText text={text} isActive={isWorking} />
         {isWorking && run && <ElapsedTime sinceMs={run.startedAtMs} />}
         <ChevronRight aria-hidden size={14} className={styles.chevron} />
@@ -74,6 +68,12 @@ export function AgentProcessSummary({ steps, run, isWorking, conversation }: Age
       </RevealOnExpand>
     </section>
   )
+}
+
+function StateIcon({ state }: Pick<ProcessSummary, 'state'>) {
+  if (state === 'working') return <Spinner size={14} />
+  const Icon = { done: CircleCheck, stopped: CircleStop, failed: CircleAlert }[state]
+  return <Icon aria-hidden size={15} data-state={state} />
 }
 
 function toolCallIdOf(step: ConversationItem): string | undefined {

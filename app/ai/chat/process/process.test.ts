@@ -110,23 +110,29 @@ test('a process is told by how its run has ended', () => {
   const tool = (tag: string) => ({ tag: 'tool', operation: called({ tag, request }) })
   const thought = { tag: 'message', reasoning: '**Plan**\nNow' }
   const ended = (status: string, ms = 500) => ({ status, startedAtMs: 0, finishedAtMs: ms })
-  const cases: [string, object[], object | undefined][] = [
-    ['Plan', [thought], undefined],
-    ['Web search', [thought, tool('started')], undefined],
-    ['Working…', [tool('succeeded')], undefined],
-    ['Thought', [thought], ended('completed')],
-    ['Completed 2 steps · 2m 5s', [tool('succeeded'), tool('succeeded')], ended('completed', 125_900)],
-    ['Thought · 2s', [thought], { ...ended('completed', 9000), answerStartedAtMs: 2000 }],
-    ['1 step failed', [tool('failed')], ended('completed')],
-    ["Didn't finish", [tool('succeeded')], ended('failed')],
-    ['Stopped', [tool('failed')], ended('cancelled')],
+  const cases: [string, object[], object | undefined, string][] = [
+    ['Plan', [thought], undefined, 'working'],
+    ['Web search', [thought, tool('started')], undefined, 'working'],
+    ['Working…', [tool('succeeded')], undefined, 'working'],
+    ['Thought', [thought], ended('completed'), 'done'],
+    [
+      'Completed 2 steps · 2m 5s',
+      [tool('succeeded'), tool('succeeded')],
+      ended('completed', 125_900),
+      'done',
+    ],
+    ['Thought · 2s', [thought], { ...ended('completed', 9000), answerStartedAtMs: 2000 }, 'done'],
+    ['1 step failed', [tool('failed')], ended('completed'), 'failed'],
+    ["Didn't finish", [tool('succeeded')], ended('failed'), 'failed'],
+    ['Stopped', [tool('failed')], ended('cancelled'), 'stopped'],
   ]
-  const shown = cases.map(
-    ([, steps, run]) => summarizeProcess({ steps, run, isWorking: !run } as never, texts).text,
-  )
+  const shown = cases.map(([, steps, run]) => {
+    const { text, state } = summarizeProcess({ steps, run, isWorking: !run } as never, texts)
+    return [text, state]
+  })
   assert.deepEqual(
     shown,
-    cases.map(([text]) => text),
+    cases.map(([text, , , state]) => [text, state]),
   )
   assert.deepEqual(
     [999, 59_000, 60_000].map((ms) => formatStepDuration(ms, texts)),

@@ -10,16 +10,21 @@ interface Process {
   readonly isWorking: boolean
 }
 
+export interface ProcessSummary {
+  readonly text: string
+  readonly state: 'working' | 'done' | 'stopped' | 'failed'
+}
+
 /** What it says in one line. */
-export function summarizeProcess(process: Process, texts: Texts): { text: string; hasFailed: boolean } {
+export function summarizeProcess(process: Process, texts: Texts): ProcessSummary {
   const { run, isWorking } = process
-  if (isWorking) return { text: currentStep(process, texts), hasFailed: false }
-  const { text, hasFailed } = outcome(process, texts.conversation.agentTimeline)
+  if (isWorking) return { text: currentStep(process, texts), state: 'working' }
+  const { text, state } = outcome(process, texts.conversation.agentTimeline)
   const endedAtMs = run?.answerStartedAtMs ?? run?.finishedAtMs
   const duration = run && endedAtMs ? formatStepDuration(endedAtMs - run.startedAtMs, texts) : ''
   return {
     text: duration ? texts.conversation.agentTimeline.withDuration({ summary: text, duration }) : text,
-    hasFailed,
+    state,
   }
 }
 
@@ -31,15 +36,15 @@ function currentStep({ steps }: Process, texts: Texts): string {
   return describeAgentToolCall(step.operation, texts).title
 }
 
-function outcome({ steps, run }: Process, texts: Texts['conversation']['agentTimeline']) {
+function outcome({ steps, run }: Process, texts: Texts['conversation']['agentTimeline']): ProcessSummary {
   const operations = steps.flatMap((step) => (step.tag === 'tool' ? [step.operation] : []))
   const failed = operations.filter(({ state }) => state.tag === 'failed').length
-  if (run?.status === 'cancelled') return { text: texts.stopped, hasFailed: false }
-  if (failed > 0) return { text: texts.failed({ count: failed }), hasFailed: true }
+  if (run?.status === 'cancelled') return { text: texts.stopped, state: 'stopped' }
+  if (failed > 0) return { text: texts.failed({ count: failed }), state: 'failed' }
   if (run?.status === 'failed' || run?.status === 'reconciliationRequired')
-    return { text: texts.unfinished, hasFailed: true }
+    return { text: texts.unfinished, state: 'failed' }
   const { length: count } = operations
-  return { text: count === 0 ? texts.thought : texts.completed({ count }), hasFailed: false }
+  return { text: count === 0 ? texts.thought : texts.completed({ count }), state: 'done' }
 }
 
 /** None for less than a second. */
