@@ -1,5 +1,5 @@
 import { rowId, tabRow, tabsOf, windowRow } from './rows.ts'
-import { readShownPage } from './shown_page.ts'
+import { nameOfPage, readShownPage } from './shown_page.ts'
 import { isPrivate, type WorkspaceStores } from './stores.ts'
 import { closeTab, createTab, moveTabs as place } from './tabs.ts'
 import { closeWindow, createWindow, currentWindowId, focusTab, renameWindow } from './windows.ts'
@@ -49,10 +49,7 @@ export function applyTabChanges(
   const made = new Map<string, number>()
   const windowOf = (name: string) => made.get(name) ?? ordinaryWindow(stores, name)
   const nameOfWindow = (id: number) => windowRow(stores, id).name
-  const nameOfTab = (id: number) => {
-    const { title, url } = readShownPage(stores, String(id))
-    return title || url
-  }
+  const nameOfTab = (id: number) => nameOfPage(readShownPage(stores, String(id)))
   const apply = (change: TabChange): AppliedTabChange => {
     switch (change.do) {
       case 'open': {

@@ -7,7 +7,7 @@ import { noteOwnData, sitesOfTask } from '../ai/agent/sites_of_task.ts'
 import { declareTool, foreignText, type ToolCall } from '../ai/runner/agent_tool.ts'
 import { type AppliedTabChange, applyTabChanges, type TabChange, tabsThatGo } from './apply_changes.ts'
 import { readWindows } from './records.ts'
-import { readShownPage } from './shown_page.ts'
+import { nameOfPage, readShownPage } from './shown_page.ts'
 
 declareTool({
   name: 'browserState',
@@ -63,10 +63,7 @@ declareTool({
       tabsThatGo(stores, changes).filter((tabId) => !core.agentTabs.opened.has(tabId))
     const going = tabsOfPerson()
     if (going.length > 0) {
-      const subjects = going.map((tabId) => {
-        const { title, url } = readShownPage(stores, tabId)
-        return title || url
-      })
+      const subjects = going.map((tabId) => nameOfPage(readShownPage(stores, tabId)))
       if (!(await core.agentQuestions.ask({ ...shownAt, kind: 'closeTabs', subjects }, signal)))
         throw new Error('the person does not want these to be closed. Nothing has been changed.')
     }

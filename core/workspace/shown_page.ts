@@ -20,3 +20,17 @@ export function readShownPage(stores: WorkspaceStores, tabId: string): ShownPage
     hasThumbnail: thumbnail_at_ms !== null,
   }
 }
+
+/**
+ * For whoever tells the person of it. Pages of our own have only their address, which stands for their name: a page of the
+ * web that calls itself like one must not pass for it.
+ */
+export function nameOfPage({
+  title,
+  url,
+}: {
+  readonly title?: string | undefined
+  readonly url: string
+}): string {
+  return title && !/^\s*vexlan:/i.test(title) ? title : url
+}

@@ -6,7 +6,7 @@ import { BrowserError } from '../../../protocol/errors.ts'
 import { fail } from '../../runtime/answers.ts'
 import type { Core } from '../../runtime/core.ts'
 import { rowId, tabRow } from '../../workspace/rows.ts'
-import { readShownPage, type ShownPage } from '../../workspace/shown_page.ts'
+import { nameOfPage, readShownPage, type ShownPage } from '../../workspace/shown_page.ts'
 import { isPrivate } from '../../workspace/stores.ts'
 import { findAgentWindow } from './agent_window.ts'
 import { OpenedTabs } from './opened_tabs.ts'
@@ -49,7 +49,7 @@ interface Held {
 
 interface KeptTab extends Pick<TabTask, 'askedRunId' | 'toolCallId'> {
   readonly tabId: string
-  readonly title: string | undefined
+  readonly name: string
 }
 
 /** Which run holds which tab. Nothing of it is stored: claims end with their run, however that ends. */
@@ -73,7 +73,7 @@ export class AgentTabs {
     answer(calls.releaseAgentTab, ({ tabId }) => {
       const held = this.#claimed(tabId)
       const { askedRunId, toolCallId } = held.task
-      this.#kept.push({ askedRunId, toolCallId, tabId, title: this.pageOf(tabId).title })
+      this.#kept.push({ askedRunId, toolCallId, tabId, name: nameOfPage(this.pageOf(tabId)) })
       this.#end(held)
     })
     answerStream(calls.followAgentTabs, (_, { item }) => {
@@ -106,7 +106,7 @@ export class AgentTabs {
   releasedAt({ toolCallId }: Pick<TabTask, 'toolCallId'>): AgentToolActivity[] {
     return this.#kept
       .filter((kept) => kept.toolCallId === toolCallId)
-      .map(({ title }) => ({ kind: 'releaseTab', target: title }))
+      .map(({ name }) => ({ kind: 'releaseTab', target: name }))
   }
 
   isHeld(tabId: string): boolean {

@@ -94,6 +94,12 @@ test('it loses nothing either: bookmarks and tabs go only with a yes, all of the
     await call(addBookmark, { bookmarks, url: 'https://dear.test/', title: 'Dear' })
     const node = (await call(getBookmarkTree, { bookmarks })).find(({ title }) => title === 'Dear')
     const other = await pages.openTab('https://work.test/')
+    // As a page of ours is told of.
+    pages.core.workspace.ordinary.run(
+      'UPDATE navigation_entry SET title = ? WHERE tab_id = ?',
+      'vexlan://home',
+      other,
+    )
     server.replies.push(
       tool('bookmarksApply', {
         changes: [
@@ -121,7 +127,7 @@ test('it loses nothing either: bookmarks and tabs go only with a yes, all of the
   }
 })
 
-test('the tab in front stays there wherever it is moved, and names that a page wants changed are asked for', async (t) => {
+test('the tab in front stays there wherever it is moved, and a page that wants much renamed or moved is asked about', async (t) => {
   const pages = await testPages(t, 'https://evil.test/')
   const { call, server } = pages
   for (const title of ['One', 'Two', 'Three', 'Four'])
@@ -136,6 +142,12 @@ test('the tab in front stays there wherever it is moved, and names that a page w
     ...[all.slice(0, 3), all.slice(3)].map((some) =>
       tool('bookmarksApply', { changes: some.map(({ id }) => ({ do: 'rename', id, title: 'y' })) }),
     ),
+    tool('bookmarksApply', {
+      changes: [
+        { do: 'createFolder', title: 'Heap' },
+        ...all.map(({ id }) => ({ do: 'move', id, folder: 'Heap' })),
+      ],
+    }),
     tool('browserTabs', {
       changes: [
         { do: 'createWindow', name: 'New' },
@@ -144,7 +156,12 @@ test('the tab in front stays there wherever it is moved, and names that a page w
     }),
   )
   await pages.ask('What does this page say?').end
-  assert.deepEqual(pages.asked, ['renameBookmarks One, Two, Three, Four', 'renameBookmarks Four'])
+  assert.deepEqual(pages.asked, [
+    'renameBookmarks One, Two, Three, Four',
+    'renameBookmarks Four',
+    'moveBookmarks y, y, y, Four',
+  ])
+  assert.ok((await call(getBookmarkTree, { bookmarks })).every(({ title }) => title !== 'Heap'))
   const stores = pages.core.workspace
   const front = windowRow(stores, currentWindowId(stores) ?? 0)
   assert.deepEqual([front.name, String(front.active_tab_id)], ['New', pages.tab])

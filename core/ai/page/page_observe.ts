@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { type AgentPageView, type AgentPageViewWish, agentPageTools } from '../../../protocol/agent_pages.ts'
+import { nameOfPage } from '../../workspace/shown_page.ts'
 import { noteSeenPages } from '../agent/sites_of_task.ts'
 import { declareTool } from '../runner/agent_tool.ts'
 import { canAct, tabOf } from './page_task.ts'
@@ -25,16 +26,13 @@ declareTool({
       const wish: AgentPageViewWish = { wantsText: true }
       const page = await core.runner.window.ask<AgentPageView>(agentPageTools.view, wish, signal)
       noteSeenPages(call, [page.url])
-      const target = page.title || page.url
+      const target = nameOfPage(page)
       return {
         output: partOfPage({ ...page, text: page.content }, start),
         activities: [{ kind: 'readPage', target }],
       }
     }
-    const activities = () => {
-      const { title, url } = core.agentTabs.pageOf(tabId)
-      return [{ kind: 'readPage', target: title || url }] as const
-    }
+    const activities = () => [{ kind: 'readPage', target: nameOfPage(core.agentTabs.pageOf(tabId)) }] as const
     if (search === undefined && (text ?? !canAct(call))) {
       const part = await seePage(tabId, { wantsText: true }, call, (view) =>
         partOfPage({ ...view, text: view.content }, start),
