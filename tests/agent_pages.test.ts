@@ -416,9 +416,13 @@ test('what an assistant presses is no press of the person', async (t) => {
     },
   })
   const told: string[] = []
-  for (const name of ['Place', 'Microphone', 'File', 'Program', 'Choose']) {
-    const press = { kind: 'press', target: page.reference(`"${name}"`) } as const
-    const { changes, needs } = await page.act(press, { kind: 'wait', ms: 300 })
+  const answers = { Place: ['told'], Microphone: ['heard'], File: [], Program: [], Choose: [] }
+  for (const [name, words] of Object.entries(answers)) {
+    const waiting = words.map((text) => ({ kind: 'wait', text, ms: 60_000 }) as const)
+    let result = await page.act({ kind: 'press', target: page.reference(`"${name}"`) }, ...waiting)
+    // What the page wants of the browser may come to it later.
+    while (result.changes === '' && !result.needs) result = await page.act({ kind: 'wait', ms: 20 })
+    const { changes, needs } = result
     told.push(needs ? Object.values(needs).join(' ') : (/(not \w+|wanted .*;)/.exec(changes)?.[0] ?? changes))
   }
   assert.deepEqual(told, [
@@ -448,14 +452,16 @@ test('the clipboard stays the person’s while an assistant presses buttons that
     '/': `<!doctype html><title>Copies</title><input id="text" value="theirs"><output></output>
       <button onclick="copyFrom(document)">Copy</button><button onclick="setTimeout(copyFrom, 300, document)">Copy later</button>
       <button onclick="const frame = document.createElement('iframe'); document.body.append(frame); copyFrom(frame.contentDocument)">Copy in a frame</button>
-      <button onclick="navigator.clipboard.writeText('theirs').then(() => say('written'), () => say('refused'))">Write</button>
+      <button onclick="navigator.clipboard.writeText('theirs').then(tried, tried)">Write</button>
       <script>
-        const say = (text) => { document.querySelector('output').textContent = text }
+        let tries = 0
+        const tried = () => { document.querySelector('output').textContent = 'Try ' + ++tries }
         const copyFrom = (holder) => {
           const field = holder.body.appendChild(holder.createElement('input'))
           field.value = 'theirs'
           field.select()
           holder.execCommand('copy')
+          tried()
         }
       </script>`,
   })
@@ -463,11 +469,12 @@ test('the clipboard stays the person’s while an assistant presses buttons that
   const read = () => window.evaluate(() => navigator.clipboard.readText())
   await window.evaluate(() => navigator.clipboard.writeText('mine'))
   const found: string[] = []
-  for (const name of ['"Copy"', '"Copy later"', '"Copy in a frame"', '"Write"']) {
-    await page.act({ kind: 'press', target: page.reference(name) }, { kind: 'wait', ms: 500 })
-    found.push(await read())
+  for (const [index, name] of ['"Copy"', '"Copy later"', '"Copy in a frame"', '"Write"'].entries()) {
+    const isTried = { kind: 'wait', text: `Try ${index + 1}`, ms: 60_000 } as const
+    const { done } = await page.act({ kind: 'press', target: page.reference(name) }, isTried)
+    found.push(`${done} ${await read()}`)
   }
-  assert.deepEqual(found, Array(4).fill('mine'))
+  assert.deepEqual(found, Array(4).fill('2 mine'))
 })
 
 test('the person types on while an assistant works behind them, and a press of theirs takes the tab', async (t) => {

@@ -21,9 +21,7 @@ export async function actOnAgentPage(
   const tab = await agentTab(tabId)
   const attended = attend(tab)
   const before = (attended.dialog && attended.viewBeforeDialog) ?? (await viewTab(tab))
-  attended.openedTabIds = []
   attended.wantedWindows = 0
-  attended.refusals = []
   attended.work = { sites }
   const work = new PageSteps(attended, before, AbortSignal.any([signal, attended.taken]))
   const pressed: string[] = []
@@ -49,6 +47,9 @@ export async function actOnAgentPage(
   }
   const view = refused ? await viewTab(tab) : work.view
   const { openedTabIds, refusals } = attended
+  // What comes of these steps after all belongs to the next answer.
+  attended.openedTabIds = []
+  attended.refusals = []
   return {
     done,
     pressed,

@@ -18,7 +18,8 @@ const mostOpened = 5
 tabPageAnswers.add('agent', (tab) => {
   const refuse = <T>(what: string, answer: T): T | undefined => {
     const attended = attendedTab(tab.id)
-    attended?.refusals.push(what)
+    // Pages ask on and on while nobody listens.
+    if (attended?.work || !attended?.refusals.includes(what)) attended?.refusals.push(what)
     return attended && answer
   }
   return {

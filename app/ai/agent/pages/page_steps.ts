@@ -66,16 +66,19 @@ export class PageSteps {
     if (this.#attended.dialog && step.kind !== 'answerDialog')
       throw refuse('the page waits for the answer to its dialog: use answerDialog')
     this.#refuseIdleStep(step)
-    const refusalsBefore = this.#attended.refusals.length
+    const { refusals, openedTabIds } = this.#attended
+    const [refusalsBefore, openedBefore] = [refusals.length, openedTabIds.length]
     await this.#run(step)
     if (step.kind !== 'wait') await this.#settle()
     if (step.kind === 'open') this.#checkArrival(refusalsBefore)
     const before = this.view
     this.view = await this.#unlessStopped(viewTab(this.#attended.tab))
-    const { openedTabIds, refusals } = this.#attended
     if (this.view.dialog && !before.dialog) this.#attended.viewBeforeDialog = before
-    const changes = describeChanges(before, this.view, { refusals, hasUsedKeys: step.kind === 'keys' })
-    const hasEffect = changes !== '' || openedTabIds.length > 0
+    const changes = describeChanges(before, this.view, {
+      refusals: refusals.slice(refusalsBefore),
+      hasUsedKeys: step.kind === 'keys',
+    })
+    const hasEffect = changes !== '' || openedTabIds.length > openedBefore
     const isIdle = !hasEffect && !['open', 'back', 'wait', 'answerDialog'].includes(step.kind)
     this.#attended.idleStep = isIdle ? { step: JSON.stringify(step), count: 0 } : undefined
   }
