@@ -57,16 +57,20 @@ test('a page on its way back can be caught, and closes for good the next time', 
 
 test('with reduced motion the page is simply there, and gone', async (t) => {
   const page = await openGallerySection(t, 'routes', { motion: 'reduced' })
-  const sizes = await page.evaluate(async () => {
-    const find = (id: string) => document.querySelector(`[data-testid="${id}"]`)
+  const widths = await page.evaluate(async () => {
+    const find = (id: string) => document.querySelector<HTMLElement>(`[data-testid="${id}"]`)
     const frame = () => new Promise((resolve) => requestAnimationFrame(resolve))
-    const card = document.querySelector<HTMLElement>('[data-testid="hero-card-botany"] > *')
-    card?.click()
-    await frame()
-    const width = find('hero-page-botany')?.getBoundingClientRect().width
-    ;(find('hero-back') as HTMLElement).click()
-    await frame()
-    return [width, find('hero-page-botany')]
+    const widths = new Set<number>()
+    const look = () => {
+      const page = find('hero-page-botany')
+      if (page) widths.add(page.getBoundingClientRect().width)
+      return page !== null
+    }
+    document.querySelector<HTMLElement>('[data-testid="hero-card-botany"] > *')?.click()
+    while (!look()) await frame()
+    find('hero-back')?.click()
+    while (look()) await frame()
+    return [...widths]
   })
-  assert.deepEqual(sizes, [1000, null])
+  assert.deepEqual(widths, [1000])
 })

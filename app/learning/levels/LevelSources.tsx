@@ -42,7 +42,7 @@ function Source({ place, canOpen }: { readonly place: SourcePlace; readonly canO
     page === undefined ? undefined : pair(`第 ${page} 页`, `Page ${page}`),
   ]
   return (
-    <div>
+    <div className={styles.place}>
       <LearningListRow
         leading={<FileText aria-hidden />}
         title={heading ?? materialName}
@@ -54,7 +54,7 @@ function Source({ place, canOpen }: { readonly place: SourcePlace; readonly canO
         }
         isExpanded={canOpen ? isOpen : undefined}
         onTap={canOpen ? () => setIsOpen(!isOpen) : undefined}
-        padding="12px 0"
+        padding={12}
       />
       <RevealOnExpand isOpen={isOpen}>
         <blockquote className={styles.passage}>
