@@ -55,6 +55,11 @@ const keys = {
     clearBrowsingData: ['PC+Shift+Delete', 'Mac+Shift+Backspace'],
     showHelp: ['F1'],
     showTasks: ['Shift+Escape'],
+    // The engine has a menu of its own at them, which would take our whole window for an app to print or uninstall.
+    openMenu: ['Alt+F', 'Alt+E', 'F10'],
+    focusBars: ['Alt+Shift+T', 'Shift+F6'],
+    // It would ask whether the cursor should move through our bars.
+    browseWithCaret: ['F7'],
   },
 } as const
 
@@ -85,11 +90,12 @@ export function windowCommands(isMac: boolean): ReadonlyMap<string, WindowComman
     WindowCommand,
     readonly string[],
   ][]
-  const ofOthers = isMac ? 'PC+' : 'Mac+'
+  // On a Mac, Alt writes letters.
+  const isOfOthers = (name: string) => (isMac ? /^(PC\+|Alt\+(Shift\+)?[A-Z]$)/ : /^Mac\+/).test(name)
   return new Map(
     entries.flatMap(([command, names]) =>
       names
-        .filter((name) => !name.startsWith(ofOthers))
+        .filter((name) => !isOfOthers(name))
         .map((name) => [name.replace(/^(Main|PC|Mac)\+/, isMac ? 'Meta+' : 'Control+'), command]),
     ),
   )

@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { buildTestWindow } from './build_test_window.ts'
+import { pressKey } from './person_keys.ts'
 import { drawn, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -29,7 +30,9 @@ test('what a feature adds to a menu stands in its place in both layouts', async 
   const site = await startTestSite(t, { '/': '<title>Found</title>' })
   for (const { size, mainMenu } of [phone, desktop]) {
     const { window } = await openTestBrowser(t, { folder, size, urls: [site.url('/')] })
-    await press(window, mainMenu)
+    // At this key the engine has a menu of its own, which could remove our window for good.
+    await window.waitForSelector(`[data-testid="${mainMenu}"]`)
+    await pressKey(window, 'Alt+f')
     const chat = size === desktop.size ? ['Vexlan AI', '-'] : []
     const page = ['Share', 'Add Bookmark', 'Downloads', '-']
     const list = [

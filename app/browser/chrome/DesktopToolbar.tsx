@@ -25,6 +25,7 @@ import { isHomeContent } from '../tabs/tab_state.ts'
 import { startPageArrivalProvider, type WorkspaceWindow } from '../workspace/workspace.ts'
 import styles from './DesktopToolbar.module.css'
 import { MainMenuCount } from './menus/MainMenuCount.tsx'
+import { MainMenuKey } from './menus/MainMenuKey.tsx'
 import { mainMenuProvider } from './menus/main_menu.ts'
 import { PageMenuButton } from './menus/PageMenuButton.tsx'
 import { HistoryMenu } from './navigation/HistoryMenu.tsx'
@@ -164,19 +165,22 @@ function MoreButton() {
       contentProvider={mainMenuProvider}
       buttonAnchor="bottomLeft"
       triggerBuilder={(open) => (
-        <button
-          type="button"
-          className={styles.more}
-          aria-label={label}
-          title={label}
-          data-testid="browser-desktop-menu"
-          // Half an address in the field beside it is still there afterwards.
-          onMouseDown={(event) => addressEditor.isEditing && event.preventDefault()}
-          onClick={open}
-        >
-          <ChevronDown size={12} strokeWidth={2.5} aria-hidden />
-          <MainMenuCount />
-        </button>
+        <>
+          <button
+            type="button"
+            className={styles.more}
+            aria-label={label}
+            title={label}
+            data-testid="browser-desktop-menu"
+            // Half an address in the field beside it is still there afterwards.
+            onMouseDown={(event) => addressEditor.isEditing && event.preventDefault()}
+            onClick={open}
+          >
+            <ChevronDown size={12} strokeWidth={2.5} aria-hidden />
+            <MainMenuCount />
+          </button>
+          <MainMenuKey open={open} />
+        </>
       )}
     />
   )

@@ -5,6 +5,7 @@ import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
 import { pair } from '../../../l10n/l10n.ts'
 import { bottomBar } from '../bottom_bar_controller.ts'
 import { MainMenuCount } from './MainMenuCount.tsx'
+import { MainMenuKey } from './MainMenuKey.tsx'
 import { mainMenuProvider } from './main_menu.ts'
 
 interface MainMenuButtonProps {
@@ -27,6 +28,7 @@ export function MainMenuButton({ leavesKeyboard }: MainMenuButtonProps) {
             onPressed={open}
           />
           <MainMenuCount />
+          <MainMenuKey open={open} />
         </>
       )}
       buttonAnchor="topRight"
