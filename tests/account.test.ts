@@ -116,7 +116,7 @@ test('a password changed on one device: the other asks once to sign in, and the 
   await other.fill('account-flow-password', 'the first words')
   await other.press('account-flow-submit')
   assert.match((await other.textOf('account-flow-error')) ?? '', /email or password is incorrect/)
-  await other.fill('account-flow-password', 'the second words')
+  await other.window.keyboard.type('the second words')
   await other.press('account-flow-submit')
   await other.isGone('account-auth-page')
   await other.sees('browser-account-overview-page', 'saved favorites')

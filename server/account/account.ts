@@ -36,7 +36,7 @@ export function answerAccounts(
   db: Database,
   { post, showsCodesInTerminal, mayRegister, providers = [] }: AccountOptions,
 ): { close(): void } {
-  const [accounts, limits, delivery] = [new Accounts(db), new Limits(db), new CodeDelivery(post)]
+  const [accounts, limits, delivery] = [new Accounts(db), new Limits(db), new CodeDelivery(post, db)]
   const flows = new AccountFlows({ db, accounts, limits, delivery, mayRegister })
   const external = new ExternalSignIn(providers, { db, accounts, flows })
   const ofSession = (key: string) => (accounts.ofSession(key) ?? refuseSession()).account

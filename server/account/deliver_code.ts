@@ -1,4 +1,4 @@
-import { randomInt } from 'node:crypto'
+import type { WritableDb } from '../../core/runtime/database.ts'
 import type { Settings } from '../program/settings.ts'
 
 /** How codes reach people. Each fails when a code can't have arrived. */
@@ -54,10 +54,11 @@ const rememberedMails = 20
  */
 export class CodeDelivery {
   readonly #post: CodePost
-  readonly #lastTookMs: number[] = []
+  readonly #db: WritableDb
 
-  constructor(post: CodePost) {
+  constructor(post: CodePost, db: WritableDb) {
     this.#post = post
+    this.#db = db
   }
 
   async send(email: string, code: string | undefined): Promise<boolean> {
@@ -75,15 +76,28 @@ export class CodeDelivery {
     const { leastMs } = this.#post
     let endMs = leastMs
     if (hasArrived && code !== undefined) this.#remember(passedMs())
-    else if (hasArrived && this.#lastTookMs.length > 0)
-      endMs = Math.max(leastMs, this.#lastTookMs[randomInt(this.#lastTookMs.length)] as number)
+    else if (hasArrived) endMs = Math.max(leastMs, this.#oneOfTheLast())
     const leftMs = endMs - passedMs()
     if (leftMs > 0) await new Promise((resolve) => setTimeout(resolve, leftMs))
     return hasArrived
   }
 
+  #oneOfTheLast(): number {
+    const found = this.#db.get<{ tookMs: number }>(
+      'SELECT took_ms AS tookMs FROM mail_time ORDER BY random() LIMIT 1',
+    )
+    return found?.tookMs ?? 0
+  }
+
   #remember(tookMs: number): void {
-    this.#lastTookMs.push(tookMs)
-    if (this.#lastTookMs.length > rememberedMails) this.#lastTookMs.shift()
+    // A terminal takes no time.
+    if (this.#post.leastMs === 0) return
+    try {
+      this.#db.run('INSERT INTO mail_time (took_ms) VALUES (?)', Math.round(tookMs))
+      this.#db.run('DELETE FROM mail_time WHERE id <= (SELECT max(id) FROM mail_time) - ?', rememberedMails)
+    } catch (error) {
+      // The mail has gone all the same.
+      console.error(`The time of a mail could not be kept: ${(error as Error).message}`)
+    }
   }
 }

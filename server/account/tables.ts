@@ -85,3 +85,8 @@ export const knownDevices = `
   CREATE INDEX attempt_by_email ON attempt (email, kind, at);
   CREATE INDEX attempt_by_source ON attempt (source, kind, at);
 `
+
+/** How long the last mails took: also right after a start, nobody can tell who gets one. */
+export const mailTimes = `
+  CREATE TABLE mail_time (id INTEGER PRIMARY KEY AUTOINCREMENT, took_ms INTEGER NOT NULL) STRICT;
+`

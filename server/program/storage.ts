@@ -1,12 +1,12 @@
 import { copyFileSync, existsSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { Database } from '../../core/runtime/database.ts'
-import { accountTables, knownDevices } from '../account/tables.ts'
+import { accountTables, knownDevices, mailTimes } from '../account/tables.ts'
 
 const fileName = 'server.sqlite'
 
 /** In order. Released steps are only followed by new ones. */
-const migrations: readonly string[] = [accountTables, knownDevices]
+const migrations: readonly string[] = [accountTables, knownDevices, mailTimes]
 
 export function openStorage(folder: string): Database {
   return openDatabase(join(folder, fileName))

@@ -11,6 +11,8 @@ interface AccountAuthFieldProps
   readonly isDisabled: boolean
   /** Has the keyboard as soon as it is there. */
   readonly isFirst?: boolean
+  /** What was sent came to nothing: the first field gets the keyboard back. */
+  readonly isRefused?: boolean
   readonly 'data-testid': string
 }
 
@@ -21,12 +23,16 @@ export function AccountAuthField({
   onChanged,
   isDisabled,
   isFirst = false,
+  isRefused = false,
   ...rest
 }: AccountAuthFieldProps) {
   const input = useRef<HTMLInputElement>(null)
   useLayoutEffect(() => {
     if (isFirst) input.current?.focus({ preventScroll: true })
   }, [isFirst])
+  useLayoutEffect(() => {
+    if (isFirst && isRefused) input.current?.focus({ preventScroll: true })
+  }, [isFirst, isRefused])
   return (
     <label className={styles.field}>
       <Icon aria-hidden size={18} />

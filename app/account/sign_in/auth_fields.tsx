@@ -25,6 +25,7 @@ export function EmailField({ form }: FieldsProps) {
       readOnly={form.isEmailLocked}
       isDisabled={form.isBusy}
       isFirst
+      isRefused={form.problem !== undefined}
       data-testid="account-flow-email"
     />
   )
@@ -53,6 +54,7 @@ export function PasswordFields({ form }: FieldsProps) {
         value={form.fields.password}
         onChanged={(password) => form.change({ password })}
         isFirst
+        isRefused={form.problem !== undefined}
         data-testid="account-flow-password"
       />
       {isNew && (
@@ -90,6 +92,7 @@ export function CodeFields({ form }: FieldsProps) {
         onChanged={(text) => form.change({ code: codeIn(text) })}
         isDisabled={form.isBusy}
         isFirst
+        isRefused={form.problem !== undefined}
         data-testid="account-flow-code"
       />
       <div className={styles.resend}>
