@@ -2,13 +2,16 @@ import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
+import type { Page } from 'puppeteer-core'
 import { readFile } from '../core/learning/reading/read_file.ts'
 import { addUnits, openPath } from '../core/learning/store/paths.ts'
 import { testCore } from '../core/runtime/test_core.ts'
+import { openBrowser } from '../host/browser.ts'
+import { openProfile } from '../host/profile.ts'
 import { createNotebook, getNotebookFlow } from '../protocol/learning/notebooks.ts'
 import { Handle } from '../protocol/wire/wire.ts'
 import { pdfFile } from '../tests/pdf_file.ts'
-import { type Bench, removeFolder } from './bench.ts'
+import { type Bench, removeFolder, repeat } from './bench.ts'
 
 export const learningBenches: Bench[] = [
   {
@@ -23,10 +26,23 @@ export const learningBenches: Bench[] = [
     aim: 'to compare',
     run: () => withBook(readBarely),
   },
-  { name: 'all that a notebook with 200 levels begins with', unit: 'ms', aim: 'under 50', run: openNotebook },
+  { name: 'all that a notebook with 200 levels begins with', unit: 'ms', aim: 'under 50', run: readNotebook },
+  {
+    name: 'a notebook with 200 levels on screen',
+    unit: 'ms',
+    aim: 'under 200',
+    run: () => inStudy(openings),
+  },
+  {
+    name: 'frames a second while somebody scrolls through 200 levels',
+    unit: 'frames',
+    aim: '60',
+    run: () => inStudy(scrolling),
+  },
 ]
 
 const tries = 3
+const session = Handle.standing('LearningSession')
 
 async function withBook(read: (path: string) => Promise<void>): Promise<number[]> {
   const folder = mkdtempSync(join(tmpdir(), 'learning-bench-'))
@@ -61,10 +77,8 @@ function readBarely(path: string): Promise<void> {
   return new Promise((resolve) => thread.once('exit', () => resolve()))
 }
 
-async function openNotebook(): Promise<number[]> {
-  const { core, call, open, folder } = testCore()
-  await open()
-  const session = Handle.standing('LearningSession')
+/** Answers the notebook's id. */
+async function storeLevels({ core, call }: ReturnType<typeof testCore>): Promise<string> {
   const { id: notebookId } = await call(createNotebook, { session, name: 'Physics', language: 'en' })
   const units = Array.from({ length: 200 }, (_, level) => ({
     title: `Level ${level}`,
@@ -78,13 +92,79 @@ async function openNotebook(): Promise<number[]> {
   }))
   addUnits(core.db(), { notebookId, pathId: 'path', isByRule: false }, units)
   openPath(core.db(), notebookId, 'path')
-  const times: number[] = []
-  for (let done = 0; done < 20; done++) {
+  return notebookId
+}
+
+async function readNotebook(): Promise<number[]> {
+  const study = testCore()
+  await study.open()
+  const notebookId = await storeLevels(study)
+  const times = await repeat(20, async () => {
     const began = performance.now()
-    await call(getNotebookFlow, { session, notebookId })
-    times.push(performance.now() - began)
-  }
-  core.close()
-  removeFolder(folder)
+    await study.call(getNotebookFlow, { session, notebookId })
+    return performance.now() - began
+  })
+  study.core.close()
+  removeFolder(study.folder)
   return times
+}
+
+async function inStudy(measure: (window: Page) => Promise<number[]>): Promise<number[]> {
+  const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
+  const study = testCore(openProfile(profile).support)
+  await study.open()
+  await storeLevels(study)
+  study.core.close()
+  const size = { width: 430, height: 930 }
+  const browser = await openBrowser({ headless: true, urls: ['vexlan://home'], profile, size })
+  if (!browser) throw new Error('the profile is in use')
+  await browser.window.waitForSelector('[data-testid^="home-learning-row-"]')
+  const figures = await measure(browser.window)
+  await browser.close()
+  removeFolder(profile)
+  return figures
+}
+
+/** From the press on the start page to the frame after the one that shows the levels. */
+async function opening(window: Page): Promise<number> {
+  return Number(
+    await window.evaluate(`(async () => {
+      const frame = () => new Promise(requestAnimationFrame)
+      const began = performance.now()
+      document.querySelector('[data-testid^="home-learning-row-"]').click()
+      while (!document.querySelector('[data-testid="level-card-1"]')) await frame()
+      return (await frame()) - began
+    })()`),
+  )
+}
+
+function openings(window: Page): Promise<number[]> {
+  return repeat(5, async () => {
+    const took = await opening(window)
+    await window.waitForFunction('document.getAnimations().length === 0')
+    await window.keyboard.press('Escape')
+    await window.waitForFunction(`!document.querySelector('[data-testid="notebook-page"]')`)
+    return took
+  })
+}
+
+async function scrolling(window: Page): Promise<number[]> {
+  await opening(window)
+  return repeat(3, async () =>
+    Number(
+      await window.evaluate(`(async () => {
+        const frame = () => new Promise(requestAnimationFrame)
+        let area = document.querySelector('[data-testid="learning-path-ready"]')
+        while (getComputedStyle(area).overflowY !== 'auto') area = area.parentElement
+        const first = await frame()
+        let last = first
+        let frames = 0
+        for (; last - first < 1500; frames++) {
+          area.scrollBy(0, 40)
+          last = await frame()
+        }
+        return (frames * 1000) / (last - first)
+      })()`),
+    ),
+  )
 }
