@@ -15,6 +15,9 @@ import { StartError } from './start_error.ts'
 
 export const windowFolder = fileURLToPath(new URL('../.build/window', import.meta.url))
 
+/** Lost: an extension has ended the window, and the person wants it back. */
+export type BrowserEnd = 'closed' | 'lost'
+
 export interface Browser {
   readonly profile: Profile
   readonly chromium: Chromium
@@ -33,7 +36,7 @@ export interface Browser {
   /** Puts a failure that nobody expected into the log. */
   report(error: unknown): void
   /** Resolves when everything has ended, whoever closed it. */
-  readonly closed: Promise<void>
+  readonly closed: Promise<BrowserEnd>
   close(): Promise<void>
 }
 

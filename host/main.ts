@@ -22,16 +22,18 @@ export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
       process.exit(1)
     }
     process.once('uncaughtException', endStart)
-    const browser = await openBrowser({ ...options, headless, tellOfInAppView }, undefined, prepareWindow)
-    if (!browser) {
+    const wanted = { ...options, headless, tellOfInAppView }
+    const opened = await openBrowser(wanted, undefined, prepareWindow)
+    if (!opened) {
       if (!isForProgram) console.log('The browser is already open with this profile and takes the addresses.')
       process.exit(0)
     }
-    void viewEnded.promise.then(browser.close)
+    let browser = opened
+    void viewEnded.promise.then(() => browser.close())
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
       process.on(signal, () => void browser.close())
     // What goes wrong with one page must not end all of them.
-    process.off('uncaughtException', endStart).on('uncaughtException', browser.report)
+    process.off('uncaughtException', endStart).on('uncaughtException', (error) => browser.report(error))
     // Sent by `npm run dev` when the window's program has changed.
     process.on('message', (message) => message === 'reload' && void browser.reload())
     process.on('disconnect', () => void browser.close())
@@ -40,7 +42,11 @@ export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
       await browser.close()
       await writePicture(options.screenshot, picture)
     }
-    await browser.closed
+    for (let losses = 1; (await browser.closed) === 'lost'; losses++) {
+      const again = await openBrowser({ ...wanted, urls: [], withoutExtensions: losses > 1 })
+      if (!again) break
+      browser = again
+    }
     process.exit(0)
   } catch (error) {
     console.error(error instanceof StartError ? error.message : error)

@@ -22,6 +22,8 @@ export interface Options {
    * them, in the environment.
    */
   readonly skipsIntroductions?: boolean
+  /** None runs until the next start. */
+  readonly withoutExtensions?: boolean
 }
 
 const usage = `npm start [-- options] [URL …]

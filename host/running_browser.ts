@@ -4,7 +4,8 @@ import type { Browser as Chromium } from 'puppeteer-core'
 import type { PageEngine as StartedEngine } from '../engine/page_engine.ts'
 import { intent, windowKeys } from '../protocol/host_channels.ts'
 import { AssetServer } from './asset_server.ts'
-import type { Browser } from './browser.ts'
+import type { Browser, BrowserEnd } from './browser.ts'
+import { watchCallsAgainstWindow } from './calls_against_window.ts'
 import { Channels } from './channels.ts'
 import { type ChromiumProcess, findWindow, openWindow, sizeWindow, windowAddress } from './chromium.ts'
 import { serveClosingWindow } from './closing_window.ts'
@@ -170,8 +171,9 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   const opening = openWindow(engine.transport)
   opening.catch(() => {})
 
-  const ended = Promise.withResolvers<void>()
+  const ended = Promise.withResolvers<BrowserEnd>()
   let chromium: Chromium | undefined
+  let isLost = false
   let closing: Promise<void> | undefined
   const close = () => {
     closing ??= (async () => {
@@ -190,7 +192,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       ownSite.close()
       ownFeedback.close()
       claim.close()
-      ended.resolve()
+      ended.resolve(isLost ? 'lost' : 'closed')
     })()
     return closing
   }
@@ -221,7 +223,13 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     chromium.on('disconnected', close)
     await opening
     const window = await Promise.race([findWindow(chromium), killed])
-    window.on('close', close)
+    const isAttacked = await watchCallsAgainstWindow(chromium)
+    window.on('close', async () => {
+      // It asks before it closes by the person's own will, so this one may have been lost.
+      isLost = closing === undefined && (await isAttacked().catch(() => false))
+      if (isLost) log.log('error', 'window_lost_to_extension', { scope: 'Host' })
+      void close()
+    })
     const reload = async () => {
       openLink?.letGo()
       await window.reload()
@@ -253,14 +261,24 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       channels,
       askCore: core.askExtensions,
       folder: join(profile.temporary, 'extensions'),
+      isStopped: options.withoutExtensions ?? false,
     })
+    let wasAttacked = false
     const [opened, , pageEngine] = await Promise.all([
       WindowLink.open(
         window,
         { core: (message) => core.receive(message), host: (message) => channels.receive(message) },
         () => void window.goto(windowAddress).catch(() => {}),
       ),
-      serveClosingWindow(channels, window, close),
+      serveClosingWindow(channels, window, {
+        close,
+        isAttacked,
+        onAttacked() {
+          log.log('error', 'window_attacked', { scope: 'Host' })
+          if (wasAttacked) void extensions.stopAll()
+          wasAttacked = true
+        },
+      }),
       PageEngine.start({
         chromium,
         window,

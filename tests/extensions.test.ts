@@ -1,7 +1,10 @@
 import assert from 'node:assert/strict'
-import { rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { after, test } from 'node:test'
 import type { Frame, Page } from 'puppeteer-core'
+import { loadUnpacked } from '../engine/extension_runtime/extension_link.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import { startTestStore, testExtension, withFiles } from './extension_packages.ts'
 import type { TestExtensions } from './extensions_window.ts'
@@ -145,4 +148,32 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
     document.body.append(frame)
     return testTabs.until(() => testTabs.summary().join() === 'normal,private')
   }, extension.id)
+
+  // One that has found a way past our scripts, or never had them.
+  const stray = mkdtempSync(join(tmpdir(), 'vexlan-stray-'))
+  t.after(() => rmSync(stray, { recursive: true }))
+  writeFileSync(join(stray, 'manifest.json'), JSON.stringify({ ...strayManifest, name: 'Stray' }))
+  writeFileSync(join(stray, 'worker.js'), `(${closeWindow})()`)
+  await tabs.run(async (url) => {
+    const windowId = testTabs.store.get(testTabs.workspaceGraphProvider).windows[0]?.id as string
+    await testTabs.openTab({ windowId, url, focus: true })
+    await testTabs.focusWindow(windowId)
+  }, site.url('/help'))
+  await tabs.until(site.url('/help'))
+  await loadUnpacked(tabs.browser.chromium, stray)
+  await tabs.run(
+    (id) => testTabs.until(async () => (await testExtensions.issues(id)).at(-1)?.code === 'all_stopped'),
+    extension.id,
+  )
+  assert.deepEqual(await tabs.run(() => testTabs.summary()), [`normal [${site.url('/help')}]`, 'private'])
 })
+
+const strayManifest = { manifest_version: 3, version: '1', background: { service_worker: 'worker.js' } }
+
+async function closeWindow(): Promise<void> {
+  // biome-ignore lint/suspicious/noExplicitAny: Chromium's own.
+  const { tabs } = (globalThis as any).chrome
+  const [window] = await tabs.query({})
+  await tabs.update(window.id, { url: 'https://elsewhere.invalid/' })
+  setInterval(() => tabs.remove(window.id), 100)
+}

@@ -1,4 +1,5 @@
 import './tabs_window.ts'
+import '../app/browser/pages/window_keys/closing_guard.ts'
 import '../app/extensions/api/answer_extensions.ts'
 import { followTabs } from '../app/extensions/api/tabs/tab_events.ts'
 import { fetchPackage, installPackage } from '../app/extensions/installed/install_package.ts'

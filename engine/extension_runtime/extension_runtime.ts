@@ -25,6 +25,8 @@ interface ExtensionRuntimeOptions {
   readonly askCore: AskExtensions
   /** For the small extensions of ours. */
   readonly folder: string
+  /** One of them has ended the window again and again. */
+  readonly isStopped: boolean
 }
 
 type Running = ReadonlyMap<string, RunningExtension>
@@ -33,6 +35,8 @@ type DueEvent = readonly [event: string, values: readonly unknown[]]
 /** What has been kept for an extension since it was loaded last. */
 const versionKept = 'version'
 const mostIssues = 100
+const stoppedReason =
+  'An extension has tried to close the browser more than once, so none of them runs until the next start'
 const longestName = 100
 
 /** Runs the installed extensions: Chromium has their workers and pages, our page views their scripts. */
@@ -46,6 +50,7 @@ export class ExtensionRuntime {
   #running: Promise<Running> | undefined
   #link: Promise<ExtensionLink> | undefined
   #refreshing: Promise<unknown> = Promise.resolve()
+  #isStopped: boolean
   /** By id, with the folder. Others that the engine knows are switched off. */
   readonly #loaded = new Map<string, string>()
   readonly #known = new Set<string>()
@@ -61,6 +66,7 @@ export class ExtensionRuntime {
 
   constructor(options: ExtensionRuntimeOptions) {
     this.#options = options
+    this.#isStopped = options.isStopped
     this.#window = new WindowQuestions(options.channels)
     this.scripts = new ContentScripts(() => this.running())
     const { channels } = options
@@ -78,6 +84,7 @@ export class ExtensionRuntime {
 
   /** Pages need to know them before the engine has loaded any. */
   running(): Promise<Running> {
+    if (this.#isStopped) return Promise.resolve(new Map())
     this.#running ??= this.#options.askCore('enabledExtensions', undefined).then(
       (list) => new Map(list.map((extension) => [extension.id, this.#withKept(extension)])),
       // A core that has stopped has none.
@@ -104,27 +111,38 @@ export class ExtensionRuntime {
           await (await this.#link)?.setEnabled(id, false)
         }
       const refused: { id: string; reason: string }[] = []
+      const refuse = (id: string, code: string, reason: string) => {
+        refused.push({ id, reason })
+        this.note(id, {
+          stage: 'installation',
+          severity: 'failure',
+          code,
+          message: reason,
+          relatedApi: undefined,
+          impact: undefined,
+          count: undefined,
+        })
+      }
+      if (this.#isStopped)
+        for (const { id } of await this.#options.askCore('enabledExtensions', undefined))
+          refuse(id, 'all_stopped', stoppedReason)
       for (const extension of running.values()) {
         const { id, folder } = extension
         if (this.#loaded.get(id) === folder) continue
         try {
           await this.#load(extension)
         } catch (error) {
-          const { message } = error as Error
-          refused.push({ id, reason: message })
-          this.note(id, {
-            stage: 'installation',
-            severity: 'failure',
-            code: 'load_refused',
-            message,
-            relatedApi: undefined,
-            impact: undefined,
-            count: undefined,
-          })
+          refuse(id, 'load_refused', (error as Error).message)
         }
       }
       return refused
     })
+  }
+
+  /** One of them is after our window, and nobody knows which. None runs until the next start. */
+  async stopAll(): Promise<void> {
+    this.#isStopped = true
+    await this.refresh()
   }
 
   /** What an extension can't do here. The person finds it beside the extension. */

@@ -1,6 +1,5 @@
 import { closingWindow } from '../../../../protocol/host_channels.ts'
 import { callHost, serveHost } from '../../../platform/host_channels.ts'
-import { hasUnstoredChanges } from '../../../platform/late_storage.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import { allOpenTabs } from '../../tabs/open_tabs.ts'
@@ -19,11 +18,9 @@ addTabPageService(() => ({
   onPageCommitVisible: (view) => void pagesThatMayKeepKeys.delete(view),
 }))
 
-// Pages take a moment to say whether they hold something unsaved, and our own changes to be stored. This event waits for
-// nobody.
-addEventListener('beforeunload', (event) => {
-  if (hasUnstoredChanges() || allOpenTabs().some(({ page }) => page)) event.preventDefault()
-})
+// Pages take a moment to say whether they hold something unsaved, our own changes to be stored, and the host to find out
+// whether it was the person. This event waits for nobody.
+addEventListener('beforeunload', (event) => event.preventDefault())
 
 serveHost(closingWindow.onKept, () => {
   closeWindow().catch((error) => logError('window_not_closed', error, 'WindowKeys'))
