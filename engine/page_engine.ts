@@ -30,6 +30,7 @@ import { ignoreIfGone } from './views/ignore_if_gone.ts'
 import { LiveView, type ViewWindow } from './views/live_view.ts'
 import { NewWindows } from './views/new_windows.ts'
 import { loadPageAsset } from './views/page_assets.ts'
+import { servePageTranslation } from './views/page_translation.ts'
 import { letPagesAsk } from './views/permissions.ts'
 
 import { serveViewPictures } from './views/pictures.ts'
@@ -182,6 +183,7 @@ export class PageEngine {
     serveViewCommands(channels, (viewId) => this.#view(viewId))
     serveBusyScripts(channels, this.#views)
     this.#agentPages.serve(channels)
+    servePageTranslation(channels, (viewId) => this.#view(viewId))
     serveViewPictures(channels, (viewId) => this.#view(viewId), this.#options)
     serveEngineCache(channels, this.#options.window, () =>
       [...this.#views.values()].flatMap(({ settings, session }) =>

@@ -26,6 +26,8 @@ export const longest = {
   dialogText: 10_000,
   /** All that was entered into one document and not sent. */
   formText: 500_000,
+  /** All that is sent for one press of "Translate": a clock, or a page that means harm, would cost money without end. */
+  translated: 200_000,
   /** In bytes: what is kept of all documents of a page, so that it can come back as it was. */
   pageState: 2_000_000,
 }

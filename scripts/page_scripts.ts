@@ -11,6 +11,7 @@ export const pageScripts: BuildOptions = {
     'reporter.ts',
     'edge_colors.ts',
     'find_in_page.ts',
+    'translation.ts',
     'agent.ts',
     'plugin_host/install.ts',
     'plugin_host/probe.ts',

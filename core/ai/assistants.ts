@@ -1,3 +1,4 @@
 /** All assistants. One that isn't imported here isn't there. */
 import './agent/pages_assistant.ts'
 import './assistant/assistant.ts'
+import './translation/translator.ts'

@@ -15,6 +15,7 @@ import { FrontTab } from '../ai/agent/front_tab.ts'
 import { answerProviders } from '../ai/providers/providers.ts'
 import { AgentRunner } from '../ai/runner/runner.ts'
 import { AgentThreads } from '../ai/threads/threads.ts'
+import { answerTranslation } from '../ai/translation/translation.ts'
 import { answerBookmarks } from '../bookmarks/bookmarks.ts'
 import type { DownloadManager } from '../downloads/download_manager.ts'
 import { answerDownloads } from '../downloads/downloads.ts'
@@ -118,6 +119,7 @@ export class Core {
     const choiceOf = answerProviders(this)
     this.runner = new AgentRunner(this, choiceOf)
     this.learning = answerLearning(this, choiceOf)
+    answerTranslation(this, choiceOf)
     answerAcquisition(this)
     answerActivity(this)
     answerFeatureGuides(this)

@@ -3,11 +3,10 @@ import type { ComponentType } from 'react'
 import { FeatureDoor } from '../../platform/feature_door.ts'
 
 /** What floats over the whole workspace, above its bars. A feature adds its own from its folder. */
-export const sceneOverlays = new FeatureDoor<'agentAtWork' | 'pageFind' | 'feedbackButton', ComponentType>([
-  'agentAtWork',
-  'pageFind',
-  'feedbackButton',
-])
+export const sceneOverlays = new FeatureDoor<
+  'agentAtWork' | 'pageTranslation' | 'pageFind' | 'feedbackButton',
+  ComponentType
+>(['agentAtWork', 'pageTranslation', 'pageFind', 'feedbackButton'])
 
 /** Why nothing but what somebody has asked for floats over the page in front: they read. */
 export const calmReasons = new FeatureDoor<'reader', (get: Getter) => boolean>(['reader'])

@@ -9,6 +9,7 @@ const viewIds = [
   'browser-page-menu-reader-action',
   'browser-page-zoom-action',
   'browser-page-find-action',
+  'browser-page-translate-action',
 ] as const
 const toolIds = [
   'browser-page-menu-adapt-webpage-action',

@@ -22,6 +22,8 @@ export interface TabPresentation {
   readonly focus?: () => void
   /** It comes from a site, which has settings. */
   readonly hasSite?: boolean
+  /** Its text can change where it stands. */
+  readonly hasLiveText?: boolean
 }
 
 /** What the person can do with a tab from its bars. */

@@ -23,6 +23,7 @@ function operations(
   known: { readonly url: string; readonly title: string },
 ): TabPresentation {
   return {
+    hasLiveText: true,
     zoom: {
       percent: () => Math.round((page.getSettings().pageZoom ?? 1) * 100),
       change: (to) => changePageZoom(page, to),

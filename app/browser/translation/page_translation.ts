@@ -1,0 +1,125 @@
+import { longest } from '../../../protocol/page_lengths.ts'
+import {
+  pageTranslationCommands,
+  type ReaderLanguage,
+  type TextsToTranslate,
+  type TranslationNews,
+  type TranslationReports,
+  type TranslationStart,
+  type Translations,
+  translateTexts,
+} from '../../../protocol/page_translation.ts'
+import { listenCore } from '../../core_bridge/runtime/core_link.ts'
+import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
+import type { HandlePageMessage } from '../../webview/page_events.ts'
+import type { VexlanWebViewController } from '../../webview/page_view.ts'
+
+export type TranslationFailure = Extract<TranslationNews, { tag: 'failed' }>['code']
+
+interface TranslationListener {
+  /** Whether something in sight is still to come. */
+  awaited(isAwaited: boolean): void
+  /** What is there stays; nothing more comes before the next `begin`. */
+  failed(code: TranslationFailure, hasTexts: boolean): void
+  /** The page is longer than one press is good for. */
+  lettersSpent(): void
+}
+
+/** The translation of one document. The page says what it wants to have translated, and the core asks the model. */
+export class PageTranslation {
+  readonly #page: VexlanWebViewController
+  readonly #listener: TranslationListener
+  readonly #stopListening: readonly (() => void)[]
+  readonly #requests = new Map<number, () => void>()
+  #language: ReaderLanguage = 'en'
+  #letters = 0
+  #hasTexts = false
+  #hasFailed = false
+  #hasEnded = false
+
+  constructor(page: VexlanWebViewController, listener: TranslationListener) {
+    this.#page = page
+    this.#listener = listener
+    const on = <N extends keyof TranslationReports>(
+      name: N,
+      handle: (value: TranslationReports[N]) => void,
+    ) => {
+      const handleMessage: HandlePageMessage = (value, { isMainFrame }) => {
+        if (isMainFrame) handle(value as TranslationReports[N])
+      }
+      return page.onPageMessage(name, handleMessage)
+    }
+    this.#stopListening = [
+      on('textsToTranslate', (wish) => void this.#translate(wish)),
+      on('translationAwaited', (isAwaited) => listener.awaited(isAwaited)),
+      on('translationLettersSpent', () => listener.lettersSpent()),
+    ]
+  }
+
+  async begin(language: ReaderLanguage): Promise<TranslationStart> {
+    this.#language = language
+    this.#letters = 0
+    this.#hasFailed = false
+    return this.#page.callEngine(pageTranslationCommands.begin, { language }, 'empty')
+  }
+
+  async showOriginal(): Promise<void> {
+    this.end()
+    await this.#page.askPage('showOriginal')
+  }
+
+  /** The document has gone, or shows its original. */
+  end(): void {
+    this.#hasEnded = true
+    for (const stop of [...this.#stopListening, ...this.#requests.values()]) stop()
+    this.#requests.clear()
+  }
+
+  /** What is there stays; nothing more comes before the next `begin`. */
+  pause(): void {
+    this.#hasFailed = true
+    for (const [batch, stop] of this.#requests) {
+      stop()
+      this.#tell({ batch, texts: [], end: 'failed' })
+    }
+    this.#requests.clear()
+  }
+
+  async #translate({ batch, title, texts }: TextsToTranslate): Promise<void> {
+    this.#letters += texts.reduce((sum, text) => sum + text.length, 0)
+    // The page keeps to it by itself, unless somebody has taken it over.
+    if (this.#letters > longest.translated || this.#hasFailed)
+      return this.#tell({ batch, texts: [], end: 'failed' })
+    await nativeCoreService.ensureInitialized()
+    if (this.#hasEnded) return
+    let failure: TranslationFailure | undefined
+    const stop = listenCore(
+      translateTexts,
+      { language: this.#language, title, texts: [...texts] },
+      {
+        item: (news) => {
+          if (news.tag === 'failed') failure = news.code
+          else {
+            this.#hasTexts = true
+            this.#tell({ batch, texts: [[news.index, news.text]] })
+          }
+        },
+        end: (error) => {
+          this.#requests.delete(batch)
+          if (error) failure = 'internal'
+          this.#tell({ batch, texts: [], end: failure ? 'failed' : 'done' })
+          if (failure && !this.#hasFailed) {
+            this.#hasFailed = true
+            this.#listener.failed(failure, this.#hasTexts)
+          }
+        },
+      },
+    )
+    this.#requests.set(batch, stop)
+  }
+
+  #tell(translations: Translations): void {
+    // The document may have gone meanwhile.
+    this.#page.askPage('takeTranslations', translations).catch(() => {})
+  }
+}

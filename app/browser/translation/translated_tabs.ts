@@ -1,0 +1,113 @@
+import { atom } from 'jotai'
+import { CircleAlert, Languages } from 'lucide-react'
+import { agentSettingsProvider, loadAiSettings } from '../../ai/providers/configuration/ai_settings.ts'
+import { openAiSettings } from '../../ai/providers/settings/AiSettingsPage.tsx'
+import { ensureAiEnabled } from '../../ai/switch/ai_switch.ts'
+import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { appLocaleProvider, currentTranslations, pair } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+import { presentActionError } from '../../shell/action_errors.ts'
+import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
+import { activeTabIdProvider } from '../workspace/workspace.ts'
+import { PageTranslation, type TranslationFailure } from './page_translation.ts'
+
+interface TranslatedTab {
+  readonly translation: PageTranslation
+  /** `waiting` until what was in sight at the press has come. */
+  readonly phase: 'waiting' | 'come'
+}
+
+const translatedTabs = atom<ReadonlyMap<string, TranslatedTab>>(new Map())
+
+/** Of the tab in front. */
+export const translationPhaseProvider = atom(
+  (get) => get(translatedTabs).get(get(activeTabIdProvider) ?? '')?.phase,
+)
+
+function update(tabId: string, phase: TranslatedTab['phase'], translation: PageTranslation): void {
+  store.set(translatedTabs, (tabs) => new Map(tabs).set(tabId, { translation, phase }))
+}
+
+function take(tabId: string): PageTranslation | undefined {
+  const translation = store.get(translatedTabs).get(tabId)?.translation
+  if (!translation) return undefined
+  const others = new Map(store.get(translatedTabs))
+  others.delete(tabId)
+  store.set(translatedTabs, others)
+  return translation
+}
+
+export async function translatePage(tab: BrowserTabRuntime): Promise<void> {
+  const { page } = tab
+  if (!page || tab.isPrivate) return
+  try {
+    ensureAiEnabled()
+    if (!store.get(agentSettingsProvider)?.models.length) await loadAiSettings()
+    if (store.get(agentSettingsProvider)?.models.length === 0) return openAiSettings()
+    const known = store.get(translatedTabs).get(tab.id)?.translation
+    const translation = known ?? listenTo(tab, page)
+    update(tab.id, 'waiting', translation)
+    const start = await translation.begin(store.get(appLocaleProvider))
+    if (start === 'begun' || store.get(translatedTabs).get(tab.id)?.translation !== translation) return
+    take(tab.id)?.end()
+    showBrowserToast(Languages, reasons[start](), { testId: 'page-translation-needless' })
+  } catch (error) {
+    take(tab.id)?.end()
+    await presentActionError(error, currentTranslations().browser.desktopChrome.controlCenter.translate)
+  }
+}
+
+/** Somebody wants nothing more to be asked of a model. */
+export function pauseTranslations(): void {
+  for (const { translation } of store.get(translatedTabs).values()) translation.pause()
+}
+
+const reasons = {
+  readable: () => pair('此页面已是中文', 'This page is already in English'),
+  refused: () => pair('此网站不允许翻译此页面', 'This page asks not to be translated'),
+  empty: () => pair('此页面没有可翻译的文字', 'There is no text to translate here'),
+}
+
+export async function showOriginalPage(tabId: string): Promise<void> {
+  await take(tabId)?.showOriginal()
+}
+
+/** The page has gone. */
+export function forgetTranslation(tabId: string): void {
+  take(tabId)?.end()
+}
+
+function listenTo(tab: BrowserTabRuntime, page: NonNullable<BrowserTabRuntime['page']>): PageTranslation {
+  const goOn = () => void translatePage(tab)
+  const translation: PageTranslation = new PageTranslation(page, {
+    awaited(isAwaited) {
+      if (!isAwaited && store.get(translatedTabs).has(tab.id)) update(tab.id, 'come', translation)
+    },
+    failed(code, hasTexts) {
+      // Nobody would know what to go back from.
+      if (!hasTexts) void showOriginalPage(tab.id)
+      showBrowserToast(CircleAlert, failureText(code), {
+        iconColour: 'var(--danger)',
+        testId: 'page-translation-failure',
+        action: { label: pair('重试', 'Retry'), testId: 'page-translation-retry', onPressed: goOn },
+      })
+    },
+    lettersSpent() {
+      showBrowserToast(
+        Languages,
+        pair('页面很长，后面的内容尚未翻译', 'This page is very long. The rest is not translated yet'),
+        {
+          testId: 'page-translation-pause',
+          action: { label: pair('继续', 'Continue'), testId: 'page-translation-continue', onPressed: goOn },
+        },
+      )
+    },
+  })
+  return translation
+}
+
+function failureText(code: TranslationFailure): string {
+  const { execution } = currentTranslations().errors.conversation
+  // The text for it speaks of a conversation.
+  return execution[code === 'modelLimitExceeded' ? 'model' : code]
+}

@@ -1,0 +1,51 @@
+/** Page translation: its entry in the page menu, its sign over the page, and its end with the page. */
+import { Languages } from 'lucide-react'
+import { aiAgentAvailable } from '../../ai/switch/ai_switch.ts'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+import { pageMenu } from '../chrome/menus/page_menu.ts'
+import { presentationProvider } from '../reader/presentation/presentation.ts'
+import { sceneOverlays } from '../scene/scene_overlays.ts'
+import { findTab } from '../tabs/open_tabs.ts'
+import { addTabPageService } from '../tabs/page_services.ts'
+import { activeTabIdProvider } from '../workspace/workspace.ts'
+import { TranslationSign } from './TranslationSign.tsx'
+import {
+  forgetTranslation,
+  pauseTranslations,
+  showOriginalPage,
+  translatePage,
+  translationPhaseProvider,
+} from './translated_tabs.ts'
+
+pageMenu.add('browser-page-translate-action', (get) => {
+  const tab = findTab(get(activeTabIdProvider) ?? '')
+  if (!tab || tab.isPrivate || !get(presentationProvider).hasLiveText) return undefined
+  const { browser, notebookDetail } = currentTranslations()
+  // Also when AI has been turned off since.
+  if (get(translationPhaseProvider))
+    return {
+      title: notebookDetail.viewOriginal,
+      icon: Languages,
+      onSelected: () => showOriginalPage(tab.id),
+    }
+  return get(aiAgentAvailable)
+    ? {
+        title: browser.desktopChrome.controlCenter.translate,
+        icon: Languages,
+        onSelected: () => translatePage(tab),
+      }
+    : undefined
+})
+
+store.sub(aiAgentAvailable, () => {
+  if (!store.get(aiAgentAvailable)) pauseTranslations()
+})
+
+sceneOverlays.add('pageTranslation', TranslationSign)
+
+addTabPageService((tab) => {
+  const forget = () => forgetTranslation(tab.id)
+  tab.lifetime.addEventListener('abort', forget, { once: true })
+  return { onWebViewCreated: forget, onPageCommitVisible: forget, onRenderProcessGone: forget }
+})

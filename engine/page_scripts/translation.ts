@@ -1,0 +1,20 @@
+import type { ReaderLanguage, TranslationReports, Translations } from '../../protocol/page_translation.ts'
+import { PageTranslator } from './translation/page_translator.ts'
+import { world } from './world.ts'
+
+/** Put into a page only when somebody wants it translated. */
+function tell<N extends keyof TranslationReports>(name: N, value: TranslationReports[N]): void {
+  world.send(name, value)
+}
+
+const translator = new PageTranslator({
+  ask: (batch, texts) => tell('textsToTranslate', { batch, texts, title: document.title.slice(0, 200) }),
+  tellAwaited: (isAwaited) => tell('translationAwaited', isAwaited),
+  tellSpent: () => tell('translationLettersSpent', null),
+})
+
+world.answer('beginTranslation', (language) => translator.begin(language as ReaderLanguage))
+world.answer('takeTranslations', (translations) => translator.take(translations as Translations))
+world.answer('showOriginal', () => translator.showOriginal())
+// A page that is left may come back as it was.
+addEventListener('pagehide', () => translator.showOriginal())

@@ -1,0 +1,64 @@
+import { type Paragraph, runsOn } from './paragraphs.ts'
+
+const dimmedMs = 500
+const clearedMs = 350
+/** Quick answers need no sign. */
+const patienceMs = 250
+const dimmed = -0.5
+
+/**
+ * What is being translated steps back a little, and comes forward with its new words. Nothing of the page's own styles
+ * is touched.
+ */
+export class WaitingMarks {
+  readonly #marks = new Map<Element, { readonly paragraphs: Set<Paragraph>; readonly animation: Animation }>()
+
+  get isEmpty(): boolean {
+    return this.#marks.size === 0
+  }
+
+  add(paragraph: Paragraph): void {
+    const element = partOfItsOwn(paragraph)
+    if (!element || matchMedia('(prefers-reduced-motion)').matches) return
+    const known = this.#marks.get(element)
+    if (known) known.paragraphs.add(paragraph)
+    else {
+      // Some texts are less than opaque by themselves.
+      const animation = element.animate([{ opacity: 0 }, { opacity: dimmed }], {
+        duration: dimmedMs,
+        delay: patienceMs,
+        easing: 'ease-in-out',
+        fill: 'forwards',
+        composite: 'add',
+      })
+      this.#marks.set(element, { paragraphs: new Set([paragraph]), animation })
+    }
+  }
+
+  remove(paragraph: Paragraph): void {
+    for (const [element, { paragraphs, animation }] of this.#marks) {
+      if (!paragraphs.delete(paragraph) || paragraphs.size > 0) continue
+      this.#marks.delete(element)
+      animation.cancel()
+      element.animate([{ opacity: dimmed }, { opacity: 0 }], {
+        duration: clearedMs,
+        easing: 'ease-out',
+        composite: 'add',
+      })
+    }
+  }
+
+  clear(): void {
+    for (const { animation } of this.#marks.values()) animation.cancel()
+    this.#marks.clear()
+  }
+}
+
+/** Nothing else is to fade with it. */
+function partOfItsOwn({ pieces }: Paragraph): Element | undefined {
+  const [first] = pieces
+  let element = first?.node.parentElement
+  while (element && !pieces.every(({ node }) => element?.contains(node))) element = element.parentElement
+  const isShared = !element || [...element.children].some((child) => !runsOn(child))
+  return isShared ? undefined : (element ?? undefined)
+}

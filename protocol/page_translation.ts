@@ -1,0 +1,75 @@
+import { AgentFailureCode } from './errors.ts'
+import {
+  channelMethods,
+  enumeration,
+  int32,
+  int64,
+  list,
+  record,
+  streamOperation,
+  text,
+  union,
+  type ValueOf,
+} from './wire/wire.ts'
+
+/** Languages in which the interface speaks, and into which pages are put. */
+export const ReaderLanguage = enumeration('ReaderLanguage', ['en', 'zh'])
+export type ReaderLanguage = ValueOf<typeof ReaderLanguage>
+
+/** What has come of the press. */
+export const TranslationStart = enumeration('TranslationStart', [
+  'begun',
+  /** All of it is in the reader's language. */
+  'readable',
+  /** It asks to be left as it is. */
+  'refused',
+  'empty',
+])
+export type TranslationStart = ValueOf<typeof TranslationStart>
+
+/** From the window to the engine. The script in the page then speaks with the window, in the messages below. */
+export const pageTranslationCommands = {
+  /** Also to go on after a failure, or when the letters are used up. */
+  begin: channelMethods('net.vexlan.browser/page_translation')('begin', {
+    takes: record('BegunTranslation', { viewId: int64, language: ReaderLanguage }),
+    gives: TranslationStart,
+  }),
+}
+
+/** What the script in a page tells the window. */
+export interface TranslationReports {
+  /** Answered by `takeTranslations`. */
+  readonly textsToTranslate: TextsToTranslate
+  /** Whether something in sight is still to come. */
+  readonly translationAwaited: boolean
+  readonly translationLettersSpent: null
+}
+
+export interface TextsToTranslate {
+  readonly batch: number
+  /** Of the page. */
+  readonly title: string
+  readonly texts: readonly string[]
+}
+
+/** What the window tells it: each text as soon as it is there. */
+export interface Translations {
+  readonly batch: number
+  readonly texts: readonly (readonly [index: number, text: string])[]
+  readonly end?: 'done' | 'failed'
+}
+
+export const TranslationNews = union('TranslationNews', {
+  translated: { index: int32, text },
+  failed: { code: AgentFailureCode },
+})
+export type TranslationNews = ValueOf<typeof TranslationNews>
+
+/**
+ * Has the model put texts into a language; nothing of it is stored. Marks such as `<m1>` stay in them. Some may be left
+ * out. The stream ends with the last one, and the request ends with the stream.
+ */
+export const translateTexts = streamOperation(1180, 'translation.translateTexts', {
+  takes: { language: ReaderLanguage, title: text, texts: list(text) },
+  item: TranslationNews,
+})

@@ -1,0 +1,133 @@
+import assert from 'node:assert/strict'
+import { after, test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import { AgentPerson, storeModel } from './agent_person.ts'
+import { startAiServer, testKey } from './ai_server.ts'
+import { newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+import { translateBy } from './translating_model.ts'
+
+const server = await startAiServer({ after })
+const profile = newProfile()
+await storeModel(profile, {
+  provider: { protocol: 'openAiCompatible', baseUrl: server.url, apiKey: testKey },
+  model: 'small-model',
+})
+const browser = await openTestBrowser({ after }, { profile })
+const person = new AgentPerson(browser)
+const translate = ['browser-page-menu-button', 'browser-page-translate-action']
+
+const dictionary: Readonly<Record<string, string>> = {
+  Der: 'The',
+  Absatz: 'paragraph',
+  mit: 'with',
+  einem: 'a',
+  Verweis: 'link',
+  für: 'for',
+  alle: 'everybody',
+  Gezeichnet: 'Drawn',
+  mal: 'times',
+  Senden: 'Send',
+}
+const inEnglish = (text: string) => text.replace(/\p{L}{2,}/gu, (word) => dictionary[word] ?? word)
+
+const reads = (page: Page, selector: string, text: string) =>
+  page.waitForFunction(
+    (place, wanted) => document.querySelector(place)?.textContent === wanted,
+    { polling: 20 },
+    selector,
+    text,
+  )
+
+/** Draws all of itself anew again and again, and trusts nobody's scripts and styles but its own. */
+const livePage = `<!doctype html><html lang="de"><title>Seite</title>
+  <meta http-equiv="content-security-policy" content="script-src 'nonce-own'; style-src 'none'; require-trusted-types-for 'script'">
+  <form action="/sent"><input name="name"><button>Senden</button></form>
+  <p id="said">Der Absatz sagt Code</p><p id="count"></p><div id="list"></div><script nonce="own">
+    const paragraph = (number) => {
+      const [p, a] = ['p', 'a'].map((name) => document.createElement(name))
+      a.href = '#' + number
+      a.textContent = 'einem Verweis'
+      a.onclick = () => { document.title = 'pressed ' + number }
+      p.append('Der Absatz ' + number + ' mit ', a, ' für alle ' + 'x'.repeat(number % 50) + '.')
+      p.style.height = '60px'
+      return p
+    }
+    let drawn = 0
+    const draw = () => {
+      list.replaceChildren(...Array.from({ length: 300 }, (_, index) => paragraph(index)))
+      count.textContent = 'Gezeichnet ' + ++drawn + ' mal'
+    }
+    draw()
+    setInterval(draw, 200)
+  </script>`
+
+test('a page reads in the person’s language as far as they have come, stays alive, and comes back', async (t) => {
+  const site = await startTestSite(t, { '/': livePage, '/sent': 'thanks' })
+  const wishes = translateBy(server, (text) =>
+    text.endsWith('Code') ? '<img src="x" onerror="document.title = 1"> &amp; <b>bold</b>' : inEnglish(text),
+  )
+  const page = await person.openPage(site.url('/'))
+  await page.type('input', 'half fil')
+  await person.press(...translate)
+  await reads(page, '#list p', 'The paragraph 0 with a link for everybody .')
+  await reads(page, '#said', '<img src="x" onerror="document.title = 1"> &amp; <b>bold</b>')
+  await reads(page, 'button', 'Send')
+  // By its place: the element itself is another one in a moment.
+  const [x = 0, y = 0] = await page.$eval('#list a', (link) => {
+    const { left, top } = link.getBoundingClientRect()
+    return [left + 5, top + 5]
+  })
+  await page.mouse.click(x, y)
+  assert.equal(await page.title(), 'pressed 0')
+  await page.type('input', 'led')
+  const seen = () => wishes.flatMap(({ texts }) => texts).join('\n')
+  assert.doesNotMatch(seen(), /Absatz 100 |half/)
+  await page.evaluate(() => document.querySelector('#list')?.children[100]?.scrollIntoView())
+  await reads(page, '#list p:nth-child(101)', 'The paragraph 100 with a link for everybody .')
+  assert.doesNotMatch(seen(), /Absatz 200 /)
+
+  await person.press('page-translation-original')
+  await reads(page, '#list p', 'Der Absatz 0 mit einem Verweis für alle .')
+  const texts = await page.$$eval('p, button', (parts) => parts.map(({ textContent }) => textContent))
+  assert.deepEqual(texts.join(' ').match(/paragraph|everybody|bold|Send\b/g), null)
+  const { length: before } = wishes
+  await person.press(...translate)
+  await reads(page, '#list p:nth-child(101)', 'The paragraph 100 with a link for everybody .')
+  await reads(page, 'button', 'Send')
+  assert.equal(wishes.length, before)
+  assert.equal(await page.$eval('input', ({ value }) => value), 'half filled')
+  await page.evaluate(() => scrollTo(0, 0))
+  await page.click('button')
+  await page.waitForFunction("location.search === '?name=half+filled'")
+  assert.equal(await page.evaluate('document.body.textContent'), 'thanks')
+})
+
+test('what goes wrong on the way is told, and what has come stays', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<html lang="de"><p>Der Absatz mit <b>einem Verweis</b> für alle</p><p id="code" translate="no">Der Absatz</p>
+      <p id="own">This is what the reader can read already.</p><p id="late">Der Verweis</p>`,
+  })
+  // The first sentence loses its marks, so that its pieces are asked for.
+  const wishes = translateBy(server, (text) =>
+    text === 'Der Verweis' ? undefined : inEnglish(text).replace(/<.*?>/g, ''),
+  )
+  const page = await person.openPage(site.url('/'))
+  server.failures.push(401)
+  await person.press(...translate, 'page-translation-retry')
+  await reads(page, 'p', 'The paragraph with a link for everybody')
+  await reads(page, '#own', 'This is what the reader can read already.')
+  await reads(page, '#code', 'Der Absatz')
+  assert.deepEqual(
+    wishes.flatMap(({ texts }) => texts).filter((text) => !text.includes('Der Verweis')),
+    ['Der Absatz mit <m1>einem Verweis</m1> für alle', 'Der Absatz mit', 'einem Verweis', 'für alle'],
+  )
+  await person.press('browser-desktop-menu', 'settings', 'browser-settings-category-6')
+  await person.press('browser-settings-disable-ai', 'browser-disable-ai-confirm')
+  await person.window.keyboard.press('Escape')
+  await person.press(...translate)
+  await reads(page, 'p', 'Der Absatz mit einem Verweis für alle')
+  await person.press('browser-page-menu-button')
+  await person.window.waitForSelector('[data-testid="browser-page-find-action"]')
+  assert.equal(await person.window.$('[data-testid="browser-page-translate-action"]'), null)
+})
