@@ -28,8 +28,7 @@ export function LevelScreen({ notebookId, unitId }: LevelScreenProps) {
   const { value: flow, error } = useAtomValue(notebookFlowProvider(notebookId))
   const readAgain = useSetAtom(notebookFlowProvider(notebookId))
   const { compilationId = '', units = [] } = flow?.path ?? {}
-  const index = units.findIndex(({ id }) => id === unitId)
-  const unit = units[index]
+  const unit = units.find(({ id }) => id === unitId)
   return (
     <div className={styles.screen} data-testid="level-screen">
       <header className={styles.head}>
@@ -41,7 +40,7 @@ export function LevelScreen({ notebookId, unitId }: LevelScreenProps) {
         />
       </header>
       {unit ? (
-        <Level level={{ notebookId, compilationId, unitId }} unit={unit} number={index + 1} />
+        <Level level={{ notebookId, compilationId, unitId }} unit={unit} />
       ) : (
         <LevelPage>
           {flow ? (
@@ -60,13 +59,11 @@ export function LevelScreen({ notebookId, unitId }: LevelScreenProps) {
 interface LevelProps {
   readonly level: LevelKey
   readonly unit: LearningPathUnit
-  /** From 1. */
-  readonly number: number
 }
 
 const change = { durationMs: 360, curve: easeOutCubic }
 
-function Level({ level, unit, number }: LevelProps) {
+function Level({ level, unit }: LevelProps) {
   const { content, isLoading } = useAtomValue(unitRun(level).provider)
   // A level that has its content begins with it: the preview would only flash.
   const isReady = content !== undefined || (isLoading && unit.hasContent)
@@ -84,7 +81,7 @@ function Level({ level, unit, number }: LevelProps) {
     <ViewSwitcher ref={views} viewKey={view} timing={change} className={styles.views ?? ''}>
       <LevelPage view={view}>
         {isReady ? (
-          <LevelStudyView level={level} unit={unit} number={number} content={content} />
+          <LevelStudyView level={level} unit={unit} content={content} />
         ) : (
           <LevelPreview level={level} unit={unit} />
         )}

@@ -1,5 +1,6 @@
 import type { LearningPathUnit, UnitLesson } from '../../../protocol/learning/notebooks.ts'
 import { MarkdownTextView } from '../../design/markdown/MarkdownTextView.tsx'
+import { TagChipWrap } from '../../design/pieces/TagChipWrap.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import type { LevelKey } from '../learning_repository.ts'
 import { LevelSources } from './LevelSources.tsx'
@@ -8,21 +9,22 @@ import styles from './LevelStudyView.module.css'
 interface LevelStudyViewProps {
   readonly level: LevelKey
   readonly unit: LearningPathUnit
-  readonly number: number
   /** None for the moment until it has been read. */
   readonly content: UnitLesson | undefined
 }
 
 /** The lesson of a level, to be read in peace. */
-export function LevelStudyView({ level, unit, number, content }: LevelStudyViewProps) {
-  const texts = useTexts().notebookDetail.flow
+export function LevelStudyView({ level, unit, content }: LevelStudyViewProps) {
+  const texts = useTexts().unitStudy
+  const heading = content?.title || unit.title
+  // A level that no model has named is called after its only concept.
+  const concepts = unit.concepts.filter(({ title }) => title !== heading)
   return (
     <article className={styles.lesson}>
-      <p className={styles.place}>
-        {texts.unitTitle({ number })} · {texts.unitReading}
-      </p>
+      <p className={styles.caption}>{texts.reading}</p>
+      {concepts.length > 0 && <TagChipWrap items={concepts.map(({ title }) => ({ label: title }))} />}
       <h1 tabIndex={-1} data-autofocus>
-        {content?.title || unit.title}
+        {heading}
       </h1>
       {content && (
         <>
