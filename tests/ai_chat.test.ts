@@ -201,7 +201,8 @@ test('two chats answer at once until AI is turned off, and are found again with 
   const { length: before } = server.closed
   await person.press('browser-settings-disable-ai', 'browser-disable-ai-confirm')
   await until(() => server.closed.length === before + 2)
-  await window.waitForSelector('[data-testid="quick-qa-button"]', { hidden: true })
+  for (const gone of ['quick-qa-button', 'home-learning-list'])
+    await window.waitForSelector(`[data-testid="${gone}"]`, { hidden: true })
   await person.press('browser-settings-disable-ai')
   await window.waitForSelector('[data-testid="quick-qa-button"]')
   await window.keyboard.press('Escape')

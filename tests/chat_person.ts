@@ -34,7 +34,14 @@ export class ChatPerson {
 
   /** From a chat that has no model yet. */
   async connectModel(server: { readonly url: string }, protocol?: string): Promise<void> {
-    await this.press('notebook-conversation-empty-configure', 'agent-provider-template-custom')
+    await this.press('notebook-conversation-empty-configure')
+    await this.addProvider(server, protocol)
+    await this.window.waitForSelector(shownAs('notebook-chat-input-field'))
+  }
+
+  /** In the settings of AI, which are open. */
+  async addProvider(server: { readonly url: string }, protocol?: string): Promise<void> {
+    await this.press('agent-provider-template-custom')
     if (protocol) await this.press('agent-provider-protocol', `agent-provider-protocol-${protocol}`)
     await this.fill({
       'agent-provider-name': 'Mine',
@@ -44,7 +51,6 @@ export class ChatPerson {
     await this.window.keyboard.press('Enter')
     await this.press('agent-provider-model-gpt-5', 'agent-provider-review', 'agent-provider-save')
     await this.press('agent-provider-done', 'browser-agent-settings-close')
-    await this.window.waitForSelector(shownAs('notebook-chat-input-field'))
   }
 
   async ask(question: string): Promise<void> {

@@ -47,10 +47,16 @@ export class NotebookPerson {
     await this.press('upload-materials')
   }
 
+  async reviewMaterials(): Promise<void> {
+    await this.press('notebook-tab-learn')
+    // The other page has such a button too, which is on its way out.
+    await this.window.locator('[data-testid$="-0"]:not([inert]) [data-testid="review-materials"]').click()
+    await this.sees('material-preview')
+  }
+
   /** Looks at what was read, and agrees. */
   async makePath(): Promise<void> {
-    await this.press('notebook-tab-learn', 'review-materials')
-    await this.sees('material-preview')
+    await this.reviewMaterials()
     await this.press('confirm-compilation')
   }
 }

@@ -5,6 +5,7 @@ import { test } from 'node:test'
 import { officeFile } from '../core/learning/reading/test_files.ts'
 import { openProfile } from '../host/profile.ts'
 import { startAiServer } from './ai_server.ts'
+import { ChatPerson } from './chat_person.ts'
 import { answerLearning } from './learning_model.ts'
 import { NotebookPerson, storeModel } from './notebook_person.ts'
 import { pdfFile } from './pdf_file.ts'
@@ -12,6 +13,7 @@ import { filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const phone = { width: 430, height: 930 }
+const wide = { width: 1280, height: 800 }
 
 test('a page, a scanned book and a Word file become a path, whatever ends meanwhile; deleted, nothing of them is left', async (t) => {
   const server = await startAiServer(t)
@@ -41,7 +43,8 @@ test('a page, a scanned book and a Word file become a path, whatever ends meanwh
   await person.addPage()
   await person.addFiles(book as string, notes as string, broken as string)
   await person.sees('add-materials-sheet', 'Could not read learning source file')
-  await person.press('notebook-sheet-close', 'notebook-tab-learn', 'review-materials')
+  await person.press('notebook-sheet-close')
+  await person.reviewMaterials()
   await person.sees('quality-notices', 'Pages 2, 3 contain images')
   await person.press('confirm-compilation')
   await isHeld.promise
@@ -71,4 +74,35 @@ test('a page, a scanned book and a Word file become a path, whatever ends meanwh
   await again.sees('home-learning-list', 'Create a notebook')
   await second.close()
   assert.deepEqual(filesNaming(profile, ['Lakes fill with mud', 'Salt stays where']), [])
+})
+
+test('without a model headings make the levels of an open document; with one they are made anew when asked for', async (t) => {
+  const book = pdfFile([
+    { lines: ['Chapter 1', 'Lakes fill with mud.'] },
+    { lines: ['Chapter 2', 'Salt stays where water goes.'] },
+  ])
+  const site = await startTestSite(t, {
+    '/lakes.pdf': (_, response) => response.writeHead(200, { 'content-type': 'application/pdf' }).end(book),
+  })
+  const { window } = await openTestBrowser(t, { urls: [site.url('/lakes.pdf')], size: wide })
+  const person = new NotebookPerson(window)
+  await window.waitForSelector('.pdf-pages .textLayer span')
+  await person.createNotebook('Water')
+  await person.addPage()
+  await person.press('notebook-tab-materials')
+  await person.sees('material-card', `${book.length} bytes`)
+  await person.makePath()
+  await person.sees('learning-path-ready', 'Chapter 2')
+
+  const server = await startAiServer(t)
+  answerLearning(server)
+  await person.press('set-up-model')
+  await new ChatPerson(window).addProvider(server)
+  server.failures.push({ status: 401, message: 'No more credit' })
+  await person.press('remake-path', 'confirm-remake-path')
+  await person.sees('learning-task-failure', 'No more credit')
+  await person.sees('learning-path-ready', 'Chapter 2')
+  await person.press('retry-compilation')
+  await person.sees('learning-path-ready', 'About Lakes')
+  assert.equal(await window.$('[data-testid="made-without-ai"]'), null)
 })

@@ -1,4 +1,4 @@
-import { CircleAlert, CircleCheck, CircleDashed, CircleEllipsis, type LucideIcon } from 'lucide-react'
+import { Circle, CircleAlert, CircleCheck, CircleEllipsis, type LucideIcon } from 'lucide-react'
 import type { LearningTask, LearningTaskItem, LearningTaskStage } from '../../../protocol/learning/tasks.ts'
 import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
 import { LearningProgressBar } from './LearningProgressBar.tsx'
@@ -27,7 +27,7 @@ const icons: Readonly<Record<LearningTaskItem['status'], LucideIcon>> = {
   skipped: CircleCheck,
   running: CircleEllipsis,
   failed: CircleAlert,
-  pending: CircleDashed,
+  pending: Circle,
 }
 
 function LearningBuildStageRow({ item }: { readonly item: LearningTaskItem }) {

@@ -1,6 +1,7 @@
 import type { LucideIcon } from 'lucide-react'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import styles from './flow_buttons.module.css'
 
 interface FlowPrimaryButtonProps {
   readonly label: string
@@ -23,7 +24,7 @@ export function FlowPrimaryButton({ label, icon, onPressed, isNarrow, ...rest }:
       cornerRadius={24}
       width={isNarrow ? undefined : '100%'}
       background="var(--action)"
-      style={{ marginBlock: 4, minWidth: 160 }}
+      className={styles.primary ?? ''}
     />
   )
 }

@@ -1,5 +1,5 @@
 import { Share, TriangleAlert, X } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { shareText } from '../../browser/chrome/sharing/share_page.tsx'
 import type { PageArticle } from '../../browser/reader/page_article.ts'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
@@ -10,6 +10,7 @@ import { HairlineDivider } from '../../design/pieces/dividers.tsx'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
+import { markdownOf } from './article_markdown.ts'
 import styles from './ExtractedContentPreview.module.css'
 
 type Load =
@@ -84,14 +85,16 @@ export function ExtractedContentPreview({ extract }: { readonly extract: () => P
   )
 }
 
-function Article({ article: { title, url, renderedContent } }: { readonly article: PageArticle }) {
+function Article({ article }: { readonly article: PageArticle }) {
+  const { title, url } = article
+  const text = useMemo(() => markdownOf(article), [article])
   return (
     <article className={styles.article} data-testid="browser-page-extracted-content-preview-scroll-view">
       <h3>{title}</h3>
       <p className={styles.address}>{url}</p>
       <HairlineDivider />
       <div className={styles.text} data-testid="browser-page-extracted-content-preview-body">
-        <MarkdownTextView text={renderedContent} fontSize={15} lineHeight={1.5} />
+        <MarkdownTextView text={text} fontSize={15} lineHeight={1.5} />
       </div>
     </article>
   )

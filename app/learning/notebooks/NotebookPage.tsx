@@ -40,11 +40,11 @@ export function NotebookPage({ notebookId }: { readonly notebookId: string }) {
   useEffect(() => () => flow.forgetError(), [flow])
 
   // The path is what somebody who has just asked for one wants to see.
-  const isCompiling = state?.stage === 'compiling'
-  const [wasCompiling, setWasCompiling] = useState(isCompiling)
-  if (isCompiling !== wasCompiling) {
-    setWasCompiling(isCompiling)
-    if (isCompiling) setTab(learn)
+  const isMaking = state?.stage === 'starting' || state?.stage === 'compiling'
+  const [wasMaking, setWasMaking] = useState(isMaking)
+  if (isMaking !== wasMaking) {
+    setWasMaking(isMaking)
+    if (isMaking) setTab(learn)
   }
 
   const name = state?.notebook.name

@@ -11,22 +11,22 @@ import { callHost } from '../../platform/host_channels.ts'
 import { StateError } from '../../platform/state_error.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
 import { learningRepository } from '../learning_repository.ts'
+import { markdownOf } from './article_markdown.ts'
 import { ChooseNotebookSheet } from './ChooseNotebookSheet.tsx'
 import { endNotice, tell } from './notices.ts'
 import { openNotebook } from './open_notebook.tsx'
 
 const texts = () => currentTranslations().learningCollection
 
-type Source = Pick<TabPresentation, 'file' | 'extractText'>
-
-/** Whether there is something to learn from. */
-export const canBeLearned = ({ file, extractText }: Source) => Boolean(file ?? extractText)
+type Source = Pick<TabPresentation, 'findFile' | 'extractText'>
 
 /** Puts what is in front into a notebook of the person's choice: a document as the file it is, a page as its article. */
-export async function addPageToNotebook({ file, extractText }: Source): Promise<void> {
+export async function addPageToNotebook({ findFile, extractText }: Source): Promise<void> {
   endNotice()
   // The page may be another one by the time that a notebook is chosen.
-  const article = file ? undefined : extractText?.()
+  const file = findFile?.()
+  const article = findFile ? undefined : extractText?.()
+  file?.catch(() => {})
   article?.catch(() => {})
   const notebookId = await showGlassSheet<string>(() => ({
     title: currentTranslations().browser.pageMenu.pickNotebook.title,
@@ -37,7 +37,7 @@ export async function addPageToNotebook({ file, extractText }: Source): Promise<
     stays: true,
   })
   try {
-    if (file) await addFile(notebookId, file)
+    if (file) await addFile(notebookId, await file)
     else if (article) await addArticle(notebookId, await article)
   } catch (error) {
     await tellFailure(error)
@@ -52,8 +52,11 @@ export async function addPageToNotebook({ file, extractText }: Source): Promise<
   })
 }
 
-async function addFile(notebookId: string, file: NonNullable<Source['file']>): Promise<void> {
-  const taken = await callHost(learningFiles.takeOpen, file)
+async function addFile(
+  notebookId: string,
+  file: Awaited<ReturnType<NonNullable<Source['findFile']>>>,
+): Promise<void> {
+  const taken = file && (await callHost(learningFiles.takeOpen, file))
   if (!taken) throw new StateError(currentTranslations().errors.learning.unreadableSourceFile)
   const added = await learningRepository.uploadMaterials(notebookId, [taken.token])
   throwFailure(added)
@@ -61,7 +64,6 @@ async function addFile(notebookId: string, file: NonNullable<Source['file']>): P
 }
 
 async function addArticle(notebookId: string, article: PageArticle): Promise<void> {
-  const { markdownOf } = await import('./article_markdown.ts')
   const { title, url: address } = article
   throwFailure(
     await learningRepository.addText(notebookId, { title, address, markdown: markdownOf(article) }),

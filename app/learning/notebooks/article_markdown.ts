@@ -4,6 +4,8 @@ import type { ReaderBlock } from '../../browser/reader/reader/reader_document.ts
 
 /** What is learned from a page: its article with headings, lists, tables and formulas, but without its pictures. */
 export function markdownOf(article: PageArticle): string {
+  // Such as the text of a document, whose pages have their numbers there.
+  if (!article.contentHtml) return article.renderedContent
   const { blocks } = buildReaderDocument(article, () => true)
   let written = ''
   let before: ReaderBlock | undefined

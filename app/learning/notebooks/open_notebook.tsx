@@ -1,6 +1,7 @@
 import { pushPage } from '../../design/routes/pages.ts'
-import { NotebookPage } from './NotebookPage.tsx'
 
-export function openNotebook(notebookId: string): Promise<void> {
-  return pushPage(() => <NotebookPage notebookId={notebookId} />)
+/** Resolves when the person has left it. */
+export async function openNotebook(notebookId: string): Promise<void> {
+  const { NotebookPage } = await import('./NotebookPage.tsx')
+  await pushPage(() => <NotebookPage notebookId={notebookId} />)
 }

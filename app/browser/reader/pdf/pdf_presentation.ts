@@ -6,6 +6,7 @@ import { displayText, shownUrl, surfaceUrl } from '../../tabs/tab_state.ts'
 import type { PageArticle } from '../page_article.ts'
 import { type TabPresentation, tabPresentations } from '../presentation/presentation.ts'
 import { pdfShareFileName } from './document_title.ts'
+import { findPdfFile } from './open_pdf_file.ts'
 import type { PageTexts } from './page_texts.ts'
 import type { PdfView } from './pdf_view.ts'
 import { printPdf } from './print_pdf.ts'
@@ -24,7 +25,10 @@ tabPresentations.add('pdfViewer', (get, state) => {
     // Nobody else could open what lies on this computer.
     ...(/^https?:/i.test(known.url) && { share: known }),
     ...(content?.state === 'ready' && {
-      file: { path: content.file, name: pdfShareFileName(known.title) },
+      findFile: async () => {
+        const found = await findPdfFile(content.file)
+        return found && { path: found.path, name: pdfShareFileName(known.title) }
+      },
       sharePdf: () => sharePdf({ ...known, file: content.file, isPrivate }),
     }),
     // The engine would ask for the password once more, where nobody sees it.

@@ -14,8 +14,8 @@ export interface TabPresentation {
   readonly extractText?: () => Promise<PageArticle>
   readonly share?: { readonly url: string; readonly title: string }
   readonly print?: () => void
-  /** The document itself, and where the window can read it. */
-  readonly file?: { readonly path: string; readonly name: string }
+  /** The document itself, and where the window can read it; none once it has gone. */
+  readonly findFile?: () => Promise<{ readonly path: string; readonly name: string } | undefined>
   /** Gives the document itself. */
   readonly sharePdf?: () => Promise<void>
   /** Gives it the keyboard. */
