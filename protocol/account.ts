@@ -265,6 +265,7 @@ export const AccountService = record('AccountService', {
 })
 export type AccountService = ValueOf<typeof AccountService>
 
+/** Whoever asks has given up an address that `useAccountService` is still trying. */
 export const getAccountService = operation(1200, 'getAccountService', { gives: AccountService, fails })
 /**
  * Nothing is kept unless an account service answers there. An address that is none, or that is neither `https` nor on

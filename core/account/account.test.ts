@@ -391,6 +391,15 @@ test('an address is kept only where an account service answers safely', async (t
     ['400', '400', '400', '404', 'net'],
   )
   assert.equal(readFileSync(path, 'utf8'), '{ "site": "" }')
+  const silent = createServer(() => {}).listen(0, '127.0.0.1')
+  t.after(() => {
+    silent.closeAllConnections()
+    silent.close()
+  })
+  await new Promise((resolve) => silent.once('listening', resolve))
+  const trial = refusalOf(use(`http://127.0.0.1:${(silent.address() as AddressInfo).port}`))
+  await core.call(getAccountService)
+  assert.equal(await trial, 'network', 'nobody waits for it any more')
   const known = { address: server.address, showsCodesInTerminal: true }
   assert.deepEqual(await use(server.address.replace('http://', '')), known)
   assert.deepEqual(await use(` ${server.address}/ `), known)

@@ -22,6 +22,8 @@ export class AccountSession {
   #renewedAt = 0
   /** Ends what is asked for a flow that nobody wants any more: it may take long to fail. */
   #flowQuestions = new AbortController()
+  /** Ends the trial of an address that the person no longer waits for. */
+  #trial = new AbortController()
 
   constructor({ db, vault, options }: Core) {
     this.store = new AccountStore(db, vault)
@@ -119,6 +121,8 @@ export class AccountSession {
   }
 
   async describeService(): Promise<AccountService> {
+    this.#trial.abort()
+    this.#trial = new AbortController()
     const { address } = this
     if (address === undefined) return { showsCodesInTerminal: false }
     const described = await soon(askAccountService(address, describeService, {})).catch(() => undefined)
@@ -127,7 +131,8 @@ export class AccountSession {
 
   async useService(typed: string): Promise<AccountService> {
     const address = safeServiceAddress(typed) ?? refuse('unsafeAddress')
-    const described = await askAccountService(address, describeService, {}).catch((error) => {
+    const { signal } = this.#trial
+    const described = await askAccountService(address, describeService, {}, signal).catch((error) => {
       if (error instanceof StrangeAnswerError) refuse('strangeService')
       throw error
     })

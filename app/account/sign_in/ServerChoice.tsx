@@ -6,7 +6,7 @@ import { pair, useTexts } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { AccountAuthField } from './AccountAuthField.tsx'
 import { AuthHead } from './AuthHead.tsx'
-import { chooseAccountServer } from './account_server.ts'
+import { chooseAccountServer, loadAccountServer } from './account_server.ts'
 import { FormProblem } from './FormProblem.tsx'
 import { LinkButton } from './LinkButton.tsx'
 import styles from './ServerChoice.module.css'
@@ -77,7 +77,11 @@ export function ServerChoice({ address = '', onLeft }: ServerChoiceProps) {
           <LinkButton
             label={texts.cancel}
             data-testid="account-server-cancel"
-            onPressed={isBusy ? undefined : onLeft}
+            onPressed={() => {
+              // It ends a trial that may take long.
+              if (isBusy) void loadAccountServer()
+              onLeft()
+            }}
           />
         </div>
       )}
