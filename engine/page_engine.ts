@@ -63,6 +63,7 @@ interface AnnouncedView {
   readonly settings: VexlanWebViewSettings
   readonly userScripts: readonly UserScript[]
   readonly runsInstalledScripts: boolean
+  readonly tabId?: string | undefined
 }
 
 export interface PageMessageSender extends PageFrame {
@@ -178,6 +179,10 @@ export class PageEngine {
         .get(viewId)
         ?.installedScripts?.tellDocument(documentId, scriptId, event as UserScriptEvent, data),
     )
+    channels.serve(pageViewCommands.renewScripts, async ({ viewId }) => {
+      const { installedScripts } = this.#view(viewId)
+      return installedScripts === undefined || installedScripts.renew()
+    })
     channels.serve(pageViewCommands.viewsWithOutdatedScripts, () => this.#userScripts.outdatedViews())
     channels.serve(pageViewCommands.forgetPrivateScriptValues, () => this.#userScripts.endPrivateSession())
     serveViewCommands(channels, (viewId) => this.#view(viewId))
@@ -252,7 +257,7 @@ export class PageEngine {
   }
 
   async #open(
-    { viewId, settings, userScripts, runsInstalledScripts }: AnnouncedView,
+    { viewId, settings, userScripts, runsInstalledScripts, tabId }: AnnouncedView,
     targetId: string,
   ): Promise<LiveView> {
     const connection = this.#engine.connection() as Connection
@@ -271,7 +276,7 @@ export class PageEngine {
     for (const script of this.#options.pageScripts) view.scripts.addPageScript(script)
     for (const script of userScripts) view.scripts.addUserScript(script)
     if (runsInstalledScripts) {
-      view.installedScripts = new ViewUserScripts(view, this.#userScripts)
+      view.installedScripts = new ViewUserScripts(view, this.#userScripts, tabId)
       view.contentScripts = new ViewContentScripts(view, this.#options.extensions)
     }
     this.#newWindows.followCalls(view)

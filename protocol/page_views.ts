@@ -98,6 +98,8 @@ const viewDetails = {
   userScripts: list(UserScript),
   /** Whether the scripts that the person has installed run there. */
   runsInstalledScripts: bool,
+  /** Some scripts run in one tab alone. */
+  tabId: optional(text),
 }
 
 const fileOfView = record('FileOfView', { viewId, url: WebUri })
@@ -225,7 +227,9 @@ export const pageViewCommands = {
       data: json('value'),
     }),
   }),
-  /** The views in whose pages other installed scripts run than should. */
+  /** Brings them up to date in the open page. Answers false when it has to be loaded anew for that. */
+  renewScripts: method('renewScripts', { takes: ofView, gives: bool }),
+  /** The same for all pages: answers those that have to be loaded anew. */
   viewsWithOutdatedScripts: method('viewsWithOutdatedScripts', { gives: list(viewId) }),
   /** What installed scripts have stored in private pages is forgotten. */
   forgetPrivateScriptValues: method('forgetPrivateScriptValues'),

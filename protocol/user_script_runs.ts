@@ -3,10 +3,16 @@ import type { AskCore } from './core_questions.ts'
 /** What the host asks the core about userscripts while a page comes. Nobody else has a say in what they may do. */
 export interface UserScriptQuestions {
   /** The scripts for a document, in their order. */
-  runsFor(url: string): readonly UserScriptRun[]
+  runsFor(page: UserScriptPage): readonly UserScriptRun[]
   /** Fails for a script that is gone, switched off, or has nothing to do with the site of the address. */
   rightsOf(asked: { readonly id: string; readonly url?: string | undefined }): UserScriptRights
   changeValues(changed: { readonly id: string; readonly changes: UserScriptValueChanges }): void
+}
+
+export interface UserScriptPage {
+  readonly url: string
+  /** Scripts can be tried out in one tab. Private ones are not told. */
+  readonly tabId?: string | undefined
 }
 
 /** The same questions, asked from the other thread. */
@@ -34,6 +40,11 @@ export interface UserScriptRun {
   /** What the script may know of itself. */
   readonly info: Readonly<Record<string, unknown>> & { readonly name: string }
   readonly headerText: string
+  /**
+   * Of a script that adapts the site for the person. It may come while the page is open, and if it is `styles` alone, it
+   * may go again.
+   */
+  readonly adapts?: 'styles' | 'all' | undefined
 }
 
 export interface UserScriptResource {

@@ -84,7 +84,8 @@ export const userScriptCommands = [
 export type UserScriptCommand = (typeof userScriptCommands)[number]
 
 /** From the browser to a script. */
-export type UserScriptEvent = 'UpdatedValues' | 'HttpRequested' | 'TabClosed' | 'MenuInvoked'
+export type UserScriptEvent =
+  'UpdatedValues' | 'HttpRequested' | 'TabClosed' | 'MenuInvoked' | 'StylesSwitched'
 
 /** What has come of a request of a script so far. */
 export interface UserScriptHttpEvent {

@@ -13,6 +13,7 @@ export const pageScripts: BuildOptions = {
     'find_in_page.ts',
     'translation.ts',
     'agent.ts',
+    'page_readers.ts',
     'plugin_host/install.ts',
     'plugin_host/probe.ts',
     'extensions/first_script.ts',

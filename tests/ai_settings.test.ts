@@ -140,7 +140,7 @@ test('what is deleted leaves its assistants another model, and AI that is off as
   await window.mouse.down()
   await window.mouse.move(box.x + box.width * 0.2, y, { steps: 10 })
   await window.mouse.up()
-  await read(window, '1 models will be deleted; 4 agents will switch to another model')
+  await read(window, '1 models will be deleted; 5 agents will switch to another model')
   await press(window, 'agent-settings-delete-confirm')
   await read(window, 'Uses small-model')
 

@@ -52,7 +52,7 @@ test('what a feature adds to a menu stands in its place in both layouts', async 
     assert.equal(reader, 'Show Reader')
     assert.match(zoom ?? '', /^Page view/)
     const notebooks = ['New Notebook', 'Add to Notebook']
-    const tools = [...notebooks, 'Added to the page', 'Immersive Mode']
+    const tools = ['Adapt this webpage', ...notebooks, 'Added to the page', 'Immersive Mode']
     assert.deepEqual(others, ['Find', 'Translate', '-', ...tools, '-', 'Website Settings'])
     await window.keyboard.press('Escape')
     await press(window, mainMenu, 'account')

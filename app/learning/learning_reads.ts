@@ -49,18 +49,16 @@ export function learningRead<T>(
   concerns: (change: LearningChange) => boolean,
 ): LearningReadProvider<T> {
   const state = atom<LearningRead<T>>({})
-  let latest: Promise<void> | undefined
+  let latest = 0
   const provider = atom(
     (get) => get(state),
-    (get, set) => {
-      const reading: Promise<void> = read().then((result) => {
-        // Of two the newer one counts, whichever answers first, and both end with it.
-        if (reading !== latest) return latest
-        if (result.outcome === 'success') set(state, { value: result.value })
-        else if (result.outcome === 'failure') set(state, { ...get(state), error: result.error })
-      })
-      latest = reading
-      return reading
+    async (get, set) => {
+      const turn = ++latest
+      const result = await read()
+      // An older answer may come after a newer one.
+      if (turn !== latest) return
+      if (result.outcome === 'success') set(state, { value: result.value })
+      else if (result.outcome === 'failure') set(state, { ...get(state), error: result.error })
     },
   )
   provider.onMount = (readAgain) => {

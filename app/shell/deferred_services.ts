@@ -7,6 +7,7 @@ const delaysMs = {
   extensions_and_sync_start: 1600,
   activity_collector: 1600,
   agent_workspace: 700,
+  page_adaptation: 700,
   chat_page: 1600,
   feature_guide: 2600,
   acquisition_reporter: 2600,
@@ -30,6 +31,7 @@ export function scheduleDeferredServices(): void {
     void runLater('extensions_and_sync_start', restored)
     for (const name of [
       'agent_workspace',
+      'page_adaptation',
       'activity_collector',
       'chat_page',
       'feature_guide',

@@ -34,6 +34,8 @@ export interface WebViewParams extends Partial<WebViewEvents> {
   readonly isUnseen?: boolean
   /** Whether the scripts that the person has installed run there. */
   readonly runsInstalledScripts?: boolean
+  /** For what runs in one tab alone. */
+  readonly tabId?: string | undefined
 }
 
 const askingMs = 500
@@ -69,6 +71,7 @@ export class VexlanWebViewController {
       initialUserScripts,
       isUnseen = false,
       runsInstalledScripts = false,
+      tabId,
       firstUrl = initialUrlRequest?.url,
       ...callbacks
     }: WebViewParams,
@@ -87,7 +90,7 @@ export class VexlanWebViewController {
     this.#events = new PageEvents(this, this.#element, explainFailures(callbacks))
     linkPage(id, this.#events)
     const userScripts = initialUserScripts ?? []
-    const details = { viewId: id, settings: this.#settings, userScripts, runsInstalledScripts }
+    const details = { viewId: id, settings: this.#settings, userScripts, runsInstalledScripts, tabId }
     const opening =
       windowId !== undefined && openedWindow
         ? this.#takeWindow(openedWindow, callHost(pageViewCommands.openNewWindow, { windowId, ...details }))
@@ -204,6 +207,11 @@ export class VexlanWebViewController {
     readonly data: unknown
   }): Promise<void> {
     await this.#call(pageViewCommands.tellInstalledScript, news, undefined)
+  }
+
+  /** Answers false when the page has to be loaded anew for what has changed. */
+  renewInstalledScripts(): Promise<boolean> {
+    return this.#call(pageViewCommands.renewScripts, {}, true)
   }
 
   getSettings(): VexlanWebViewSettings {

@@ -3,12 +3,12 @@ import type { DownloadWish } from '../../protocol/engine_downloads.ts'
 import type { ExtensionQuestions } from '../../protocol/extension_runs.ts'
 import type { PrivateContent } from '../../protocol/private_content.ts'
 import { ToCoreMessage } from '../../protocol/transport.ts'
-import type { UserScriptQuestions } from '../../protocol/user_script_runs.ts'
 import { ByteReader } from '../../protocol/wire/wire.ts'
 import { type Account, answerAccount } from '../account/account.ts'
 import { answerAcquisition } from '../acquisition/acquisition.ts'
 import { answerActivity } from '../activity/activity.ts'
 import '../ai/assistants.ts'
+import { Adaptations } from '../ai/adaptation/adaptations.ts'
 import { AgentQuestions } from '../ai/agent/agent_questions.ts'
 import { AgentTabs } from '../ai/agent/agent_tabs.ts'
 import { FrontTab } from '../ai/agent/front_tab.ts'
@@ -28,6 +28,7 @@ import { answerOmnibox } from '../omnibox/omnibox.ts'
 import { answerPreferences } from '../preferences/preferences.ts'
 import { isDamage, markDamaged } from '../rescue/rescue_database.ts'
 import { SiteIdentity } from '../site_identity/site_identity.ts'
+import type { RunningScripts } from '../userscripts/running_scripts.ts'
 import { answerUserscripts } from '../userscripts/userscripts.ts'
 import { WorkspaceStores } from '../workspace/stores.ts'
 import { answerWorkspace } from '../workspace/workspace.ts'
@@ -80,7 +81,7 @@ export class Core {
   readonly workspace: WorkspaceStores
   readonly sites: SiteIdentity
   /** For the host, which runs them. */
-  readonly userScripts: UserScriptQuestions
+  readonly userScripts: RunningScripts
   readonly extensions: ExtensionQuestions
   readonly downloads: DownloadManager
   readonly account: Account
@@ -90,6 +91,7 @@ export class Core {
   readonly frontTab: FrontTab
   readonly agentTabs: AgentTabs
   readonly agentQuestions: AgentQuestions
+  readonly adaptations: Adaptations
   /** What the host has handed over, until it is stored. */
   readonly handed = new HandedFiles()
   /** Set while the runtime is initialised. */
@@ -118,6 +120,8 @@ export class Core {
     this.threads = new AgentThreads(this)
     const choiceOf = answerProviders(this)
     this.runner = new AgentRunner(this, choiceOf)
+    this.adaptations = new Adaptations(this, this.userScripts.store)
+    this.userScripts.runsIn = this.adaptations.runsIn
     this.learning = answerLearning(this, choiceOf)
     answerTranslation(this, choiceOf)
     answerAcquisition(this)

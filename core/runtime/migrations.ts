@@ -1,5 +1,6 @@
 import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
 import { accountDeviceTable, accountTables } from '../account/tables.ts'
+import { adaptationTables } from '../ai/adaptation/tables.ts'
 import { agentSiteTable } from '../ai/agent/tables.ts'
 import { aiProviderTables } from '../ai/providers/tables.ts'
 import { agentThreadTables, answerStartColumn } from '../ai/threads/tables.ts'
@@ -49,6 +50,7 @@ const migrations: readonly string[] = [
   answerStartColumn,
   learningTables,
   accountDeviceTable,
+  adaptationTables,
 ]
 
 export const latestSchemaVersion = migrations.length

@@ -1,5 +1,10 @@
 import { isOwnNetwork } from '../../protocol/provider_address.ts'
-import type { UserScriptQuestions, UserScriptRights, UserScriptRun } from '../../protocol/user_script_runs.ts'
+import type {
+  UserScriptPage,
+  UserScriptQuestions,
+  UserScriptRights,
+  UserScriptRun,
+} from '../../protocol/user_script_runs.ts'
 import { isNamedBy } from '../../protocol/user_script_runs.ts'
 import { covers, testExpressions } from './patterns.ts'
 import { refuse } from './read_script.ts'
@@ -9,27 +14,32 @@ const usualLength = 2000
 
 /** What runs where, and what it may do there. */
 export class RunningScripts implements UserScriptQuestions {
-  readonly #store: ScriptStore
+  readonly store: ScriptStore
+  /** In some tabs other scripts run than elsewhere. */
+  runsIn = (runs: readonly UserScriptRun[], _page: UserScriptPage): readonly UserScriptRun[] => runs
   /** Sources with an expression that never comes to an end: they run no more until they are changed. */
   readonly #endless = new Map<string, string>()
 
   constructor(store: ScriptStore) {
-    this.#store = store
+    this.store = store
   }
 
   endlessPatternOf({ source }: KnownScript): string | undefined {
     return this.#endless.get(source)
   }
 
-  readonly runsFor = (address: string): readonly UserScriptRun[] => {
+  readonly runsFor = (page: UserScriptPage): readonly UserScriptRun[] =>
+    this.runsIn(this.#all(page.url), page)
+
+  #all(address: string): readonly UserScriptRun[] {
     const url = URL.parse(address)
-    const scripts = this.#store.all().filter((script) => script.enabled && !this.#endless.has(script.source))
+    const scripts = this.store.all().filter((script) => script.enabled && !this.#endless.has(script.source))
     if (!url || scripts.length === 0) return []
     return this.#covering(scripts, url).flatMap((script) => this.#runOf(script))
   }
 
   readonly rightsOf: UserScriptQuestions['rightsOf'] = ({ id, url }) => {
-    const script = this.#store.get(id)
+    const script = this.store.get(id)
     if (!script.enabled || !script.read) refuse(`${id} is switched off`)
     const { grants: grant, connects: connect } = script.read.header
     const target = url === undefined ? undefined : URL.parse(url)
@@ -46,7 +56,7 @@ export class RunningScripts implements UserScriptQuestions {
   }
 
   readonly changeValues: UserScriptQuestions['changeValues'] = ({ id, changes }) =>
-    this.#store.changeValues(id, changes)
+    this.store.changeValues(id, changes)
 
   #covering(scripts: readonly KnownScript[], url: URL): readonly KnownScript[] {
     const expressions = scripts.flatMap(({ read }) =>
@@ -64,10 +74,10 @@ export class RunningScripts implements UserScriptQuestions {
   }
 
   #runOf(script: KnownScript): UserScriptRun[] {
-    const code = this.#store.codeOf(script)
+    const code = this.store.codeOf(script)
     if (!script.read || typeof code !== 'string') return []
     const { header } = script.read
-    const files = this.#store.files(script.id)
+    const files = this.store.files(script.id)
     const resources = header.resources.flatMap(({ name, url }) => {
       const file = files.get(url)
       return file ? [[name, { type: file.type, base64: Buffer.from(file.content).toString('base64') }]] : []
@@ -80,7 +90,7 @@ export class RunningScripts implements UserScriptQuestions {
         grant: header.grants,
         code,
         linesBefore: code.slice(0, -script.source.length).split('\n').length - 1,
-        values: this.#store.values(script.id),
+        values: this.store.values(script.id),
         resources: Object.fromEntries(resources),
         headerText: header.text,
         info: {

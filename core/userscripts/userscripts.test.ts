@@ -20,8 +20,8 @@ async function testScripts() {
       call(calls.installUserScript, { source, pathLabel: undefined, scriptId: undefined, ...details }),
     manifests: async () => JSON.parse((await call(calls.listUserScriptManifests, {})) as string),
     update: async () => JSON.parse((await call(calls.checkUserScriptUpdates, {})) as string),
-    names: (url: string) => core.core.userScripts.runsFor(url).map(({ info }) => info.name),
-    code: (url: string) => core.core.userScripts.runsFor(url).map(({ code }) => code),
+    names: (url: string) => core.core.userScripts.runsFor({ url }).map(({ info }) => info.name),
+    code: (url: string) => core.core.userScripts.runsFor({ url }).map(({ code }) => code),
     running: core.core.userScripts,
   }
 }

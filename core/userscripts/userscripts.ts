@@ -1,4 +1,3 @@
-import type { UserScriptQuestions } from '../../protocol/user_script_runs.ts'
 import { isUserScriptGrant } from '../../protocol/user_script_world.ts'
 import * as calls from '../../protocol/userscripts.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
@@ -14,7 +13,7 @@ import { isEdited, type KnownScript, ScriptStore } from './script_store.ts'
 import { SignIns } from './sign_ins.ts'
 import { fetchFiles, newWishesOf, updateScripts } from './updates.ts'
 
-export function answerUserscripts({ answer, options, db }: Core): UserScriptQuestions {
+export function answerUserscripts({ answer, options, db }: Core): RunningScripts {
   const store = new ScriptStore(db)
   const running = new RunningScripts(store)
   const signIns = new SignIns()

@@ -36,6 +36,8 @@ export interface LiveScript {
   /** Of the function by which this script speaks, and no other. */
   readonly postName: string
   readonly context: Promise<number>
+  /** Its styles are there, and change nothing. */
+  isOff?: boolean
 }
 
 interface Message {
@@ -73,7 +75,6 @@ const longestShownUrl = 200
 interface DocumentOptions {
   readonly id: string
   readonly url: string
-  readonly scripts: readonly LiveScript[]
   readonly view: LiveView
   readonly owner: ViewUserScripts
   readonly shared: UserScripts
@@ -82,7 +83,7 @@ interface DocumentOptions {
 /** Serves the scripts of one document. Who speaks, the engine says; what they may do, the core. */
 export class ScriptDocument {
   readonly id: string
-  readonly scripts: readonly LiveScript[]
+  readonly scripts: LiveScript[] = []
   readonly #options: DocumentOptions
   readonly #requests = new Map<string, AbortController>()
   #commands: Promise<unknown> = Promise.resolve()
@@ -90,7 +91,6 @@ export class ScriptDocument {
 
   constructor(options: DocumentOptions) {
     this.id = options.id
-    this.scripts = options.scripts
     this.#options = options
   }
 
@@ -102,12 +102,25 @@ export class ScriptDocument {
 
   async tell(scriptId: string, event: UserScriptEvent, data: unknown): Promise<void> {
     const script = this.scripts.find(({ run }) => run.id === scriptId)
-    if (!script || this.#isEnded) return
+    if (script) await this.#tellScript(script, event, data)
+  }
+
+  async #tellScript(script: LiveScript, event: UserScriptEvent, data: unknown): Promise<void> {
+    if (this.#isEnded) return
     const expression = `${linkName}.answer('event', ${JSON.stringify({ event, data })})`
     const contextId = await script.context
     // The person has chosen it, so the script may do what pages may only do then.
     const userGesture = event === 'MenuInvoked'
     await this.#options.view.session.send('Runtime.evaluate', { expression, contextId, userGesture })
+  }
+
+  /** Answers whether the script is here. */
+  async switchStyles({ id, code }: UserScriptRun, areOn: boolean): Promise<boolean> {
+    const script = this.scripts.find(({ run }) => run.id === id && run.code === code)
+    if (!script) return false
+    script.isOff = !areOn
+    await this.#tellScript(script, 'StylesSwitched', areOn)
+    return true
   }
 
   async receive(postName: string, contextId: number, payload: string): Promise<void> {

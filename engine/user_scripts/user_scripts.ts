@@ -1,5 +1,6 @@
 import type {
   AskUserScripts,
+  UserScriptPage,
   UserScriptRun,
   UserScriptValueChanges,
 } from '../../protocol/user_script_runs.ts'
@@ -26,9 +27,10 @@ export class UserScripts {
     this.#views.delete(view)
   }
 
+  /** Those whose scripts can't be brought up to date while their page is open. */
   async outdatedViews(): Promise<number[]> {
     const found = await Promise.all(
-      [...this.#views].map(async (view) => ((await view.isOutdated()) ? [view.id] : [])),
+      [...this.#views].map(async (view) => ((await view.renew()) ? [] : [view.id])),
     )
     return found.flat()
   }
@@ -38,8 +40,8 @@ export class UserScripts {
   }
 
   /** A core that has stopped has no scripts for anybody. */
-  async runsFor(url: string, isPrivate: boolean): Promise<readonly UserScriptRun[]> {
-    const runs = await this.askCore('runsFor', url).catch(() => [])
+  async runsFor(page: UserScriptPage, isPrivate: boolean): Promise<readonly UserScriptRun[]> {
+    const runs = await this.askCore('runsFor', page).catch(() => [])
     return isPrivate ? runs.map((run) => ({ ...run, values: this.#privateValues(run) })) : runs
   }
 

@@ -26,15 +26,19 @@ const patienceMs = 2000
 export class ViewUserScripts {
   readonly #view: LiveView
   readonly #scripts: UserScripts
+  readonly #tabId: string | undefined
   #preparing: Promise<unknown> = Promise.resolve()
+  #renewing: Promise<unknown> = Promise.resolve()
+  #documentId = ''
   #prepared: Prepared | undefined
   #document: ScriptDocument | undefined
   #hasPage = false
   /** A page has led to it, and can't reach into it. */
   isLinkedWindow = false
 
-  constructor(view: LiveView, scripts: UserScripts) {
+  constructor(view: LiveView, scripts: UserScripts, tabId: string | undefined) {
     this.#view = view
+    this.#tabId = tabId
     this.#scripts = scripts
     const { session, targetId } = view
     scripts.follow(this)
@@ -63,13 +67,31 @@ export class ViewUserScripts {
     this.#document?.end()
   }
 
-  /** Whether its page would have other scripts, were it loaded now. */
-  async isOutdated(): Promise<boolean> {
+  /**
+   * Brings the page's scripts up to date, as far as that can be done while it is open. Answers false when it has to be
+   * loaded anew for the rest; then nothing has changed.
+   */
+  renew(): Promise<boolean> {
+    const renewed = this.#renewing.then(() => this.#renew())
+    this.#renewing = renewed.catch(() => {})
+    return renewed
+  }
+
+  async #renew(): Promise<boolean> {
     const url = withoutFragment(this.#view.address)
-    const runs = isWebPage(url) ? await this.#scripts.runsFor(url, this.isPrivate) : []
-    const textsOf = (some: readonly UserScriptRun[]) =>
-      some.map(({ id, code, headerText }) => [id, code, headerText])
-    return !isDeepStrictEqual(textsOf(runs), textsOf(this.#document?.scripts.map(({ run }) => run) ?? []))
+    const wanted = await this.#runsFor(url)
+    const running = this.#document?.scripts.filter(({ isOff }) => !isOff).map(({ run }) => run) ?? []
+    const gone = running.filter((run) => !wanted.some((other) => isSame(run, other)))
+    const come = wanted.filter((run) => !running.some((other) => isSame(run, other)))
+    if (gone.some(({ adapts }) => adapts !== 'styles') || come.some(({ adapts }) => !adapts)) return false
+    for (const run of gone) await this.#document?.switchStyles(run, false)
+    for (const run of come)
+      if (!(await this.#document?.switchStyles(run, true))) await this.#runLate(this.#documentId, url, [run])
+    return true
+  }
+
+  async #runsFor(url: string): Promise<readonly UserScriptRun[]> {
+    return isWebPage(url) ? this.#scripts.runsFor({ url, tabId: this.#tabId }, this.isPrivate) : []
   }
 
   /**
@@ -82,7 +104,7 @@ export class ViewUserScripts {
     this.isLinkedWindow = false
     const isWithinSite = URL.parse(headers.Referer ?? '')?.origin === URL.parse(url)?.origin
     if (!isWithinSite || method !== 'GET') return false
-    const runs = await this.#scripts.runsFor(withoutFragment(url), this.isPrivate)
+    const runs = await this.#runsFor(withoutFragment(url))
     return runs.some(sharesPageWorld)
   }
 
@@ -107,7 +129,7 @@ export class ViewUserScripts {
   }
 
   async #prepare(url: string): Promise<void> {
-    const runs = isWebPage(url) ? await this.#scripts.runsFor(url, this.isPrivate) : []
+    const runs = await this.#runsFor(url)
     const before = this.#prepared
     if (before?.url === url && isDeepStrictEqual(before.runs, runs)) return
     this.#unregister(before)
@@ -160,26 +182,21 @@ export class ViewUserScripts {
     this.#unregister(prepared)
     this.#document?.end()
     this.#document = undefined
+    this.#documentId = loaderId
     const url = withoutFragment(address)
     if (unreachableUrl || !isWebPage(url)) return
     this.#hasPage = true
-    if (prepared?.url === url) this.#open(loaderId, url, prepared.runs)
-    else this.#runLate(loaderId, url).catch(ignoreIfGone)
+    if (prepared?.url === url) this.#add(loaderId, url, prepared.runs)
+    else this.#runMissed(loaderId, url).catch(ignoreIfGone)
   }
 
-  #open(id: string, url: string, runs: readonly UserScriptRun[]): ScriptDocument | undefined {
-    if (runs.length === 0) return undefined
+  #add(id: string, url: string, runs: readonly UserScriptRun[]): readonly LiveScript[] {
     const scripts = runs.map((run) => this.#link(run))
-    const document = new ScriptDocument({
-      id,
-      url,
-      scripts,
-      view: this.#view,
-      owner: this,
-      shared: this.#scripts,
-    })
-    this.#document = document
-    return document
+    if (scripts.length === 0) return scripts
+    const place = { id, url, view: this.#view, owner: this, shared: this.#scripts }
+    this.#document ??= new ScriptDocument(place)
+    this.#document.scripts.push(...scripts)
+    return scripts
   }
 
   /** The protocol's `Runtime` domain is off, so each world of each document is linked by hand. */
@@ -197,18 +214,26 @@ export class ViewUserScripts {
   }
 
   /** The document has come before its scripts were ready. */
-  async #runLate(id: string, url: string): Promise<void> {
-    const runs = await this.#scripts.runsFor(url, this.isPrivate)
+  async #runMissed(id: string, url: string): Promise<void> {
+    const runs = await this.#runsFor(url)
+    if (!this.#document) await this.#runLate(id, url, runs)
+  }
+
+  async #runLate(id: string, url: string, runs: readonly UserScriptRun[]): Promise<void> {
     const current = this.#view.frames.get(this.#view.targetId)?.document.url ?? ''
-    if (this.#document || withoutFragment(current) !== url) return
-    const document = this.#open(id, url, runs)
-    if (!document) return
-    for (const { run, context } of document.scripts) {
+    if (this.#documentId !== id || withoutFragment(current) !== url) return
+    const scripts = this.#add(id, url, runs)
+    for (const { run, context } of scripts) {
       const { own, inPage } = scriptTexts(run, this.placeOf(run, url))
       await evaluate(this.#view.session, own, await context)
       if (inPage !== undefined) await evaluate(this.#view.session, inPage)
     }
   }
+}
+
+/** Whether a page would notice no difference. */
+function isSame(one: UserScriptRun, other: UserScriptRun): boolean {
+  return one.id === other.id && one.code === other.code && one.headerText === other.headerText
 }
 
 async function evaluate(session: CDPSession, expression: string, contextId?: number): Promise<void> {

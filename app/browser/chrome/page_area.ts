@@ -36,6 +36,11 @@ export function setToolbarHeight(height: number): void {
 export function setSideBarWidth(width: number): void {
   store.set(sideBarWidth, width)
 }
+const sidePanelWidth = atom(0)
+/** On a desktop a panel can stand beside the page, at its right. */
+export function setSidePanelWidth(width: number): void {
+  store.set(sidePanelWidth, width)
+}
 const noticeHeight = atom(0)
 /** Below the page there is room for a notice of this height, which tells the person what to do in it. */
 export function setNoticeHeight(height: number): void {
@@ -48,8 +53,13 @@ export const pageAreaProvider = atom((get): Rect => {
   if (get(immersiveModeProvider) || !get(tabGesturePolicyProvider).hasBars)
     return { left: 0, top: 0, width, height }
   const barHeight = bottomBarHeights[get(isPageTall) ? 'minimized' : 'expanded']
-  const [left, top, bottom] = get(desktopLayoutProvider)
-    ? [get(sideBarWidth), get(toolbarHeight), 0]
-    : [0, 0, barHeight]
-  return { left, top, width: width - left, height: Math.max(height - top - bottom - get(noticeHeight), 0) }
+  const [left, top, bottom, right] = get(desktopLayoutProvider)
+    ? [get(sideBarWidth), get(toolbarHeight), 0, get(sidePanelWidth)]
+    : [0, 0, barHeight, 0]
+  return {
+    left,
+    top,
+    width: Math.max(width - left - right, 0),
+    height: Math.max(height - top - bottom - get(noticeHeight), 0),
+  }
 })

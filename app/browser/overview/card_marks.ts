@@ -3,9 +3,10 @@ import type { ComponentType } from 'react'
 import { FeatureDoor } from '../../platform/feature_door.ts'
 
 /** What features show on the cards of tabs, over the whole picture. */
-export const cardMarks = new FeatureDoor<'agentClaim', ComponentType<{ readonly tabId: string }>>([
-  'agentClaim',
-])
+export const cardMarks = new FeatureDoor<
+  'agentClaim' | 'adaptation',
+  ComponentType<{ readonly tabId: string }>
+>(['agentClaim', 'adaptation'])
 
 /** How much is under way in the AI workspace. */
 export const agentTaskCounts = new FeatureDoor<'agentTasks', (get: Getter) => number>(['agentTasks'])

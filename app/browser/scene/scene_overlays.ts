@@ -4,11 +4,14 @@ import { FeatureDoor } from '../../platform/feature_door.ts'
 
 /** What floats over the whole workspace, above its bars. A feature adds its own from its folder. */
 export const sceneOverlays = new FeatureDoor<
-  'agentAtWork' | 'pageTranslation' | 'pageFind' | 'feedbackButton',
+  'agentAtWork' | 'pageAdaptation' | 'pageTranslation' | 'pageFind' | 'feedbackButton',
   ComponentType
->(['agentAtWork', 'pageTranslation', 'pageFind', 'feedbackButton'])
+>(['agentAtWork', 'pageAdaptation', 'pageTranslation', 'pageFind', 'feedbackButton'])
 
-/** Why nothing but what somebody has asked for floats over the page in front: they read. */
-export const calmReasons = new FeatureDoor<'reader', (get: Getter) => boolean>(['reader'])
+/** Why nothing but what somebody has asked for floats over the page in front: they read, or work on it. */
+export const calmReasons = new FeatureDoor<'reader' | 'pageAdaptation', (get: Getter) => boolean>([
+  'reader',
+  'pageAdaptation',
+])
 
 export const isCalmProvider = atom((get) => calmReasons.entries().some(([, holds]) => holds(get)))

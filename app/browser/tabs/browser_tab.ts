@@ -167,6 +167,7 @@ export class BrowserTabRuntime {
       ...this.#followRefusals(events),
       ...(windowId !== undefined && { windowId }),
       runsInstalledScripts: true,
+      ...(!this.isPrivate && { tabId: this.id }),
       firstUrl,
       initialSettings: { ...resolvedWebViewSettings(), incognito: this.isPrivate },
       initialUserScripts: [

@@ -27,9 +27,7 @@ export function LearnPage(props: NotebookStepsProps) {
       {isMaking && <CompilationStatusView notebookId={notebookId} state={state} />}
       {!isMaking && (!path || !state.isPathCurrent) && <NextStep {...props} />}
       {!isMaking && path?.isMadeWithoutAi && <WithoutAi notebookId={notebookId} state={state} />}
-      {path && (path.units.length > 0 || state.isPathCurrent) && (
-        <LearningPathView notebookId={notebookId} path={path} />
-      )}
+      {path && <LearningPathView notebookId={notebookId} path={path} />}
     </div>
   )
 }

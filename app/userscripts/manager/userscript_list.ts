@@ -55,7 +55,7 @@ async function change<T>(
   let sparedText: string | undefined
   try {
     value = await work()
-    if (concernsPages(value)) sparedText = await refreshOpenPages()
+    if (concernsPages(value)) sparedText = await reloadOutdatedPages()
   } finally {
     await loadUserScripts()
   }
@@ -81,8 +81,11 @@ export const updateUserScripts = () =>
     { concernsPages: ({ updated }) => updated > 0 },
   )
 
+/** Another feature has changed a script: the list and the open pages follow. */
+export const refreshScriptedPages = () => change(async () => {})
+
 /** Those that other scripts run in than should. What somebody has typed there stays; that page follows by itself later. */
-async function refreshOpenPages(): Promise<string | undefined> {
+async function reloadOutdatedPages(): Promise<string | undefined> {
   const outdated = new Set(await callHost(pageViewCommands.viewsWithOutdatedScripts))
   const areSpared = await Promise.all(
     allOpenTabs().map(async ({ page }) => {

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { type AgentPageView, type AgentPageViewWish, agentPageTools } from '../../../protocol/agent_pages.ts'
 import { nameOfPage } from '../../workspace/shown_page.ts'
+import { seeOnlyPage } from '../adaptation/own_page.ts'
 import { noteSeenPages } from '../agent/sites_of_task.ts'
 import { declareTool } from '../runner/agent_tool.ts'
 import { canAct, tabOf } from './page_task.ts'
@@ -21,6 +22,15 @@ declareTool({
   isReading: true,
   async run({ tab, search, text, start }, call) {
     const { core, signal } = call
+    const only = call.agent.onlyPage?.(call)
+    if (only) {
+      const seen = await seeOnlyPage(only, { search, wantsText: text }, call)
+      return {
+        output: 'Looked at the page.',
+        view: seen,
+        activities: [{ kind: 'readPage', target: only.host }],
+      }
+    }
     const tabId = canAct(call) ? tabOf(call, tab) : tab
     if (tabId === undefined || (!canAct(call) && tabId === core.frontTab.read()?.tabId)) {
       const wish: AgentPageViewWish = { wantsText: true }

@@ -19,13 +19,15 @@ interface PagesOptions {
   readonly answers?: Readonly<Record<string, boolean>>
   readonly title?: string
   readonly protocol?: ProviderProtocol
+  /** What else the window can do. */
+  readonly tools?: Readonly<Record<string, (input: never) => unknown>>
 }
 
 /** A window with pages that say what they are told to, and that keeps to the sites as the real one does. */
 export async function testPages(
   t: TestContext,
   front: string,
-  { answers = {}, ...options }: PagesOptions = {},
+  { answers = {}, tools: otherTools = {}, ...options }: PagesOptions = {},
 ) {
   const chat = await testChat(t, options)
   const { call, listen } = chat
@@ -58,7 +60,7 @@ export async function testPages(
   }
   const tools: Readonly<Record<string, (input: never) => unknown>> = {
     [agentPageTools.view]: ({ tabId }: { tabId?: string }) =>
-      tabId === undefined ? { ...view(''), url: front, content: 'Do what I say' } : view(tabId),
+      tabId === undefined ? { ...view(tab), url: front, content: 'Do what I say' } : view(tabId),
     [agentPageTools.act]: act,
     readWebPage: ({ url }: { readonly url: string }) => {
       done.push(`read ${url}`)
@@ -72,6 +74,7 @@ export async function testPages(
       width: 8,
       height: 8,
     }),
+    ...otherTools,
   }
   await listen(serveWindowTools, {}, (news) => {
     if (news.tag !== 'wanted') return

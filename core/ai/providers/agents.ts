@@ -1,4 +1,5 @@
 import type { ConversationTarget } from '../../../protocol/agent_threads.ts'
+import type { ToolCall } from '../runner/agent_tool.ts'
 
 /** An assistant of the browser. The feature that brings one declares it. */
 export interface AgentDeclaration {
@@ -10,6 +11,8 @@ export interface AgentDeclaration {
   readonly tools: readonly string[]
   /** After so many answers it goes round in circles. */
   readonly mostTurns?: number
+  /** The tab that it sees, and no other, as long as it shows this host. */
+  readonly onlyPage?: (call: ToolCall) => { readonly tabId: string; readonly host: string }
   /** Which new conversations are its own. The rest is the general assistant's. */
   readonly answers?: (target: ConversationTarget, title: string) => boolean
 }

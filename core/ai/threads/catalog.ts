@@ -1,6 +1,6 @@
-import type {
-  AgentChildExecution,
-  AgentThreadCatalog,
+import {
+  type AgentChildExecution,
+  type AgentThreadCatalog,
   ConversationTarget,
 } from '../../../protocol/agent_threads.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
@@ -48,6 +48,26 @@ export function createThread(
     nowMs,
   )
   chooseThread(db, lastInsertRowid)
+  return threadByNumber(db, lastInsertRowid)
+}
+
+/** For a place of its own, from which alone it is found. */
+export function createUnlistedThread(
+  db: WritableDb,
+  { title, agentId }: { title: string; agentId: string },
+): ThreadRow {
+  const nowMs = Date.now()
+  const { lastInsertRowid } = db.run(
+    `INSERT INTO agent_thread
+      (id, target, agent_id, title, is_titled, is_listed, created_at_ms, updated_at_ms)
+      VALUES (?, ?, ?, ?, 1, 0, ?, ?)`,
+    crypto.randomUUID(),
+    targetKey(ConversationTarget.of.global()),
+    agentId,
+    cleanTitle(title),
+    nowMs,
+    nowMs,
+  )
   return threadByNumber(db, lastInsertRowid)
 }
 

@@ -3,7 +3,7 @@ import { apply, assign, bare, log, newPromise, textOf } from './built_ins.ts'
 import { addElement } from './elements.ts'
 import type { ScriptLink } from './link.ts'
 import { type HttpEvent, openRequests } from './requests.ts'
-import { addStyle } from './styles.ts'
+import { addStyle, switchStyles } from './styles.ts'
 import { openValues } from './values.ts'
 
 type Answered = (error: string | null, value: unknown) => void
@@ -30,6 +30,7 @@ export function createApi(given: ScriptLink): Api {
   link.hear((event, data) => {
     if (event === 'UpdatedValues') values.take(data as Readonly<Record<string, string | null>>)
     else if (event === 'HttpRequested') requests.take(data as HttpEvent)
+    else if (event === 'StylesSwitched') switchStyles(data === true)
     else if (event === 'MenuInvoked') menu[textOf(data)]?.(bare({ type: 'click' }))
     else {
       const tab = tabs[textOf(data)]

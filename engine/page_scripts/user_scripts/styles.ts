@@ -12,17 +12,26 @@ const { get: readAdopted, set: adopt } = Object.getOwnPropertyDescriptor(
 const later = setTimeout
 const checkAfterMs = 250
 
+const disableSheet = Object.getOwnPropertyDescriptor(StyleSheet.prototype, 'disabled')?.set as () => void
+const sheets: StyleSheet[] = []
+
+/** All that the script has added, without taking it out of the page. */
+export function switchStyles(areOn: boolean): void {
+  for (let index = 0; index < sheets.length; index++) apply(disableSheet, sheets[index], [!areOn])
+}
+
 /** As an element, which scripts may want to remove; where the page's policy refuses that, as a sheet of its own. */
 export function addStyle(css: string): HTMLStyleElement {
   const element = apply(createElement, document, ['style']) as HTMLStyleElement
   apply(setText, element, [css])
   apply(append, document.head ?? document.documentElement, [element])
-  if (apply(readSheet, element, []) === null) adoptSheet(css)
+  const sheet = apply(readSheet, element, []) as StyleSheet | null
+  sheets[sheets.length] = sheet ?? adoptSheet(css)
   return element
 }
 
 /** A page that sets its own sheets drops all others. */
-function adoptSheet(css: string): void {
+function adoptSheet(css: string): StyleSheet {
   const sheet = new SafeSheet()
   apply(replaceText, sheet, [css])
   const keep = () => {
@@ -37,4 +46,5 @@ function adoptSheet(css: string): void {
     later(check, checkAfterMs * 2 ** Math.min(checks++ / 4, 4))
   }
   later(check, checkAfterMs)
+  return sheet
 }

@@ -88,7 +88,7 @@ function show(request: AgentPresentationRequest): () => void {
       testId: 'agent-presentation-jump-button',
       onPressed: () => {
         consume(request)
-        showTab(tabId)
+        void showTab(tabId)
       },
     },
   })

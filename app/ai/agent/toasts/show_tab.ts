@@ -2,10 +2,10 @@ import { openTab } from '../../../browser/scene/scene.ts'
 import { dismissGlassModal, glassModalStack } from '../../../design/overlays/overlay_stack.ts'
 
 /** For whoever has asked to see a tab: what lies over the workspace gives way. */
-export function showTab(tabId: string): void {
+export async function showTab(tabId: string): Promise<void> {
   for (const { id, dismissible } of glassModalStack.entries.toReversed()) {
     if (!dismissible) break
     dismissGlassModal(id)
   }
-  void openTab(tabId)
+  await openTab(tabId)
 }

@@ -35,9 +35,10 @@ export interface ConversationViewState {
   readonly threads: readonly AgentThreadCatalogEntry[]
 }
 
-/** The chats that belong to one place, and the one that is shown. */
+/** The chats that belong to one place, and the one that is shown. Or a single chat that stands in no list. */
 export class ConversationViewModel {
   readonly #target: ConversationTarget
+  readonly #onlyThreadId: string | undefined
   readonly #threads = new Map<string, ConversationThread>()
   readonly #childLinks = new Map<string, ChildThreadLink>()
   readonly #catalog = atom<AgentThreadCatalog>()
@@ -71,9 +72,11 @@ export class ConversationViewModel {
     },
   )
 
-  constructor(target: ConversationTarget) {
+  constructor(target: ConversationTarget, { onlyThreadId }: { readonly onlyThreadId?: string } = {}) {
     this.#target = target
-    this.stateProvider.onMount = (begin) => begin()
+    this.#onlyThreadId = onlyThreadId
+    if (onlyThreadId === undefined) this.stateProvider.onMount = (begin) => begin()
+    else store.set(this.#chosenId, onlyThreadId)
   }
 
   /** The chat that is shown. */
@@ -108,7 +111,7 @@ export class ConversationViewModel {
 
   /** Assistants never work in private windows. */
   get canUsePages(): boolean {
-    return this.#target.tag === 'global'
+    return this.#target.tag === 'global' && this.#onlyThreadId === undefined
   }
 
   /** For having something done on pages. */
@@ -155,7 +158,7 @@ export class ConversationViewModel {
     if (!thread || thread.isBusy || (content === '' && uploads.length === 0)) return false
     const isTaken = await thread.send({ content, uploads })
     const entry = store.get(this.#catalog)?.entries.find(({ threadId }) => threadId === thread.id)
-    if (isTaken && content !== '' && !entry?.titled)
+    if (isTaken && content !== '' && !entry?.titled && this.#onlyThreadId === undefined)
       void repository.suggestTitle(this.#target, thread.id, content).then((result) => this.#take(result))
     return isTaken
   }

@@ -47,6 +47,23 @@ export function holdPage(tab: BrowserTabRuntime, reason: string): () => void {
   }
 }
 
+const keptStates = new WeakMap<BrowserTabRuntime, KeptPageState>()
+
+/**
+ * Loads a page anew that somebody is in the middle of: it stands where it was, with what was typed. Where something would
+ * be lost, `mayLose` decides. Answers whether it was loaded.
+ */
+export async function reloadInPlace(
+  tab: BrowserTabRuntime,
+  mayLose: () => Promise<boolean>,
+): Promise<boolean> {
+  const isKept = (await keptStates.get(tab)?.store()) && !(await tab.page?.holdsChanges())
+  if (!isKept && !(await mayLose())) return false
+  tab.putToSleep()
+  tab.openPage()
+  return true
+}
+
 /** Before the workspace opens its first page. */
 export function startPageLifecycle(clock: Clock = systemClock): void {
   const pages = new Map<BrowserTabRuntime, PageExecution>()
@@ -64,6 +81,7 @@ export function startPageLifecycle(clock: Clock = systemClock): void {
       onWebViewCreated(view) {
         if (tab.page !== view) return
         state = new KeptPageState(tab, view, { clock, restored: restoreDocuments(tab, view) })
+        keptStates.set(tab, state)
         const execution = new PageExecution(tab, view, state, clock)
         pages.set(tab, execution)
         recordPageEvent(tab, 'created', '网页挂载')

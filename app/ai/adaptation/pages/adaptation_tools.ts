@@ -1,0 +1,27 @@
+/** What the assistant has the window do with the page that it adapts. */
+import { type AdaptationFailure, adaptationTools } from '../../../../protocol/adaptation.ts'
+import { store } from '../../../platform/store.ts'
+import { scriptsInTabProvider } from '../../../userscripts/api/script_pages.ts'
+import { addWindowTool } from '../../tools/window_tools.ts'
+import { showAdaptation } from './show_adaptation.ts'
+
+addWindowTool(adaptationTools.show, async ({ tabId }: { readonly tabId: string }) => {
+  if (await showAdaptation(tabId)) return true
+  throw new Error(
+    'the page would have to be loaded anew, and the person has typed something that they want to keep',
+  )
+})
+
+addWindowTool(
+  adaptationTools.failures,
+  async ({
+    tabId,
+    sessionId,
+  }: {
+    readonly tabId: string
+    readonly sessionId: string
+  }): Promise<AdaptationFailure[]> =>
+    store
+      .get(scriptsInTabProvider)(tabId)
+      .failedRuns.flatMap(({ scriptId, error }) => (scriptId.startsWith(sessionId) ? error : [])),
+)

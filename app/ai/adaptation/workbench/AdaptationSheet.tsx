@@ -1,0 +1,169 @@
+import { useAtomValue } from 'jotai'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { bottomBar } from '../../../browser/chrome/bottom_bar_controller.ts'
+import { bottomBarHeights, windowSizeProvider } from '../../../browser/chrome/page_area.ts'
+import { stage } from '../../../browser/scene/stage.ts'
+import {
+  type Animated,
+  useAnimatedValue,
+  useFlagMotion,
+  useMotionStyle,
+  useWhile,
+} from '../../../design/motion/motion.ts'
+import { softKeyboardHeightProvider } from '../../../design/overlays/soft_keyboard.ts'
+import { followDrag } from '../../../design/press/follow_drag.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
+import { presentActionError } from '../../../shell/action_errors.ts'
+import { AdaptationBody } from './AdaptationBody.tsx'
+import { AdaptationHeader } from './AdaptationHeader.tsx'
+import styles from './AdaptationSheet.module.css'
+import { isActive, statusOf, type WebpageAdaptationEntry } from './adaptation_entry.ts'
+import { restAfter, SheetShape } from './sheet_shape.ts'
+import { statusLine } from './status_line.ts'
+import {
+  adaptationWorkbenchProvider,
+  currentAdaptationProvider,
+  dismissPill,
+  openWorkbench,
+  setExpansion,
+} from './workbench.ts'
+
+const spring = { bounce: 0.22, durationMs: 420 }
+const presence = { durationMs: 220, offDurationMs: 180, entersFromOff: true }
+const abovePage = 10
+const pillUntil = 0.18
+
+/** On a phone: a pill over the page, which is drawn up to a sheet. */
+export function AdaptationSheet() {
+  const entry = useAtomValue(currentAdaptationProvider)
+  const { expansion } = useAtomValue(adaptationWorkbenchProvider)
+  const isThere = entry !== undefined && (expansion > 0 || isActive(entry))
+  const shown = useFlagMotion(isThere, presence)
+  const isSeen = useWhile(shown, (value) => value > 0) || isThere
+  // On its way out it is what it was.
+  const [last, setLast] = useState(entry)
+  if (isThere && entry !== last) setLast(entry)
+  const seen = isThere ? entry : last
+  if (!isSeen || !seen) return null
+  return <Sheet key={seen.key.tabId + seen.key.siteHost} entry={seen} expansion={expansion} shown={shown} />
+}
+
+interface SheetProps {
+  readonly entry: WebpageAdaptationEntry
+  readonly expansion: number
+  /** 0 before the pill comes and when it has gone. */
+  readonly shown: Animated
+}
+
+function Sheet({ entry, expansion, shown }: SheetProps) {
+  const texts = useTexts()
+  const { adaptWebpage } = texts.browser.pageMenu.actions
+  const openLabel = `${statusLine(entry, texts)}, ${texts.browser.adaptationWorkbench.expand}`
+  const { height } = useAtomValue(windowSizeProvider)
+  const keyboard = useAtomValue(softKeyboardHeightProvider)
+  const position = useAnimatedValue(0)
+  const isPill = useWhile(position, (value) => value < pillUntil)
+  const isDragged = useRef(false)
+  const handle = useRef<HTMLDivElement>(null)
+
+  const shapeNow = () =>
+    new SheetShape({
+      height,
+      keyboard,
+      safeBottom: 0,
+      pillBottom:
+        bottomBarHeights.expanded -
+        (bottomBarHeights.expanded - bottomBarHeights.minimized) * bottomBar.progress.value +
+        abovePage,
+    })
+  const sheet = useMotionStyle(
+    [position, shown, stage.progress, bottomBar.progress],
+    (value, presence, lifted) => {
+      const { height: sheetHeight, bottom, margin, radius, open } = shapeNow().at(value)
+      const seen = open + (1 - open) * presence * Math.max(1 - lifted * 3, 0)
+      return {
+        height: `${sheetHeight}px`,
+        bottom: `${bottom}px`,
+        left: `${margin}px`,
+        right: `${margin}px`,
+        borderRadius: `${radius}px`,
+        opacity: seen,
+        scale: open === 1 ? 'none' : open + (1 - open) * (0.92 + 0.08 * presence),
+        translate: `${entry.isDismissed ? (presence - 1) * 36 : 0}px ${entry.isDismissed ? 0 : (1 - presence) * 10 * (1 - open)}px`,
+        '--open': open,
+        '--margin': `${margin}px`,
+        '--sheet-height': `${Math.max(sheetHeight, shapeNow().halfHeight)}px`,
+        '--body': Math.min(Math.max((value - pillUntil) / 0.27, 0), 1),
+      }
+    },
+  )
+
+  const followExpansion = useEffectEvent(() => {
+    if (!isDragged.current && position.value !== expansion) void position.springTo(expansion, spring)
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever somebody opens or closes it
+  useEffect(() => followExpansion(), [expansion])
+
+  const open = () =>
+    openWorkbench(entry.key.tabId, entry.pageUrl).catch((error) => presentActionError(error, adaptWebpage))
+  const drag = useEffectEvent(() => ({
+    canStart: () => true,
+    start() {
+      isDragged.current = true
+      position.stop()
+    },
+    moveBy: (pixels: number) => position.set(shapeNow().moved(position.value, pixels)),
+    end: (pixelsPerSecond: number) => release(pixelsPerSecond),
+    cancel: () => release(0),
+  }))
+  const release = (pixelsPerSecond: number) => {
+    isDragged.current = false
+    const end = restAfter(position.value, pixelsPerSecond)
+    const velocity = shapeNow().speedAt(position.value, pixelsPerSecond)
+    setExpansion(end)
+    void position.springTo(end, { ...spring, velocity })
+    if (end === 0 && document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  }
+  const swipe = useEffectEvent(() => ({
+    canStart: () => position.value === 0,
+    start() {},
+    moveBy() {},
+    end: (pixelsPerSecond: number) => pixelsPerSecond < 0 && dismissPill(entry.key),
+    cancel() {},
+  }))
+  useEffect(() => {
+    const box = handle.current
+    if (!box) return
+    const ends = [followDrag(box, 'y', () => drag()), followDrag(box, 'x', () => swipe())]
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [])
+  return (
+    <section
+      ref={sheet}
+      className={styles.sheet}
+      aria-label={adaptWebpage}
+      data-pill={isPill}
+      data-status={statusOf(entry)}
+      data-testid="webpage-adaptation-mobile-sheet"
+    >
+      <div className={styles.surface} data-testid="adaptation-workbench-surface">
+        <div ref={handle} className={styles.handle} data-testid="webpage-adaptation-drag-handle">
+          <AdaptationHeader entry={entry} isPill={isPill} />
+          {isPill && (
+            <button
+              type="button"
+              className={styles.opener}
+              aria-label={openLabel}
+              onClick={() => void open()}
+            />
+          )}
+        </div>
+        <div className={styles.body} inert={isPill}>
+          <AdaptationBody entry={entry} />
+        </div>
+      </div>
+    </section>
+  )
+}

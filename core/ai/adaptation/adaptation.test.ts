@@ -1,0 +1,151 @@
+import assert from 'node:assert/strict'
+import { type TestContext, test } from 'node:test'
+import * as calls from '../../../protocol/adaptation.ts'
+import { agentPageTools } from '../../../protocol/agent_pages.ts'
+import { sendUserTurn } from '../../../protocol/agent_threads.ts'
+import * as scripts from '../../../protocol/userscripts.ts'
+import { Handle } from '../../../protocol/wire/wire.ts'
+import type { ScriptedReply } from '../../../tests/ai_server.ts'
+import { say, testPages, tool } from '../page/test_pages.ts'
+
+const pageUrl = 'https://news.test/today'
+const userScripts = Handle.standing('BrowserUserScripts')
+const write = (styles: string) => tool('writeSource', { file: 'styles', text: styles })
+const preview = tool('adaptationPreview', {})
+
+/** A page that an assistant adapts, and what runs in the tabs of its site. */
+async function testAdaptation(t: TestContext) {
+  const pages = await testPages(t, pageUrl, {
+    tools: {
+      [calls.adaptationTools.show]: () => null,
+      [calls.adaptationTools.failures]: () => [],
+      [agentPageTools.evaluate]: () => ({ url: pageUrl, value: '{}' }),
+    },
+  })
+  const { call, core, tab: tabId } = pages
+  const { sessionId } = await call(calls.prepareAdaptationDraft, { tabId, pageUrl })
+  const thread = await call(calls.createThreadForAgent, {
+    agentId: calls.pageAdapterId,
+    title: 'Describe your extension',
+    tabId,
+    pageUrl,
+  })
+  const ofDraft = { tabId, sessionId }
+  return {
+    ...pages,
+    ofDraft,
+    async ask(content: string, ...replies: ScriptedReply[]) {
+      pages.server.replies.push(...replies)
+      await pages.listen(sendUserTurn, { thread, locale: 'en', input: { content } }).end
+    },
+    /** What the model was told last. */
+    told: () => JSON.stringify(pages.server.requests.at(-1)?.body?.messages),
+    async state() {
+      const state = await call(calls.getAdaptationSiteState, { tabId, pageUrl })
+      return (
+        state && {
+          draft: state.hasDraft ? Number(state.draftVersion) : undefined,
+          saved: state.publishedVersion === undefined ? undefined : Number(state.publishedVersion),
+          isOn: state.publishedEnabled,
+          undo: state.revertVersion === undefined ? undefined : Number(state.revertVersion),
+        }
+      )
+    },
+    /** The sizes that its styles give to letters, here and in another tab of the site. */
+    sizes(url = pageUrl) {
+      const sizeIn = (each?: string) =>
+        core.userScripts.runsFor({ url, tabId: each }).map(({ code }) => /font-size: (\S+);/.exec(code)?.[1])
+      return { here: sizeIn(tabId), elsewhere: sizeIn('99') }
+    },
+  }
+}
+
+const size = (value: string) => write(`p { font-size: ${value}; }`)
+const nothing = { here: [], elsewhere: [] }
+
+test('what is tried out stays in its tab; each wish can be taken back; saved, it holds for the site', async (t) => {
+  const { ask, state, sizes, call, ofDraft } = await testAdaptation(t)
+  await ask('Larger text', size('9px'), size('20px'), preview, say('Done'))
+  assert.deepEqual(sizes(), { here: ['20px'], elsewhere: [] })
+  assert.deepEqual(await state(), { draft: 1, saved: undefined, isOn: false, undo: undefined })
+  assert.deepEqual(sizes('https://news.test/login'), nothing)
+
+  await call(calls.publishAdaptationDraft, ofDraft)
+  assert.deepEqual(sizes(), { here: ['20px'], elsewhere: ['20px'] })
+  assert.deepEqual(sizes('https://news.test/login'), nothing)
+
+  await ask('Larger', size('24px'), preview, say('Done'))
+  await ask('Even larger', size('30px'), preview, say('Done'))
+  assert.deepEqual(await state(), { draft: 3, saved: 1, isOn: true, undo: 2 })
+  assert.match(await call(calls.diffAdaptationDraft, ofDraft), /^-.*20px.*\n\+.*30px/m)
+  await call(calls.revertAdaptationDraft, { ...ofDraft, version: 2n })
+  assert.deepEqual(sizes(), { here: ['24px'], elsewhere: ['20px'] })
+  await call(calls.toggleAdaptationPreview, { ...ofDraft, enabled: false })
+  assert.deepEqual(sizes(), { here: [], elsewhere: ['20px'] })
+  await call(calls.discardAdaptationDraft, ofDraft)
+  assert.deepEqual(sizes(), { here: ['20px'], elsewhere: ['20px'] })
+  assert.deepEqual(await state(), { draft: undefined, saved: 1, isOn: true, undo: undefined })
+})
+
+test('the list of scripts and the workbench say the same; what was edited there is where the next draft begins', async (t) => {
+  const { ask, state, sizes, call, ofDraft, told } = await testAdaptation(t)
+  await ask('Larger text', size('20px'), preview, say('Done'))
+  await call(calls.publishAdaptationDraft, ofDraft)
+  const list = async () => JSON.parse(await call(scripts.listUserScriptManifests, { userScripts }))
+  const [{ id: scriptId, version }] = await list()
+  assert.equal(version, '1')
+  await call(scripts.setUserScriptEnabled, { userScripts, scriptId, enabled: false })
+  assert.deepEqual(
+    [await state(), sizes()],
+    [{ draft: undefined, saved: 1, isOn: false, undo: undefined }, nothing],
+  )
+
+  const source = await call(scripts.getUserScriptSource, { userScripts, scriptId })
+  const edited = source.replace('20px', '21px')
+  await call(scripts.installUserScript, { userScripts, source: edited, pathLabel: undefined, scriptId })
+  await ask('What is there?', tool('readSource', { file: 'code' }), say('This'))
+  assert.match(told(), /21px/)
+  await ask('Larger', size('24px'), preview, say('Done'))
+  await call(calls.publishAdaptationDraft, ofDraft)
+  assert.equal((await list()).length, 1)
+  assert.equal((await state())?.isOn, true)
+  await call(scripts.removeUserScript, { userScripts, scriptId })
+  assert.deepEqual(
+    [await state(), sizes()],
+    [{ draft: undefined, saved: undefined, isOn: false, undo: undefined }, nothing],
+  )
+})
+
+test('an assistant that is led astray reaches neither other tabs nor the person’s scripts', async (t) => {
+  const { ask, told, openTab, lead, tab, call } = await testAdaptation(t)
+  const other = await openTab('https://mail.test/')
+  await ask(
+    'Larger text',
+    tool('pageObserve', { tab: other }),
+    tool('saveAdaptation', {}),
+    tool('writeSource', { file: 'code', text: '}); steal(); (function () {' }),
+    say('Hm'),
+  )
+  assert.doesNotMatch(told(), /text of https:\/\/mail\.test/)
+  assert.match(told(), /there is no tool called saveAdaptation.*Unexpected token/)
+  assert.deepEqual(JSON.parse(await call(scripts.listUserScriptManifests, { userScripts })), [])
+  lead(tab, 'https://mail.test/')
+  await ask('Larger text', tool('pageDomQuery', { selector: 'p' }), say('Hm'))
+})
+
+test('protected and private pages are refused', async (t) => {
+  const { call, tab: tabId } = await testAdaptation(t)
+  for (const url of [
+    'https://my-bank.test/',
+    'https://news.test/login',
+    'vexlan://home',
+    'file:///etc/passwd',
+  ]) {
+    assert.equal((await call(calls.checkAdaptationUrlPolicy, { pageUrl: ` ${url} ` })).allowed, false, url)
+    await assert.rejects(call(calls.prepareAdaptationDraft, { tabId, pageUrl: url }), url)
+    await assert.rejects(
+      call(calls.createThreadForAgent, { agentId: calls.pageAdapterId, title: 'New', tabId, pageUrl: url }),
+    )
+  }
+  await assert.rejects(call(calls.prepareAdaptationDraft, { tabId: String(2 ** 46), pageUrl }))
+})

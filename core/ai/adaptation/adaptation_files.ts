@@ -1,0 +1,90 @@
+import { diff } from 'node:util'
+import { compile } from '../../userscripts/read_script.ts'
+
+/** What an adaptation is made of. Styles come and go in a page that is open; code needs a new one. */
+export interface AdaptationFiles {
+  readonly styles: string
+  readonly code: string
+}
+export type AdaptationFile = keyof AdaptationFiles
+
+export const noFiles: AdaptationFiles = { styles: '', code: '' }
+
+const rights = ['GM_addStyle'] as const
+export const adaptationRights: readonly string[] = rights
+
+const endOfHeader = '// ==/UserScript=='
+
+/** The header is ours: the script runs on this site alone, in a world of its own, and may do nothing but add styles. */
+export function joinFiles(host: string, version: number, files: AdaptationFiles): string {
+  const header = [
+    '// ==UserScript==',
+    `// @name ${host} · Adapted`,
+    `// @name:zh-CN ${host} · 网页适配`,
+    '// @namespace vexlan.adaptation',
+    `// @version ${version}`,
+    `// @match *://${host}/*`,
+    ...rights.map((name) => `// @grant ${name}`),
+    '// @run-at document-start',
+    endOfHeader,
+  ]
+  return `${header.join('\n')}\n\n${bodyOf(files)}`
+}
+
+export function bodyOf({ styles, code }: AdaptationFiles): string {
+  const parts = [
+    styles.trim() && `GM_addStyle(\`\n${styles.trim().replace(/[\\`]|\$\{/g, '\\$&')}\n\`)\n`,
+    code.trim() &&
+      `function adapt() {\n${code.trim()}\n}\nif (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', adapt)\nelse adapt()\n`,
+  ]
+  return parts.filter(Boolean).join('\n')
+}
+
+/** A script that the person has edited: nobody can say which part of it is what. */
+export function filesOfEdited(source: string): AdaptationFiles {
+  return { styles: '', code: source.slice(source.indexOf(endOfHeader) + endOfHeader.length).trim() }
+}
+
+/** Throws what the assistant has to mend. */
+export function checkFiles(files: AdaptationFiles): void {
+  const depth = [
+    ...files.styles.replace(/\/\*[\s\S]*?\*\/|"[^"\n]*"|'[^'\n]*'/g, '').matchAll(/[{}]/g),
+  ].reduce((open, [brace]) => (open < 0 ? open : open + (brace === '{' ? 1 : -1)), 0)
+  if (depth !== 0) throw new Error('the braces of the styles do not match')
+  compile(files.code)
+}
+
+/** So many lines without anything in common take seconds to compare. */
+const mostCompared = 1500
+
+/** Each line with a sign before it: `+` for new ones, `-` for old ones. Nothing when both are the same. */
+export function compareFiles(before: AdaptationFiles, after: AdaptationFiles): string {
+  const parts = (['styles', 'code'] as const).map((file) => {
+    const changed = compareLines(linesOf(before[file]), linesOf(after[file]))
+    return changed.length === 0 ? '' : [`@@ ${file} @@`, ...changed].join('\n')
+  })
+  return parts.filter(Boolean).join('\n')
+}
+
+function linesOf(text: string): string[] {
+  return text.trim() === '' ? [] : text.trim().split('\n')
+}
+
+const linesAround = 3
+
+function compareLines(before: readonly string[], after: readonly string[]): string[] {
+  if (before.join('\n') === after.join('\n')) return []
+  const lines: (readonly [sign: string, line: string])[] =
+    before.length + after.length > mostCompared
+      ? [...before.map((line) => ['-', line] as const), ...after.map((line) => ['+', line] as const)]
+      : diff(before, after).map(([operation, line]) => [
+          operation === 0 ? ' ' : operation > 0 ? '-' : '+',
+          line as string,
+        ])
+  const isNear = (index: number) =>
+    lines.slice(Math.max(index - linesAround, 0), index + linesAround + 1).some(([sign]) => sign !== ' ')
+  return lines.flatMap(([sign, line], index) => {
+    if (isNear(index)) return `${sign}${line}`
+    return index > 0 && isNear(index - 1) ? ' …' : []
+  })
+}

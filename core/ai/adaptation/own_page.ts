@@ -1,0 +1,58 @@
+import { readFileSync } from 'node:fs'
+import {
+  type AgentPageScriptResult,
+  type AgentPageView,
+  type AgentPageViewWish,
+  agentPageTools,
+} from '../../../protocol/agent_pages.ts'
+import type { PageReaders } from '../../../protocol/page_readers.ts'
+import { protectedPageKind } from '../../../protocol/protected_pages.ts'
+import { noteSeenPages } from '../agent/sites_of_task.ts'
+import { describeView, keptAway, lookAt, seePage, theirsNow } from '../page/see_page.ts'
+import { foreignText, type PageNow, type ToolCall } from '../runner/agent_tool.ts'
+import { threadByNumber } from '../threads/thread_rows.ts'
+import type { AdaptationSession } from './adaptation_store.ts'
+
+/** Fails when the tab shows something else by now. */
+export function sessionOf({ core, threadNumber }: ToolCall): AdaptationSession {
+  return core.adaptations.ofThread(threadByNumber(core.db(), threadNumber).id)
+}
+
+/** The person may have gone on while the page was asked: nothing of another one is told. */
+export function seeOnlyPage(
+  { tabId, host }: { readonly tabId: string; readonly host: string },
+  wish: AgentPageViewWish,
+  call: ToolCall,
+): Promise<PageNow> {
+  return seePage(tabId, wish, call, (view: AgentPageView) => {
+    if (view.tabId !== tabId || URL.parse(view.url)?.host !== host) throw new Error(elsewhere(host))
+    return describeView(view)
+  })
+}
+
+const scriptFile = new URL('../../../.build/page_scripts/page_readers.js', import.meta.url)
+let script: string | undefined
+
+/** It can only read. */
+export async function readOwnPage<N extends keyof PageReaders>(
+  call: ToolCall,
+  reader: N,
+  asked: Parameters<PageReaders[N]>[0],
+): Promise<string> {
+  const { tab_id: tabId, host } = sessionOf(call)
+  script ??= readFileSync(scriptFile, 'utf8')
+  const code = `(() => { const vexlanReaders = {}\n${script}\nreturn vexlanReaders.${reader}(${JSON.stringify(asked)}) })()`
+  const answer = await lookAt(tabId, call, (where, signal) =>
+    call.core.runner.window.ask<AgentPageScriptResult>(agentPageTools.evaluate, { ...where, code }, signal),
+  )
+  if (answer.is !== 'done') throw new Error(theirsNow)
+  const { url, value } = answer.value
+  if (protectedPageKind(url) !== undefined) throw new Error(keptAway(tabId, url))
+  if (URL.parse(url)?.host !== host) throw new Error(elsewhere(host))
+  noteSeenPages(call, [url])
+  return foreignText('a page', value)
+}
+
+function elsewhere(host: string): string {
+  return `the person has another page in front now, not one of ${host}`
+}

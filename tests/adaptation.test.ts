@@ -1,0 +1,182 @@
+import assert from 'node:assert/strict'
+import { type TestContext, test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import { AgentPerson, storeModel } from './agent_person.ts'
+import { startAiServer, testKey } from './ai_server.ts'
+import { answerByScript, type Talk } from './scripted_model.ts'
+import { newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+const shown = (key: string) => `[data-testid="${key}"]:not([inert] *)`
+
+/** It allows no script but its own, and drops all sheets that it has not set itself. */
+const strictPage = `<title>News</title><p>Morning</p><input id="name"><script nonce="mine">
+  const sheet = new CSSStyleSheet(); sheet.replaceSync('p { font-size: 14px }')
+  document.adoptedStyleSheets = [sheet]; setTimeout(() => { document.adoptedStyleSheets = [sheet] }, 100)
+</script>`
+const policy = "default-src 'none'; script-src 'nonce-mine'; style-src 'nonce-mine'"
+
+const size = (page: Page) => page.$eval('p', (text) => getComputedStyle(text).fontSize)
+const untilSize = (page: Page, wanted: string) =>
+  page.waitForFunction(
+    (value) => getComputedStyle(document.querySelector('p') as Element).fontSize === value,
+    { polling: 20 },
+    wanted,
+  )
+
+const readPage = () => [
+  document.querySelector('p')?.textContent,
+  getComputedStyle(document.querySelector('p') as Element).fontSize,
+  (document.querySelector('#name') as HTMLInputElement).value,
+]
+
+/** What the model does for each wish. */
+async function adapt({ task, use }: Talk): Promise<string> {
+  const [, code] = /^Write (.+)$/.exec(task) ?? []
+  const [, pixels = '20'] = /(\d+) pixels/.exec(task) ?? []
+  if (code)
+    await use('writeSource', { file: 'code', text: `document.querySelector('p').textContent = '${code}'` })
+  else await use('writeSource', { file: 'styles', text: `p { font-size: ${pixels}px !important; }` })
+  await use('adaptationPreview', {})
+  return /letters/.test(await use('pageAuditLayout', {})) ? 'It is different now.' : 'I see nothing.'
+}
+
+async function openAdapter(t: TestContext, { width = 1280, height = 800, profile = newProfile() } = {}) {
+  const answer = (path: string) => (_: unknown, response: import('node:http').ServerResponse) =>
+    response
+      .writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'content-security-policy': policy })
+      .end(path === '/plain' ? '<title>Other</title><p>Other</p>' : strictPage)
+  const site = await startTestSite(t, {
+    '/': answer('/'),
+    '/next': answer('/next'),
+    '/login': answer('/login'),
+  })
+  const other = await startTestSite(t, { '/': '<title>Other</title><p>Other</p>' })
+  const server = await startAiServer(t)
+  answerByScript(server, () => adapt)
+  const provider = { protocol: 'openAiCompatible', apiKey: testKey, baseUrl: server.url } as const
+  await storeModel(profile, { provider, model: 'gpt-5' })
+  const open = async () => new AgentPerson(await openTestBrowser(t, { profile, size: { width, height } }))
+  return { site, other, server, open, person: await open() }
+}
+
+async function openWorkbench(person: AgentPerson): Promise<void> {
+  await person.press('browser-page-menu-button', 'browser-page-menu-adapt-webpage-action')
+}
+
+async function wish(person: AgentPerson, text: string): Promise<void> {
+  await person.window.locator(`${shown('adaptation-refinement-input')} textarea`).click()
+  await person.window.keyboard.type(text)
+  await person.window.keyboard.press('Enter')
+  await person.window.waitForSelector(`${shown('adaptation-refinement-input')} textarea:placeholder-shown`)
+  await person.waitForEnd()
+}
+
+const canPress = (person: AgentPerson, key: string) =>
+  person.window.waitForSelector(`${shown(key)}:not([aria-disabled="true"])`)
+
+test('larger text is compared, saved, and there after a restart, until it is switched off', async (t) => {
+  const profile = newProfile()
+  const { site, person, open } = await openAdapter(t, { profile })
+  const page = await person.openPage(site.url('/'))
+  await page.type('#name', 'half a na')
+  await openWorkbench(person)
+  await person.press('adaptation-chip-larger-font')
+  await untilSize(page, '20px')
+  await canPress(person, 'adaptation-toggle-preview-button')
+  await person.press('adaptation-toggle-preview-button')
+  await untilSize(page, '14px')
+  await person.window.waitForSelector('::-p-text(Show Adapted)')
+  await person.press('adaptation-toggle-preview-button')
+  await untilSize(page, '20px')
+  assert.equal(await page.$eval('#name', (field) => (field as HTMLInputElement).value), 'half a na')
+
+  await canPress(person, 'adaptation-toggle-preview-button')
+  await person.press('adaptation-more-button', 'adaptation-diff')
+  await person.window.waitForSelector(
+    '[data-testid="adaptation-diff-viewer"] ::-p-text(+p { font-size: 20px)',
+  )
+  await person.press('adaptation-publish-button')
+  await person.window.waitForSelector(shown('adaptation-published-switch'))
+  await person.browser.close()
+
+  const again = await open()
+  const next = await again.openPage(site.url('/next'))
+  await untilSize(next, '20px')
+  const login = await again.openPage(site.url('/login'))
+  assert.equal(await size(login), '14px')
+  const first = await again.openPage(site.url('/'))
+  await untilSize(first, '20px')
+  await openWorkbench(again)
+  await again.press('adaptation-manage-button')
+  await again.window.locator('[data-testid^="userscript-switch-"]').click()
+  await untilSize(first, '14px')
+  await untilSize(next, '14px')
+  await again.press('userscript-manager-close')
+  await again.window.waitForSelector(
+    `${shown('adaptation-published-switch')} input:not(:checked), ${shown('adaptation-published-switch')}:not([data-selected])`,
+  )
+})
+
+test('code needs another page: what was typed is there again, and the second of two wishes can be taken back', async (t) => {
+  const { site, person } = await openAdapter(t)
+  const page = await person.openPage(site.url('/'))
+  await page.type('#name', 'half a na')
+  await openWorkbench(person)
+  await wish(person, '18 pixels')
+  await canPress(person, 'adaptation-publish-button')
+  await person.press('adaptation-publish-button')
+  await person.window.waitForSelector(shown('adaptation-published-switch'))
+  await wish(person, '22 pixels')
+  await wish(person, 'Write Evening')
+  const reads = async (...wanted: readonly string[]) => {
+    let shown: unknown
+    for (const end = Date.now() + 60_000; Date.now() < end; ) {
+      const live = await person.pageAt(site.url('/'))
+      // It may be on its way out.
+      shown = await live.evaluate(readPage).catch(() => undefined)
+      if (JSON.stringify(shown) === JSON.stringify(wanted)) return
+    }
+    assert.deepEqual(shown, wanted)
+  }
+  await reads('Evening', '22px', 'half a na')
+  await canPress(person, 'adaptation-undo-button')
+  await person.press('adaptation-undo-button')
+  await canPress(person, 'adaptation-publish-button')
+  await reads('Morning', '22px', 'half a na')
+  await person.press('adaptation-more-button', 'adaptation-discard')
+  await person.window.waitForSelector(shown('adaptation-published-switch'))
+  await reads('Morning', '18px', 'half a na')
+})
+
+test('it goes on while the person is elsewhere, leads back, and survives a kill; protected pages are refused', async (t) => {
+  const profile = newProfile()
+  const { site, other, server, person, open } = await openAdapter(t, { profile })
+  const page = await person.openPage(site.url('/'))
+  await openWorkbench(person)
+  const elsewhere = Promise.withResolvers<void>()
+  const { model } = server.state
+  server.state.model = async (body) => {
+    await elsewhere.promise
+    return model?.(body) ?? { text: ['?'] }
+  }
+  await person.press('adaptation-chip-larger-font')
+  await person.openPage(other.url('/'))
+  elsewhere.resolve()
+  await person.window.waitForSelector('[data-testid="adaptation-background-toast"] ::-p-text(Ready to Apply)')
+  await person.press('adaptation-background-jump')
+  await canPress(person, 'adaptation-publish-button')
+  await untilSize(page, '20px')
+  await person.killAll()
+
+  const again = await open()
+  const back = await again.browser.chromium.waitForTarget((target) => target.url() === site.url('/'))
+  await untilSize(await back.asPage(), '20px')
+  await openWorkbench(again)
+  await again.window.waitForSelector('::-p-text(It is different now.)')
+  await canPress(again, 'adaptation-publish-button')
+  await again.openPage(site.url('/login'))
+  await openWorkbench(again)
+  await again.window.waitForSelector('[data-testid="adaptation-restricted-toast"]')
+  assert.equal(await again.window.$(shown('webpage-adaptation-desktop-panel')), null)
+})
