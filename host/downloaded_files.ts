@@ -15,6 +15,7 @@ export class DownloadedFiles {
   constructor(channels: Channels, folder: string) {
     channels.serve(downloadedFiles.folder, () => folder)
     channels.serve(downloadedFiles.open, ({ path }) => startProgram(...openerOf(this.#checked(path))))
+    channels.serve(downloadedFiles.isThere, ({ path }) => this.#paths.has(path) && existsSync(path))
     channels.serve(downloadedFiles.showInFolder, ({ path }) =>
       startProgram(...revealerOf(this.#checked(path))),
     )

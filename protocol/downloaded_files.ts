@@ -9,5 +9,6 @@ export const downloadedFiles = {
   folder: method('downloadsFolder', { gives: text }),
   /** In the program that this machine has for it. False when there is none. */
   open: method('openDownloadedFile', ofFile),
+  isThere: method('isDownloadedFileThere', ofFile),
   showInFolder: method('showDownloadedFile', ofFile),
 }

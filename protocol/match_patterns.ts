@@ -20,6 +20,28 @@ export function readMatchPattern(pattern: string): TestAddress {
     isPath(url.pathname + url.search)
 }
 
+/** Whether one pattern meets all that the other one meets, as far as whole sites go. */
+export function coversPattern(wide: string, narrow: string): boolean {
+  if (wide === narrow || wide === '<all_urls>') return true
+  const [, wideScheme = '', wideHost = '', widePort = '*', widePath = ''] = matchPattern.exec(wide) ?? []
+  const [, scheme = '', host = '', port = '*'] =
+    matchPattern.exec(narrow === '<all_urls>' ? '*://*/*' : narrow) ?? []
+  if (!wideHost || !host) return false
+  const domain = wideHost.slice(2).toLowerCase()
+  const isHost =
+    wideHost === '*' ||
+    wideHost.toLowerCase() === host.toLowerCase() ||
+    (wideHost.startsWith('*.') &&
+      host !== '*' &&
+      `.${host.replace(/^\*\./, '').toLowerCase()}`.endsWith(`.${domain}`))
+  return (
+    (wideScheme.includes('*') || wideScheme === scheme) &&
+    isHost &&
+    (widePort === '*' || widePort === port) &&
+    widePath === '/*'
+  )
+}
+
 function portOf({ port, protocol }: URL): string {
   return port || (protocol === 'https:' ? '443' : '80')
 }

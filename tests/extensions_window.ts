@@ -2,6 +2,7 @@ import './tabs_window.ts'
 import '../app/browser/pages/window_keys/closing_guard.ts'
 import '../app/extensions/api/answer_extensions.ts'
 import { followTabs } from '../app/extensions/api/tabs/tab_events.ts'
+import { followWindows } from '../app/extensions/api/windows/window_events.ts'
 import { fetchPackage, installPackage } from '../app/extensions/installed/install_package.ts'
 import { refreshExtensions } from '../app/extensions/installed/installed_extensions.ts'
 import { setEnabled, uninstall } from '../app/extensions/installed/manage_extensions.ts'
@@ -22,4 +23,5 @@ Object.assign(globalThis, { testExtensions })
 
 await refreshExtensions()
 followTabs()
+followWindows()
 document.body.dataset.extensions = 'ready'

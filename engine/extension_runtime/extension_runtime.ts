@@ -1,6 +1,6 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { Browser as Chromium } from 'puppeteer-core'
+import type { CDPSession, Browser as Chromium } from 'puppeteer-core'
 import type { Channels } from '../../host/channels.ts'
 import { apiFamilies, isOperation } from '../../protocol/extension_api.ts'
 import type { AskedByExtension } from '../../protocol/extension_link.ts'
@@ -15,7 +15,10 @@ import { connectToTab } from './families/tab_messages.ts'
 import { hostFamilies } from './families.ts'
 import type { Caller } from './family.ts'
 import { FilesForPages } from './files_for_pages.ts'
-import { prepareCopy } from './our_copy.ts'
+import { prepareCopy, rightsInEngine } from './our_copy.ts'
+import { OwnRequestCookies } from './own_request_cookies.ts'
+import { mayAsk } from './sites.ts'
+import { untilUnused } from './until_unused.ts'
 import type { ViewContentScripts } from './view_content_scripts.ts'
 import { WindowQuestions } from './window_questions.ts'
 
@@ -47,12 +50,15 @@ export class ExtensionRuntime {
   readonly activeTabs = new ActiveTabs()
   readonly #options: ExtensionRuntimeOptions
   readonly #window: WindowQuestions
+  readonly #ownRequestCookies: OwnRequestCookies
   #running: Promise<Running> | undefined
   #link: Promise<ExtensionLink> | undefined
   #refreshing: Promise<unknown> = Promise.resolve()
   #isStopped: boolean
   /** By id, with the folder. Others that the engine knows are switched off. */
   readonly #loaded = new Map<string, string>()
+  /** That the engine knows of, by id. */
+  readonly #rights = new Map<string, string>()
   readonly #known = new Set<string>()
   readonly #due = new Map<string, DueEvent[]>()
   readonly #heard = new Map<string, Set<string>>()
@@ -68,6 +74,7 @@ export class ExtensionRuntime {
     this.#options = options
     this.#isStopped = options.isStopped
     this.#window = new WindowQuestions(options.channels)
+    this.#ownRequestCookies = new OwnRequestCookies(options.chromium, () => this.pageWithCookies(false))
     this.scripts = new ContentScripts(() => this.running())
     const { channels } = options
     channels.serve(extensionRuntime.refresh, () => this.refresh())
@@ -128,7 +135,10 @@ export class ExtensionRuntime {
           refuse(id, 'all_stopped', stoppedReason)
       for (const extension of running.values()) {
         const { id, folder } = extension
-        if (this.#loaded.get(id) === folder) continue
+        if (this.#loaded.get(id) === folder) {
+          if (this.#rights.get(id) !== rightsInEngine(extension)) this.#loadWhenUnused(id)
+          continue
+        }
         try {
           await this.#load(extension)
         } catch (error) {
@@ -170,6 +180,25 @@ export class ExtensionRuntime {
         this.link()
           .then((link) => link.tell(id, { event, values }))
           .catch(ignoreIfGone)
+  }
+
+  /** Like `tell`, to those that may know of it. */
+  tellThose(
+    event: string,
+    values: readonly unknown[],
+    mayKnow: (extension: RunningExtension) => boolean,
+  ): void {
+    this.running()
+      .then((running) => {
+        const ids = [...running.values()].filter(mayKnow).map(({ id }) => id)
+        this.tell(event, values, ids)
+      })
+      .catch(ignoreIfGone)
+  }
+
+  /** Cookies can be reached only through a live page that has them. */
+  pageWithCookies(isPrivate: boolean): CDPSession | undefined {
+    return [...this.views].find((view) => view.isPrivate === isPrivate)?.session
   }
 
   link(): Promise<ExtensionLink> {
@@ -217,6 +246,10 @@ export class ExtensionRuntime {
       for (const view of this.views) view.tellAll(id, 'storageChanged', values)
       return undefined
     }
+    if (ask === 'shareCookies') {
+      const url = String(values[0])
+      return mayAsk(extension, url) ? this.#ownRequestCookies.share(new URL(url)) : undefined
+    }
     if (!isOperation(ask)) throw new Error(`chrome.${ask} is not available in this browser`)
     const [namespace = '', operation = ''] = ask.split('.')
     const permission = apiFamilies[namespace]?.permission
@@ -244,6 +277,7 @@ export class ExtensionRuntime {
       this.#due.set(id, [['runtime.onInstalled', [{ reason: 'update', previousVersion: before }]]])
     else if (!this.#known.has(id)) this.#due.set(id, [['runtime.onStartup', []]])
     this.#loaded.set(id, folder)
+    this.#rights.set(id, rightsInEngine(extension))
     try {
       await loadUnpacked(this.#options.chromium, folder)
       if (this.#known.has(id)) await link.setEnabled(id, true)
@@ -253,6 +287,19 @@ export class ExtensionRuntime {
     }
     this.#known.add(id)
     for (const listener of this.#startListeners) listener(extension)
+  }
+
+  /** Loading it anew would end the page or worker that has just been given a right. */
+  #loadWhenUnused(id: string): void {
+    untilUnused(this.#options.chromium, id)
+      .then(() =>
+        this.#inTurn(async () => {
+          const extension = (await this.running()).get(id)
+          if (extension && this.#loaded.has(id) && this.#rights.get(id) !== rightsInEngine(extension))
+            await this.#load(extension)
+        }),
+      )
+      .catch(ignoreIfGone)
   }
 
   async #forget(id: string): Promise<void> {
@@ -269,6 +316,7 @@ export class ExtensionRuntime {
         await loadUnpacked(this.#options.chromium, folder)
       }
       await session.send('Extensions.uninstall', { id })
+      await this.#ownRequestCookies.clear()
       for (const listener of this.#endListeners) listener(id)
       for (const known of [this.#issues, this.#loaded, this.#known, this.#due, this.#heard, this.#kept])
         known.delete(id)

@@ -1,4 +1,6 @@
 import { alarms } from './families/alarms.ts'
+import { cookies } from './families/cookies.ts'
+import { permissions } from './families/permissions.ts'
 import { scripting } from './families/scripting.ts'
 import { tabMessages } from './families/tab_messages.ts'
 import type { HostFamily } from './family.ts'
@@ -9,6 +11,8 @@ import type { HostFamily } from './family.ts'
  */
 export const hostFamilies: Readonly<Record<string, HostFamily>> = {
   alarms,
+  cookies,
+  permissions,
   scripting,
   tabs: tabMessages,
 }

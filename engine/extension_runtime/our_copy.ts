@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto'
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { extname, join, posix } from 'node:path'
-import { refusedPermissions } from '../../protocol/extension_api.ts'
+import { apiFamilies, refusedPermissions } from '../../protocol/extension_api.ts'
 import type { ExtensionBeginning } from '../../protocol/extension_link.ts'
 import type { RunningExtension } from '../../protocol/extension_runs.ts'
 import { readPageScript } from '../views/page_scripts.ts'
 import { linkId } from './extension_link.ts'
+import { sitesOf } from './sites.ts'
 
 type Manifest = Readonly<Record<string, unknown>>
 
@@ -79,18 +80,22 @@ function workerText(manifest: Manifest): string {
   return files.map(load).join('\n')
 }
 
+/** What the engine itself has to know of the rights that the person gives and takes: our own families ask us. */
+export function rightsInEngine(extension: RunningExtension): string {
+  const { permissions, host_permissions } = manifestForEngine(extension)
+  const ours = new Set(Object.values(apiFamilies).map(({ permission }) => permission))
+  return JSON.stringify([(permissions as string[]).filter((name) => !ours.has(name)), host_permissions])
+}
+
 function manifestForEngine({ manifest, key, permissions, origins }: RunningExtension): Manifest {
   const rest = Object.fromEntries(Object.entries(manifest).filter(([name]) => !ours.includes(name)))
-  const listed = (name: string) => (Array.isArray(manifest[name]) ? (manifest[name] as unknown[]) : [])
-  // Sites of its page scripts alone give it no right to ask them for anything.
-  const sites = new Set([...listed('host_permissions'), ...listed('optional_host_permissions')])
   const { type } = backgroundOf(manifest)
   return {
     ...rest,
     // With it, the engine gives the extension the id that it has in its store.
     key,
     permissions: permissions.filter((name) => !refusedPermissions.has(name)),
-    host_permissions: origins.filter((pattern) => sites.has(pattern)),
+    host_permissions: sitesOf({ manifest, origins }),
     background: { service_worker: workerPathOf(manifest), ...(type === 'module' && { type }) },
     content_security_policy: withoutAncestors(manifest.content_security_policy),
     // Our window shows its pages. Web pages can't reach them at all.

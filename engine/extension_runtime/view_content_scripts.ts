@@ -78,6 +78,10 @@ export class ViewContentScripts {
     return this.#view.address
   }
 
+  get session(): CDPSession {
+    return this.#view.session
+  }
+
   get isPrivate(): boolean {
     return this.#view.settings.current.incognito === true
   }

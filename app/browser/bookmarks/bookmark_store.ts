@@ -138,7 +138,29 @@ export function renameNode(nodeId: string, title: string): Promise<BookmarkResul
 }
 
 export function updateNodeUrl(nodeId: string, url: string): Promise<BookmarkResult<calls.BookmarkNode>> {
-  return change('bookmark.updateNode', calls.updateBookmarkNode, () => ({ nodeId, title: undefined, url }))
+  return updateNode(nodeId, { url })
+}
+
+/** What is not given stays as it is. */
+export function updateNode(
+  nodeId: string,
+  { title, url }: { readonly title?: string | undefined; readonly url?: string | undefined },
+): Promise<BookmarkResult<calls.BookmarkNode>> {
+  return change('bookmark.updateNode', calls.updateBookmarkNode, () => ({ nodeId, title, url }))
+}
+
+type Place = Pick<ArgumentsOf<typeof calls.placeBookmarkNode>, 'parentId' | 'index'>
+
+/** A bookmark, or without an address a folder. */
+export function insertNode(
+  node: { readonly title: string; readonly url: string | undefined } & Place,
+): Promise<BookmarkResult<calls.BookmarkNode>> {
+  return change('bookmark.insertNode', calls.insertBookmarkNode, () => node)
+}
+
+/** Among siblings of both kinds, the node itself taken out first; without an index behind all of them. */
+export function placeNodeAt(nodeId: string, place: Place): Promise<BookmarkResult<calls.BookmarkNode>> {
+  return change('bookmark.placeNode', calls.placeBookmarkNode, () => ({ nodeId, ...place }))
 }
 
 export function createFolder(

@@ -1,12 +1,18 @@
+import { bookmarks } from './bookmarks/bookmarks.ts'
+import { downloads } from './downloads/downloads.ts'
 import type { WindowFamily } from './family.ts'
 import { hostQuestions } from './host_questions.ts'
 import { tabs } from './tabs/tabs.ts'
+import { windows } from './windows/windows.ts'
 
 /**
  * The families of `chrome` that have to do with what the person sees. An operation has to stand in
  * `protocol/extension_api.ts` as well; what touches pages is answered by `engine/extension_runtime/families.ts`.
  */
 export const windowFamilies: Readonly<Record<string, WindowFamily>> = {
+  bookmarks,
+  downloads,
   host: hostQuestions,
   tabs,
+  windows,
 }

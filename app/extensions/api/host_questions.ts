@@ -1,5 +1,6 @@
 import { allOpenTabs, findTab } from '../../browser/tabs/open_tabs.ts'
 import type { WindowFamily } from './family.ts'
+import { dropAccess, grantAccess } from './grant_access.tsx'
 import { tabNumbers } from './tabs/numbers.ts'
 import { mayKnow, tabFor } from './tabs/tab_record.ts'
 
@@ -14,4 +15,6 @@ export const hostQuestions: WindowFamily = {
     const tab = findTab(tabNumbers.idOf(number) ?? '')
     return tab && mayKnow(caller, tab) ? tab.page?.id : undefined
   },
+  grantAccess,
+  dropAccess,
 }

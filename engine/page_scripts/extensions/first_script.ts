@@ -6,10 +6,12 @@ import type { OwnEvent } from './event.ts'
 import { replaceFamilies } from './families.ts'
 import { bridgeMessages } from './messages.ts'
 import { askBrowser, beginning, isWorker, native, replace, roots } from './native.ts'
+import { carryCookies } from './own_requests.ts'
 import { keepPagesFromWorker } from './pages_of_worker.ts'
 
 const events = replaceFamilies()
 bridgeMessages(events)
+carryCookies()
 
 /** Names that the maker has left to the language are there in Chromium's own copy of the manifest only. */
 const manifest = JSON.stringify(beginning.manifest).replace(/__MSG_([\w@]+)__/g, (_, name: string) =>

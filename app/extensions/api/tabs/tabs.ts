@@ -3,20 +3,15 @@ import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
 import { findTab } from '../../../browser/tabs/open_tabs.ts'
 import {
   activateTab,
-  type CommandResult,
   closeTabs,
-  currentWindow,
   moveTabs,
   openTab,
-  type WorkspaceWindow,
-  windowById,
   windowOfTab,
-  workspaceGraphProvider,
 } from '../../../browser/workspace/workspace.ts'
-import { store } from '../../../platform/store.ts'
 import type { WindowFamily } from '../family.ts'
+import { checkAddress, currentWindowNumber, finish, frontWindow, graph, tabOf, windowOf } from './named.ts'
 import { tabNumbers, windowNumbers } from './numbers.ts'
-import { mayKnow, meetsAny, type TabRecord, tabFor } from './tab_record.ts'
+import { meetsAny, type TabRecord, tabFor } from './tab_record.ts'
 
 interface CreateProperties {
   readonly url?: string
@@ -44,47 +39,10 @@ type Query = Partial<Omit<TabRecord, 'url' | 'title'>> & {
   readonly lastFocusedWindow?: boolean
 }
 
-const graph = () => store.get(workspaceGraphProvider)
-/** What extensions call the window that they don't want to name. */
-const currentWindowNumber = -2
-
-/** A tab that the extension may know of. Without a number, the one in front. */
-function tabOf(caller: ExtensionCaller, number: number | null | undefined): BrowserTabRuntime {
-  const id = number == null ? currentWindow(graph())?.activeTabId : tabNumbers.idOf(number)
-  const tab = findTab(id ?? '')
-  if (!tab || !mayKnow(caller, tab)) throw new Error(`No tab with id: ${number}.`)
-  return tab
-}
-
 function recordOf(caller: ExtensionCaller, { id }: BrowserTabRuntime): TabRecord {
   const record = tabFor(caller, id)
   if (!record) throw new Error(`No tab with id: ${tabNumbers.of(id)}.`)
   return record
-}
-
-function windowOf(caller: ExtensionCaller, number = currentWindowNumber): WorkspaceWindow {
-  const window =
-    number === currentWindowNumber
-      ? currentWindow(graph())
-      : windowById(graph(), windowNumbers.idOf(number) ?? '')
-  if (!window) throw new Error('No active browser window.')
-  if (window.type === 'private' && !caller.isAllowedInPrivate)
-    throw new Error('The extension is not allowed in private browsing.')
-  return window
-}
-
-/** Nothing but web pages: everything else belongs to the person or to the browser. */
-function checkAddress(given: string): string {
-  const url = URL.parse(given.trim())
-  if (url?.protocol !== 'http:' && url?.protocol !== 'https:' && url?.href !== 'about:blank')
-    throw new Error(`Extensions can't open ${given}`)
-  return url.href
-}
-
-function finish<T>(result: CommandResult<T>, failure: string, skipped: string): T {
-  if (result.outcome === 'success') return result.value
-  if (result.outcome === 'failure') throw new Error(`${failure}: ${(result.error as Error).message}`)
-  throw new Error(skipped)
 }
 
 export const tabs: WindowFamily = {
@@ -95,7 +53,7 @@ export const tabs: WindowFamily = {
 
   query(caller, query: Query | null) {
     const { url, title, currentWindow: isCurrent, lastFocusedWindow, ...rest } = query ?? {}
-    const front = currentWindow(graph())?.id
+    const front = frontWindow(caller)?.id
     const inFront = isCurrent ?? lastFocusedWindow
     const patterns = typeof url === 'string' ? [url] : url
     return graph()

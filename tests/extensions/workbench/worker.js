@@ -1,0 +1,84 @@
+const of = (promise) => promise.catch((error) => error.message)
+const pathOf = (url) => new URL(url).pathname
+
+/** Files away the page that the person is signed in to. What it learns on the way, it says there. */
+const steps = {
+  async windows(tab) {
+    const all = await chrome.windows.getAll({ populate: true })
+    const added = await chrome.windows.create({ url: new URL('/aside', tab.url).href, focused: false })
+    await chrome.windows.remove(added.id)
+    const left = await chrome.windows.getAll()
+    return [
+      all.map(({ focused, incognito, tabs }) => [focused, incognito, tabs.map(({ url }) => pathOf(url))]),
+      added.tabs.length,
+      left.length,
+      await of(chrome.windows.get(1_000_001)),
+    ]
+  },
+  async cookies({ url }) {
+    const { value, httpOnly } = await chrome.cookies.get({ url, name: 'person' })
+    const me = await fetch(new URL('/me', url)).then((answer) => answer.text())
+    await chrome.cookies.set({ url, name: 'note', value: 'kept' })
+    const names = (await chrome.cookies.getAll({ url })).map(({ name }) => name)
+    await chrome.cookies.remove({ url, name: 'note' })
+    return [
+      value,
+      httpOnly,
+      me,
+      names.sort(),
+      await chrome.cookies.get({ url, name: 'note' }),
+      await of(chrome.cookies.get({ url: 'https://elsewhere.invalid/', name: 'person' })),
+    ]
+  },
+  async bookmarks({ url, title }) {
+    const folder = await chrome.bookmarks.create({ title: 'Work' })
+    const page = await chrome.bookmarks.create({ parentId: folder.id, title, url })
+    const found = await chrome.bookmarks.search('  WORK   desk')
+    const [top] = await chrome.bookmarks.getTree()
+    const refused = await of(chrome.bookmarks.remove(folder.id))
+    const moved = await chrome.bookmarks.move(page.id, { parentId: 'root', index: 0 })
+    await chrome.bookmarks.update(page.id, { title: 'Renamed' })
+    await chrome.bookmarks.removeTree(folder.id)
+    const [{ children }] = await chrome.bookmarks.getSubTree('root')
+    return [
+      found.length,
+      top.children[0].children.at(-1).children.map((node) => node.title),
+      refused,
+      moved.index,
+      children[0].title,
+    ]
+  },
+  async downloads({ url }) {
+    const id = await chrome.downloads.download({
+      url: new URL('/file', url).href,
+      filename: '../../notes.txt',
+    })
+    for (;;) {
+      const [item] = await chrome.downloads.search({ id })
+      if (item.state !== 'in_progress')
+        return [item.state, item.bytesReceived, item.filename.split(/[\\/]/).at(-1), item.exists]
+      await new Promise((resolve) => setTimeout(resolve, 20))
+    }
+  },
+  async permissions() {
+    const wanted = { origins: ['https://example.org/*'] }
+    return [
+      await chrome.permissions.contains({ origins: ['http://127.0.0.1/desk'] }),
+      await of(chrome.permissions.request({ permissions: ['history'] })),
+      await chrome.permissions.request(wanted),
+      await chrome.permissions.contains(wanted),
+      await chrome.permissions.remove(wanted),
+      await chrome.permissions.contains(wanted),
+      await of(chrome.permissions.remove({ permissions: ['tabs'] })),
+    ]
+  },
+}
+
+globalThis.runStep = async (name) => {
+  const [tab] = await chrome.tabs.query({ url: 'http://127.0.0.1/desk' })
+  return steps[name](tab)
+}
+chrome.runtime.onMessage.addListener((name, _, respond) => {
+  runStep(name).then(respond, (error) => respond(error.stack))
+  return true
+})
