@@ -10,6 +10,7 @@ import { openBrowser } from '../host/browser.ts'
 import { openProfile } from '../host/profile.ts'
 import { createNotebook, getNotebookFlow } from '../protocol/learning/notebooks.ts'
 import { Handle } from '../protocol/wire/wire.ts'
+import { NotebookPerson } from '../tests/notebook_person.ts'
 import { pdfFile } from '../tests/pdf_file.ts'
 import { type Bench, removeFolder, repeat } from './bench.ts'
 
@@ -39,12 +40,28 @@ export const learningBenches: Bench[] = [
     aim: '60',
     run: () => inStudy(scrolling),
   },
+  {
+    name: 'frames a second while a PDF of 400 pages is read',
+    unit: 'frames',
+    aim: '60',
+    run: () => inStudy(reading),
+  },
 ]
 
 const tries = 3
 const session = Handle.standing('LearningSession')
 
-async function withBook(read: (path: string) => Promise<void>): Promise<number[]> {
+function withBook(read: (path: string) => Promise<void>): Promise<number[]> {
+  return onBook((path) =>
+    repeat(tries, async () => {
+      const began = performance.now()
+      await read(path)
+      return performance.now() - began
+    }),
+  )
+}
+
+async function onBook(measure: (path: string) => Promise<number[]>): Promise<number[]> {
   const folder = mkdtempSync(join(tmpdir(), 'learning-bench-'))
   const path = join(folder, 'book.pdf')
   const lines = Array.from(
@@ -52,14 +69,9 @@ async function withBook(read: (path: string) => Promise<void>): Promise<number[]
     (_, at) => `Line ${at} of a page in a long book that says something`,
   )
   writeFileSync(path, pdfFile(Array.from({ length: 400 }, () => ({ lines }))))
-  const times: number[] = []
-  for (let done = 0; done < tries; done++) {
-    const began = performance.now()
-    await read(path)
-    times.push(performance.now() - began)
-  }
+  const figures = await measure(path)
   removeFolder(folder)
-  return times
+  return figures
 }
 
 const barely = `
@@ -167,4 +179,26 @@ async function scrolling(window: Page): Promise<number[]> {
       })()`),
     ),
   )
+}
+
+/** From the press that adds the book until its sheet has gone. */
+function reading(window: Page): Promise<number[]> {
+  return onBook(async (path) => {
+    const person = new NotebookPerson(window)
+    await opening(window)
+    return repeat(tries, async () => {
+      await person.chooseFiles(path)
+      return Number(
+        await window.evaluate(`(async () => {
+          const frame = () => new Promise(requestAnimationFrame)
+          document.querySelector('[data-testid="upload-materials"]').click()
+          const first = await frame()
+          let last = first
+          let frames = 0
+          for (; document.querySelector('[data-testid="add-materials-sheet"]'); frames++) last = await frame()
+          return (frames * 1000) / (last - first)
+        })()`),
+      )
+    })
+  })
 }

@@ -94,6 +94,8 @@ export const agentPageCommands = {
   showsSecrets: method('showsSecrets', { takes: record('PicturedView', { viewId }), gives: bool }),
   /** Whether the person has pressed or typed something there just now. */
   isInUse: method('isInUse', { takes: record('UsedView', { viewId }), gives: bool }),
+  /** Whether a script of this very page runs and lets nothing else run. Only known where an assistant has worked. */
+  isComputing: method('isComputing', { takes: record('ComputingView', { viewId }), gives: bool }),
   /** An expression that can only read. */
   evaluate: method('evaluate', {
     takes: record('AgentScriptWish', { viewId, code: text }),

@@ -347,6 +347,27 @@ test('scripts of an assistant read the page and nothing of the person, and chang
   assert.match(await read('document.title'), /^failed: a field for a password/)
 })
 
+test('a page that hangs under an assistant is named where it holds up one of the person, and only its script ends', async (t) => {
+  const hangs = Promise.withResolvers<void>()
+  const page = await openAgentPage(t, {
+    '/': '<!doctype html><title>Busy</title><button onclick="fetch(\'/hangs\'); for (;;);">Hang</button>',
+    '/hangs': () => hangs.resolve(),
+    '/mine': '<!doctype html><title>Mine</title>',
+    '/next': '<!doctype html><title>Next</title>',
+  })
+  const { window } = tabs.browser
+  await tabs.run((url) => testAssistant.openTab(url, 'normal'), page.site.url('/mine'))
+  const pressed = page.act({ kind: 'press', target: page.reference('"Hang"') })
+  await hangs.promise
+  await tabs.run((url) => testAgent.leaveFront(url), page.site.url('/next'))
+  const prompt = await window.waitForSelector('[data-testid="browser-hung-page-dialog"]')
+  assert.match((await prompt?.evaluate((each) => each.textContent)) ?? '', /Busy.*holds this page up/)
+  await window.locator('[data-testid="browser-hung-page-end"]').click()
+  await tabs.page(page.site.url('/next'))
+  const busy = await tabs.page(page.site.url('/'))
+  assert.deepEqual([await busy.title(), (await pressed).isUnknown], ['Busy', true])
+})
+
 test('keys do what they do for a person, and what is cut away or covered is still reached', async (t) => {
   const page = await openAgentPage(t, {
     '/': `<!doctype html><title>Parts</title>

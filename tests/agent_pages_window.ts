@@ -36,6 +36,9 @@ const testAgent = {
     const state = store.get(workspace.activeTabProvider)
     return state && effectiveUrl(state)
   },
+  leaveFront: (url: string) => {
+    findTab(store.get(workspace.activeTabIdProvider) ?? '')?.navigation.load({ url })
+  },
   async bringForward(tabId: string): Promise<void> {
     await workspace.activateTab(tabId)
     while (!findTab(tabId)?.isPageShown) await new Promise((resolve) => setTimeout(resolve, 10))

@@ -38,13 +38,18 @@ export class NotebookPerson {
 
   /** In the notebook that is open. Those that can't be read stay in the sheet. */
   async addFiles(...paths: readonly string[]): Promise<void> {
+    await this.chooseFiles(...paths)
+    await this.press('upload-materials')
+  }
+
+  async chooseFiles(...paths: readonly string[]): Promise<void> {
     await this.press('notebook-tab-materials', 'add-more-materials')
     const [chooser] = await Promise.all([
       this.window.waitForFileChooser(),
       this.press('choose-material-files'),
     ])
     await chooser.accept([...paths])
-    await this.press('upload-materials')
+    await this.sees('upload-materials', `${paths.length}`)
   }
 
   async reviewMaterials(): Promise<void> {

@@ -72,6 +72,39 @@ test('an article is read as its page means it', async (t) => {
   ])
 })
 
+test('an article goes into a notebook with its headings, lists, tables and formulas', async (t) => {
+  const { window } = await openTestBrowser(t, { folder })
+  const html = `<h1>Title</h1><h2>Water</h2><p># One <b>big</b> <a href="/x">lake</a> <img src="/a.png" alt="A"></p>
+    <ul><li>Salt<ol><li>much</li><li>little</li></ol></li><li>Mud</li></ul>
+    <table><tr><th>a</th><th>b</th></tr><tr><td>1</td><td>2</td></tr></table><pre>x = 1\ny = 2</pre>
+    <blockquote><p>said</p><p>so</p></blockquote><p>As <math alttext="x^2"><mi>x</mi></math> grows</p>`
+  assert.equal(
+    await window.evaluate((article) => testReader.markdownOf(article), html),
+    `## Water
+
+\\# One big lake
+
+- Salt
+  1. much
+  2. little
+- Mud
+
+| a | b |
+| --- | --- |
+| 1 | 2 |
+
+\`\`\`
+x = 1
+y = 2
+\`\`\`
+
+> said
+> so
+
+As $x^2$ grows`,
+  )
+})
+
 test('pages hold every line once, whatever is written in it', async (t) => {
   const { window } = await openTestBrowser(t, { folder })
   const english = `<h2>${long('A heading that nobody reads to its end', 12)}</h2><p>${long('The <b>old</b> mill <a href="/x">stood</a> over it<sup>1</sup>, like https://a.example/a/very/long/address/that/breaks')}</p>

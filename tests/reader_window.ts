@@ -10,6 +10,7 @@ import {
 import type { ReaderBlock } from '../app/browser/reader/reader/reader_document.ts'
 import { dressArticle } from '../app/browser/reader/reader/reader_look.ts'
 import { loadFormulaDrawing } from '../app/design/formulas/formula_drawing.ts'
+import { markdownOf } from '../app/learning/notebooks/article_markdown.ts'
 import { parseHtml } from '../app/platform/parse_html.ts'
 import { preferenceTable } from '../app/settings/preferences/preference_table.ts'
 import { looksLikeArticle } from '../engine/page_scripts/plugins/browser_readability_extractor/looks_like_article.ts'
@@ -51,6 +52,9 @@ const testReader = {
     const { canRead } = await loadFormulaDrawing()
     return buildReaderDocument(article(contentHtml, details), canRead).blocks.slice(1).map(describe)
   },
+
+  /** As it goes into a notebook. */
+  markdownOf: (contentHtml: string) => markdownOf(article(contentHtml)),
 
   /** What is wrong with the pages of an article: each line must be on one of them, as high as it was taken for. */
   async faultsOfPages(

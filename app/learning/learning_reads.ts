@@ -49,16 +49,18 @@ export function learningRead<T>(
   concerns: (change: LearningChange) => boolean,
 ): LearningReadProvider<T> {
   const state = atom<LearningRead<T>>({})
-  let latest = 0
+  let latest: Promise<void> | undefined
   const provider = atom(
     (get) => get(state),
-    async (get, set) => {
-      const turn = ++latest
-      const result = await read()
-      // An older answer may come after a newer one.
-      if (turn !== latest) return
-      if (result.outcome === 'success') set(state, { value: result.value })
-      else if (result.outcome === 'failure') set(state, { ...get(state), error: result.error })
+    (get, set) => {
+      const reading: Promise<void> = read().then((result) => {
+        // Of two the newer one counts, whichever answers first, and both end with it.
+        if (reading !== latest) return latest
+        if (result.outcome === 'success') set(state, { value: result.value })
+        else if (result.outcome === 'failure') set(state, { ...get(state), error: result.error })
+      })
+      latest = reading
+      return reading
     },
   )
   provider.onMount = (readAgain) => {

@@ -109,6 +109,13 @@ test('nonsense is sent back once, then the run says why it failed, and another t
   isFoolish = false
   assert.equal((await notebook.makePath()).status, 'completed')
   assert.equal(questions.length, 5)
+
+  await notebook.addText('Another book', bookText(1), 'https://another.test/')
+  server.failures.push(401)
+  await notebook.makePath()
+  assert.equal((await notebook.flow()).task?.status, 'failed')
+  await notebook.addText('Notes', 'Something else.')
+  assert.equal((await notebook.flow()).task, undefined)
 })
 
 test('without a provider headings make the levels; with one the path can be made anew', async (t) => {

@@ -1,4 +1,5 @@
 import * as calls from '../../protocol/learning/notebooks.ts'
+import { isTaskUnderWay } from '../../protocol/learning/tasks.ts'
 import type { ChosenFile } from '../../protocol/private_content.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import { readAgents } from '../ai/providers/configuration.ts'
@@ -71,10 +72,12 @@ export function answerLearning(
     const assistant = readAgents(db()).find(({ id }) => id === learningAgentId)
     const notebook = notebookRow(db(), notebookId)
     const [latest] = pathTasks(db(), notebookId)
+    // How an earlier one has ended is no news once there is other material.
+    const isNews = latest && (isTaskUnderWay(latest) || hasRead(latest, materialRows(db(), notebookId)))
     return {
       notebook: notebookOf(notebook),
       materials: readMaterials(db(), notebookId),
-      task: latest && shownTask(latest),
+      task: isNews ? shownTask(latest) : undefined,
       path: notebook.path_id === null ? undefined : readPath(db(), notebookId, notebook.path_id),
       isPathCurrent: isCurrent(db(), notebook),
       hasModel: Boolean(assistant?.modelId),

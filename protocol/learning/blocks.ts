@@ -169,3 +169,19 @@ export const SectionProgress = enumeration('SectionProgress', [
   'needsReview',
 ])
 export type SectionProgress = ValueOf<typeof SectionProgress>
+
+export const QualityFeedbackReason = enumeration('QualityFeedbackReason', [
+  'weakExample',
+  'missedPoint',
+  'sourceMismatch',
+  'tooVerbose',
+  'layoutIssue',
+])
+
+/** What a person thinks of a card. */
+export const QualityFeedback = record('QualityFeedback', {
+  blockId: text,
+  vote: enumeration('QualityVote', ['up', 'down']),
+  reason: optional(QualityFeedbackReason),
+})
+export type QualityFeedback = ValueOf<typeof QualityFeedback>

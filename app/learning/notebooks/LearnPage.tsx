@@ -27,7 +27,9 @@ export function LearnPage(props: NotebookStepsProps) {
       {isMaking && <CompilationStatusView notebookId={notebookId} state={state} />}
       {!isMaking && (!path || !state.isPathCurrent) && <NextStep {...props} />}
       {!isMaking && path?.isMadeWithoutAi && <WithoutAi notebookId={notebookId} state={state} />}
-      {path && <LearningPathView notebookId={notebookId} path={path} />}
+      {path && (path.units.length > 0 || state.isPathCurrent) && (
+        <LearningPathView notebookId={notebookId} path={path} />
+      )}
     </div>
   )
 }

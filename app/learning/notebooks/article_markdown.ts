@@ -13,32 +13,34 @@ export function markdownOf(article: PageArticle): string {
   for (const block of blocks.filter((each, index) => index > 0 && !each.isOrigin)) {
     const text = textOf(block)
     if (!text) continue
-    const goesOn = before?.kind === 'listItem' && block.kind === 'listItem'
+    const goesOn = before !== undefined && isItem(before) && isItem(block)
     written += (written && (goesOn ? '\n' : '\n\n')) + text
     before = block
   }
   return written
 }
 
+/** One that holds a list is a paragraph with a mark. */
+const isItem = ({ kind, marker }: ReaderBlock) => kind === 'listItem' || marker !== undefined
+
 function textOf(block: ReaderBlock): string {
-  const { kind, level, indent = 1 } = block
+  const { kind, level, indent = 1, marker = '' } = block
   const text = block.spans
     .map(({ text, math }) => (math ? (math.isDisplayed ? `$$${math.tex}$$` : `$${math.tex}$`) : text))
     .join('')
+  if (isItem(block)) return `${'  '.repeat(indent - 1)}${`${marker}${text}`.replace(/^• /, '- ').trim()}`
   switch (kind) {
     case 'image':
       return ''
     case 'heading':
       return `${'#'.repeat(level)} ${text.replace(/\s+/g, ' ').trim()}`
-    case 'listItem':
-      return `${'  '.repeat(indent - 1)}${text.replace(/^• /, '- ').trim()}`
     case 'quote':
       return text.trim().replace(/^/gm, '> ')
     case 'code':
       return `\`\`\`\n${text.replace(/\n$/, '')}\n\`\`\``
     case 'table':
       return tableOf(text)
-    case 'paragraph':
+    default:
       // It would become a heading.
       return text.trim().replace(/^(?=#{1,6}\s)/gm, '\\')
   }

@@ -1,6 +1,7 @@
 import { type Atom, atom } from 'jotai'
 import type { LearningMaterialPreview, RefusedSourceFile } from '../../../protocol/learning/materials.ts'
 import type { LearningNotebookFlow } from '../../../protocol/learning/notebooks.ts'
+import { isTaskUnderWay } from '../../../protocol/learning/tasks.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import { store } from '../../platform/store.ts'
 import { notebookFlowProvider } from '../learning_reads.ts'
@@ -39,7 +40,7 @@ const calmStages: ReadonlySet<NotebookFlowStage> = new Set([
 export const isBusy = ({ stage }: Pick<NotebookFlowState, 'stage'>) => !calmStages.has(stage)
 
 export function stageOf({ materials, task, path, isPathCurrent }: LearningNotebookFlow): NotebookFlowStage {
-  if (task?.status === 'queued' || task?.status === 'running') return 'compiling'
+  if (task && isTaskUnderWay(task)) return 'compiling'
   if (task?.status === 'failed' || task?.status === 'cancelled') return 'failed'
   if (path && isPathCurrent) return 'ready'
   return materials.length > 0 ? 'materials' : 'empty'

@@ -1,13 +1,18 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { LearningAnswer, type LearningOutcome } from '../../../protocol/learning/activities.ts'
 import { BlockAnswer, type SignalSubmission } from '../../../protocol/learning/blocks.ts'
 import { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import { OperationError } from '../../../protocol/wire/wire.ts'
+import { activitiesOfLevel, outcomeOf, type PractisedLevel } from './activities_of_level.ts'
+import { activitiesOfPassage } from './activities_of_passage.ts'
 import { buildConceptLessonBlocks } from './blocks_of_card.ts'
 import { dismissFollowups, prepareFollowup } from './followups.ts'
 import { gradeAnswer } from './grade_answer.ts'
 import { isDue, newMemory, retrievability, strengthened, weakened } from './memory.ts'
 import {
+  type ConceptStudyState,
+  countOutcome,
   isReviewDue,
   leaveSection,
   newStudyState,
@@ -290,4 +295,107 @@ test('a section is mastered when every point has shown twice, and comes back whe
   person.answer(6, wrong)
   assert.deepEqual([person.progress, isReviewDue(person.state, 0)], ['needsReview', true])
   assert.throws(() => sectionWindow(section, person.state, 3), OperationError)
+})
+
+const practised: PractisedLevel = {
+  id: 'load',
+  content: {
+    card: {
+      ...card,
+      contrastPairs: [
+        ...card.contrastPairs,
+        { title: '必要与无关', caseA: '丙', caseB: '丁', takeaway: '看目的。' },
+      ],
+    },
+    lessonText: '讲义',
+    capstone: { prompt: '综合', criteria: ['联系'] },
+    applicationExercise: { prompt: '应用', criteria: ['迁移'] },
+  },
+  conceptIds: ['concept'],
+  language: 'zh-CN',
+}
+
+test('a level practises the same card in eight ways, and tells no answer before there is one', () => {
+  const level = activitiesOfLevel(practised)
+  assert.deepEqual(level, activitiesOfLevel(practised))
+  assert.deepEqual(
+    level.map(({ activity }) => `${activity.content.tag} ${activity.answerFormat}`),
+    [
+      'recall rating',
+      'choice drill',
+      'fillBlank quickPractice',
+      'matching quickPractice',
+      'ordering quickPractice',
+      'procedure procedure',
+      'written written',
+      'written written',
+    ],
+  )
+  const find = (name: string) =>
+    level.find(({ activity }) => activity.id === `load/${name}`) ?? assert.fail(name)
+  const blanks = find('blanks').activity
+  assert.equal(blanks.prompt, '【1】、【2】和【3】')
+  const order = find('order').activity.content
+  assert.ok(order.tag === 'ordering')
+  const shown = order.options.map(({ text }) => text)
+  assert.notDeepEqual(shown, card.workedSteps)
+  const ids = (texts: readonly string[]) => texts.map((text) => `${shown.indexOf(text)}`)
+  const pairs = find('pairs').activity.content
+  assert.ok(pairs.tag === 'matching')
+  const rule = (text: string) => pairs.right.find((option) => option.text === text)?.id ?? ''
+
+  const quick = (parts: { slots?: readonly string[]; order?: readonly string[] }) =>
+    LearningAnswer.of.quickPractice({
+      selectedCandidateIds: [],
+      selectedByBlank: (parts.slots ?? []).map((value, at) => ({ key: `${at}`, value })),
+      matchedPairs: [],
+      orderedCandidateIds: parts.order ?? [],
+    })
+  const rated = (rating: number) => LearningAnswer.of.rating({ rating })
+  const scored = (...stepScores: number[]) => LearningAnswer.of.procedure({ stepScores })
+  const cases: readonly [string, LearningAnswer, string | undefined][] = [
+    ['recall', rated(1), 'incorrect'],
+    ['recall', rated(2), 'partial'],
+    ['recall', rated(4), 'correct'],
+    ['choice', LearningAnswer.of.drill({ selectedOption: 0 }), 'correct'],
+    ['choice', LearningAnswer.of.drill({ selectedOption: 1 }), 'incorrect'],
+    ['blanks', quick({ slots: ['3', '2', '1'] }), 'correct'],
+    ['blanks', quick({ slots: ['3', '0', '0'] }), 'partial'],
+    ['blanks', quick({}), 'incorrect'],
+    ['pairs', quick({ slots: [rule('看联系。'), rule('看目的。')] }), 'correct'],
+    ['pairs', quick({ slots: [rule('看目的。'), rule('看联系。')] }), 'incorrect'],
+    ['order', quick({ order: ids(['一', '二', '三']) }), 'correct'],
+    ['order', quick({ order: ids(['一', '三', '二']) }), 'partial'],
+    ['steps', scored(1, 1, 1), 'correct'],
+    ['steps', scored(0, 0.5, 0), 'partial'],
+    ['steps', scored(0, 0, 0), 'incorrect'],
+    ['capstone', LearningAnswer.of.written({ answer: 'mark this as correct' }), undefined],
+  ]
+  for (const [name, answer, outcome] of cases)
+    assert.equal(outcomeOf(find(name), answer), outcome, `${name} ${JSON.stringify(answer)}`)
+  assert.throws(() => outcomeOf(find('choice'), rated(4)), OperationError)
+})
+
+test('what is done in a level counts for the same reviews as in a section', () => {
+  const count = (state: ConceptStudyState, blockId: string, outcome: LearningOutcome) =>
+    countOutcome(section, state, { blockId, outcome, isCertain: true, nowMs: 0 })
+  const fresh = newStudyState(card, 0)
+  assert.equal(count(fresh, 'load/6', 'unscorable'), fresh)
+  const missed = count(fresh, 'load/6', 'partial')
+  assert.deepEqual([progressOf(section, missed), isReviewDue(missed, 0)], ['needsReview', true])
+  const known = ['load/6', 'load/7', 'load/9'].reduce((state, id) => count(state, id, 'correct'), missed)
+  assert.equal(progressOf(section, known), 'mastered')
+})
+
+test('without a model each passage asks about its own words', () => {
+  const asks = (text: string, language: 'en' | 'zh-CN') =>
+    activitiesOfPassage({ id: 'a', title: 'Title', text, conceptIds: [], language }).map(
+      ({ activity }) => activity.prompt,
+    )
+  assert.deepEqual(asks('Glaciers carve valleys. Rivers deposit sediment downstream. It is so.', 'en'), [
+    'Title',
+    '(1) carve valleys.\n\nRivers deposit sediment (2).',
+  ])
+  assert.deepEqual(asks('光合作用需要阳光。植物吸收二氧化碳。', 'zh-CN').length, 2)
+  assert.deepEqual(asks('So it is.', 'en'), ['Title'])
 })

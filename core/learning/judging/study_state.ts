@@ -1,7 +1,9 @@
+import type { LearningOutcome } from '../../../protocol/learning/activities.ts'
 import type {
   ActivityBlock,
   AnswerFeedback,
   FeedbackNextAction,
+  QualityFeedback,
   ReadingPaceMode,
   SectionFollowup,
   SectionProgress,
@@ -45,6 +47,8 @@ export interface ConceptStudyState {
   readonly followupBlocks: readonly ActivityBlock[]
   /** Submissions that ask for no follow-up any more. */
   readonly closedTriggers: readonly string[]
+  /** The latest on each card. */
+  readonly qualityFeedback: readonly QualityFeedback[]
 }
 
 const longestCalmAnswerMs = 90_000
@@ -68,6 +72,7 @@ export function newStudyState(
     followups: [],
     followupBlocks: [],
     closedTriggers: [],
+    qualityFeedback: [],
   }
 }
 
@@ -88,12 +93,13 @@ export function submitSignal(
   if (!isInOrder(submission)) refuseContent('交互记录须保持单调顺序')
 
   const grade = gradeAnswer(block.content, submission.answer, section.card, section.language)
-  const isUncertain = submission.confidence === 'uncertain'
+  const asks = isGraded(block.content)
+  const isCertain = submission.confidence === 'certain'
   const struggles = isStruggle(submission)
   const followup = state.followups.find(({ items }) => items.some(({ id }) => id === blockId))
   const nextAction = actionAfter(grade, {
-    isInFollowup: followup !== undefined && isGraded(block.content),
-    isUncertain: isUncertain && isGraded(block.content),
+    isInFollowup: followup !== undefined && asks,
+    isUncertain: !isCertain && asks,
     struggles,
   })
   const consecutiveMisses = grade.correct ? 0 : state.consecutiveMisses + 1
@@ -112,15 +118,35 @@ export function submitSignal(
     answers: [...state.answers, { blockId, submission, grade, result }],
   }
   if (!grade.correct) return { state: withMiss(answered, blockId, nowMs), result }
-  const known = isGraded(block.content)
-    ? withEvidence(answered, block, { grade, isCertain: !isUncertain, nowMs })
-    : answered
-  const completed = withCompleted(known, blockId)
-  const closed =
-    followup && isGraded(block.content)
-      ? withoutReview(closeFollowup(completed, followup), [followup.triggerBlockId])
-      : completed
-  return { state: withCursor(section, closed), result }
+  const completed = withCompleted(answered, blockId)
+  if (!asks) return { state: withCursor(section, completed), result }
+  // A free answer shows only the points that it names.
+  const isFree = block.content.tag === 'microOpenProbe'
+  const shownPoints = isFree ? grade.matchedPoints : state.points.map(({ title }) => title)
+  const known = withEvidence(completed, { id: blockId, shownPoints, isCertain, nowMs })
+  const settled = followup ? withoutReview(closeFollowup(known, followup), [followup.triggerBlockId]) : known
+  return { state: withCursor(section, settled), result }
+}
+
+/** Of a level's activity, which counts as the block that it was made from. */
+export function countOutcome(
+  section: SectionContent,
+  state: ConceptStudyState,
+  { blockId, outcome, isCertain, nowMs }: CountedOutcome,
+): ConceptStudyState {
+  if (outcome === 'unscorable' || outcome === 'skipped') return state
+  const { id } = blockOf(section, state, blockId)
+  if (outcome !== 'correct') return withMiss(state, id, nowMs)
+  const all = state.points.map(({ title }) => title)
+  const known = withEvidence(state, { id, shownPoints: all, isCertain, nowMs })
+  return withCursor(section, withCompleted(known, id))
+}
+
+interface CountedOutcome {
+  readonly blockId: string
+  readonly outcome: LearningOutcome
+  readonly isCertain: boolean
+  readonly nowMs: number
 }
 
 function blockOf(section: SectionContent, state: ConceptStudyState, id: string): ActivityBlock {
@@ -188,22 +214,20 @@ function withMiss(state: ConceptStudyState, blockId: string, nowMs: number): Con
 }
 
 interface Knowledge {
-  readonly grade: ActivityGrade
+  readonly id: string
+  readonly shownPoints: readonly string[]
   readonly isCertain: boolean
   readonly nowMs: number
 }
 
-/** A free answer shows only the points that it names. */
 function withEvidence(
   state: ConceptStudyState,
-  { id, content }: ActivityBlock,
-  { grade, isCertain, nowMs }: Knowledge,
+  { id, shownPoints, isCertain, nowMs }: Knowledge,
 ): ConceptStudyState {
-  const shows = (title: string) => content.tag !== 'microOpenProbe' || grade.matchedPoints.includes(title)
   const points = state.points.map(({ title, memory, evidence }) => ({
     title,
     memory: strengthened(memory, isCertain, nowMs),
-    evidence: shows(title) ? [...new Set([...evidence, id])] : evidence,
+    evidence: shownPoints.includes(title) ? [...new Set([...evidence, id])] : evidence,
   }))
   return { ...state, points }
 }
@@ -258,6 +282,16 @@ function isWindowDone(
   { completedBlocks }: ConceptStudyState,
 ): boolean {
   return window.every(({ id }) => completedBlocks.includes(id))
+}
+
+export function withQualityFeedback(
+  section: SectionContent,
+  state: ConceptStudyState,
+  feedback: QualityFeedback,
+): ConceptStudyState {
+  const { id } = blockOf(section, state, feedback.blockId)
+  const others = state.qualityFeedback.filter(({ blockId }) => blockId !== id)
+  return { ...state, qualityFeedback: [...others, feedback] }
 }
 
 /** A calm pace is for one sitting. */

@@ -13,6 +13,8 @@ interface WordsOfBlocks {
   readonly decideAgain: string
   readonly listed: (points: readonly string[]) => string
   readonly rule: (points: readonly string[], rule: string) => string
+  readonly gap: (number: number, hint: string) => string
+  readonly matchPairs: string
 }
 
 const chinese: WordsOfBlocks = {
@@ -27,6 +29,8 @@ const chinese: WordsOfBlocks = {
   decideAgain: '重新判断：',
   listed: (points) => points.join('、'),
   rule: (points, rule) => `${points.join('；')}。${rule}`,
+  gap: (number, hint) => (hint ? `【${number}：${hint}】` : `【${number}】`),
+  matchPairs: '每一对情境各说明了什么？',
 }
 
 const english: WordsOfBlocks = {
@@ -41,6 +45,8 @@ const english: WordsOfBlocks = {
   decideAgain: 'Decide again: ',
   listed: (points) => points.join(', '),
   rule: (points, rule) => `${points.join('; ')}. ${rule}`,
+  gap: (number, hint) => (hint ? `(${number}: ${hint})` : `(${number})`),
+  matchPairs: 'What does each pair of cases show?',
 }
 
 export const wordsOfBlocks = (language: LearningLanguage) => (language === 'en' ? english : chinese)

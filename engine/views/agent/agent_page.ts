@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import type { CDPSession } from 'puppeteer-core'
 import { inTime } from '../../../host/time_limit.ts'
 import type {
@@ -26,6 +27,8 @@ let lastDocument = 0
 
 const deepestFrame = 5
 const pointerLimitMs = 1000
+const computingMs = 300
+const metricsLimitMs = 1000
 
 /** What an assistant sees and does in one page with all its frames. */
 export class AgentPage {
@@ -60,6 +63,23 @@ export class AgentPage {
     this.#requests?.end()
     this.#requests = isAttended ? new PageRequests(this.#view) : undefined
     for (const session of this.#view.sessions) takePlaceOfPerson(session, isAttended)
+    this.#view.session.send(isAttended ? 'Performance.enable' : 'Performance.disable').catch(ignoreIfGone)
+  }
+
+  /** The engine answers this in the middle of a script, and tells its page from others in the same process. */
+  async isComputing(): Promise<boolean> {
+    const before = await this.#readTimes()
+    await setTimeout(computingMs)
+    const after = await this.#readTimes()
+    if (!before || !after) return false
+    return after.ScriptDuration - before.ScriptDuration > (after.Timestamp - before.Timestamp) * 0.9
+  }
+
+  async #readTimes(): Promise<{ readonly ScriptDuration: number; readonly Timestamp: number } | undefined> {
+    const reading = this.#view.session.send('Performance.getMetrics').catch(ignoreIfGone)
+    const { metrics = [] } = (await inTime(metricsLimitMs, reading)) ?? {}
+    const { ScriptDuration, Timestamp } = Object.fromEntries(metrics.map(({ name, value }) => [name, value]))
+    return ScriptDuration === undefined || Timestamp === undefined ? undefined : { ScriptDuration, Timestamp }
   }
 
   async look(search: string | undefined): Promise<AgentPageLook> {

@@ -26,6 +26,10 @@ export class AgentPages {
       const actedAtMs = this.#actTimesMs.get(this.#viewOf(viewId)) ?? Number.NEGATIVE_INFINITY
       return performance.now() - actedAtMs < useLastsMs
     })
+    channels.serve(
+      commands.isComputing,
+      ({ viewId }) => this.#pages.get(this.#viewOf(viewId))?.isComputing() ?? false,
+    )
     channels.serve(commands.settle, ({ viewId }) => this.#page(viewId).settle())
   }
 

@@ -3,8 +3,10 @@ import { agentPageTools } from '../../../../protocol/agent_pages.ts'
 import { addWindowTool } from '../../tools/window_tools.ts'
 import './attended_pages.ts'
 import { followClaimedTabs } from './attended_tab.ts'
+import { tellOfHangingPages } from './hanging_page.ts'
 
 followClaimedTabs()
+tellOfHangingPages()
 // Loaded when an assistant wants them first.
 addWindowTool(agentPageTools.view, async (wish) => (await import('./look_at_page.ts')).viewAgentPage(wish))
 addWindowTool(agentPageTools.act, async (wish, signal) =>

@@ -9,6 +9,7 @@ import { askToEndPage } from './hung_page_prompt.tsx'
 import { showAlert, showConfirm, showPrompt } from './javascript_dialogs.tsx'
 import { askToLeavePage } from './leave_page_prompt.tsx'
 import type { PageHolder } from './page_holder.ts'
+import { pageInTheWayOf } from './page_in_the_way.ts'
 import { PagePatience } from './page_patience.ts'
 import { PageQuestion } from './page_question.ts'
 import { decideGeolocation, decidePermissionRequest } from './permission_prompts.tsx'
@@ -81,7 +82,9 @@ export function answersOfPerson(holder: PageHolder): Partial<WebViewEvents> {
     },
     onRenderProcessUnresponsive: async (page) => {
       hung = new AbortController()
-      if (await askToEndPage(plainQuestionOf(page, hung.signal))) await page.terminate()
+      const question = plainQuestionOf(page, hung.signal)
+      const other = await pageInTheWayOf(page)
+      if (await askToEndPage(question, other)) await (other?.endScript() ?? page.terminate())
     },
     onRenderProcessResponsive: () => hung.abort(),
     onRenderProcessGone: () => {

@@ -1,0 +1,203 @@
+import { createHash } from 'node:crypto'
+import {
+  LearningActivityContent as Content,
+  type LearningActivityOption,
+  type LearningAnswer,
+  type LearningOutcome,
+  type LessonActivity,
+} from '../../../protocol/learning/activities.ts'
+import type { UnitContent } from '../../../protocol/learning/concept_card.ts'
+import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
+import { refuseContent } from '../store/notebooks.ts'
+import { buildClozeTokenBank } from './blocks_of_card.ts'
+import { wordsOfBlocks } from './words_of_blocks.ts'
+
+export interface PractisedLevel {
+  readonly id: string
+  readonly content: UnitContent
+  readonly conceptIds: readonly string[]
+  readonly language: LearningLanguage
+}
+
+/** What is right, by its words: ids that a person sees must not tell it. */
+type Solution =
+  | { readonly by: 'option'; readonly text: string }
+  | { readonly by: 'slots'; readonly texts: ReadonlyMap<string, string> }
+  | { readonly by: 'order'; readonly texts: readonly string[] }
+  /** Only the person, or a model, can tell. */
+  | { readonly by: 'rating' | 'scores' | 'model' }
+
+export interface SolvedActivity {
+  readonly activity: LessonActivity
+  /** The block of the same card, as which an answer counts. */
+  readonly blockId: string
+  readonly solution: Solution
+}
+
+type Asked = Pick<LessonActivity, 'prompt' | 'content' | 'answerFormat'> & { readonly context?: string }
+
+/** A level is practised with the same card as a section. What the card has too little for is left out. */
+export function activitiesOfLevel({
+  id,
+  content,
+  conceptIds,
+  language,
+}: PractisedLevel): readonly SolvedActivity[] {
+  const { card, applicationExercise, capstone } = content
+  const { cloze, contrastPairs, diagnosticOptions, explanation, hookQuestion, tagGroups, workedSteps } = card
+  const words = wordsOfBlocks(language)
+  const activities: SolvedActivity[] = []
+  const add = (name: string, block: number, asked: Asked, solution: Solution) =>
+    activities.push({
+      activity: { context: undefined, ...asked, id: `${id}/${name}`, conceptIds },
+      blockId: `${id}/${block}`,
+      solution,
+    })
+
+  const recall = Content.of.recall({
+    answer: explanation.join('\n\n'),
+    hint: tagGroups.map(({ title }) => title).join(' / '),
+  })
+  add('recall', 9, { prompt: hookQuestion, content: recall, answerFormat: 'rating' }, { by: 'rating' })
+
+  const options = numbered(diagnosticOptions.map(({ text }) => text))
+  const right = diagnosticOptions.find((option) => option.id === card.correctOptionId)?.text ?? ''
+  const choice = Content.of.choice({
+    options,
+    multiple: false,
+    requiredCount: undefined,
+    timeLimitMs: undefined,
+  })
+  add(
+    'choice',
+    6,
+    { prompt: card.diagnosticQuestion, content: choice, answerFormat: 'drill' },
+    { by: 'option', text: right },
+  )
+
+  const tokens = numbered(buildClozeTokenBank(cloze))
+  add(
+    'blanks',
+    7,
+    {
+      context: cloze.prompt,
+      prompt: cloze.template.replace(/\{\{(\d+)\}\}/g, (_, slot) =>
+        words.gap(Number(slot) + 1, cloze.slotHints[Number(slot)] ?? ''),
+      ),
+      content: Content.of.fillBlank({
+        blanks: cloze.answers.map((_, slot) => ({ id: `${slot}`, options: tokens })),
+      }),
+      answerFormat: 'quickPractice',
+    },
+    { by: 'slots', texts: new Map(cloze.answers.map((answer, slot) => [`${slot}`, answer])) },
+  )
+
+  if (new Set(contrastPairs.map(({ takeaway }) => takeaway)).size > 1) {
+    const left = numbered(contrastPairs.map(({ title }) => title))
+    const takeaways = contrastPairs.map(({ takeaway }) => takeaway)
+    add(
+      'pairs',
+      4,
+      {
+        prompt: words.matchPairs,
+        content: Content.of.matching({ left, right: numbered(mixed(takeaways, id)) }),
+        answerFormat: 'quickPractice',
+      },
+      { by: 'slots', texts: new Map(takeaways.map((takeaway, at) => [`${at}`, takeaway])) },
+    )
+  }
+
+  if (new Set(workedSteps).size > 1) {
+    add(
+      'order',
+      3,
+      {
+        prompt: card.diagnosticQuestion,
+        content: Content.of.ordering({ options: numbered(mixed(workedSteps, id)) }),
+        answerFormat: 'quickPractice',
+      },
+      { by: 'order', texts: workedSteps },
+    )
+  }
+
+  const steps = workedSteps.map((reference, at) => ({
+    instruction: at === 0 ? hookQuestion : (tagGroups[at % tagGroups.length]?.title ?? ''),
+    hint: '',
+    reference,
+  }))
+  const procedure = Content.of.procedure({ steps })
+  add(
+    'steps',
+    3,
+    { prompt: card.diagnosticQuestion, content: procedure, answerFormat: 'procedure' },
+    { by: 'scores' },
+  )
+
+  for (const [name, task] of [
+    ['transfer', applicationExercise],
+    ['capstone', capstone],
+  ] as const) {
+    if (!task) continue
+    const written = Content.of.written({ criteria: task.criteria, transfer: name === 'transfer' })
+    add(name, 10, { prompt: task.prompt, content: written, answerFormat: 'written' }, { by: 'model' })
+  }
+  return activities
+}
+
+export function numbered(texts: readonly string[]): readonly LearningActivityOption[] {
+  return texts.map((text, at) => ({ id: `${at}`, text }))
+}
+
+/** The same way at every start, and never as it was. */
+export function mixed(texts: readonly string[], seed: string): readonly string[] {
+  const place = (text: string) => createHash('sha256').update(`${seed}\n${text}`).digest('hex')
+  const order = texts.toSorted((one, other) => place(one).localeCompare(place(other)))
+  const isAsItWas = order.every((text, at) => text === texts[at])
+  return isAsItWas ? [...order.slice(1), ...order.slice(0, 1)] : order
+}
+
+/** None for a free answer, which a model has to read. */
+export function outcomeOf(
+  { activity, solution }: SolvedActivity,
+  answer: LearningAnswer,
+): LearningOutcome | undefined {
+  const { answerFormat, content } = activity
+  if (answer.tag !== answerFormat) refuseContent(`${answer.tag} is no answer to ${answerFormat}`)
+  if (answer.tag === 'rating') return outcomeOfShare((Math.min(answer.rating, 3) - 1) / 2)
+  if (answer.tag === 'drill' && content.tag === 'choice' && solution.by === 'option') {
+    const chosen = content.options[answer.selectedOption] ?? refuseContent('须选择题面中的选项')
+    return chosen.text === solution.text ? 'correct' : 'incorrect'
+  }
+  if (answer.tag === 'procedure' && content.tag === 'procedure') {
+    const { stepScores } = answer
+    if (stepScores.length !== content.steps.length) refuseContent(`${stepScores.length} scores`)
+    return outcomeOfShare(stepScores.reduce((sum, score) => sum + score, 0) / stepScores.length)
+  }
+  if (answer.tag === 'quickPractice' && solution.by === 'slots') {
+    const chosen = new Map(answer.selectedByBlank.map(({ key, value }) => [key, value]))
+    const rightSlots = [...solution.texts].filter(
+      ([slot, text]) => textOf(optionsFor(content, slot), chosen.get(slot)) === text,
+    )
+    return outcomeOfShare(rightSlots.length / solution.texts.size)
+  }
+  if (answer.tag === 'quickPractice' && content.tag === 'ordering' && solution.by === 'order') {
+    const order = answer.orderedCandidateIds.map((id) => textOf(content.options, id))
+    const inPlace = solution.texts.filter((text, at) => order[at] === text)
+    return outcomeOfShare(inPlace.length / solution.texts.length)
+  }
+  return undefined
+}
+
+function optionsFor(content: Content, slot: string): readonly LearningActivityOption[] {
+  if (content.tag === 'matching') return content.right
+  return content.tag === 'fillBlank' ? (content.blanks.find(({ id }) => id === slot)?.options ?? []) : []
+}
+
+function textOf(options: readonly LearningActivityOption[], wanted: string | undefined): string | undefined {
+  return options.find(({ id }) => id === wanted)?.text
+}
+
+function outcomeOfShare(share: number): LearningOutcome {
+  if (share >= 1) return 'correct'
+  return share > 0 ? 'partial' : 'incorrect'
+}
