@@ -32,6 +32,7 @@ test('a page opens out of its card, fills the window, and closes back into it', 
   await click(page, 'hero-back')
   await page.waitForFunction(() => !document.querySelector('[data-testid="hero-page-botany"]'))
   assert.deepEqual(await seen(page, 'botany'), before)
+  assert.equal(await page.evaluate('document.activeElement.textContent'), 'Botany')
   assert.match(before.card, /^150x110$/)
 })
 

@@ -57,7 +57,11 @@ export function HeroPage({ link, source, release, modal, options, render }: Hero
     flight.turn(progress.value)
     measureAgain()
     const back = progress.springTo(0, { ...returnSpring, restDistance: 0.001, minSettleFraction: 1 })
-    fly(0, back, () => modal.close(result))
+    fly(0, back, () => {
+      // The focus goes back to the shape only when that is seen.
+      release()
+      modal.close(result)
+    })
   }
   const catchPage = () => {
     if (!flight.isClosing || !options.canBeCaught) return

@@ -49,6 +49,12 @@ export class HeroLink {
       )
     }
     store.set(this.#isOpen, true)
-    return { source, release: () => store.set(this.#isOpen, false) }
+    let isReleased = false
+    const release = () => {
+      // By then another page may have it.
+      if (!isReleased) store.set(this.#isOpen, false)
+      isReleased = true
+    }
+    return { source, release }
   }
 }
