@@ -197,7 +197,7 @@ function textOf(options: readonly LearningActivityOption[], wanted: string | und
   return options.find(({ id }) => id === wanted)?.text
 }
 
-function outcomeOfShare(share: number): LearningOutcome {
+export function outcomeOfShare(share: number): LearningOutcome {
   if (share >= 1) return 'correct'
   return share > 0 ? 'partial' : 'incorrect'
 }
