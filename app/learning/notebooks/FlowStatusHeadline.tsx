@@ -7,6 +7,7 @@ export function FlowStatusHeadline({ state }: { readonly state: NotebookFlowStat
   const texts = useTexts().notebookDetail.flow
   const known: Partial<Record<NotebookFlowState['stage'], string>> = {
     uploading: texts.uploading,
+    starting: texts.compilingTitle,
     compiling: texts.compilingTitle,
     failed: texts.failedTitle,
     ready: texts.readyTitle,

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import type { LearningNotebook } from '../../../protocol/learning/notebooks.ts'
 import { SectionCard, SectionTitle } from '../../browser/start_page/section_parts.tsx'
 import { SliverReveal } from '../../design/motion/components/SliverReveal.tsx'
+import { StaggeredEntrance, type StaggerSpec } from '../../design/motion/components/StaggeredEntrance.tsx'
 import { InsetDividerLine } from '../../design/pieces/dividers.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import {
@@ -18,12 +19,15 @@ import { NotebookRow } from './NotebookRow.tsx'
 import { openNotebook } from './open_notebook.tsx'
 
 const collapsedRows = 3
+const entrance: StaggerSpec = { itemDurationMs: 620, staggerMs: 45, offset: 10 }
 
 /** The notebooks on the start page. */
 export function LearningListSection() {
   const texts = useTexts().browser.bookmarkHome
   const { value: notebooks, error } = useAtomValue(notebookListProvider)
   const [isExpanded, setExpanded] = useState(false)
+  // Later start pages find them there already.
+  const [enters] = useState(notebooks === undefined)
   const content = () => {
     if (!notebooks?.length && error !== undefined) return <LearningListLoadFailureView error={error} />
     if (!notebooks) return <LearningListLoadingView />
@@ -31,7 +35,9 @@ export function LearningListSection() {
     return (
       <>
         {error !== undefined && <LearningListRefreshBanner error={error} />}
-        <Rows notebooks={notebooks.slice(0, collapsedRows)} />
+        <StaggeredEntrance spec={{ ...entrance, enabled: enters }}>
+          <Rows notebooks={notebooks.slice(0, collapsedRows)} />
+        </StaggeredEntrance>
         <SliverReveal isOpen={isExpanded}>
           <Rows notebooks={notebooks.slice(collapsedRows)} isBelow />
         </SliverReveal>

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
-import { OneLineInput } from '../../design/form/OneLineInput.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
 import { useTexts } from '../../l10n/l10n.ts'
 import styles from './NewNotebookSheet.module.css'
+import { NotebookNameField } from './NotebookNameField.tsx'
 
 /** Closes its sheet with the name, which is never blank. */
 export function NewNotebookSheet() {
@@ -16,12 +16,9 @@ export function NewNotebookSheet() {
   }
   return (
     <div className={styles.sheet}>
-      <OneLineInput
-        className={styles.field ?? ''}
+      <NotebookNameField
         value={text}
-        maxLength={80}
         placeholder={texts.placeholder}
-        aria-label={texts.placeholder}
         data-testid="browser-create-notebook-title-field"
         onChanged={setText}
         onSubmitted={confirm}

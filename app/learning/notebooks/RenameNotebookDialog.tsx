@@ -1,8 +1,7 @@
 import { useState } from 'react'
-import { OneLineInput } from '../../design/form/OneLineInput.tsx'
 import { GlassAlertDialog } from '../../design/overlays/GlassAlertDialog.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
-import styles from './RenameNotebookDialog.module.css'
+import { NotebookNameField } from './NotebookNameField.tsx'
 
 interface RenameNotebookDialogProps {
   readonly currentName: string
@@ -24,14 +23,10 @@ export function RenameNotebookDialog({ currentName, onDone }: RenameNotebookDial
         { label: dialog.confirm, onPressed: confirm, testId: 'confirm-rename-notebook' },
       ]}
     >
-      <OneLineInput
-        className={styles.field ?? ''}
+      <NotebookNameField
         value={name}
-        maxLength={80}
         placeholder={texts.renameNotebookPlaceholder}
-        aria-label={texts.renameNotebookPlaceholder}
         data-testid="rename-notebook-field"
-        onFocus={(event) => event.currentTarget.select()}
         onChanged={setName}
         onSubmitted={confirm}
       />

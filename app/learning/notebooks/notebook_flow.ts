@@ -66,12 +66,12 @@ export class NotebookFlowController {
   async uploadMaterials(files: readonly string[]): Promise<readonly RefusedSourceFile[] | undefined> {
     if (files.length === 0) return undefined
     const added = await this.#during('uploading', () => learningRepository.uploadMaterials(this.#id, files))
-    return added?.refused
+    return added?.outcome === 'success' ? added.value.refused : undefined
   }
 
   async deleteMaterial(name: string): Promise<boolean> {
-    const deletion = () => learningRepository.deleteMaterial(this.#id, name)
-    return (await this.#during('deleting', () => done(deletion()))) ?? false
+    const deleted = await this.#during('deleting', () => learningRepository.deleteMaterial(this.#id, name))
+    return deleted?.outcome === 'success'
   }
 
   /** Reads all materials for the person to check. */
@@ -100,14 +100,14 @@ export class NotebookFlowController {
 
   /** Makes the path, adds levels for what is new, or goes on with what has stopped. */
   async startCompilation(): Promise<boolean> {
-    const start = () => learningRepository.startCompilation(this.#id)
-    return (await this.#during('starting', () => done(start()))) ?? false
+    const started = await this.#during('starting', () => learningRepository.startCompilation(this.#id))
+    return started?.outcome === 'success'
   }
 
   /** The levels that are there go, with all answers: ask first. */
   async remakePath(): Promise<boolean> {
-    const start = () => learningRepository.remakePath(this.#id)
-    return (await this.#during('starting', () => done(start()))) ?? false
+    const started = await this.#during('starting', () => learningRepository.remakePath(this.#id))
+    return started?.outcome === 'success'
   }
 
   async renameNotebook(name: string): Promise<boolean> {
@@ -144,23 +144,19 @@ export class NotebookFlowController {
     store.set(this.#now, (now) => ({ ...now, error }))
   }
 
+  /** None when something else goes on. */
   async #during<T>(
     activity: FlowActivity,
     action: () => Promise<OperationResult<T>>,
-  ): Promise<T | undefined> {
+  ): Promise<OperationResult<T> | undefined> {
     if (!this.#canBegin) return undefined
     store.set(this.#now, { ...atRest, activity })
     const result = await action()
     // Before that, the screens would go back for a moment to what was.
     if (result.outcome === 'success') await store.set(notebookFlowProvider(this.#id))
     store.set(this.#now, result.outcome === 'failure' ? { ...atRest, error: result.error } : atRest)
-    return result.outcome === 'success' ? result.value : undefined
+    return result
   }
-}
-
-async function done(result: Promise<OperationResult<unknown>>): Promise<OperationResult<true>> {
-  const ended = await result
-  return ended.outcome === 'success' ? { outcome: 'success', value: true } : ended
 }
 
 const controllers = new Map<string, NotebookFlowController>()
