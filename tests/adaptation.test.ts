@@ -3,6 +3,7 @@ import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { AgentPerson, storeModel } from './agent_person.ts'
 import { startAiServer, testKey } from './ai_server.ts'
+import { pressKey } from './person_keys.ts'
 import { answerByScript, type Talk } from './scripted_model.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -177,6 +178,61 @@ test('it goes on while the person is elsewhere, leads back, and survives a kill;
   await canPress(again, 'adaptation-publish-button')
   await again.openPage(site.url('/login'))
   await openWorkbench(again)
-  await again.window.waitForSelector('[data-testid="adaptation-restricted-toast"]')
+  const refusal = '[data-testid="adaptation-restricted-toast"]'
+  await again.window.waitForSelector(refusal)
+  await again.window.waitForSelector(refusal, { hidden: true })
+  const adaptFromChat = async () => {
+    await again.openChat()
+    await again.press('notebook-chat-tools-button', 'conversation-page-adapter-action')
+  }
+  await adaptFromChat()
+  await again.window.waitForSelector(refusal)
   assert.equal(await again.window.$(shown('webpage-adaptation-desktop-panel')), null)
+  await again.openPage(site.url('/next'))
+  await adaptFromChat()
+  await again.window.waitForSelector(shown('webpage-adaptation-desktop-panel'))
+})
+
+test('on a phone the pill is drawn up, flung open, let down and swiped away', async (t) => {
+  const { site, person } = await openAdapter(t, { width: 430, height: 930 })
+  await person.openPage(site.url('/'))
+  await openWorkbench(person)
+  await wish(person, '20 pixels')
+  const { window } = person
+  const handle = shown('webpage-adaptation-drag-handle')
+  const top = () =>
+    window.$eval('[data-testid="webpage-adaptation-mobile-sheet"]', (sheet) =>
+      Math.round(sheet.getBoundingClientRect().top),
+    )
+  const until = async (isThere: (top: number) => boolean) => {
+    while (!isThere(await top())) await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+  const input = await window.createCDPSession()
+  await input.send('Emulation.setTouchEmulationEnabled', { enabled: true })
+  /** With these steps every 16 ms, however busy the machine is. */
+  const drag = async (x: number, y: number, { steps, rests = false }: { steps: number; rests?: boolean }) => {
+    const box = await (await window.waitForSelector(handle))?.boundingBox()
+    if (!box) throw new Error('there is no handle')
+    let timestamp = Date.now() / 1000
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part = 0) => {
+      timestamp += 0.016
+      const point = { x: box.x + 120 + x * part, y: box.y + 20 + y * part }
+      const touchPoints = type === 'touchEnd' ? [] : [point]
+      return input.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp })
+    }
+    await touch('touchStart')
+    for (let step = 1; step <= steps; step++) await touch('touchMove', step / steps)
+    if (rests) timestamp += 1
+    await touch('touchEnd')
+  }
+  await drag(0, 400, { steps: 20, rests: true })
+  await until((place) => place > 700)
+  await drag(0, -300, { steps: 5 })
+  await until((place) => place === 0)
+  await drag(0, 300, { steps: 20, rests: true })
+  await until((place) => place > 300 && place < 500)
+  await pressKey(window, 'Escape')
+  await until((place) => place > 700)
+  await drag(-200, 0, { steps: 5 })
+  await window.waitForSelector('[data-testid="webpage-adaptation-mobile-sheet"]', { hidden: true })
 })

@@ -2,6 +2,7 @@
 import { atom, useAtomValue } from 'jotai'
 import { WandSparkles } from 'lucide-react'
 import { pageMenu } from '../../browser/chrome/menus/page_menu.ts'
+import { pageMenuMarks } from '../../browser/chrome/menus/page_menu_marks.ts'
 import { cardMarks } from '../../browser/overview/card_marks.ts'
 import { onSystemBack } from '../../browser/pages/fullscreen/system_back.ts'
 import { calmReasons, sceneOverlays } from '../../browser/scene/scene_overlays.ts'
@@ -20,7 +21,7 @@ import { adaptPageInFront } from './open_adaptation.ts'
 import './pages/adaptation_tools.ts'
 import { AdaptationPanel } from './workbench/AdaptationPanel.tsx'
 import { AdaptationSheet } from './workbench/AdaptationSheet.tsx'
-import { isActive } from './workbench/adaptation_entry.ts'
+import { isActive, isAdaptationShown, statusOf } from './workbench/adaptation_entry.ts'
 import {
   adaptationWorkbenchProvider,
   closeWorkbench,
@@ -38,6 +39,15 @@ pageMenu.add('browser-page-menu-adapt-webpage-action', (get) => {
     trailing: entry && <AdaptationBadge entry={entry} />,
     onSelected: adaptPageInFront,
   }
+})
+
+pageMenuMarks.add('pageAdaptation', (get) => {
+  const entry = get(currentAdaptationProvider)
+  if (!entry) return undefined
+  const status = statusOf(entry)
+  if (status === 'failed') return 'failure'
+  const isNews = isActive(entry) || (status === 'applied' && isAdaptationShown(entry))
+  return isNews ? 'news' : undefined
 })
 
 sceneOverlays.add('pageAdaptation', () =>

@@ -50,5 +50,5 @@ function show({ key, error }: WebpageAdaptationEntry): () => void {
 
 async function lead(key: WebpageAdaptationEntry['key']): Promise<void> {
   await showTab(key.tabId)
-  if (store.get(tabInSightProvider) === key.tabId && showsSite(key)) await adaptPageInFront()
+  if (store.get(tabInSightProvider) === key.tabId && showsSite(key)) adaptPageInFront()
 }

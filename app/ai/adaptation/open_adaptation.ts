@@ -1,3 +1,4 @@
+import { atom } from 'jotai'
 import { TriangleAlert } from 'lucide-react'
 import { findTab } from '../../browser/tabs/open_tabs.ts'
 import { effectiveUrl } from '../../browser/tabs/tab_state.ts'
@@ -5,22 +6,30 @@ import { activeTabIdProvider } from '../../browser/workspace/workspace.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
-import { AdaptationRestrictedError, openWorkbench } from './workbench/workbench.ts'
+import { AdaptationRestrictedError, openWorkbench, siteToAdapt } from './workbench/workbench.ts'
 
-/** For the page in front, or says why it can't be changed. */
-export async function adaptPageInFront(): Promise<void> {
+/** Without any page there is nothing that speaks against it. */
+export const canAdaptPageInFrontProvider = atom((get) => {
+  const tab = findTab(get(activeTabIdProvider) ?? '')
+  return !tab || (!tab.isPrivate && siteToAdapt(effectiveUrl(get(tab.stateProvider))) !== undefined)
+})
+
+/** Opens the workbench for the page in front, or says why that can't be changed. Answers whether it is open. */
+export function adaptPageInFront(): boolean {
   const { actions } = currentTranslations().browser.pageMenu
   const tab = findTab(store.get(activeTabIdProvider) ?? '')
   if (!tab) {
     showBrowserToast(TriangleAlert, actions.adaptWebpageUnavailable)
-    return
+    return false
   }
   try {
     // Private windows leave nothing behind.
     if (tab.isPrivate) throw new AdaptationRestrictedError()
-    await openWorkbench(tab.id, effectiveUrl(tab.state))
+    openWorkbench(tab.id, effectiveUrl(tab.state))
+    return true
   } catch (error) {
     if (!(error instanceof AdaptationRestrictedError)) throw error
     showBrowserToast(TriangleAlert, actions.adaptWebpageRestricted, { testId: 'adaptation-restricted-toast' })
+    return false
   }
 }

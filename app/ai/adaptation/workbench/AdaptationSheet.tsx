@@ -13,7 +13,6 @@ import {
 import { softKeyboardHeightProvider } from '../../../design/overlays/soft_keyboard.ts'
 import { followDrag } from '../../../design/press/follow_drag.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
-import { presentActionError } from '../../../shell/action_errors.ts'
 import { AdaptationBody } from './AdaptationBody.tsx'
 import { AdaptationHeader } from './AdaptationHeader.tsx'
 import styles from './AdaptationSheet.module.css'
@@ -104,8 +103,7 @@ function Sheet({ entry, expansion, shown }: SheetProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever somebody opens or closes it
   useEffect(() => followExpansion(), [expansion])
 
-  const open = () =>
-    openWorkbench(entry.key.tabId, entry.pageUrl).catch((error) => presentActionError(error, adaptWebpage))
+  const open = () => openWorkbench(entry.key.tabId, entry.pageUrl)
   const drag = useEffectEvent(() => ({
     canStart: () => true,
     start() {
@@ -151,14 +149,7 @@ function Sheet({ entry, expansion, shown }: SheetProps) {
       <div className={styles.surface} data-testid="adaptation-workbench-surface">
         <div ref={handle} className={styles.handle} data-testid="webpage-adaptation-drag-handle">
           <AdaptationHeader entry={entry} isPill={isPill} />
-          {isPill && (
-            <button
-              type="button"
-              className={styles.opener}
-              aria-label={openLabel}
-              onClick={() => void open()}
-            />
-          )}
+          {isPill && <button type="button" className={styles.opener} aria-label={openLabel} onClick={open} />}
         </div>
         <div className={styles.body} inert={isPill}>
           <AdaptationBody entry={entry} />

@@ -112,14 +112,14 @@ export async function readSiteState(key: AdaptationKey, { isNews = false } = {})
 }
 
 /** Fails with an `AdaptationRestrictedError` where nothing may be changed. */
-export async function openWorkbench(tabId: string, url: string): Promise<void> {
+export function openWorkbench(tabId: string, url: string): void {
   const siteHost = siteToAdapt(url)
   if (siteHost === undefined) throw new AdaptationRestrictedError()
   const key = { siteHost, tabId }
   const { siteState, threadId } = changeEntry(key, { pageUrl: url, isDismissed: false })
   const { currentKey, expansion } = store.get(workbench)
   if (currentKey !== keyText(key) || expansion <= 0) show(keyText(key), halfOpen)
-  if (!siteState || !threadId) await prepare(key)
+  if (!siteState || !threadId) void prepare(key)
 }
 
 export function setExpansion(value: number): void {

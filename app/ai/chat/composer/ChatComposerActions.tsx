@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { Check, ChevronRight, Globe, Images, MousePointerClick, SquarePen } from 'lucide-react'
+import { Check, ChevronRight, Globe, Images, MousePointerClick, SquarePen, WandSparkles } from 'lucide-react'
 import { GroupedSection } from '../../../design/lists/GroupedSection.tsx'
 import { SettingsRow } from '../../../design/lists/SettingsRow.tsx'
 import { showGlassSheet } from '../../../design/overlays/GlassPopupSheet.tsx'
@@ -7,10 +7,11 @@ import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.t
 import { currentTranslations, pair, useTexts } from '../../../l10n/l10n.ts'
 import { savePreference } from '../../../settings/preferences/preference_store.ts'
 import { showSaveFailure } from '../../../settings/settings_message.ts'
+import { canAdaptPageInFrontProvider } from '../../adaptation/open_adaptation.ts'
 import styles from './ChatComposerActions.module.css'
 import { type WebSearchMode, webSearchModeProvider, webSearchModes } from './web_search_mode.ts'
 
-type ComposerAction = 'uploadImages' | 'browserUse' | 'newChat'
+type ComposerAction = 'uploadImages' | 'pageAdapter' | 'browserUse' | 'newChat'
 
 /** Resolves with what the person wants, once the sheet has gone. */
 export function showComposerActions({
@@ -26,7 +27,8 @@ export function showComposerActions({
 }
 
 function ChatComposerActions({ canUsePages }: { readonly canUsePages: boolean }) {
-  const { conversation, notebookDetail } = useTexts()
+  const { browser, conversation, notebookDetail } = useTexts()
+  const canAdapt = useAtomValue(canAdaptPageInFrontProvider)
   const dismiss = useDismissEnclosingSheet()
   return (
     <div className={styles.actions}>
@@ -38,6 +40,17 @@ function ChatComposerActions({ canUsePages }: { readonly canUsePages: boolean })
           data-testid="conversation-upload-images-action"
         />
         <WebSearchModeRow />
+        {canUsePages && (
+          <SettingsRow
+            title={conversation.pageAdapter}
+            subtitle={
+              canAdapt ? conversation.pageAdapterDescription : browser.pageMenu.actions.adaptWebpageRestricted
+            }
+            leading={<WandSparkles aria-hidden size={20} />}
+            onTap={() => void dismiss('pageAdapter' satisfies ComposerAction)}
+            data-testid="conversation-page-adapter-action"
+          />
+        )}
         {canUsePages && (
           <SettingsRow
             title={conversation.browserUse}

@@ -1,6 +1,6 @@
 import { atom, useAtom, useAtomValue } from 'jotai'
 import { ArrowUp, Plus, Search, Square, X } from 'lucide-react'
-import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
+import { type KeyboardEvent, type RefObject, useContext, useEffect, useRef } from 'react'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { useCaretBehindText } from '../../../design/form/caret_behind_text.ts'
 import { GlassSurface } from '../../../design/surface/GlassSurface.tsx'
@@ -8,7 +8,9 @@ import { pair, useTexts } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import { presentActionError } from '../../../shell/action_errors.ts'
 import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
+import { adaptPageInFront } from '../../adaptation/open_adaptation.ts'
 import type { ConversationViewModel, ConversationViewState } from '../conversation/conversation_view_model.ts'
+import { LeaveChat } from '../messages/chat_host.ts'
 import type { SentFrom } from '../messages/use_conversation_scroll.ts'
 import { attachImages, attachmentsProvider, removeAttachments } from './attachments.ts'
 import { showComposerActions } from './ChatComposerActions.tsx'
@@ -36,6 +38,7 @@ export function QuickQaComposer({
   onCollapsedTap,
 }: QuickQaComposerProps) {
   const texts = useTexts()
+  const leaveChat = useContext(LeaveChat)
   const [draft, setDraft] = useAtom(conversation.draftProvider)
   const { threadId, isBusy } = state
   const images = useAtomValue(threadId === undefined ? noAttachments : attachmentsProvider(threadId))
@@ -89,6 +92,8 @@ export function QuickQaComposer({
   const openActions = async () => {
     const action = await showComposerActions(conversation)
     if (action === 'uploadImages') files.current?.click()
+    // The page is to be seen meanwhile.
+    if (action === 'pageAdapter' && adaptPageInFront()) leaveChat()
     if (action !== 'newChat' && action !== 'browserUse') return
     try {
       if (action === 'browserUse') await conversation.startBrowserUseThread()

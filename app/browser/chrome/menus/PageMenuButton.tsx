@@ -6,6 +6,7 @@ import { useTexts } from '../../../l10n/l10n.ts'
 import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
 import styles from './PageMenuButton.module.css'
 import { pageMenuProvider } from './page_menu.ts'
+import { pageMenuMarkProvider } from './page_menu_marks.ts'
 import { pageMenuNewsProvider } from './page_menu_news.ts'
 
 /** Stands at the left end of the address. */
@@ -13,6 +14,7 @@ export function PageMenuButton() {
   const label = useTexts().browser.pageMenu.popup.pageMenu
   const isDesktop = useAtomValue(desktopLayoutProvider)
   const hasNews = useRecentEventHighlight(useAtomValue(pageMenuNewsProvider))
+  const mark = useAtomValue(pageMenuMarkProvider)
   return (
     <GlassMenuButton
       contentProvider={pageMenuProvider}
@@ -31,6 +33,14 @@ export function PageMenuButton() {
           }}
         >
           <PanelTop size={isDesktop ? 16 : 18} aria-hidden />
+          {mark && (
+            <span
+              aria-hidden
+              className={styles.mark}
+              data-mark={mark}
+              data-testid="browser-page-menu-adaptation-dot"
+            />
+          )}
         </button>
       )}
     />
