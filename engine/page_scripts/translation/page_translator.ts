@@ -6,22 +6,34 @@ import { patternOf } from './numbers.ts'
 import {
   type Block,
   blockAround,
-  elementOf,
+  blockOf,
+  findWords,
   inPieces,
   isLeftAlone,
   type Paragraph,
   put,
   readBlock,
   refusesTranslation,
-  runsOn,
 } from './paragraphs.ts'
-import { forgetTranslations, isOurs, noteContest, showOriginals, showTranslations } from './texts.ts'
+import {
+  forgetTranslations,
+  isOurs,
+  noteContest,
+  originalOf,
+  showOriginals,
+  showTranslations,
+} from './texts.ts'
 import { WaitingMarks } from './waiting_mark.ts'
 
 interface Batch {
-  readonly number: number
   readonly sources: readonly string[]
   readonly unanswered: Set<string>
+}
+
+interface Wanted {
+  readonly paragraph: Paragraph
+  readonly isInSight: boolean
+  readonly top: number
 }
 
 export interface TranslatorLink {
@@ -42,8 +54,12 @@ const below = 1
 /** Without a pause of ours between them. */
 const mostPasses = 25
 const restMs = 1000
+/** Of what a page adds at once, so many are put into place before they are drawn, and the rest when it is near. */
+const mostAtOnce = 500
 const sampled = 400
+const tellingLetters = 1000
 const drawnMs = 40
+const lookMs = 200
 
 /** Puts a document's text into another language, where it stands, as it comes near. */
 export class PageTranslator {
@@ -57,22 +73,21 @@ export class PageTranslator {
   #isForeign = true
   #spentLetters = 0
 
-  readonly #blocks = new Map<Block, readonly Paragraph[]>()
-  #known = new WeakSet<Block>()
-  readonly #hidden = new WeakSet<Element>()
-  readonly #near = new Set<Element>()
-  readonly #put = new WeakSet<Paragraph>()
+  /** Those that have been near. */
+  #blocks = new WeakMap<Block, readonly Paragraph[]>()
+  /** Read, and still in their original. */
+  readonly #open = new Set<Paragraph>()
   /** Whose marks have come back wrong. */
   readonly #inPieces = new Set<string>()
   readonly #misses = new Map<string, number>()
 
   readonly #batches = new Map<number, Batch>()
+  #lastBatch = 0
   readonly #asked = new Set<string>()
   /** Of a hundred prices one is asked for, and the others follow it. */
   readonly #askedPatterns = new Set<string>()
   /** In sight, and asked for. */
   readonly #awaited = new Set<Paragraph>()
-  #lastBatch = 0
   #isAwaited = false
   #timer: ReturnType<typeof setTimeout> | undefined
   #passes = 0
@@ -80,8 +95,11 @@ export class PageTranslator {
   readonly #sight = new IntersectionObserver((entries) => this.#onSight(entries), {
     rootMargin: `${above * 100}% 0px ${below * 100}%`,
     scrollMargin: '50%',
+    // Of tens of thousands of places in a long page, the engine else works out each before every frame.
+    delay: lookMs,
   } as IntersectionObserverInit)
   readonly #changes = new MutationObserver((changes) => this.#onChanges(changes))
+  #roots: Node[] = []
 
   constructor(link: TranslatorLink) {
     this.#link = link
@@ -105,23 +123,22 @@ export class PageTranslator {
     this.#isOn = true
     if (!showTranslations()) return this.#start()
     // What is known is to be seen at once.
-    setTimeout(() => this.#isOn && this.#blocks.size === 0 && this.#start(), drawnMs)
+    setTimeout(() => this.#isOn && this.#roots.length === 0 && this.#start(), drawnMs)
     return 'begun'
   }
 
   #start(): TranslationStart {
-    this.#read([document.body ?? document.documentElement])
-    this.#isForeign = this.#isMostlyForeign()
-    const paragraphs = [...this.#blocks.values()].flat()
-    const hasForeign = paragraphs.some((paragraph) => this.#needsTranslation(paragraph))
+    const texts = this.#follow(document)
+    this.#isForeign = this.#isMostlyForeign(texts)
     // More may be on its way.
-    if (!hasForeign && document.readyState === 'complete') {
+    if (
+      document.readyState === 'complete' &&
+      !texts.some((text) => this.#isForeignText(originalOf(text), text))
+    ) {
       this.showOriginal()
-      return paragraphs.length > 0 ? 'readable' : 'empty'
+      return texts.length > 0 ? 'readable' : 'empty'
     }
-    for (const root of [document, ...this.#shadowRoots()]) this.#watch(root)
     addEventListener('scroll', this.#lookSoon, { capture: true, passive: true })
-    this.#lookSoon()
     return 'begun'
   }
 
@@ -133,14 +150,14 @@ export class PageTranslator {
     this.#timer = undefined
     this.#changes.disconnect()
     this.#sight.disconnect()
+    this.#roots = []
     this.#marks.clear()
     this.#batches.clear()
     this.#asked.clear()
     this.#askedPatterns.clear()
     this.#awaited.clear()
-    this.#blocks.clear()
-    this.#near.clear()
-    this.#known = new WeakSet()
+    this.#open.clear()
+    this.#blocks = new WeakMap()
     this.#tellAwaited()
     showOriginals()
   }
@@ -156,7 +173,7 @@ export class PageTranslator {
       this.#memory.learn(source, translation)
       come.add(patternOf(source))
     }
-    if (come.size > 0) this.#putNear((paragraph) => come.has(patternOf(paragraph.source)))
+    if (come.size > 0) this.#putKnown([...this.#open].filter(({ source }) => come.has(patternOf(source))))
     if (end) {
       this.#batches.delete(number)
       for (const source of batch.unanswered) {
@@ -170,131 +187,105 @@ export class PageTranslator {
     this.#tellAwaited()
   }
 
-  #watch(root: Node): void {
-    this.#changes.observe(root, { subtree: true, childList: true, characterData: true })
-  }
-
-  *#shadowRoots(): Generator<ShadowRoot> {
-    for (const block of this.#blocks.keys()) if (block instanceof ShadowRoot) yield block
-  }
-
-  /** With everything below; what is known already only if it is new there. */
-  #read(blocks: readonly Block[], isNew = true): void {
-    const pending = [...blocks]
-    const asked = new Set(blocks)
-    for (let block = pending.pop(); block; block = pending.pop()) {
-      if (!isNew && !asked.has(block) && this.#known.has(block)) continue
-      const element = elementOf(block)
-      if (getComputedStyle(element).display === 'none') {
-        // Until it is shown.
-        this.#hidden.add(element)
-        this.#sight.observe(element)
-        continue
-      }
-      const found = readBlock(block)
-      pending.push(...found.blocks)
-      if (block instanceof ShadowRoot && this.#isOn && !this.#known.has(block)) this.#watch(block)
-      this.#known.add(block)
-      const paragraphs = found.paragraphs.flatMap((each) => this.#split(each))
-      if (paragraphs.length === 0 && !(block instanceof ShadowRoot)) {
-        this.#blocks.delete(block)
-        continue
-      }
-      this.#blocks.set(block, paragraphs)
-      this.#sight.observe(element)
-      for (const paragraph of paragraphs) this.#putKnown(paragraph)
+  /** Whatever has words in it is read when it comes near. */
+  #follow(root: Node): Text[] {
+    const found = findWords(root)
+    for (const element of found.elements) this.#sight.observe(element)
+    if (root instanceof Document || root instanceof ShadowRoot) {
+      this.#changes.observe(root, { subtree: true, childList: true, characterData: true })
+      this.#roots.push(root)
     }
-  }
-
-  #split(paragraph: Paragraph): Paragraph[] {
-    return this.#inPieces.has(paragraph.source) ? inPieces(paragraph) : [paragraph]
-  }
-
-  #putNear(isMeant: (paragraph: Paragraph) => boolean): void {
-    for (const [block, paragraphs] of this.#blocks)
-      if (this.#near.has(elementOf(block)))
-        for (const paragraph of paragraphs) if (isMeant(paragraph)) this.#putKnown(paragraph, block)
-  }
-
-  #putKnown(paragraph: Paragraph, block?: Block): void {
-    if (this.#put.has(paragraph)) return
-    const translation = this.#memory.recall(paragraph.source)
-    if (translation === undefined) return
-    this.#put.add(paragraph)
-    if (!put(translation, paragraph) && paragraph.pieces.length > 1) {
-      this.#inPieces.add(paragraph.source)
-      const home = block ?? blockAround(paragraph.pieces[0]?.node as Text)
-      const paragraphs = home && this.#blocks.get(home)
-      if (paragraphs)
-        this.#blocks.set(
-          home,
-          paragraphs.flatMap((each) => this.#split(each)),
-        )
-      this.#lookSoon()
-    }
-    this.#endWait(paragraph)
-  }
-
-  #endWait(paragraph: Paragraph): void {
-    if (this.#awaited.delete(paragraph)) this.#marks.remove(paragraph)
-  }
-
-  #tellAwaited(): void {
-    const isAwaited = this.#awaited.size > 0
-    if (isAwaited === this.#isAwaited) return
-    this.#isAwaited = isAwaited
-    this.#link.tellAwaited(isAwaited)
+    const isNew = (each: ShadowRoot) => !this.#roots.includes(each)
+    return [...found.texts, ...found.roots.filter(isNew).flatMap((each) => this.#follow(each))]
   }
 
   #onSight(entries: readonly IntersectionObserverEntry[]): void {
-    for (const { target, isIntersecting } of entries) {
-      if (isIntersecting && this.#hidden.delete(target)) this.#read([target])
-      if (isIntersecting) this.#near.add(target)
-      else this.#near.delete(target)
-      if (!target.isConnected) this.#sight.unobserve(target)
+    const blocks = new Set<Block>()
+    for (const { target, isIntersecting, boundingClientRect: place } of entries) {
+      if (!isIntersecting) {
+        // It may have no place of its own, while what is in it is seen.
+        const isEmpty = place.width === 0 && place.height === 0
+        if (isEmpty && getComputedStyle(target).display === 'contents') blocks.add(blockOf(target))
+        continue
+      }
+      this.#sight.unobserve(target)
+      blocks.add(blockOf(target))
+      if (target.shadowRoot) blocks.add(target.shadowRoot)
     }
+    this.#read(blocks)
+  }
+
+  #read(blocks: Iterable<Block>): void {
+    const read: Paragraph[] = []
+    for (const block of blocks) {
+      for (const paragraph of this.#blocks.get(block) ?? []) this.#open.delete(paragraph)
+      const paragraphs = readBlock(block).flatMap((each) =>
+        this.#inPieces.has(each.source) ? inPieces(each) : [each],
+      )
+      this.#blocks.set(block, paragraphs)
+      for (const paragraph of paragraphs) {
+        this.#open.add(paragraph)
+        read.push(paragraph)
+      }
+    }
+    if (read.length === 0) return
+    this.#putKnown(read)
     this.#lookSoon()
   }
 
+  #putKnown(paragraphs: readonly Paragraph[]): void {
+    const broken = new Set<Block>()
+    for (const paragraph of paragraphs) {
+      const translation = this.#memory.recall(paragraph.source)
+      if (translation === undefined) continue
+      this.#open.delete(paragraph)
+      if (!put(translation, paragraph) && paragraph.pieces.length > 1) {
+        this.#inPieces.add(paragraph.source)
+        const block = blockAround(paragraph.pieces[0]?.node as Text)
+        if (block) broken.add(block)
+      }
+      this.#endWait(paragraph)
+    }
+    if (broken.size > 0) this.#read(broken)
+  }
+
   #onChanges(changes: readonly MutationRecord[]): void {
-    const changed = new Set<Block>()
-    const added = new Set<Block>()
-    const note = (block: Block | undefined) => block?.isConnected && changed.add(block)
-    for (const { type, target, addedNodes, removedNodes } of changes) {
+    const blocks = new Set<Block>()
+    const note = (block: Block | undefined) => {
+      if (block?.isConnected && !isLeftAlone(block)) blocks.add(block)
+    }
+    const left = new Map<Node, boolean>()
+    for (const { type, target, addedNodes } of changes) {
       if (type === 'characterData') {
         if (!(target instanceof Text) || isOurs(target)) continue
         noteContest(target)
         note(blockAround(target))
         continue
       }
-      const isBlock = target instanceof ShadowRoot || (target instanceof Element && !runsOn(target))
-      if (addedNodes.length + removedNodes.length > 0) note(isBlock ? target : blockAround(target))
-      for (const node of addedNodes) if (node instanceof Element && node.isConnected) added.add(node)
+      if (!target.isConnected || left.getOrInsertComputed(target, isLeftAlone)) continue
+      if (target instanceof ShadowRoot) note(target)
+      else if (target instanceof Element && this.#blocks.has(blockOf(target))) note(blockOf(target))
+      for (const node of addedNodes) {
+        if (!node.isConnected) continue
+        this.#follow(node)
+        for (const element of findWords(node).elements)
+          if (blocks.size < mostAtOnce) blocks.add(blockOf(element))
+      }
     }
-    if (changed.size === 0) return
+    if (blocks.size === 0) return
     // A page that writes itself anew whenever we change it would never let go.
     if (++this.#passes === 1)
       setTimeout(() => {
         this.#passes = 0
       })
-    if (this.#passes > mostPasses) {
-      this.#rest()
-      return
-    }
-    const isFree = (block: Block) => !isLeftAlone(block)
-    this.#read([...added].filter((block) => !runsOn(block as Element)).filter(isFree))
-    this.#read([...changed].filter(isFree), false)
-    this.#lookSoon()
+    if (this.#passes > mostPasses) this.#rest()
+    else this.#read(blocks)
   }
 
   #rest(): void {
     this.#changes.disconnect()
-    setTimeout(() => {
-      if (!this.#isOn) return
-      for (const root of [document, ...this.#shadowRoots()]) this.#watch(root)
-      this.#read([document.body ?? document.documentElement])
-      this.#lookSoon()
-    }, restMs)
+    this.#roots = []
+    setTimeout(() => this.#isOn && this.#follow(document), restMs)
   }
 
   readonly #lookSoon = (): void => {
@@ -306,17 +297,14 @@ export class PageTranslator {
 
   /** Asks for what is in sight, then for what is near. */
   #look(): void {
-    const wanted: { paragraph: Paragraph; isInSight: boolean; top: number }[] = []
-    for (const [block, paragraphs] of this.#blocks) {
-      const element = elementOf(block)
-      if (!element.isConnected) this.#blocks.delete(block)
-      else if (this.#near.has(element))
-        for (const paragraph of paragraphs) {
-          this.#putKnown(paragraph, block)
-          if (this.#put.has(paragraph) || !this.#needsTranslation(paragraph)) continue
-          const place = placeOf(paragraph, element)
-          if (place) wanted.push({ paragraph, ...place })
-        }
+    const wanted: Wanted[] = []
+    for (const paragraph of this.#open) {
+      const [first] = paragraph.pieces
+      if (!first?.node.isConnected || !this.#needsTranslation(paragraph)) this.#open.delete(paragraph)
+      else {
+        const place = placeOf(paragraph)
+        if (place) wanted.push({ paragraph, ...place })
+      }
     }
     wanted.sort((a, b) => Number(b.isInSight) - Number(a.isInSight) || a.top - b.top)
     for (const { paragraph, isInSight } of wanted)
@@ -327,14 +315,14 @@ export class PageTranslator {
   }
 
   /** Takes from the beginning what fits into one request. */
-  #ask(rest: { paragraph: Paragraph; isInSight: boolean }[]): void {
+  #ask(rest: Wanted[]): void {
     const mostLetters = this.#spentLetters === 0 ? firstBatchLetters : batchLetters
     const isInSight = rest[0]?.isInSight
     const sources = new Set<string>()
     let letters = 0
-    while (rest[0]?.isInSight === isInSight && sources.size < batchTexts) {
-      const { paragraph } = rest[0] as (typeof rest)[number]
-      const { source } = paragraph
+    for (let [next] = rest; next && sources.size < batchTexts; [next] = rest) {
+      if (next.isInSight !== isInSight) break
+      const { source } = next.paragraph
       if (!this.#isAskedFor(source)) {
         if (sources.size > 0 && letters + source.length > mostLetters) break
         if (this.#spentLetters + letters + source.length > longest.translated) {
@@ -347,14 +335,14 @@ export class PageTranslator {
         this.#asked.add(source)
         this.#askedPatterns.add(patternOf(source))
       }
-      if (isInSight) this.#await(paragraph)
+      if (isInSight) this.#await(next.paragraph)
       rest.shift()
     }
     if (sources.size === 0) return
     this.#spentLetters += letters
-    const number = ++this.#lastBatch
-    this.#batches.set(number, { number, sources: [...sources], unanswered: sources })
-    this.#link.ask(number, [...sources])
+    const texts = [...sources]
+    this.#batches.set(++this.#lastBatch, { sources: texts, unanswered: sources })
+    this.#link.ask(this.#lastBatch, texts)
   }
 
   #isAskedFor(source: string): boolean {
@@ -373,42 +361,52 @@ export class PageTranslator {
     this.#marks.add(paragraph)
   }
 
-  #needsTranslation({ source, pieces }: Paragraph): boolean {
-    if (!this.#language || (this.#misses.get(source) ?? 0) > 1) return false
-    const isReadable = isIn(withoutMarks(source), this.#language)
-    if (isReadable !== undefined) return !isReadable
-    const told = pieces[0]?.node.parentElement?.closest('[lang]:not(html, body)')?.getAttribute('lang')
-    return told ? !told.toLowerCase().startsWith(this.#language) : this.#isForeign
+  #endWait(paragraph: Paragraph): void {
+    if (this.#awaited.delete(paragraph)) this.#marks.remove(paragraph)
   }
 
-  #isMostlyForeign(): boolean {
+  #tellAwaited(): void {
+    const isAwaited = this.#awaited.size > 0
+    if (isAwaited === this.#isAwaited) return
+    this.#isAwaited = isAwaited
+    this.#link.tellAwaited(isAwaited)
+  }
+
+  #needsTranslation({ source, pieces, isPart }: Paragraph): boolean {
+    if ((this.#misses.get(source) ?? 0) > 1) return false
+    return isPart || this.#isForeignText(source.replace(/<\/?m\d+>/g, ' '), pieces[0]?.node)
+  }
+
+  #isForeignText(text: string, node: Text | undefined): boolean {
+    const language = this.#language as ReaderLanguage
+    const isReadable = isIn(text.slice(0, tellingLetters), language)
+    if (isReadable !== undefined) return !isReadable
+    const told = node?.parentElement?.closest('[lang]:not(html, body)')?.getAttribute('lang')
+    return told ? !told.toLowerCase().startsWith(language) : this.#isForeign
+  }
+
+  #isMostlyForeign(texts: readonly Text[]): boolean {
     const language = this.#language as ReaderLanguage
     let balance = 0
-    const long = [...this.#blocks.values()].flat().filter(({ source }) => source.length > 20)
-    for (const { source } of long.slice(0, sampled)) {
-      const isReadable = isIn(withoutMarks(source), language)
-      if (isReadable !== undefined) balance += isReadable ? -source.length : source.length
+    for (const text of texts.filter(({ length }) => length > 10).slice(0, sampled)) {
+      const told = originalOf(text).slice(0, tellingLetters)
+      const isReadable = isIn(told, language)
+      if (isReadable !== undefined) balance += isReadable ? -told.length : told.length
     }
     return balance === 0 ? !document.documentElement.lang.toLowerCase().startsWith(language) : balance > 0
   }
 }
 
-const withoutMarks = (text: string): string => text.replace(/<\/?m\d+>/g, ' ')
-
-/** Nothing for what is far, though it stands in a block that is near. */
-function placeOf(
-  { pieces }: Paragraph,
-  element: Element,
-): { readonly isInSight: boolean; readonly top: number } | undefined {
+/** Nothing for what is far. */
+function placeOf({ pieces }: Paragraph): Omit<Wanted, 'paragraph'> | undefined {
   const [first, last] = [pieces[0]?.node, pieces.at(-1)?.node]
   if (!first || !last) return undefined
   const range = new Range()
   range.setStartBefore(first)
   range.setEndAfter(last)
-  const own = range.getBoundingClientRect()
   // An option has no place until its list is open.
-  const { top, bottom, left, right } =
-    element instanceof HTMLSelectElement ? element.getBoundingClientRect() : own
+  const place = first.parentElement?.closest('select') ?? range
+  const { top, bottom, left, right } = place.getBoundingClientRect()
   if (bottom < -above * innerHeight || top > (1 + below) * innerHeight) return undefined
   const isSeen = first.parentElement?.checkVisibility({ opacityProperty: true, visibilityProperty: true })
   const isInSight = !!isSeen && bottom > 0 && top < innerHeight && right > 0 && left < innerWidth

@@ -15,58 +15,85 @@ export interface Paragraph {
   readonly silent: readonly Text[]
   /** With marks; the same for all that read the same. */
   readonly source: string
+  /** Of the text around it. */
+  readonly isRightToLeft: boolean
+  /** Of a sentence whose marks have come back wrong. */
+  readonly isPart?: boolean
 }
 
-/** Something with paragraphs of its own, and whatever else is in it. */
+/** Something with paragraphs of its own. */
 export type Block = Element | ShadowRoot
 
-const unread = new Set(
-  `SCRIPT STYLE NOSCRIPT TEMPLATE TITLE DESC METADATA DEFS HEAD TEXTAREA IFRAME OBJECT EMBED CANVAS VIDEO AUDIO
-    DATALIST MATH PRE`.split(/\s+/),
-)
-const code = new Set(['CODE', 'KBD', 'SAMP', 'VAR', 'TT'])
+/** Nobody reads it, the person types there, or each of its letters has its place. */
+const unread = `script, style, noscript, template, title, desc, metadata, defs, head, textarea, iframe, object, embed,
+  canvas, video, audio, datalist, math, pre, [contenteditable]:not([contenteditable=false])`
+const kept = 'code, kbd, samp, var, tt, [translate=no], .notranslate'
 const longestParagraph = 8000
 const longestFixed = 80
 const longestIconName = 40
 
-export const elementOf = (block: Block): Element => (block instanceof ShadowRoot ? block.host : block)
+/** The one in which an element's own words stand. */
+export function blockOf(element: Element): Block {
+  const list = element.closest('select')
+  if (list) return list
+  let each: Node | null = element
+  while (each instanceof Element && runsOn(each)) each = each.parentNode
+  return each instanceof Element || each instanceof ShadowRoot ? each : element
+}
 
-/** The closest one around a node. */
-export function blockAround(node: Node): Block | undefined {
-  for (let each = node.parentNode; each; each = each.parentNode) {
-    if (each instanceof ShadowRoot) return each
-    if (!(each instanceof Element)) return undefined
-    if (!runsOn(each)) return each
-  }
-  return undefined
+export function blockAround({ parentNode }: Text): Block | undefined {
+  if (parentNode instanceof ShadowRoot) return parentNode
+  return parentNode instanceof Element ? blockOf(parentNode) : undefined
 }
 
 /** Whether its words belong to the text around it. */
 export function runsOn(element: Element): boolean {
-  if (element.localName === 'svg' || element.localName === 'select') return false
+  if (element.matches('svg, select')) return false
   return /^(inline|contents|ruby.*)$/.test(getComputedStyle(element).display)
 }
 
-const asksToStay = (element: Element): boolean =>
-  element.getAttribute('translate') === 'no' || element.classList.contains('notranslate')
-
 /** Whether the page as a whole wants to be left as it is. */
 export function refusesTranslation(): boolean {
-  return [document.documentElement, document.body].some((element) => element && asksToStay(element))
+  return (
+    document.querySelector(
+      ':root:is([translate=no], .notranslate), body:is([translate=no], .notranslate)',
+    ) !== null
+  )
 }
 
-/** Whether nothing in it is to be touched. */
-export function isLeftAlone(block: Block): boolean {
-  for (let each: Node | null = block; each; each = each instanceof ShadowRoot ? each.host : each.parentNode)
+/** Whether nothing below it is to be touched. */
+export function isLeftAlone(node: Node): boolean {
+  for (let each: Node | null = node; each; each = each instanceof ShadowRoot ? each.host : each.parentNode)
     if (each instanceof Element && (isUnread(each) || staysAsItIs(each))) return true
   return false
 }
 
-const isUnread = (element: Element): boolean =>
-  unread.has(element.tagName.toUpperCase()) || (element as HTMLElement).isContentEditable === true
+/** Elements with words of their own, and the roots of components, without a look at any style: pages can be long. */
+export function findWords(root: Node): { elements: Set<Element>; roots: ShadowRoot[]; texts: Text[] } {
+  const elements = new Set<Element>()
+  const roots: ShadowRoot[] = []
+  const texts: Text[] = []
+  const closed = `${unread}, ${kept}`
+  if (root instanceof Element && root.matches(closed)) return { elements, roots, texts }
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) =>
+    node instanceof Element && node.matches(closed) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT,
+  )
+  for (let node: Node | null = root; node; node = walker.nextNode()) {
+    if (node instanceof Element && node.shadowRoot) roots.push(node.shadowRoot)
+    if (!(node instanceof Text) || !hasLetters(node.data)) continue
+    const { parentNode } = node
+    const parent = parentNode instanceof ShadowRoot ? parentNode.host : parentNode
+    if (!(parent instanceof Element)) continue
+    elements.add(parent.localName === 'option' ? (parent.closest('select') ?? parent) : parent)
+    texts.push(node)
+  }
+  return { elements, roots, texts }
+}
 
-const staysAsItIs = (element: Element): boolean =>
-  code.has(element.tagName) || asksToStay(element) || isIcon(element)
+const isUnread = (element: Element): boolean =>
+  element.matches(unread) || (element as HTMLElement).isContentEditable === true
+
+const staysAsItIs = (element: Element): boolean => element.matches(kept) || isIcon(element)
 
 /** Icons can be letters: their names, in a font of pictures. */
 function isIcon(element: Element): boolean {
@@ -83,11 +110,10 @@ interface RunNode {
   readonly isSilent: boolean
 }
 
-/** The paragraphs of a block, and the blocks in it. */
-export function readBlock(block: Block): { paragraphs: Paragraph[]; blocks: Block[] } {
-  if (block instanceof HTMLSelectElement) return { paragraphs: optionsOf(block), blocks: [] }
+export function readBlock(block: Block): Paragraph[] {
+  if (block instanceof Element && (isUnread(block) || staysAsItIs(block))) return []
+  if (block instanceof HTMLSelectElement) return optionsOf(block)
   const paragraphs: Paragraph[] = []
-  const blocks: Block[] = []
   let run: RunNode[] = []
   const end = () => {
     if (run.some(({ node }) => hasLetters(originalOf(node)))) paragraphs.push(...paragraphsOf(run))
@@ -98,19 +124,15 @@ export function readBlock(block: Block): { paragraphs: Paragraph[]; blocks: Bloc
       if (node instanceof Text) run.push({ node, isFixed, isSilent })
       if (!(node instanceof Element) || isUnread(node)) continue
       if (node.tagName === 'BR') end()
-      if (node.shadowRoot) blocks.push(node.shadowRoot)
-      if (runsOn(node)) {
+      else if (runsOn(node))
         walk(node, isFixed || staysAsItIs(node), isSilent || node.tagName === 'RT' || node.tagName === 'RP')
-      } else {
-        // A button or a picture may stand in the middle of a sentence.
-        if (!getComputedStyle(node).display.startsWith('inline')) end()
-        if (!isFixed && !staysAsItIs(node)) blocks.push(node)
-      }
+      // A button or a picture may stand in the middle of a sentence.
+      else if (!getComputedStyle(node).display.startsWith('inline')) end()
     }
   }
   walk(block, false, false)
   end()
-  return { paragraphs, blocks }
+  return paragraphs
 }
 
 /** What an option says is what its form sends, unless it has a value of its own. */
@@ -132,6 +154,7 @@ function paragraphsOf(run: readonly RunNode[]): Paragraph[] {
 }
 
 function paragraphOf(run: readonly RunNode[]): Paragraph[] {
+  if (run.some(({ node }) => node.length > longestParagraph)) return []
   const main = longestParent(run)
   const pieces: Piece[] = []
   const silent: Text[] = []
@@ -149,7 +172,10 @@ function paragraphOf(run: readonly RunNode[]): Paragraph[] {
     pieces.some(({ text, isFixed }) => !isFixed && hasLetters(text)) &&
     !pieces.some(({ text, node }) => looksMarked(text) || isContested(node))
   const source = isFree ? markedText(pieces) : ''
-  return isFree && source.length <= longestParagraph ? [{ pieces, silent, source }] : []
+  if (!isFree || source.length > longestParagraph) return []
+  const parent = pieces[0]?.node.parentElement
+  const isRightToLeft = !!parent && getComputedStyle(parent).direction === 'rtl'
+  return [{ pieces, silent, source, isRightToLeft }]
 }
 
 /** What stands in it needs no marks. */
@@ -174,7 +200,7 @@ function wordsOf(node: Text): string {
 }
 
 /** Each piece as a paragraph of its own, where the marks have come back wrong. */
-export function inPieces({ pieces, silent }: Paragraph): Paragraph[] {
+export function inPieces({ pieces, silent, isRightToLeft }: Paragraph): Paragraph[] {
   return pieces.flatMap((piece, index) =>
     piece.isFixed || !hasLetters(piece.text)
       ? []
@@ -183,6 +209,8 @@ export function inPieces({ pieces, silent }: Paragraph): Paragraph[] {
             pieces: [{ ...piece, isLoose: true }],
             silent: index === 0 ? silent : [],
             source: piece.text.trim(),
+            isRightToLeft,
+            isPart: true,
           },
         ],
   )
@@ -191,27 +219,22 @@ export function inPieces({ pieces, silent }: Paragraph): Paragraph[] {
 const leftToRight = '\u200e'
 
 /** Answers whether the translation fits. */
-export function put(translation: string, { pieces, silent }: Paragraph): boolean {
+export function put(translation: string, { pieces, silent, isRightToLeft }: Paragraph): boolean {
   const texts = readMarked(translation, pieces)
   const isWhole = texts?.every((text, index) => text.trim() !== '' || pieces[index]?.isLoose)
   if (!texts || !isWhole || translation.trim() === '') return false
   const last = pieces.length - 1
-  const isTurned = isRightToLeft(pieces[0]?.node)
+  // Full stops would stand at the wrong end there.
+  const edge = isRightToLeft ? leftToRight : ''
   for (const [index, { node, isFixed }] of pieces.entries()) {
     if (isFixed) continue
     const original = originalOf(node)
     let text = texts[index] ?? ''
     // What stands around the paragraph stays apart from it.
-    if (index === 0) text = `${/^\s*/.exec(original)?.[0]}${isTurned ? leftToRight : ''}${text.trimStart()}`
-    if (index === last) text = `${text.trimEnd()}${isTurned ? leftToRight : ''}${/\s*$/.exec(original)?.[0]}`
+    if (index === 0) text = `${/^\s*/.exec(original)?.[0]}${edge}${text.trimStart()}`
+    if (index === last) text = `${text.trimEnd()}${edge}${/\s*$/.exec(original)?.[0]}`
     write(node, text)
   }
   for (const node of silent) write(node, '')
   return true
-}
-
-/** Full stops would stand at the wrong end there. */
-function isRightToLeft(node: Text | undefined): boolean {
-  const parent = node?.parentElement
-  return !!parent && getComputedStyle(parent).direction === 'rtl'
 }
