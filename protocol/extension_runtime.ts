@@ -1,4 +1,5 @@
 import { WebExtensionIssue } from './extensions.ts'
+import { PageRules } from './filter_rules.ts'
 import { bool, channelMethods, int64, json, list, optional, record, text, type ValueOf } from './wire/wire.ts'
 
 /** Between the window and the host, which runs the extensions. */
@@ -29,6 +30,8 @@ export const extensionRuntime = {
   issues: method('issues', { takes: text, gives: list(WebExtensionIssue) }),
   /** From the host to the window: there is another one of this extension. */
   onIssue: method('onIssue', { takes: text }),
+  /** Takes the keys of the lists that the window has. */
+  pageRules: method('pageRules', { takes: list(text), gives: PageRules }),
   /** Tells extensions that listen; with ids, only those. `values` are the event's own. */
   tell: method('tell', {
     takes: record('ExtensionEvent', {

@@ -7,6 +7,7 @@ import { chatBenches } from '../benches/chat.ts'
 import { coreBenches } from '../benches/core.ts'
 import { downloadScreenBenches } from '../benches/download_screens.ts'
 import { downloadBenches } from '../benches/downloads.ts'
+import { extensionBenches } from '../benches/extensions.ts'
 import { findBenches } from '../benches/find.ts'
 import { killBenches } from '../benches/kills.ts'
 import { learningBenches } from '../benches/learning.ts'
@@ -47,6 +48,7 @@ for (const { name, unit, aim, isOnRequest, run } of [
   ...settingsBenches,
   ...savedPageBenches,
   ...readerBenches,
+  ...extensionBenches,
   ...findBenches,
   ...userscriptBenches,
   ...startPageBenches,

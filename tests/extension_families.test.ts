@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { rmSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
 import { after, test } from 'node:test'
 import { buildTestWindow } from './build_test_window.ts'
 import type { TestPanels } from './extension_families_window.tsx'
@@ -73,4 +74,66 @@ test('an extension works with windows, cookies, bookmarks, downloads and the rig
     'You cannot remove required permissions.',
   ])
   await allowing
+})
+
+test('an extension filters requests by its rules, and the person can change them at any time', async (t) => {
+  const script = (name: string) => (_: unknown, response: ServerResponse) => {
+    response.writeHead(200, { 'content-type': 'text/javascript' })
+    response.end(`ran.push('${name}')`)
+  }
+  const page = `<!doctype html><title>Page</title><script>ran = []</script>
+    <script src="/ads/banner.js?1"></script><script src="/ads/needed.js"></script><script src="/counter.js"></script>
+    <script>
+      const picture = new Image()
+      const shown = new Promise((resolve) => {
+        picture.onload = () => resolve('picture')
+        picture.onerror = () => resolve('no picture')
+      })
+      picture.src = '/picture.svg'
+      fetch('/data').then(async (answer) => {
+        ran.push(await answer.text(), answer.headers.get('x-answer'), await shown)
+        document.documentElement.dataset.ran = JSON.stringify(ran)
+      })
+    </script>`
+  const site = await startTestSite(t, {
+    '/page': page,
+    '/page2': page,
+    '/page3': page,
+    '/forbidden': '<!doctype html><title>Forbidden</title>',
+    '/ads/banner.js': script('banner'),
+    '/ads/needed.js': script('needed'),
+    '/counter.js': script('counter'),
+    '/picture.svg': (_, response) => {
+      response.writeHead(200, { 'content-type': 'image/svg+xml' })
+      response.end('<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>')
+    },
+    '/data': ({ headers }, response) => {
+      response.writeHead(200, { 'x-answer': 'seen' })
+      response.end(String(headers['x-person']))
+    },
+  })
+  const { tabs, ids } = await openWith(t, 'blocker')
+  const [id] = ids as [string]
+  const ranIn = async (path: string) => {
+    await tabs.load(site.url(path))
+    const shown = await tabs.page(site.url(path))
+    await shown.waitForFunction('document.documentElement.dataset.ran', { polling: 20 })
+    return JSON.parse((await shown.evaluate('document.documentElement.dataset.ran')) as string)
+  }
+  const ask = (step: string) => tabs.run((of, name) => testPanels.ask(of, name), id, step)
+
+  assert.deepEqual(await ranIn('/page'), ['needed', 'instead of the counter', 'hidden', null, 'picture'])
+  assert.deepEqual(await ask('letSiteThrough'), [
+    1,
+    'Rule with id 1 does not have a unique ID.',
+    { isSupported: false, reason: 'syntaxError' },
+  ])
+  assert.deepEqual(await ranIn('/page2'), ['banner', 'needed', 'counter', 'undefined', 'seen', 'picture'])
+  assert.deepEqual(await ask('blockPictures'), ['pictures'])
+  assert.deepEqual(await ranIn('/page3'), ['banner', 'needed', 'counter', 'undefined', 'seen', 'no picture'])
+  const issues = await tabs.run((of) => testExtensions.issues(of), id)
+  assert.deepEqual(
+    issues.map(({ code, count }) => [code, count]),
+    [['rules_skipped', 1]],
+  )
 })

@@ -445,6 +445,7 @@ export class VexlanWebViewController {
     this.#isClosed = true
     this.#events.opened.resolve()
     this.#events.hangWatch.follow(false)
+    this.protection.close()
     this.#leavePartition()
     const remove = () => this.#remove()
     if (this.#events.hasAsked) this.#endScript(askingMs).then(remove, remove)

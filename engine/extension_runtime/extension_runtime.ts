@@ -13,7 +13,7 @@ import { ContentScripts } from './content_scripts.ts'
 import { ExtensionLink, type LinkPort, loadUnpacked, type SpeakingExtension } from './extension_link.ts'
 import { connectToTab } from './families/tab_messages.ts'
 import { hostFamilies } from './families.ts'
-import type { Caller } from './family.ts'
+import type { Caller, HostFamily } from './family.ts'
 import { FilesForPages } from './files_for_pages.ts'
 import { prepareCopy, rightsInEngine } from './our_copy.ts'
 import { OwnRequestCookies } from './own_request_cookies.ts'
@@ -48,6 +48,7 @@ export class ExtensionRuntime {
   readonly files = new FilesForPages(() => this.running())
   readonly views = new Set<ViewContentScripts>()
   readonly activeTabs = new ActiveTabs()
+  readonly channels: Channels
   readonly #options: ExtensionRuntimeOptions
   readonly #window: WindowQuestions
   readonly #ownRequestCookies: OwnRequestCookies
@@ -66,13 +67,13 @@ export class ExtensionRuntime {
   readonly #issues = new Map<string, WebExtensionIssue[]>()
   readonly #startListeners: ((extension: RunningExtension) => void)[] = []
   readonly #endListeners: ((id: string) => void)[] = []
-  readonly #families = new Map(
-    Object.entries(hostFamilies).map(([name, family]) => [name, family(this)] as const),
-  )
+  readonly #families: ReadonlyMap<string, ReturnType<HostFamily>>
 
   constructor(options: ExtensionRuntimeOptions) {
     this.#options = options
     this.#isStopped = options.isStopped
+    this.channels = options.channels
+    this.#families = new Map(Object.entries(hostFamilies).map(([name, family]) => [name, family(this)]))
     this.#window = new WindowQuestions(options.channels)
     this.#ownRequestCookies = new OwnRequestCookies(options.chromium, () => this.pageWithCookies(false))
     this.scripts = new ContentScripts(() => this.running())
@@ -253,8 +254,10 @@ export class ExtensionRuntime {
     if (!isOperation(ask)) throw new Error(`chrome.${ask} is not available in this browser`)
     const [namespace = '', operation = ''] = ask.split('.')
     const permission = apiFamilies[namespace]?.permission
-    if (permission && !extension.permissions.includes(permission))
-      throw new Error(`chrome.${ask} needs the permission "${permission}"`)
+    const hasRight = extension.permissions.some(
+      (name) => name === permission || name === `${permission}WithHostAccess`,
+    )
+    if (permission && !hasRight) throw new Error(`chrome.${ask} needs the permission "${permission}"`)
     const caller = { extension, url: from.url }
     const answer = this.#families.get(namespace)?.[operation]
     return answer ? answer(caller, ...values) : this.askWindow(caller, ask, values)

@@ -1,5 +1,6 @@
 import { alarms } from './families/alarms.ts'
 import { cookies } from './families/cookies.ts'
+import { filterRules } from './families/filter_rules.ts'
 import { permissions } from './families/permissions.ts'
 import { scripting } from './families/scripting.ts'
 import { tabMessages } from './families/tab_messages.ts'
@@ -12,6 +13,7 @@ import type { HostFamily } from './family.ts'
 export const hostFamilies: Readonly<Record<string, HostFamily>> = {
   alarms,
   cookies,
+  declarativeNetRequest: filterRules,
   permissions,
   scripting,
   tabs: tabMessages,

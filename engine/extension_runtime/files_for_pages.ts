@@ -2,12 +2,15 @@ import { readFile } from 'node:fs/promises'
 import { extname, posix } from 'node:path'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { RunningExtension } from '../../protocol/extension_runs.ts'
+import { extensionFilesDomain } from '../../protocol/filter_rules.ts'
 import { meetsGlob, patternsIn } from './content_scripts.ts'
 import { pathOfFile } from './extension_files.ts'
 
-const domain = 'vexlan-extension.invalid'
 /** For the engine: these requests go nowhere but here. */
-export const filesPattern = { urlPattern: `https://*.${domain}/*`, requestStage: 'Request' } as const
+export const filesPattern = {
+  urlPattern: `https://*.${extensionFilesDomain}/*`,
+  requestStage: 'Request',
+} as const
 
 const types: Readonly<Record<string, string>> = {
   '.css': 'text/css',
@@ -48,7 +51,7 @@ export class FilesForPages {
   }
 
   addressOf({ id }: Pick<RunningExtension, 'id'>): string {
-    const host = this.#hosts.get(id) ?? `${crypto.randomUUID()}.${domain}`
+    const host = this.#hosts.get(id) ?? `${crypto.randomUUID()}.${extensionFilesDomain}`
     this.#hosts.set(id, host)
     return `https://${host}/`
   }
@@ -60,7 +63,7 @@ export class FilesForPages {
     pageUrl: string,
   ): Promise<boolean> {
     const url = URL.parse(request.url)
-    if (!url?.hostname.endsWith(`.${domain}`)) return false
+    if (!url?.hostname.endsWith(`.${extensionFilesDomain}`)) return false
     const content = await this.#read(url, URL.parse(pageUrl)).catch(() => undefined)
     if (!content) {
       await engine.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
@@ -90,6 +93,15 @@ export class FilesForPages {
     if (page?.hostname !== url.hostname && !isOpened(extension, name, page)) return undefined
     return readFile(pathOfFile(extension, name))
   }
+}
+
+/** The pages to which the extension opens files. */
+export function pagesWithFilesOf({ manifest }: RunningExtension): readonly string[] {
+  const opened = manifest.web_accessible_resources
+  if (!Array.isArray(opened)) return []
+  return (opened as OpenedFiles[])
+    .flatMap(({ matches = [] }) => matches)
+    .filter((pattern) => patternsIn([pattern]).length > 0)
 }
 
 function isOpened({ manifest }: RunningExtension, name: string, page: URL | null): boolean {

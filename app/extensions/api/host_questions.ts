@@ -1,4 +1,5 @@
 import { allOpenTabs, findTab } from '../../browser/tabs/open_tabs.ts'
+import { refreshPageRules } from '../../webview/protection/filter_rules/page_rules.ts'
 import type { WindowFamily } from './family.ts'
 import { dropAccess, grantAccess } from './grant_access.tsx'
 import { tabNumbers } from './tabs/numbers.ts'
@@ -17,4 +18,6 @@ export const hostQuestions: WindowFamily = {
   },
   grantAccess,
   dropAccess,
+  /** An extension has changed its rules, and waits until they hold. */
+  readRules: refreshPageRules,
 }

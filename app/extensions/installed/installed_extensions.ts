@@ -4,6 +4,7 @@ import { type InstalledWebExtension, listInstalledExtensions } from '../../../pr
 import { callCore } from '../../core_bridge/runtime/core_link.ts'
 import { callHost } from '../../platform/host_channels.ts'
 import { store } from '../../platform/store.ts'
+import { refreshPageRules } from '../../webview/protection/filter_rules/page_rules.ts'
 
 const installed = atom<readonly InstalledWebExtension[] | undefined>(undefined)
 
@@ -22,5 +23,7 @@ export interface RefusedExtension {
 export async function refreshExtensions(): Promise<readonly RefusedExtension[]> {
   const list = await callCore(listInstalledExtensions)
   store.set(installed, list)
-  return callHost(extensionRuntime.refresh)
+  const refused = await callHost(extensionRuntime.refresh)
+  await refreshPageRules()
+  return refused
 }

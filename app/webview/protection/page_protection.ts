@@ -5,6 +5,8 @@ import type { PageElement } from '../page_layer.ts'
 import type { VexlanWebViewController } from '../page_view.ts'
 import type { WebViewEvents } from '../web_view_events.ts'
 import { recordBlockedTracker } from './blocked_tracker_history.ts'
+import { ExtensionRequests } from './extension_requests.ts'
+import { loadPageRules } from './filter_rules/page_rules.ts'
 import { loadProtectionLists, protectionLists } from './load_protection_lists.ts'
 import { isLastWord, PageDocuments } from './page_documents.ts'
 import { type PageRequestEvent, type RequestHeadersEvent, requestsOf } from './page_requests.ts'
@@ -25,9 +27,10 @@ const maxEvents = 100
 /** Keeps trackers out of the pages of one view, and the view away from harmful sites. */
 export class PageProtection {
   /** The first page waits for it. */
-  readonly ready = loadProtectionLists()
+  readonly ready = Promise.all([loadProtectionLists(), loadPageRules()])
   readonly #view: VexlanWebViewController
   readonly #documents: PageDocuments
+  readonly #extensions: ExtensionRequests
   readonly #trackerRequests
   #isListening = false
   /** For the page that is there now. */
@@ -45,9 +48,14 @@ export class PageProtection {
     this.#view = view
     this.#maySlipThrough = isOpenedByPage
     this.#documents = new PageDocuments(element, () => this.#onNewPage())
+    this.#extensions = new ExtensionRequests(
+      element,
+      this.#documents,
+      () => view.getSettings().incognito === true,
+    )
     requestsOf(element, ['main-frame', 'sub-frame']).addEventListener('beforesendheaders', (event) => {
       this.#documents.onDocumentRequest(event)
-      if (isHarmful(event.request.url, view)) refuse(event)
+      if (isHarmful(event.request.url, view) || this.#extensions.blocksPage(event)) refuse(event)
     })
     // Style sheets, fonts and media tell nobody of the person, and pages wait for them.
     this.#trackerRequests = requestsOf(element, [
@@ -64,6 +72,10 @@ export class PageProtection {
     element.addEventListener('loadstart', () => {
       if (isTrackerProtectionOn()) this.#listen(true)
     })
+  }
+
+  close(): void {
+    this.#extensions.close()
   }
 
   get blockedTrackers(): ContentBlockingStats {

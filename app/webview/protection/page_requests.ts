@@ -1,6 +1,6 @@
 import type { PageElement } from '../page_layer.ts'
 
-type ResourceType =
+export type ResourceType =
   | 'main-frame'
   | 'sub-frame'
   | 'script'
@@ -20,7 +20,18 @@ export interface PageRequestEvent extends Event {
   /** Of the document that the request comes from. */
   readonly documentId?: string
   readonly documentLifecycle?: 'prerender' | 'active' | 'cached' | 'pending-deletion'
-  readonly request: { readonly url: string; readonly type: ResourceType }
+  readonly request: {
+    readonly url: string
+    readonly type: ResourceType
+    readonly method: string
+    /** The origin that wants it; none for what the person opens. */
+    readonly initiator?: string
+    readonly headers?: Headers
+  }
+}
+
+export interface BeforeRequestEvent extends PageRequestEvent {
+  redirect(url: string): void
 }
 
 export interface RequestHeadersEvent extends PageRequestEvent {
@@ -36,13 +47,18 @@ export interface AnswerEvent extends PageRequestEvent {
   }
 }
 
-interface RequestEvents {
-  beforerequest: PageRequestEvent
-  beforesendheaders: RequestHeadersEvent
-  headersreceived: AnswerEvent
+export interface AnswerHeadersEvent extends AnswerEvent {
+  readonly response: { readonly headers: Headers }
+  setResponseHeaders(headers: Headers): void
 }
 
-interface RequestInterceptor {
+interface RequestEvents {
+  beforerequest: BeforeRequestEvent
+  beforesendheaders: RequestHeadersEvent
+  headersreceived: AnswerHeadersEvent
+}
+
+export interface RequestInterceptor {
   addEventListener<N extends keyof RequestEvents>(name: N, listen: (event: RequestEvents[N]) => void): void
   removeEventListener<N extends keyof RequestEvents>(name: N, listen: (event: RequestEvents[N]) => void): void
 }
@@ -52,11 +68,22 @@ interface InterceptorOptions {
   readonly blocking: true
   readonly resourceTypes?: readonly ResourceType[]
   readonly securityInfoRawDer?: boolean
+  readonly includeHeaders?: 'all'
 }
 
 /** The requests of the types named. Each costs the page a way to the window and back, so name few. */
 export function requestsOf(element: PageElement, resourceTypes: readonly ResourceType[]): RequestInterceptor {
   return intercept(element, { urlPatterns: ['*://*/*'], blocking: true, resourceTypes })
+}
+
+/** All requests, with their headers and those of the answers. Without types, everything that a page loads. */
+export function headersOf(element: PageElement, resourceTypes?: readonly ResourceType[]): RequestInterceptor {
+  const types = resourceTypes && { resourceTypes }
+  return intercept(element, { urlPatterns: ['*://*/*'], blocking: true, includeHeaders: 'all', ...types })
+}
+
+export function allRequestsOf(element: PageElement): RequestInterceptor {
+  return intercept(element, { urlPatterns: ['*://*/*'], blocking: true })
 }
 
 /** What secure servers answer, with their certificates. */

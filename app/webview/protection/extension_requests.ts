@@ -1,0 +1,128 @@
+import { extensionFilesDomain } from '../../../protocol/filter_rules.ts'
+import type { PageElement } from '../page_layer.ts'
+import type { PageRequest, Verdict } from './filter_rules/extension_filter.ts'
+import { admitSource } from './filter_rules/page_policy.ts'
+import { onPageRules, pageFilter } from './filter_rules/page_rules.ts'
+import type { PageDocuments } from './page_documents.ts'
+import {
+  type AnswerHeadersEvent,
+  allRequestsOf,
+  type BeforeRequestEvent,
+  headersOf,
+  type PageRequestEvent,
+  type RequestHeadersEvent,
+} from './page_requests.ts'
+
+const isDocument = (type: string) => type === 'main-frame' || type === 'sub-frame'
+
+/** Lets extensions filter the requests of one view. Nothing is held up for anything that no extension asks for. */
+export class ExtensionRequests {
+  readonly #documents: PageDocuments
+  readonly #isPrivate: () => boolean
+  readonly #switches: readonly (() => void)[]
+  readonly #stop: () => void
+
+  constructor(element: PageElement, documents: PageDocuments, isPrivate: () => boolean) {
+    this.#documents = documents
+    this.#isPrivate = isPrivate
+    const requests = allRequestsOf(element)
+    const everything = headersOf(element)
+    const answers = headersOf(element, ['main-frame', 'sub-frame'])
+    const changesHeaders = () => pageFilter.filters.some((filter) => filter.changesHeaders)
+    this.#switches = [
+      switchFor(
+        () => pageFilter.filters.length > 0,
+        () => requests.addEventListener('beforerequest', this.#filter),
+        () => requests.removeEventListener('beforerequest', this.#filter),
+      ),
+      switchFor(
+        changesHeaders,
+        () => {
+          everything.addEventListener('beforesendheaders', this.#changeRequest)
+          everything.addEventListener('headersreceived', this.#changeAnswer)
+        },
+        () => {
+          everything.removeEventListener('beforesendheaders', this.#changeRequest)
+          everything.removeEventListener('headersreceived', this.#changeAnswer)
+        },
+      ),
+      switchFor(
+        () => pageFilter.opensFiles && !changesHeaders(),
+        () => answers.addEventListener('headersreceived', this.#changeAnswer),
+        () => answers.removeEventListener('headersreceived', this.#changeAnswer),
+      ),
+    ]
+    let hasBegun = false
+    const follow = () => {
+      if (hasBegun) for (const update of this.#switches) update()
+    }
+    // The engine needs a moment to begin, which a page takes to arrive.
+    element.addEventListener('loadstart', () => {
+      hasBegun = true
+      follow()
+    })
+    this.#stop = onPageRules(follow)
+  }
+
+  close(): void {
+    this.#stop()
+  }
+
+  blocksPage(event: PageRequestEvent): boolean {
+    return event.request.type === 'main-frame' && this.#decide(event) === 'block'
+  }
+
+  #decide(event: PageRequestEvent): Verdict {
+    if (pageFilter.filters.length === 0) return undefined
+    return pageFilter.decide(this.#describe(event), this.#isPrivate())
+  }
+
+  readonly #filter = (event: BeforeRequestEvent): void => {
+    const verdict = this.#decide(event)
+    // A page that is refused here would leave the one before in its place.
+    if (verdict === 'block') {
+      if (event.request.type !== 'main-frame') event.preventDefault()
+    } else if (verdict) event.redirect(verdict.redirect)
+  }
+
+  readonly #changeRequest = (event: RequestHeadersEvent): void => {
+    const headers = new Headers(event.request.headers)
+    if (pageFilter.changeHeaders(headers, this.#describe(event), 'requestHeaders', this.#isPrivate()))
+      event.setRequestHeaders(headers)
+  }
+
+  readonly #changeAnswer = (event: AnswerHeadersEvent): void => {
+    const { url, type } = event.request
+    const headers = new Headers(event.response.headers)
+    const isPrivate = this.#isPrivate()
+    const isChanged = pageFilter.changeHeaders(headers, this.#describe(event), 'responseHeaders', isPrivate)
+    const isOpened = isDocument(type) && pageFilter.opensFilesTo(url, isPrivate)
+    if ((isOpened && admitSource(headers, `https://*.${extensionFilesDomain}`)) || isChanged)
+      event.setResponseHeaders(headers)
+  }
+
+  #describe(event: PageRequestEvent): PageRequest {
+    const { url, type, method, initiator } = event.request
+    const { pageUrl } = this.#documents
+    const source = this.#documents.sourceOf(event)
+    const page = { url: pageUrl, type: 'main_frame', method: 'get', initiator: undefined }
+    const frame = { url: source, type: 'sub_frame', method: 'get', initiator: pageUrl }
+    return {
+      url,
+      type: type.replace('-', '_'),
+      method,
+      initiator,
+      documents: type === 'main-frame' ? [] : source === pageUrl ? [page] : [frame, page],
+    }
+  }
+}
+
+function switchFor(isWanted: () => boolean, begin: () => void, end: () => void): () => void {
+  let isOn = false
+  return () => {
+    if (isWanted() === isOn) return
+    isOn = !isOn
+    if (isOn) begin()
+    else end()
+  }
+}

@@ -1,0 +1,51 @@
+import { ExtensionFilter, FilteredRequest } from '../app/webview/protection/filter_rules/extension_filter.ts'
+import { RuleList } from '../app/webview/protection/filter_rules/rule_list.ts'
+import { compileRules } from '../engine/extension_runtime/filter_rules/compile_rules.ts'
+import type { FilterRule } from '../protocol/filter_rules.ts'
+import { type Bench, repeat } from './bench.ts'
+
+export const extensionBenches: Bench[] = [
+  {
+    name: "a request through an extension's 30,000 rules",
+    unit: 'ms',
+    aim: 'at most 0.1',
+    run: async () => checkTimes(),
+  },
+]
+
+/** As lists for blockers have them: mostly sites, some paths, a few that no word leads to. */
+function blockingRule(_: unknown, index: number): FilterRule {
+  const conditions = [
+    { urlFilter: `||tracker${index}.net^` },
+    { urlFilter: `||cdn${index % 50}.com/ads/place${index}/` },
+    { requestDomains: [`ads${index}.org`, `banners${index}.org`], domainType: 'thirdParty' as const },
+    { urlFilter: `/banner-${index}-*.js|`, resourceTypes: ['script'] },
+    index % 100 === 4
+      ? { regexFilter: `^https?://[^/]+/pop${index}/\\d+` }
+      : { urlFilter: `-ad${index}.`, initiatorDomains: ['news.org'] },
+  ]
+  return { id: index + 1, action: { type: 'block' }, condition: conditions[index % 5] ?? {} }
+}
+
+async function checkTimes(): Promise<number[]> {
+  const rules = compileRules(Array.from({ length: 30_000 }, blockingRule))
+  const extension = {
+    id: 'a',
+    isAllowedInPrivate: false,
+    sites: [],
+    filesAt: '',
+    needsSites: false,
+    lists: [],
+  }
+  const filter = new ExtensionFilter(extension, [new RuleList(rules.slice(), [])])
+  let count = 0
+  return repeat(8, async () => {
+    const began = performance.now()
+    for (let request = 0; request < 1000; request++) {
+      const url = `https://cdn${++count % 50}.com/assets/v3/chunk-${count}/main.min.js?session=${count * 7}&from=start-page`
+      const details = { url, type: 'script', method: 'GET', initiator: 'https://www.news.org', documents: [] }
+      filter.decide(new FilteredRequest(details))
+    }
+    return (performance.now() - began) / 1000
+  })
+}

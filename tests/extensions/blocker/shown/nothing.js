@@ -1,0 +1,1 @@
+ran.push('instead of the counter')
