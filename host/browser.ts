@@ -6,6 +6,7 @@ import type { Channels } from './channels.ts'
 import { startChromium } from './chromium.ts'
 import type { CoreThread } from './core_thread.ts'
 import { IncomingRequests } from './incoming_requests.ts'
+import { keepInstalledWindowNew } from './installed_window.ts'
 import { outliveLeftChromium, refuseOpenElsewhere } from './left_chromium.ts'
 import type { Options } from './options.ts'
 import type { PrivateContents } from './private_contents.ts'
@@ -60,10 +61,20 @@ export async function openBrowser(
     const [port, site, feedback] = await Promise.all([openPort(0), openPort(0), openPort(0)])
     const [assetPort = 0, sitePort = 0] = [port, site].map((each) => (each.address() as AddressInfo).port)
     const { headless, debugPort } = options
+    // Whether the engine leaves the buttons there has been seen on Linux only.
+    const hasOwnFrame = options.hasOwnFrame ?? (process.platform === 'linux' && !headless)
     // Chromium would go on without it, and whoever attaches would meet another program.
     if (debugPort) (await openPort(debugPort)).close()
     await outliveLeftChromium(profile.engine)
-    const engine = startChromium({ profileFolder: profile.engine, assetPort, sitePort, headless, debugPort })
+    await keepInstalledWindowNew(profile.engine, folder)
+    const engine = startChromium({
+      profileFolder: profile.engine,
+      assetPort,
+      sitePort,
+      headless,
+      debugPort,
+      hasOwnFrame,
+    })
     await prepareWindow?.()
     const { runBrowser } = await import('./running_browser.ts')
     return await runBrowser({ options, profile, folder, claim, incoming, port, site, feedback, engine })

@@ -26,6 +26,11 @@ interface ChromiumOptions {
   readonly sitePort: number
   readonly headless: boolean
   readonly debugPort: number | undefined
+  /**
+   * The tabs stand in the title bar, and only the engine's buttons lie on it. Its own bar has a menu that could remove
+   * our window, and with it the cookies of all sites.
+   */
+  readonly hasOwnFrame: boolean
 }
 
 export function findChromium(): string | undefined {
@@ -64,7 +69,7 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
   const executablePath = findChromium()
   if (!executablePath)
     throw new StartError('Chromium was not found. Install it, or name it in CHROMIUM_PATH.')
-  prepareEnginePreferences(options.profileFolder, new URL(windowOrigin).host)
+  prepareEnginePreferences(options.profileFolder, { windowOrigin, hasOwnFrame: options.hasOwnFrame })
   const running = spawn(executablePath, chromiumArguments(options), {
     // The protocol goes through the last two. When they close, however this process ends, Chromium ends too.
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
@@ -156,7 +161,7 @@ function chromiumArguments(options: ChromiumOptions): string[] {
     // that opens a small window of its own would hang: none ever comes.
     '--disable-blink-features=AutomationControlled,DocumentPictureInPictureAPI',
     // The network needs no process of its own, which every start would wait for.
-    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,ControlledFrameWebRequestSecurityInfo,NetworkServiceInProcess2',
+    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame,ControlledFrameWebRequestSecurityInfo,NetworkServiceInProcess2,UnframedIwa',
     // The process held ready for the next page is never used: views live in partitions of their own.
     // The last two keep a frame's target the same while the protocol holds it.
     '--disable-features=NetworkTimeServiceQuerying,Translate,MediaRouter,OptimizationHints,AcceptCHFrame,SpareRendererForSitePerProcess,ProcessPerSiteUpToMainFrameThreshold,IsolateSandboxedIframes',

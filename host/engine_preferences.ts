@@ -6,16 +6,29 @@ import { extensionKeyPreferences } from './reserved_keys/key_extension.ts'
 type Sizes = Readonly<Record<string, Readonly<Record<string, unknown>>>>
 
 interface EnginePreferences {
-  readonly profile?: { readonly cookie_controls_mode?: number }
+  readonly profile?: {
+    readonly cookie_controls_mode?: number
+    readonly content_settings?: { readonly exceptions?: Readonly<Record<string, object>> }
+  }
   readonly extensions?: { readonly commands?: Readonly<Record<string, object>> }
   readonly translate?: object
   readonly partition?: { readonly per_host_zoom_levels?: Sizes }
 }
 
 const blockNothing = 0
+const allow = 1
+const block = 2
 
-/** What the engine has to know before it starts. `windowHost` is the host of our own window's address. */
-export function prepareEnginePreferences(engineFolder: string, windowHost: string): void {
+interface OwnWindow {
+  readonly windowOrigin: string
+  readonly hasOwnFrame: boolean
+}
+
+/** What the engine has to know before it starts. `hasOwnFrame`: see the engine's start. */
+export function prepareEnginePreferences(
+  engineFolder: string,
+  { windowOrigin, hasOwnFrame }: OwnWindow,
+): void {
   const file = join(engineFolder, 'Default', 'Preferences')
   const before = read(file)
   if (!before) return
@@ -24,18 +37,32 @@ export function prepareEnginePreferences(engineFolder: string, windowHost: strin
     ...before,
     // Some builds of Chromium block third-party cookies by themselves, and then nobody can let them through any more.
     // Our own setting decides instead, for each page view.
-    profile: { ...profile, cookie_controls_mode: blockNothing },
+    profile: {
+      ...profile,
+      cookie_controls_mode: blockNothing,
+      content_settings: withFrame(profile?.content_settings, { windowOrigin, hasOwnFrame }),
+    },
     extensions: { ...extensions, commands: { ...extensions?.commands, ...extensionKeyPreferences } },
     // It would take our window for a page and offer to translate that.
     translate: { ...translate, enabled: false },
     ...(partition?.per_host_zoom_levels && {
       partition: {
         ...partition,
-        per_host_zoom_levels: withoutHost(partition.per_host_zoom_levels, windowHost),
+        per_host_zoom_levels: withoutHost(partition.per_host_zoom_levels, new URL(windowOrigin).host),
       },
     }),
   }
   if (!isDeepStrictEqual(before, after)) writeFileSync(file, JSON.stringify(after), { mode: 0o600 })
+}
+
+type ContentSettings = NonNullable<EnginePreferences['profile']>['content_settings']
+
+/** The engine draws no title bar over a window that may manage windows. */
+function withFrame(settings: ContentSettings, { windowOrigin, hasOwnFrame }: OwnWindow): ContentSettings {
+  const exceptions = { ...settings?.exceptions }
+  const setting = hasOwnFrame ? allow : block
+  const windowManagement = { ...exceptions.window_placement, [`${windowOrigin},*`]: { setting } }
+  return { ...settings, exceptions: { ...exceptions, window_placement: windowManagement } }
 }
 
 /** Pages have sizes of their own; our window, once enlarged, would stay so for good. */

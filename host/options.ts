@@ -11,6 +11,8 @@ export interface Options {
   readonly profile?: string
   readonly size?: { readonly width: number; readonly height: number }
   readonly headless: boolean
+  /** Without the engine's title bar. By default wherever a person sees the window and that has been tried. */
+  readonly hasOwnFrame?: boolean
   readonly screenshot?: string
   readonly debugPort?: number
   readonly urls: readonly string[]

@@ -5,6 +5,7 @@ import { withoutLongTexts } from './long_texts.ts'
 interface Answer {
   readonly id?: number
   readonly error?: { readonly message: string }
+  readonly result?: unknown
 }
 
 interface Command {
@@ -22,7 +23,7 @@ export class PipeTransport implements ConnectionTransport {
   #parts: Buffer[] = []
   #nextQuestion = firstOwnQuestion
   #hasEnded = false
-  readonly #questions = new Map<number, PromiseWithResolvers<void>>()
+  readonly #questions = new Map<number, PromiseWithResolvers<unknown>>()
 
   constructor(out: Writable, into: Readable) {
     this.#out = out
@@ -53,9 +54,9 @@ export class PipeTransport implements ConnectionTransport {
   }
 
   /** Asks for something without the library that drives the protocol. */
-  ask(method: string, params: object, sessionId?: string): Promise<void> {
+  ask(method: string, params: object, sessionId?: string): Promise<unknown> {
     const id = this.#nextQuestion++
-    const question = Promise.withResolvers<void>()
+    const question = Promise.withResolvers<unknown>()
     this.#questions.set(id, question)
     this.send(JSON.stringify({ id, method, params, sessionId }))
     return question.promise
@@ -84,12 +85,12 @@ export class PipeTransport implements ConnectionTransport {
     if (start < data.length) this.#parts.push(data.subarray(start))
   }
 
-  #settle({ id = 0, error }: Answer): boolean {
+  #settle({ id = 0, error, result }: Answer): boolean {
     const question = this.#questions.get(id)
     if (!question) return false
     this.#questions.delete(id)
     if (error) question.reject(new Error(error.message))
-    else question.resolve()
+    else question.resolve(result)
     return true
   }
 }

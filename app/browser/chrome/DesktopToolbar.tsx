@@ -30,7 +30,7 @@ import { mainMenuProvider } from './menus/main_menu.ts'
 import { PageMenuButton } from './menus/PageMenuButton.tsx'
 import { HistoryMenu } from './navigation/HistoryMenu.tsx'
 import { useBackButton } from './navigation/use_back_button.ts'
-import { setSideBarWidth, setToolbarHeight, windowSizeProvider } from './page_area.ts'
+import { setSideBarWidth, setToolbarHeight, titleBarHeightProvider, windowSizeProvider } from './page_area.ts'
 import { shareActivePage } from './sharing/share_page.tsx'
 import { SideBar } from './side_bar/SideBar.tsx'
 import { TabStrip } from './tab_tiles/TabStrip.tsx'
@@ -49,23 +49,21 @@ export function DesktopToolbar({ window, tabId }: DesktopToolbarProps) {
   const isSideBarOpen = useAtomValue(isSideBarOpenProvider)
   const sideBarWidth = Math.min(300, 0.6 * width)
   const left = isSideBarOpen ? sideBarWidth : 0
-  const hasStrip = window.tabIds.length >= 2
+  const isStripAbove = useAtomValue(titleBarHeightProvider) > 0
+  const hasStrip = isStripAbove || window.tabIds.length >= 2
+  const height = toolbarHeights[hasStrip && !isStripAbove ? 'withStrip' : 'alone']
   const stripMotion = useFlagMotion(hasStrip, { durationMs: 280 })
   const isStripSeen = useWhile(stripMotion, (value) => value > 0) || hasStrip
   // The page takes its new place at once; only the bars move there.
-  useLayoutEffect(() => setToolbarHeight(toolbarHeights[hasStrip ? 'withStrip' : 'alone']), [hasStrip])
+  useLayoutEffect(() => setToolbarHeight(height), [height])
   useLayoutEffect(() => setSideBarWidth(left), [left])
   const fade = useMotionStyle([stage.progress], (progress) => ({ opacity: Math.max(1 - progress * 3, 0) }))
   return (
     <div ref={fade} className={styles.bars}>
-      <div
-        className={styles.toolbar}
-        style={{ left, height: toolbarHeights[hasStrip ? 'withStrip' : 'alone'] }}
-        data-testid="browser-desktop-toolbar"
-      >
+      <div className={styles.toolbar} style={{ left, height }} data-testid="browser-desktop-toolbar">
         <div className={styles.background} data-testid="browser-desktop-chrome-background" />
         <Controls window={window} tabId={tabId} isSideBarOpen={isSideBarOpen} />
-        <div className={styles.strip} data-shown={hasStrip} inert={!hasStrip}>
+        <div className={styles.strip} data-shown={hasStrip} data-above={isStripAbove} inert={!hasStrip}>
           {isStripSeen && <TabStrip key={window.id} window={window} />}
         </div>
       </div>

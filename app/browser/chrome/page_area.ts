@@ -12,6 +12,12 @@ globalThis.addEventListener?.('resize', () => {
   store.set(windowSize, { width: innerWidth, height: innerHeight })
 })
 
+const unframed = globalThis.matchMedia?.('(display-mode: unframed)')
+const isUnframed = atom(unframed?.matches ?? false)
+unframed?.addEventListener('change', ({ matches }) => store.set(isUnframed, matches))
+/** Where the system draws no bar over the window, its controls lie on a bar of ours, as high as `--title-bar`. */
+export const titleBarHeightProvider = atom((get) => (get(isUnframed) ? 30 : 0))
+
 /** What the bar at the bottom takes while it rests at one of its ends. */
 export const bottomBarHeights = { expanded: 72, minimized: 28 } as const
 
@@ -50,12 +56,13 @@ export function setNoticeHeight(height: number): void {
 /** Where the page in front stands: whatever of it the bars would cover, nobody could reach. */
 export const pageAreaProvider = atom((get): Rect => {
   const { width, height } = get(windowSize)
+  const titleBar = get(titleBarHeightProvider)
   if (get(immersiveModeProvider) || !get(tabGesturePolicyProvider).hasBars)
-    return { left: 0, top: 0, width, height }
+    return { left: 0, top: titleBar, width, height: Math.max(height - titleBar, 0) }
   const barHeight = bottomBarHeights[get(isPageTall) ? 'minimized' : 'expanded']
   const [left, top, bottom, right] = get(desktopLayoutProvider)
-    ? [get(sideBarWidth), get(toolbarHeight), 0, get(sidePanelWidth)]
-    : [0, 0, barHeight, 0]
+    ? [get(sideBarWidth), titleBar + get(toolbarHeight), 0, get(sidePanelWidth)]
+    : [0, titleBar, barHeight, 0]
   return {
     left,
     top,

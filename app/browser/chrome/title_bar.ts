@@ -6,7 +6,7 @@ import { activeWindowProvider } from '../workspace/workspace.ts'
 import { cssColour, edgeColoursProvider } from './edge_colours.ts'
 
 /** On a phone the page begins right below the title bar, which goes on in the colour of its first line. */
-const titleBarColour = atom((get) => {
+export const titleBarColourProvider = atom((get) => {
   const [top] = get(edgeColoursProvider)
   const isPageBelow = !get(desktopLayoutProvider) && get(workspaceDestinationProvider) === 'fullscreen'
   const isPrivate = get(activeWindowProvider)?.settings.incognito
@@ -15,8 +15,8 @@ const titleBarColour = atom((get) => {
 
 let meta: HTMLMetaElement | undefined
 
-store.sub(titleBarColour, () => {
-  const colour = store.get(titleBarColour)
+store.sub(titleBarColourProvider, () => {
+  const colour = store.get(titleBarColourProvider)
   meta?.remove()
   meta = undefined
   if (colour === undefined) return

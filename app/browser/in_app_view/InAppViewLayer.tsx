@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useAnimatedValue, useMotionStyle } from '../../design/motion/motion.ts'
 import { useBackHandler } from '../../design/overlays/glass_modal_scope.ts'
-import { windowSizeProvider } from '../chrome/page_area.ts'
+import { titleBarHeightProvider, windowSizeProvider } from '../chrome/page_area.ts'
 import { LoadErrorPage } from '../load_error/LoadErrorPage.tsx'
 import { takeWindowKeys } from '../pages/window_keys/window_keys.ts'
 import { InAppToolbar } from './InAppToolbar.tsx'
@@ -46,6 +46,7 @@ interface OneViewProps {
 function OneView({ view, isOpen, onGone }: OneViewProps) {
   const { colorScheme } = view.request
   const { width, height } = useAtomValue(windowSizeProvider)
+  const top = useAtomValue(titleBarHeightProvider) + toolbarHeight
   const { failure, isPainted } = useAtomValue(view.stateProvider)
   const layer = useRef<HTMLDivElement>(null)
   const lowered = useAnimatedValue(1)
@@ -54,13 +55,13 @@ function OneView({ view, isOpen, onGone }: OneViewProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the page gives way to the reason why it isn't there
   useLayoutEffect(() => {
     const draw = (share: number) => {
-      const area = { left: 0, top: toolbarHeight, width, height: Math.max(height - toolbarHeight, 0) }
-      const frame = share === 0 ? undefined : { ...area, top: toolbarHeight + share * height }
+      const area = { left: 0, top, width, height: Math.max(height - top, 0) }
+      const frame = share === 0 ? undefined : { ...area, top: top + share * height }
       view.place({ ...area, frame, order: order + 1 })
     }
     draw(lowered.value)
     return lowered.subscribe(draw)
-  }, [view, lowered, width, height, failure, isPainted])
+  }, [view, lowered, width, height, top, failure, isPainted])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it moves only when it comes or goes
   useLayoutEffect(() => {

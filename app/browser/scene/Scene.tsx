@@ -6,12 +6,12 @@ import { WorkspaceGlowBackdrop } from '../../design/surface/glow_backdrops.tsx'
 import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import '../chrome/page_scrolling.ts'
-import '../chrome/title_bar.ts'
 import './scene_back.ts'
 import { BottomBar } from '../chrome/BottomBar.tsx'
 import { DesktopToolbar } from '../chrome/DesktopToolbar.tsx'
 import { ImmersiveOverlay } from '../chrome/immersive/ImmersiveOverlay.tsx'
 import { immersiveModeProvider } from '../chrome/immersive/immersive_mode.ts'
+import { TitleBar } from '../chrome/TitleBar.tsx'
 import { Overview } from '../overview/Overview.tsx'
 import { followSystemBack } from '../pages/fullscreen/system_back.ts'
 import { tabGesturePolicyProvider } from '../reader/presentation/presentation.ts'
@@ -63,6 +63,7 @@ export function Scene() {
         <TabSurface key={id} tabId={id} />
       ))}
       <OverviewLayer isShown={isOverview} />
+      <TitleBar />
       <ImmersiveOverlay />
       {window && tabId !== undefined && hasBars && (
         <div className={styles.bars} data-bars inert={isOverview}>

@@ -59,7 +59,7 @@ export function GlassNavPage({
   const isTyping = useAtomValue(softKeyboardHeightProvider) > 0
   const hasItemBar = items.length > 0 && onItemSelected !== undefined && !isTyping
   const measures = {
-    '--bar-top': `calc(env(safe-area-inset-top) + ${headerTopSpacing}px)`,
+    '--bar-top': `calc(var(--safe-top) + ${headerTopSpacing}px)`,
     '--bar-bottom': `${headerBottomSpacing}px`,
     '--content-inset': `${contentInset}px`,
     ...(contentWidth && { '--content-width': `${contentWidth}px` }),

@@ -96,7 +96,7 @@ export function SearchablePageLayout({
       {!edgeToEdge && (
         <TopProgressiveBlur
           className={styles.blur ?? ''}
-          height={`calc(env(safe-area-inset-top) + ${Math.min(Math.max(contentTop, 0), 16)}px)`}
+          height={`calc(var(--safe-top) + ${Math.min(Math.max(contentTop, 0), 16)}px)`}
         />
       )}
       {search ? (

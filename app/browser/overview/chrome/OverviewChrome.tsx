@@ -18,7 +18,7 @@ export function OverviewChrome({ size }: { readonly size: Size }) {
         <VerticalFade colour="var(--background)" height="calc(160px + env(safe-area-inset-bottom))" />
       )}
       {!isNaming && (
-        <TopProgressiveBlur className={styles.blur ?? ''} height="calc(28px + env(safe-area-inset-top))" />
+        <TopProgressiveBlur className={styles.blur ?? ''} height="calc(28px + var(--safe-top))" />
       )}
       {!isNaming && windowId !== undefined && <TopRow windowId={windowId} />}
       {!isNaming && <BottomBar width={size.width - 48} />}

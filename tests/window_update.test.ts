@@ -1,0 +1,59 @@
+import assert from 'node:assert/strict'
+import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import { windowFolder } from '../host/browser.ts'
+import { newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+
+test('a window that was installed with an older manifest takes over the new one and keeps the cookies of sites', async (t) => {
+  const cookies: (string | undefined)[] = []
+  const site = await startTestSite(t, {
+    '/': ({ headers }, response) => {
+      cookies.push(headers.cookie)
+      response.writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'seen=yes; max-age=1000' })
+      response.end('<title>Site</title>')
+    },
+  })
+  const older = mkdtempSync(join(tmpdir(), 'older-window-'))
+  t.after(() => rmSync(older, { recursive: true }))
+  cpSync(windowFolder, older, { recursive: true })
+  const file = join(older, '.well-known', 'manifest.webmanifest')
+  const manifest = JSON.parse(readFileSync(file, 'utf8'))
+  writeFileSync(file, JSON.stringify({ ...manifest, version: '1.0.0', display_override: [] }))
+
+  const profile = newProfile()
+  const urls = [site.url('/')]
+  for (const [folder, wasFramed] of [
+    [older, true],
+    [windowFolder, false],
+  ] as const) {
+    const { window, close } = await openTestBrowser(t, { folder, profile, urls, hasOwnFrame: true })
+    await window.waitForSelector('::-p-text(Site)')
+    const isFramed = await window.evaluate(() => matchMedia('(display-mode: standalone)').matches)
+    assert.equal(isFramed, wasFramed)
+    await close()
+  }
+  assert.deepEqual(cookies.slice(0, 2), [undefined, 'seen=yes'])
+})
+
+test('without a bar of the engine the tabs stand beside the buttons of the window, and every page below them', async (t) => {
+  const site = await startTestSite(t, { '/': '<title>Site</title>' })
+  for (const [width, expected] of [
+    [1000, { strip: 0, page: 82 }],
+    [430, { strip: undefined, page: 30 }],
+  ] as const) {
+    const size = { width, height: 800 }
+    const { window } = await openTestBrowser(t, { size, urls: [site.url('/')], hasOwnFrame: true })
+    await window.waitForFunction(
+      (wanted) => {
+        const topOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect().top
+        const strip = topOf('[data-testid="browser-desktop-tab-strip"]')
+        return strip === wanted.strip && topOf('controlledframe') === wanted.page
+      },
+      {},
+      expected,
+    )
+  }
+})
