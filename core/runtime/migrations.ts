@@ -1,6 +1,6 @@
 import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
 import { accountDeviceTable, accountTables } from '../account/tables.ts'
-import { adaptationTables } from '../ai/adaptation/tables.ts'
+import { adaptationTables, adaptationWithoutAddress } from '../ai/adaptation/tables.ts'
 import { agentSiteTable } from '../ai/agent/tables.ts'
 import { aiProviderTables } from '../ai/providers/tables.ts'
 import { agentThreadTables, answerStartColumn } from '../ai/threads/tables.ts'
@@ -13,7 +13,7 @@ import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables } from '../preferences/tables.ts'
 import { isDamage } from '../rescue/rescue_database.ts'
 import { siteIdentityTables } from '../site_identity/tables.ts'
-import { declinedVersionColumn, userScriptTables } from '../userscripts/tables.ts'
+import { declinedVersionColumn, unpublishedColumn, userScriptTables } from '../userscripts/tables.ts'
 import { cutLongValues } from '../workspace/cut_long_values.ts'
 import { workspaceTables } from '../workspace/tables.ts'
 import { fail } from './answers.ts'
@@ -51,6 +51,8 @@ const migrations: readonly string[] = [
   learningTables,
   accountDeviceTable,
   adaptationTables,
+  adaptationWithoutAddress,
+  unpublishedColumn,
 ]
 
 export const latestSchemaVersion = migrations.length

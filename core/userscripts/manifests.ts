@@ -33,6 +33,7 @@ function healthOf(script: KnownScript, store: ScriptStore, running: RunningScrip
       diagnostic_code: 'missing_assets',
       diagnostic_message: script.missingFiles.join('\n'),
     }
+  if (script.is_unpublished) return { health_status: 'draft', diagnostic_code: 'unpublished_draft' }
   const code = store.codeOf(script)
   if (code instanceof Error)
     return {

@@ -22,6 +22,7 @@ export interface StoredScript {
   readonly link: string | null
   readonly fetched: string | null
   readonly declined: string | null
+  readonly is_unpublished: number
 }
 
 export type RequiredFiles = ReadonlyMap<string, RemoteFile>
@@ -103,6 +104,7 @@ export class ScriptStore {
       link,
       fetched,
       declined,
+      isUnpublished = false,
       files,
     }: {
       readonly id?: string | undefined
@@ -110,6 +112,8 @@ export class ScriptStore {
       readonly fetched: string | undefined
       /** The version that the person has seen and not taken. */
       readonly declined?: string | undefined
+      /** It runs nowhere before the person has read it. */
+      readonly isUnpublished?: boolean
       readonly files: RequiredFiles
     },
   ): string {
@@ -125,16 +129,20 @@ export class ScriptStore {
       const isTaken = db.get('SELECT 1 FROM user_script WHERE id = ?', identity) !== undefined
       const savedId = id ?? before?.id ?? (isTaken ? crypto.randomUUID() : identity)
       db.run(
-        `INSERT INTO user_script (id, identity, enabled, source, link, fetched, declined) VALUES (?, ?, 1, ?, ?, ?, ?)
+        `INSERT INTO user_script (id, identity, enabled, source, link, fetched, declined, is_unpublished)
+          VALUES (?, ?, ?, ?, ?, ?, ?, ?)
           ON CONFLICT (id) DO UPDATE SET identity = excluded.identity, source = excluded.source, draft = NULL,
-            link = excluded.link, fetched = excluded.fetched, declined = excluded.declined, enabled = enabled OR ?`,
+            link = excluded.link, fetched = excluded.fetched, declined = excluded.declined,
+            is_unpublished = excluded.is_unpublished, enabled = enabled OR ?`,
         savedId,
         identity,
+        Number(!isUnpublished),
         source,
         header.downloadUrl ?? link ?? null,
         fetched ?? null,
         declined ?? null,
-        id === undefined ? 1 : 0,
+        Number(isUnpublished),
+        id === undefined && !isUnpublished ? 1 : 0,
       )
       // Anybody can call a script like another one: what that has stored is not for them.
       if (id === undefined && before && link !== undefined && hostOf(link) !== hostOf(before.link))

@@ -27,3 +27,7 @@ export const userScriptTables = `
 
 /** The version that the person has turned down: only a newer one is offered again. */
 export const declinedVersionColumn = 'ALTER TABLE user_script ADD COLUMN declined TEXT;'
+
+/** The person has not yet read what an assistant has written for them. */
+export const unpublishedColumn =
+  'ALTER TABLE user_script ADD COLUMN is_unpublished INTEGER NOT NULL DEFAULT 0;'

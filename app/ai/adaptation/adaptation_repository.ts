@@ -18,7 +18,7 @@ export const adaptationRepository = {
     runWorkspaceAction('adaptation.prepareSiteDraft', calls.prepareAdaptationDraft, () => page),
   resetSession: (page: AdaptedPage) =>
     runWorkspaceAction('adaptation.resetSession', calls.resetAdaptationSession, () => page),
-  createThread: (title: string, page: AdaptedPage) =>
+  createThread: (title: string, page?: AdaptedPage) =>
     runWorkspaceAction('agentThread.createForAgent', calls.createThreadForAgent, () => ({
       agentId: calls.pageAdapterId,
       title,

@@ -149,3 +149,27 @@ test('protected and private pages are refused', async (t) => {
   }
   await assert.rejects(call(calls.prepareAdaptationDraft, { tabId: String(2 ** 46), pageUrl }))
 })
+
+test('without a page the assistant writes for the site that is named, and the script waits to be read', async (t) => {
+  const { call, listen, server, sizes } = await testAdaptation(t)
+  const thread = await call(calls.createThreadForAgent, { agentId: calls.pageAdapterId, title: 'New' })
+  const written = { file: 'styles', text: 'p { font-size: 20px; }' }
+  server.replies.push(
+    tool('writeSource', written),
+    tool('writeSource', { ...written, site: 'accounts.news.test' }),
+    tool('writeSource', { ...written, site: 'news.test' }),
+    say('Done'),
+  )
+  await listen(sendUserTurn, { thread, locale: 'en', input: { content: 'Larger text on news.test' } }).end
+  assert.match(
+    JSON.stringify(server.requests.at(-1)?.body?.messages),
+    /ask the person for which site.*is protected/,
+  )
+  const list = async () => JSON.parse(await call(scripts.listUserScriptManifests, { userScripts }))
+  const [{ id: scriptId, health_status, enabled }] = await list()
+  assert.deepEqual([health_status, enabled, sizes()], ['draft', false, nothing])
+  const source = await call(scripts.getUserScriptSource, { userScripts, scriptId })
+  await call(scripts.installUserScript, { userScripts, source, pathLabel: undefined, scriptId })
+  await call(scripts.setUserScriptEnabled, { userScripts, scriptId, enabled: true })
+  assert.deepEqual([(await list())[0].health_status, sizes().elsewhere], ['healthy', ['20px']])
+})

@@ -16,12 +16,17 @@ export const adaptationRights: readonly string[] = rights
 const endOfHeader = '// ==/UserScript=='
 
 /** The header is ours: the script runs on this site alone, in a world of its own, and may do nothing but add styles. */
-export function joinFiles(host: string, version: number, files: AdaptationFiles): string {
+export function joinFiles(
+  host: string,
+  version: number,
+  files: AdaptationFiles,
+  namespace = 'vexlan.adaptation',
+): string {
   const header = [
     '// ==UserScript==',
     `// @name ${host} · Adapted`,
     `// @name:zh-CN ${host} · 网页适配`,
-    '// @namespace vexlan.adaptation',
+    `// @namespace ${namespace}`,
     `// @version ${version}`,
     `// @match *://${host}/*`,
     ...rights.map((name) => `// @grant ${name}`),

@@ -1,15 +1,15 @@
 import { PluginError } from '../../../protocol/errors.ts'
 import { fail } from '../../runtime/answers.ts'
 import type { Database } from '../../runtime/database.ts'
-import { digestOf, readScript } from '../../userscripts/read_script.ts'
+import { digestOf, identityOf, readScript } from '../../userscripts/read_script.ts'
 import type { KnownScript, ScriptStore } from '../../userscripts/script_store.ts'
 import { type AdaptationFiles, filesOfEdited, joinFiles, noFiles } from './adaptation_files.ts'
 
 export interface AdaptationSession {
   readonly id: string
+  /** Or the conversation, where the person has only named the site. */
   readonly tab_id: string
   readonly host: string
-  readonly page_url: string
   readonly thread_id: string | null
   readonly draft: number | null
   /** What the tab shows of it, as long as there is a draft. */
@@ -26,9 +26,6 @@ export interface SavedAdaptation {
   readonly script: KnownScript
   readonly version: number
 }
-
-/** So long the draft of a tab that has closed is kept: it may come back. */
-const keptMs = 30 * 24 * 60 * 60 * 1000
 
 /** Drafts belong to a tab and a site, what is saved to the site. */
 export class AdaptationStore {
@@ -53,21 +50,15 @@ export class AdaptationStore {
     return found ?? fail(PluginError, PluginError.of.notFound({ field0: id }))
   }
 
-  openSession(tabId: string, host: string, pageUrl: string): AdaptationSession {
+  openSession(tabId: string, host: string): AdaptationSession {
     const db = this.#db()
-    const now = Date.now()
     db.run(
-      `DELETE FROM adaptation_session WHERE used_at_ms < ? AND tab_id NOT IN (SELECT CAST(id AS TEXT) FROM tab)`,
-      now - keptMs,
-    )
-    db.run(
-      `INSERT INTO adaptation_session (id, tab_id, host, page_url, shows, used_at_ms) VALUES (?, ?, ?, ?, 'saved', ?)
-        ON CONFLICT (tab_id, host) DO UPDATE SET page_url = excluded.page_url, used_at_ms = excluded.used_at_ms`,
+      `INSERT INTO adaptation_session (id, tab_id, host, shows, used_at_ms) VALUES (?, ?, ?, 'saved', ?)
+        ON CONFLICT (tab_id, host) DO UPDATE SET used_at_ms = excluded.used_at_ms`,
       crypto.randomUUID(),
       tabId,
       host,
-      pageUrl,
-      now,
+      Date.now(),
     )
     return this.sessionOfTab(tabId, host) as AdaptationSession
   }
@@ -83,6 +74,30 @@ export class AdaptationStore {
       if (draft !== undefined) db.run('UPDATE adaptation_session SET draft = ? WHERE id = ?', draft, id)
       if (shows !== undefined) db.run('UPDATE adaptation_session SET shows = ? WHERE id = ?', shows, id)
     })
+  }
+
+  /** A tab that has closed never comes back. */
+  ofClosedTabs(): readonly AdaptationSession[] {
+    return this.#db().all(
+      "SELECT * FROM adaptation_session WHERE tab_id NOT GLOB '*[^0-9]*' AND tab_id NOT IN (SELECT CAST(id AS TEXT) FROM tab)",
+    )
+  }
+
+  /** Among the person's scripts, where they can read it, and switch it on. */
+  keepUnpublished({ host, tab_id }: AdaptationSession, { number, ...files }: AdaptationVersion): void {
+    const source = joinFiles(host, number, files, `vexlan.adaptation.${tab_id}`)
+    const read = readScript(source)
+    const known = this.#scripts.all().find(({ identity }) => identity === identityOf(read.header))
+    // What they run by now goes on as it is.
+    if (known && !known.is_unpublished) this.#scripts.setDraft(known.id, source)
+    else
+      this.#scripts.save(read, source, {
+        id: known?.id,
+        link: undefined,
+        fetched: undefined,
+        isUnpublished: true,
+        files: new Map(),
+      })
   }
 
   removeSession({ id }: AdaptationSession): void {

@@ -1,4 +1,5 @@
 import * as calls from '../../../protocol/adaptation.ts'
+import { ConversationTarget } from '../../../protocol/agent_threads.ts'
 import { AgentThreadError, PluginError } from '../../../protocol/errors.ts'
 import { protectedPageKind } from '../../../protocol/protected_pages.ts'
 import type { UserScriptPage, UserScriptRun } from '../../../protocol/user_script_runs.ts'
@@ -9,7 +10,7 @@ import type { ScriptStore } from '../../userscripts/script_store.ts'
 import { rowId } from '../../workspace/rows.ts'
 import { readShownPage } from '../../workspace/shown_page.ts'
 import { isPrivate } from '../../workspace/stores.ts'
-import { createUnlistedThread } from '../threads/catalog.ts'
+import { createThread, createUnlistedThread } from '../threads/catalog.ts'
 import { handleOf, threadById } from '../threads/thread_rows.ts'
 import { adaptationRights, compareFiles, joinFiles, noFiles } from './adaptation_files.ts'
 import { type AdaptationSession, AdaptationStore, type AdaptationVersion } from './adaptation_store.ts'
@@ -26,15 +27,30 @@ export class Adaptations {
     this.#answerDrafts()
   }
 
-  /** The tab and the site for which the conversation is, as long as the tab shows that site. */
-  ofThread(threadId: string): AdaptationSession {
-    const session = this.store.sessionOfThread(threadId)
-    if (!session) throw new Error('the person has begun anew: nothing more can be changed from here')
+  /** The tab and the site for which the conversation is, as long as the tab shows that site. Or the site that is named. */
+  ofThread(threadId: string, site?: string): AdaptationSession {
+    const session = this.store.sessionOfThread(threadId) ?? this.#openForSite(threadId, site)
+    if (!isOfTab(session)) return session
     const { url } = readShownPage(this.#core.workspace, session.tab_id)
     if (hostToAdapt(session.tab_id, url) !== session.host)
       throw new Error(
         `the tab no longer shows a page of ${session.host} that may be changed: tell the person so`,
       )
+    return session
+  }
+
+  #openForSite(threadId: string, site = ''): AdaptationSession {
+    const url = URL.parse(site.includes('://') ? site : `https://${site}`)
+    if (site === '' || !url)
+      throw new Error(
+        'there is no page in front: ask the person for which site it is, and write with "site" then',
+      )
+    if (protectedPageKind(url.href) !== undefined)
+      throw new Error(
+        `${url.host} is protected: nothing may be changed on sites for signing in, paying, banks and authorities`,
+      )
+    const session = this.store.openSession(threadId, url.host)
+    this.store.change(session, { thread_id: threadId })
     return session
   }
 
@@ -64,7 +80,7 @@ export class Adaptations {
   }
 
   #answerSessions(): void {
-    const { answer, db } = this.#core
+    const { answer, db, workspace } = this.#core
     answer(calls.checkAdaptationUrlPolicy, ({ pageUrl }) => {
       const url = pageUrl.trim()
       const reason = protectedPageKind(url)
@@ -74,23 +90,26 @@ export class Adaptations {
       const host = hostToAdapt(tabId, pageUrl)
       if (host === undefined) return undefined
       const session = this.store.sessionOfTab(tabId, host)
-      if (session) return this.#stateOf(session)
-      return this.store.saved(host) && this.#stateOf(this.store.openSession(tabId, host, pageUrl))
+      if (session) return this.#stateOf(session, pageUrl)
+      return this.store.saved(host) && this.#stateOf(this.store.openSession(tabId, host), pageUrl)
     })
     answer(calls.prepareAdaptationDraft, ({ tabId, pageUrl }) =>
-      this.#stateOf(this.store.openSession(tabId, this.#hostOf(tabId, pageUrl), pageUrl)),
+      this.#stateOf(this.store.openSession(tabId, this.#hostOf(tabId, pageUrl)), pageUrl),
     )
     answer(calls.resetAdaptationSession, ({ tabId, pageUrl }) => {
       const session = this.store.sessionOfTab(tabId, this.#hostOf(tabId, pageUrl))
-      if (!session) return
-      this.#forgetThread(session)
-      this.store.removeSession(session)
+      if (session) this.#forget(session)
     })
-    answer(calls.createThreadForAgent, ({ agentId, title, tabId = '', pageUrl = '' }) => {
+    workspace.changes.follow(() => {
+      for (const session of this.store.ofClosedTabs()) this.#forget(session)
+    })
+    answer(calls.createThreadForAgent, ({ agentId, title, tabId, pageUrl = '' }) => {
+      if (agentId === calls.pageAdapterId && tabId === undefined)
+        return handleOf(createThread(db(), { target: ConversationTarget.of.global(), title, agentId }))
       const host = hostToAdapt(tabId, pageUrl)
-      if (agentId !== calls.pageAdapterId || host === undefined)
+      if (tabId === undefined || agentId !== calls.pageAdapterId || host === undefined)
         fail(AgentThreadError, AgentThreadError.of.invalidInput({ field0: pageUrl }))
-      const session = this.store.openSession(tabId, host, pageUrl)
+      const session = this.store.openSession(tabId, host)
       const thread = db().transaction(() => {
         const created = createUnlistedThread(db(), { title, agentId })
         this.store.change(session, { thread_id: created.id })
@@ -144,20 +163,22 @@ export class Adaptations {
     return hostToAdapt(tabId, pageUrl) ?? refuse('this page is protected')
   }
 
-  #forgetThread({ thread_id }: AdaptationSession): void {
-    if (thread_id === null) return
-    const { number } = threadById(this.#core.db(), thread_id)
+  /** With everything that was said for it. */
+  #forget(session: AdaptationSession): void {
+    this.store.removeSession(session)
+    if (session.thread_id === null) return
+    const { number } = threadById(this.#core.db(), session.thread_id)
     this.#core.runner.cancelThread(number)
     this.#core.db().run('DELETE FROM agent_thread WHERE number = ?', number)
   }
 
-  #stateOf(session: AdaptationSession): calls.AdaptationSiteState {
+  #stateOf(session: AdaptationSession, pageUrl: string): calls.AdaptationSiteState {
     const saved = this.store.saved(session.host)
     const draft = this.store.draft(session)
     const before = draft?.before ?? undefined
     return {
       sessionId: session.id,
-      agentScope: session.page_url,
+      agentScope: pageUrl,
       extraText: session.host,
       threadId: session.thread_id ?? undefined,
       hasDraft: draft !== undefined,
@@ -172,13 +193,18 @@ export class Adaptations {
   }
 }
 
+/** The others are for a site that the person has only named. */
+export function isOfTab({ tab_id }: AdaptationSession): boolean {
+  return /^\d+$/.test(tab_id)
+}
+
 function refuse(why: string): never {
   fail(PluginError, PluginError.of.config({ field0: why }))
 }
 
 /** None for pages on which nothing may be changed. Private windows leave nothing behind, so nothing is kept for them. */
-function hostToAdapt(tabId: string, url: string): string | undefined {
-  if (tabId === '' || isPrivate(rowId(tabId)) || protectedPageKind(url) !== undefined) return undefined
+function hostToAdapt(tabId: string | undefined, url: string): string | undefined {
+  if (tabId === undefined || isPrivate(rowId(tabId)) || protectedPageKind(url) !== undefined) return undefined
   return URL.parse(url)?.host
 }
 

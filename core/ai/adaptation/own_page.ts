@@ -12,10 +12,18 @@ import { describeView, keptAway, lookAt, seePage, theirsNow } from '../page/see_
 import { foreignText, type PageNow, type ToolCall } from '../runner/agent_tool.ts'
 import { threadByNumber } from '../threads/thread_rows.ts'
 import type { AdaptationSession } from './adaptation_store.ts'
+import { isOfTab } from './adaptations.ts'
 
 /** Fails when the tab shows something else by now. */
-export function sessionOf({ core, threadNumber }: ToolCall): AdaptationSession {
-  return core.adaptations.ofThread(threadByNumber(core.db(), threadNumber).id)
+export function sessionOf({ core, threadNumber }: ToolCall, site?: string): AdaptationSession {
+  return core.adaptations.ofThread(threadByNumber(core.db(), threadNumber).id, site)
+}
+
+/** Of a tab, with a page that can be seen. */
+export function pageSessionOf(call: ToolCall): AdaptationSession {
+  const session = sessionOf(call)
+  if (isOfTab(session)) return session
+  throw new Error('there is no page to look at: the person has only named the site')
 }
 
 /** The person may have gone on while the page was asked: nothing of another one is told. */
@@ -39,7 +47,7 @@ export async function readOwnPage<N extends keyof PageReaders>(
   reader: N,
   asked: Parameters<PageReaders[N]>[0],
 ): Promise<string> {
-  const { tab_id: tabId, host } = sessionOf(call)
+  const { tab_id: tabId, host } = pageSessionOf(call)
   script ??= readFileSync(scriptFile, 'utf8')
   const code = `(() => { const vexlanReaders = {}\n${script}\nreturn vexlanReaders.${reader}(${JSON.stringify(asked)}) })()`
   const answer = await lookAt(tabId, call, (where, signal) =>

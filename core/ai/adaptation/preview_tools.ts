@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { type AdaptationFailure, adaptationTools } from '../../../protocol/adaptation.ts'
 import { AgentToolResponse } from '../../../protocol/agent_tools.ts'
 import { declareTool, foreignText, type ToolCall } from '../runner/agent_tool.ts'
-import { seeOnlyPage, sessionOf } from './own_page.ts'
+import { pageSessionOf, seeOnlyPage } from './own_page.ts'
 
 declareTool({
   name: 'adaptationPreview',
@@ -12,7 +12,7 @@ declareTool({
   input: z.object({ isOn: z.boolean().default(true) }),
   async run({ isOn }, call) {
     const { core, signal } = call
-    const session = sessionOf(call)
+    const session = pageSessionOf(call)
     if (!core.adaptations.store.draft(session))
       throw new Error('there is nothing new to show: write something first')
     const before = session.shows
@@ -48,7 +48,7 @@ declareTool({
 })
 
 async function readFailures(call: ToolCall): Promise<string> {
-  const { id, tab_id: tabId } = sessionOf(call)
+  const { id, tab_id: tabId } = pageSessionOf(call)
   const wish = { tabId, sessionId: id }
   const failures = await call.core.runner.window.ask<AdaptationFailure[]>(
     adaptationTools.failures,

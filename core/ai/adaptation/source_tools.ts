@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { AgentToolActivity } from '../../../protocol/agent_tools.ts'
 import { declareTool, type ToolCall, type ToolResult } from '../runner/agent_tool.ts'
 import { type AdaptationFiles, checkFiles } from './adaptation_files.ts'
+import { isOfTab } from './adaptations.ts'
 import { sessionOf } from './own_page.ts'
 
 const file = z.enum(['styles', 'code'])
@@ -44,8 +45,15 @@ declareTool({
   name: 'writeSource',
   kind: 'writeSource',
   description: 'Writes one of your two files anew, as a whole. An empty text empties it.',
-  input: z.object({ file, text: z.string().max(longestFile) }),
-  run: async ({ file, text }, call) => write(call, { [file]: text }, 'writeSource'),
+  input: z.object({
+    file,
+    text: z.string().max(longestFile),
+    site: z
+      .string()
+      .optional()
+      .describe('Only where no page is in front: the site that the person has named'),
+  }),
+  run: async ({ file, text, site }, call) => write(call, { [file]: text }, 'writeSource', site),
 })
 
 declareTool({
@@ -109,14 +117,17 @@ function write(
   call: ToolCall,
   changes: Partial<AdaptationFiles>,
   kind: AgentToolActivity['kind'],
+  site?: string,
 ): ToolResult {
   const { store } = call.core.adaptations
-  const session = sessionOf(call)
+  const session = sessionOf(call, site)
   const before = store.filesOf(session)
   const files = { ...before, ...changes }
   if (files.styles === before.styles && files.code === before.code)
     return { output: 'That is what stands there already.', activities: [{ kind: 'sourceUnchanged' }] }
   checkFiles(files)
-  const { number } = store.write(session, call.executionId, files)
-  return { output: `Stored as version ${number}. Show it with adaptationPreview.`, activities: [{ kind }] }
+  const version = store.write(session, call.executionId, files)
+  if (!isOfTab(session)) store.keepUnpublished(session, version)
+  const next = isOfTab(session) ? 'Show it with adaptationPreview.' : 'It waits in the list of scripts.'
+  return { output: `Stored as version ${version.number}. ${next}`, activities: [{ kind }] }
 }

@@ -27,3 +27,6 @@ export const adaptationTables = `
   ) STRICT;
   CREATE INDEX adaptation_session_by_thread ON adaptation_session (thread_id);
 `
+
+/** Where somebody has been is kept in their history alone. */
+export const adaptationWithoutAddress = 'ALTER TABLE adaptation_session DROP COLUMN page_url;'

@@ -10,6 +10,8 @@ const { get: readAdopted, set: adopt } = Object.getOwnPropertyDescriptor(
   'adoptedStyleSheets',
 ) as { get: () => CSSStyleSheet[]; set: () => void }
 const later = setTimeout
+const beforeDrawing = requestAnimationFrame
+const watchedFrames = 120
 const checkAfterMs = 250
 
 const disableSheet = Object.getOwnPropertyDescriptor(StyleSheet.prototype, 'disabled')?.set as () => void
@@ -38,7 +40,13 @@ function adoptSheet(css: string): StyleSheet {
     const adopted = apply(readAdopted, document, []) as CSSStyleSheet[]
     if (!adopted.includes(sheet)) apply(adopt, document, [[...adopted, sheet]])
   }
-  keep()
+  // While the page begins, nobody is to see it without the sheet.
+  let frames = 0
+  const follow = () => {
+    keep()
+    if (frames++ < watchedFrames) beforeDrawing(follow)
+  }
+  follow()
   let checks = 0
   const check = () => {
     keep()

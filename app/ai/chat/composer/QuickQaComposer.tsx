@@ -1,6 +1,7 @@
 import { atom, useAtom, useAtomValue } from 'jotai'
 import { ArrowUp, Plus, Search, Square, X } from 'lucide-react'
 import { type KeyboardEvent, type RefObject, useContext, useEffect, useRef } from 'react'
+import { activeTabIdProvider } from '../../../browser/workspace/workspace.ts'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { useCaretBehindText } from '../../../design/form/caret_behind_text.ts'
 import { GlassSurface } from '../../../design/surface/GlassSurface.tsx'
@@ -93,10 +94,12 @@ export function QuickQaComposer({
     const action = await showComposerActions(conversation)
     if (action === 'uploadImages') files.current?.click()
     // The page is to be seen meanwhile.
-    if (action === 'pageAdapter' && adaptPageInFront()) leaveChat()
-    if (action !== 'newChat' && action !== 'browserUse') return
+    const hasPage = store.get(activeTabIdProvider) !== undefined
+    if (action === 'pageAdapter' && hasPage && adaptPageInFront()) leaveChat()
+    if (!action || action === 'uploadImages' || (action === 'pageAdapter' && hasPage)) return
     try {
       if (action === 'browserUse') await conversation.startBrowserUseThread()
+      else if (action === 'pageAdapter') await conversation.startPageAdapterThread()
       else await conversation.startNewThread()
       // What stands there may be what is to be done on the pages.
       if (action === 'newChat') setDraft('')

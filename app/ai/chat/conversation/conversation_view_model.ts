@@ -9,6 +9,7 @@ import { type OperationResult, throwFailure } from '../../../core_bridge/runtime
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { StateError } from '../../../platform/state_error.ts'
 import { store } from '../../../platform/store.ts'
+import { adaptationRepository } from '../../adaptation/adaptation_repository.ts'
 import { agentThreadRepository as repository } from './agent_thread_repository.ts'
 import { ConversationThread, type ThreadRequest } from './conversation_thread.ts'
 import { noContent, type ThreadContent } from './thread_content.ts'
@@ -120,6 +121,13 @@ export class ConversationViewModel {
     return this.startNewThread(currentTranslations().conversation.browserUse)
   }
 
+  /** For describing what a site should be like, with no page of it in front. */
+  startPageAdapterThread(): Promise<void> {
+    if (!this.canUsePages) throw new StateError('Extension creation requires a global conversation')
+    const { pageAdapter } = currentTranslations().conversation
+    return this.#begin(() => adaptationRepository.createThread(pageAdapter))
+  }
+
   /** The chat in which the person has asked: with a child shown, the one above it. */
   get askedThreadId(): string {
     const id = store.get(this.#chosenId) ?? ''
@@ -128,7 +136,11 @@ export class ConversationViewModel {
 
   /** Presses that come while one is being made mean the same one. */
   startNewThread(title = currentTranslations().notebookDetail.threadNewTitle): Promise<void> {
-    this.#creating ??= this.#create(title).finally(() => {
+    return this.#begin(() => repository.create(this.#target, title))
+  }
+
+  #begin(create: () => Promise<OperationResult<unknown>>): Promise<void> {
+    this.#creating ??= this.#create(create).finally(() => {
       this.#creating = undefined
     })
     return this.#creating
@@ -210,8 +222,8 @@ export class ConversationViewModel {
     else await this.startNewThread()
   }
 
-  async #create(title: string): Promise<void> {
-    const created = await repository.create(this.#target, title)
+  async #create(create: () => Promise<OperationResult<unknown>>): Promise<void> {
+    const created = await create()
     throwFailure(created)
     const catalog = await this.#readCatalog()
     if (catalog?.selectedThreadId !== undefined) store.set(this.#chosenId, catalog.selectedThreadId)
