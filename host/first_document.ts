@@ -7,6 +7,7 @@ import { titleBarColours, titleBarMedia } from '../protocol/title_bar.ts'
 import type { CoreThread } from './core_thread.ts'
 import type { SupportFiles } from './support_files.ts'
 import { inTime } from './time_limit.ts'
+import { mayHaveButtonsOnLeft } from './window_buttons.ts'
 
 /** How long the first frame may wait for the core to say which theme it is. */
 const patienceMs = 500
@@ -29,28 +30,30 @@ export function firstDocument(
   options: FirstDocumentOptions,
 ): (how: Pick<StartRecord, 'isCalm'>) => Promise<string> {
   const { folder, files, core, ...identity } = options
+  const buttonsOnLeft = mayHaveButtonsOnLeft(process.env)
   return async (how) => {
-    const [parts, language, onboarding, glassStyle, look] = await Promise.all([
+    const [parts, language, onboarding, glassStyle, look, hasButtonsOnLeft] = await Promise.all([
       readFile(join(folder, 'first_parts.json'), 'utf8'),
       files.read('app_locale_preference.txt'),
       files.read('onboarding_completion.json'),
       files.read('glassStyle.txt'),
       inTime(patienceMs, core.started),
+      inTime(patienceMs, buttonsOnLeft),
     ])
     const record = { ...identity, ...how, files: { language, onboarding, glassStyle }, ...look }
-    return page(record, JSON.parse(parts) as string[])
+    return page(record, JSON.parse(parts) as string[], hasButtonsOnLeft ?? false)
   }
 }
 
 /** All parts of the program are asked for together, not one after the other. */
-function page(record: StartRecord, parts: readonly string[]): string {
+function page(record: StartRecord, parts: readonly string[], hasButtonsOnLeft: boolean): string {
   const theme = record.themeMode === 'light' || record.themeMode === 'dark' ? record.themeMode : 'system'
   const titleBars = (['light', 'dark'] as const).map(
     (each) =>
       `<meta name="theme-color" content="${titleBarColours[each]}" media="${titleBarMedia(each, theme)}">\n`,
   )
   return `<!doctype html>
-<html data-theme="${theme}">
+<html data-theme="${theme}"${hasButtonsOnLeft ? ' data-buttons-on-left' : ''}>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
 ${titleBars.join('')}<title>Vexlan</title>
