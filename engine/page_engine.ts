@@ -232,7 +232,8 @@ export class PageEngine {
     const asking = view?.frames.get(frameId)
     const isFramed = paused.resourceType === 'Document' && asking?.parentId !== undefined
     const page = isFramed ? view?.frames.get(asking.parentId ?? '') : asking
-    if (await this.#options.extensions.files.answer(this.#engine, paused, page?.document.url ?? '')) return
+    const { files } = this.#options.extensions
+    if (await files.answer(this.#engine, paused, page?.document.url ?? '', view?.contentScripts)) return
     if (view) {
       view.navigations.notePaused(paused)
       return this.#documentRequests.onPaused(view, paused)

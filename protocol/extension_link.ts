@@ -56,6 +56,16 @@ export interface LocalMessage {
   readonly placeholders?: Readonly<Record<string, { readonly content: string }>>
 }
 
+/** Where a page of an extension that a web page shows speaks with the browser, on its own host. */
+export const panelPath = '/vexlan_panel'
+
+/** From the browser to a page of an extension that a web page shows. */
+export interface PanelNews {
+  readonly question: number
+  readonly name: string
+  readonly value: unknown
+}
+
 /** From the worker of our link extension to the host. */
 export type LinkNews =
   | {

@@ -19,6 +19,7 @@ export const pageScripts: BuildOptions = {
     'extensions/first_script.ts',
     'extensions/link_worker.ts',
     'extensions/page_world.ts',
+    'extensions/panel.ts',
     'user_scripts/own_world.ts',
     'user_scripts/hidden_half.ts',
     'user_scripts/page_world.ts',

@@ -137,3 +137,29 @@ test('an extension filters requests by its rules, and the person can change them
     [['rules_skipped', 1]],
   )
 })
+
+test('a panel of an extension works in a page that lets in nothing of others', async (t) => {
+  const site = await startTestSite(t, {
+    '/strict': (_, response) => {
+      response.writeHead(200, {
+        'content-type': 'text/html',
+        'content-security-policy': "default-src 'none'; frame-src 'self'; img-src 'none'",
+      })
+      response.end('<!doctype html><title>Strict</title><p>Text')
+    },
+  })
+  const { tabs } = await openWith(t, 'notes')
+  await tabs.load(site.url('/strict'))
+  const page = await tabs.page(site.url('/strict'))
+  const wanted = [
+    'Saved: milk Strict,chrome-extension:,true',
+    'another tab',
+    'echo of the port',
+    'stored: milk',
+    'the pen is there',
+  ]
+  const isThere = (count: number) =>
+    JSON.parse(document.documentElement.dataset.notes ?? '[]').length >= count
+  await page.waitForFunction(isThere, { polling: 20, timeout: 15_000 }, wanted.length).catch(() => {})
+  assert.deepEqual(JSON.parse(String(await page.evaluate('document.documentElement.dataset.notes'))), wanted)
+})

@@ -1,4 +1,5 @@
 import type { RunningExtension } from '../../protocol/extension_runs.ts'
+import { extensionFilesDomain } from '../../protocol/filter_rules.ts'
 import { readMatchPattern, type TestAddress } from '../../protocol/match_patterns.ts'
 
 /** Scripts and styles for pages, as a manifest declares them or `chrome.scripting` registers them. */
@@ -55,6 +56,8 @@ export class ContentScripts {
   async plansFor(frame: FrameAddress): Promise<readonly FramePlan[]> {
     const url = URL.parse(frame.url)
     if (url?.protocol !== 'http:' && url?.protocol !== 'https:') return []
+    // The extensions' own pages are none of the web.
+    if (url.hostname.endsWith(`.${extensionFilesDomain}`)) return []
     return [...(await this.#running()).values()].flatMap((extension) => {
       if (frame.isPrivate && !extension.isAllowedInPrivate) return []
       const met = this.#rulesOf(extension).filter(({ isFor }) => isFor(frame, url))

@@ -176,6 +176,9 @@ export class ExtensionRuntime {
 
   /** Wakes only those that listen. */
   tell(event: string, values: readonly unknown[], ids?: readonly string[]): void {
+    for (const view of this.views)
+      for (const panel of view.panels())
+        if (ids?.includes(panel.extension.id) ?? true) panel.tell(event, values)
     for (const [id, events] of this.#heard)
       if (events.has(event) && this.#loaded.has(id) && (ids?.includes(id) ?? true))
         this.link()
@@ -204,7 +207,7 @@ export class ExtensionRuntime {
 
   link(): Promise<ExtensionLink> {
     this.#link ??= ExtensionLink.open(this.#options.chromium, join(this.#options.folder, 'link'), {
-      onAsked: (from, asked) => this.#answer(from, asked),
+      onAsked: (from, asked) => this.answer(from, asked),
       onConnected: (from, asked, port) => void this.#connect(from, asked, port).catch(() => port.close()),
     })
     return this.#link
@@ -222,7 +225,8 @@ export class ExtensionRuntime {
     return this.#window.ask(operation, values, { id, url, permissions, origins, isAllowedInPrivate })
   }
 
-  async #answer(from: SpeakingExtension, { ask, values }: AskedByExtension): Promise<unknown> {
+  /** Whoever calls it knows that it is this extension. */
+  async answer(from: SpeakingExtension, { ask, values }: AskedByExtension): Promise<unknown> {
     const extension = (await this.running()).get(from.id)
     if (!extension) throw new Error('The extension is not installed')
     const { id } = extension

@@ -1,10 +1,14 @@
 import { readFile } from 'node:fs/promises'
 import { extname, posix } from 'node:path'
 import type { CDPSession, Protocol } from 'puppeteer-core'
+import { panelPath } from '../../protocol/extension_link.ts'
 import type { RunningExtension } from '../../protocol/extension_runs.ts'
 import { extensionFilesDomain } from '../../protocol/filter_rules.ts'
 import { meetsGlob, patternsIn } from './content_scripts.ts'
 import { pathOfFile } from './extension_files.ts'
+import { firstScript } from './our_copy.ts'
+import { panelText } from './page_script_text.ts'
+import type { ViewContentScripts } from './view_content_scripts.ts'
 
 /** For the engine: these requests go nowhere but here. */
 export const filesPattern = {
@@ -56,15 +60,23 @@ export class FilesForPages {
     return `https://${host}/`
   }
 
-  /** False for a request that leads elsewhere. `pageUrl` is the page that asks. */
+  /** False for a request that leads elsewhere. `pageUrl` is the page that asks, in `view`. */
   async answer(
     engine: CDPSession,
-    { requestId, request }: Protocol.Fetch.RequestPausedEvent,
+    { requestId, request, frameId }: Protocol.Fetch.RequestPausedEvent,
     pageUrl: string,
+    view: ViewContentScripts | undefined,
   ): Promise<boolean> {
     const url = URL.parse(request.url)
     if (!url?.hostname.endsWith(`.${extensionFilesDomain}`)) return false
-    const content = await this.#read(url, URL.parse(pageUrl)).catch(() => undefined)
+    const page = URL.parse(pageUrl)
+    const isOwn = page?.hostname === url.hostname
+    const content =
+      isOwn && view && url.pathname === panelPath
+        ? await this.#answerPanel(url, request, view, frameId)
+        : isOwn && view && url.pathname === `/${firstScript}`
+          ? await this.#panelScript(url, view)
+          : await this.#read(url, page).catch(() => undefined)
     if (!content) {
       await engine.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
       return true
@@ -84,9 +96,39 @@ export class FilesForPages {
     return true
   }
 
+  async #extensionAt({ hostname }: URL): Promise<RunningExtension | undefined> {
+    const [id] = [...this.#hosts].find(([, host]) => host === hostname) ?? []
+    return (await this.#running()).get(id ?? '')
+  }
+
+  /** Instead of the script that begins the extension's pages in our own window. */
+  async #panelScript(url: URL, { isPrivate }: ViewContentScripts): Promise<Buffer | undefined> {
+    const extension = await this.#extensionAt(url)
+    return extension && Buffer.from(await panelText(extension, { isPrivate, filesAt: `${url.origin}/` }))
+  }
+
+  /** What the extension's page says. The engine names the frame, and no other page gets here. */
+  async #answerPanel(
+    url: URL,
+    { postData = '{}' }: Protocol.Network.Request,
+    view: ViewContentScripts,
+    frameId: string,
+  ): Promise<Buffer | undefined> {
+    const extension = await this.#extensionAt(url)
+    if (!extension) return undefined
+    const { name, value } = JSON.parse(postData) as { name: string; value: unknown }
+    const answer = await view
+      .panelIn(frameId, extension)
+      .receive(name, value)
+      .then(
+        (given) => ({ value: given ?? null }),
+        (error: Error) => ({ error: error.message }),
+      )
+    return Buffer.from(JSON.stringify(answer))
+  }
+
   async #read(url: URL, page: URL | null): Promise<Buffer | undefined> {
-    const [id] = [...this.#hosts].find(([, host]) => host === url.hostname) ?? []
-    const extension = (await this.#running()).get(id ?? '')
+    const extension = await this.#extensionAt(url)
     if (!extension) return undefined
     const name = posix.join('/', decodeURIComponent(url.pathname))
     // What is shown from there may load the rest of itself.

@@ -10,7 +10,7 @@ import { sitesOf } from './sites.ts'
 
 type Manifest = Readonly<Record<string, unknown>>
 
-const firstScript = 'vexlan_first_script.js'
+export const firstScript = 'vexlan_first_script.js'
 const workerName = 'vexlan_worker.js'
 /** Says which program has prepared the files. */
 const markName = 'vexlan_copy.txt'

@@ -50,6 +50,25 @@ ${readApi()}
 //# sourceURL=chrome-extension://${id}/vexlan_page_world.js`
 }
 
+/** The same and more for the extension's own pages in frames of a web page. */
+export async function panelText(
+  extension: RunningExtension,
+  place: Pick<PageExtensionBeginning, 'isPrivate' | 'filesAt'>,
+): Promise<string> {
+  const { id, manifest } = extension
+  const beginning: PageExtensionBeginning = {
+    id,
+    manifest,
+    ...(await messagesOf(extension)),
+    ...place,
+    styles: [],
+  }
+  return `(() => {
+const vexlanBeginning = ${JSON.stringify(beginning)};
+${readPageScript('extensions/panel')}
+})()`
+}
+
 let api: string | undefined
 function readApi(): string {
   api ??= readPageScript('extensions/page_world')

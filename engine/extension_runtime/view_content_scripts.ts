@@ -6,6 +6,7 @@ import type { LiveView } from '../views/live_view.ts'
 import { PageStyles } from '../views/page_styles.ts'
 import { runInPageWorld } from '../views/run_in_page_world.ts'
 import type { FrameAddress, FramePlan } from './content_scripts.ts'
+import type { ExtensionDocument } from './extension_document.ts'
 import { readExtensionFile } from './extension_files.ts'
 import type { ExtensionRuntime } from './extension_runtime.ts'
 import { FrameExtension } from './frame_extension.ts'
@@ -19,6 +20,7 @@ import {
   postNameOf,
   worldNameOf,
 } from './page_script_text.ts'
+import { PanelExtension } from './panel_extension.ts'
 
 interface StartScript {
   readonly source: string
@@ -45,6 +47,7 @@ export class ViewContentScripts {
   /** By the frame. */
   readonly #prepared = new Map<string, Prepared>()
   readonly #documents = new Map<string, FrameExtension[]>()
+  readonly #panels = new Map<string, PanelExtension>()
   readonly #documentIds = new Map<string, string>()
   readonly #frameNumbers: string[]
   #hasPage = false
@@ -61,7 +64,8 @@ export class ViewContentScripts {
         this.#enter(session, frame).catch(ignoreIfGone)
       })
       session.on('Page.frameDetached', ({ frameId }) => {
-        if (this.#documents.get(frameId)?.[0]?.session === session) this.#leave(frameId)
+        if (this.#documents.get(frameId)?.[0]?.session === session || this.#panels.has(frameId))
+          this.#leave(frameId)
       })
       session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
         for (const document of [...this.#documents.values()].flat())
@@ -88,16 +92,36 @@ export class ViewContentScripts {
 
   close(): void {
     this.#runtime.views.delete(this)
-    for (const frameId of this.#documents.keys()) this.#leave(frameId)
+    for (const frameId of [...this.#documents.keys(), ...this.#panels.keys()]) this.#leave(frameId)
   }
 
   /** The documents in which the extension has scripts. The main frame comes first. */
-  documentsOf(id: string): readonly FrameExtension[] {
-    return this.#view.frames
+  documentsOf(id: string): readonly ExtensionDocument[] {
+    const panels = this.panels().filter(({ extension }) => extension.id === id)
+    const documents = this.#view.frames
       .ids()
       .flatMap(
         (frameId) => this.#documents.get(frameId)?.filter(({ extension }) => extension.id === id) ?? [],
       )
+    return [...documents, ...panels]
+  }
+
+  panels(): readonly PanelExtension[] {
+    return [...this.#panels.values()]
+  }
+
+  /** The extension's own page in a frame, which has just spoken. */
+  panelIn(frameId: string, extension: RunningExtension): PanelExtension {
+    const known = this.#panels.get(frameId)
+    if (known) return known
+    const describe = async () => {
+      const { pathname = '', search = '' } = URL.parse(this.addressOf(frameId)) ?? {}
+      const origin = `chrome-extension://${extension.id}`
+      return { ...(await this.#describe(extension, frameId)), url: origin + pathname + search, origin }
+    }
+    const panel = new PanelExtension({ runtime: this.#runtime, extension, frameId, describe })
+    this.#panels.set(frameId, panel)
+    return panel
   }
 
   tellAll(id: string, name: string, value: unknown): void {
@@ -207,6 +231,8 @@ export class ViewContentScripts {
   #leave(frameId: string): void {
     for (const document of this.#documents.get(frameId) ?? []) document.end()
     this.#documents.delete(frameId)
+    this.#panels.get(frameId)?.end()
+    this.#panels.delete(frameId)
   }
 
   async #enter(session: CDPSession, frame: Protocol.Page.Frame): Promise<void> {

@@ -1,8 +1,8 @@
 import type { MessageSender } from '../../../protocol/extension_link.ts'
+import type { ExtensionDocument } from '../extension_document.ts'
 import type { LinkPort } from '../extension_link.ts'
 import type { ExtensionRuntime } from '../extension_runtime.ts'
 import type { Caller, HostFamily } from '../family.ts'
-import type { FrameExtension } from '../frame_extension.ts'
 import { viewOfTab } from '../view_of_tab.ts'
 
 interface Receivers {
@@ -17,7 +17,7 @@ async function receiversIn(
   caller: Caller,
   tabId: number,
   { frameId, documentId }: Receivers,
-): Promise<readonly FrameExtension[]> {
+): Promise<readonly ExtensionDocument[]> {
   const view = await viewOfTab(runtime, caller, tabId)
   const found = view
     .documentsOf(caller.extension.id)
