@@ -15,6 +15,7 @@ const strictPage = `<title>News</title><p>Morning</p><input id="name"><script no
   const sheet = new CSSStyleSheet(); sheet.replaceSync('p { font-size: 14px }')
   document.adoptedStyleSheets = [sheet]; setTimeout(() => { document.adoptedStyleSheets = [sheet] }, 100)
 </script>`
+const guard = `<script nonce="mine">addEventListener('beforeunload', (event) => event.preventDefault())</script>`
 const policy = "default-src 'none'; script-src 'nonce-mine'; style-src 'nonce-mine'"
 
 const size = (page: Page) => page.$eval('p', (text) => getComputedStyle(text).fontSize)
@@ -46,11 +47,12 @@ async function openAdapter(t: TestContext, { width = 1280, height = 800, profile
   const answer = (path: string) => (_: unknown, response: import('node:http').ServerResponse) =>
     response
       .writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'content-security-policy': policy })
-      .end(path === '/plain' ? '<title>Other</title><p>Other</p>' : strictPage)
+      .end(path === '/editor' ? strictPage + guard : strictPage)
   const site = await startTestSite(t, {
     '/': answer('/'),
     '/next': answer('/next'),
     '/login': answer('/login'),
+    '/editor': answer('/editor'),
   })
   const other = await startTestSite(t, { '/': '<title>Other</title><p>Other</p>' })
   const server = await startAiServer(t)
@@ -148,6 +150,18 @@ test('code needs another page: what was typed is there again, and the second of 
   await person.press('adaptation-more-button', 'adaptation-discard')
   await person.window.waitForSelector(shown('adaptation-published-switch'))
   await reads('Morning', '18px', 'half a na')
+
+  // Code that comes needs no other page, code that goes does; and this one would lose what it holds.
+  const editor = await person.openPage(site.url('/editor'))
+  await editor.type('#name', 'much')
+  await openWorkbench(person)
+  await wish(person, 'Write Evening')
+  await canPress(person, 'adaptation-toggle-preview-button')
+  await person.press('adaptation-toggle-preview-button')
+  await person.window.waitForSelector(shown('adaptation-reload-confirm'))
+  await person.window.keyboard.press('Escape')
+  await canPress(person, 'adaptation-toggle-preview-button')
+  assert.deepEqual(await editor.evaluate(readPage), ['Evening', '18px', 'much'])
 })
 
 test('it goes on while the person is elsewhere, leads back, and survives a kill; protected pages are refused', async (t) => {

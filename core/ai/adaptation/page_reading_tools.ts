@@ -26,7 +26,9 @@ declareTool({
   }),
   isReading: true,
   async run(asked, call) {
-    return { output: await readOwnPage(call, 'elements', asked), activities: [{ kind: 'inspectPage' }] }
+    const output = await readOwnPage(call, 'elements', asked)
+    const count = Number(/"count":(\d+)/.exec(output)?.[1] ?? 0)
+    return { output, activities: [{ kind: 'inspectPage', count }] }
   },
 })
 
@@ -41,7 +43,10 @@ declareTool({
   }),
   isReading: true,
   async run(asked, call) {
-    return { output: await readOwnPage(call, 'styles', asked), activities: [{ kind: 'inspectPage' }] }
+    return {
+      output: await readOwnPage(call, 'styles', asked),
+      activities: [{ kind: 'inspectPage', count: 1 }],
+    }
   },
 })
 
@@ -53,6 +58,6 @@ declareTool({
   input: z.object({}),
   isReading: true,
   async run(_, call) {
-    return { output: await readOwnPage(call, 'layout', {}), activities: [{ kind: 'inspectPage' }] }
+    return { output: await readOwnPage(call, 'layout', {}) }
   },
 })

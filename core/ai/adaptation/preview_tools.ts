@@ -41,10 +41,7 @@ declareTool({
   description: 'Tells the errors that your code has had in the page since it was loaded.',
   input: z.object({}),
   isReading: true,
-  run: async (_, call) => ({
-    output: (await readFailures(call)) || 'There were none.',
-    activities: [{ kind: 'inspectPage' }],
-  }),
+  run: async (_, call) => ({ output: (await readFailures(call)) || 'There were none.' }),
 })
 
 async function readFailures(call: ToolCall): Promise<string> {
