@@ -26,11 +26,17 @@ export function understood<T>(read: () => T): T | undefined {
   }
 }
 
-export function serviceAddresses({ site, feedback, userscripts }: Services): ServiceAddresses {
+export function serviceAddresses({
+  site,
+  feedback,
+  userscripts,
+  extensionStore,
+}: Services): ServiceAddresses {
   const read = () => ({
     site: webAddress(site),
     feedback: webAddress(feedback),
     userscripts: webAddress(userscripts),
+    extensionStore: webAddress(extensionStore),
   })
   return understood(read) ?? {}
 }

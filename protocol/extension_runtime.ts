@@ -1,3 +1,4 @@
+import type { ExtensionMenus } from './extension_menus.ts'
 import { WebExtensionIssue } from './extensions.ts'
 import { PageRules } from './filter_rules.ts'
 import { bool, channelMethods, int64, json, list, optional, record, text, type ValueOf } from './wire/wire.ts'
@@ -28,6 +29,12 @@ export const extensionRuntime = {
   usedIn: method('usedIn', { takes: record('ExtensionUse', { id: text, viewId: int64 }) }),
   /** What an extension could not do here since the browser was started, without repetitions. */
   issues: method('issues', { takes: text, gives: list(WebExtensionIssue) }),
+  /** What extensions have added to menus. */
+  menus: method('menus', { gives: json<ExtensionMenus>('menus') }),
+  /** The person has chosen an entry that has a state. */
+  menuClicked: method('menuClicked', { takes: record('ExtensionMenuClick', { id: text, itemId: text }) }),
+  /** From the host to the window. */
+  onMenusChanged: method('onMenusChanged'),
   /** From the host to the window: there is another one of this extension. */
   onIssue: method('onIssue', { takes: text }),
   /** Takes the keys of the lists that the window has. */

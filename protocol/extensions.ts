@@ -4,6 +4,7 @@ import {
   bytes,
   enumeration,
   int64,
+  json,
   list,
   operation,
   optional,
@@ -80,6 +81,22 @@ export const WebExtensionIssue = record('WebExtensionIssue', {
 })
 export type WebExtensionIssue = ValueOf<typeof WebExtensionIssue>
 
+/** What an extension shows of itself in the browser, as its maker has declared it. */
+export interface ExtensionSurface {
+  /** Its button. None for one that has none. */
+  readonly action?: { readonly title: string; readonly popup: string }
+  /** A file of its own. */
+  readonly optionsPage?: string
+  readonly commands: readonly ExtensionCommand[]
+}
+
+export interface ExtensionCommand {
+  readonly name: string
+  readonly description: string
+  /** The keys that its maker suggests for this system. */
+  readonly shortcut: string
+}
+
 /** An extension on this device. */
 export const InstalledWebExtension = record('InstalledWebExtension', {
   id: text,
@@ -91,6 +108,7 @@ export const InstalledWebExtension = record('InstalledWebExtension', {
   enabled: bool,
   isAllowedInPrivateBrowsing: bool,
   ...access,
+  surface: json<ExtensionSurface>('surface'),
 })
 export type InstalledWebExtension = ValueOf<typeof InstalledWebExtension>
 

@@ -11,6 +11,8 @@ export interface ServiceAddresses {
   readonly feedback?: string | undefined
   /** Where people share userscripts. */
   readonly userscripts?: string | undefined
+  /** In the place of the Chrome Web Store: its pages and its packages. Empty: no store at all. */
+  readonly extensionStore?: string | undefined
 }
 
 /** The site on this computer. The engine leads this name to its port, which is another one after each start. */

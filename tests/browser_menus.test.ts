@@ -34,7 +34,7 @@ test('what a feature adds to a menu stands in its place in both layouts', async 
     await window.waitForSelector(`[data-testid="${mainMenu}"]`)
     await pressKey(window, 'Alt+f')
     const chat = size === desktop.size ? ['Vexlan AI', '-'] : []
-    const page = ['Share', 'Add Bookmark', 'Downloads', '-']
+    const page = ['Share', 'Add Bookmark', 'Downloads', 'Extensions', '-']
     const list = [
       'Account',
       'Bookmarks',

@@ -64,7 +64,8 @@ settingsCategories.add('contact', {
   icon: Info,
   open: () => heard.push('contact'),
 })
-settingsRows.add('webExtensions', {
+// Every place has its row by now, so this one stands where another was.
+Object.assign(settingsRows.get('webExtensions') ?? {}, {
   Row: ScriptsRow,
   searchWords: () => ['Userscripts'],
   reset: () => heard.push('reset'),

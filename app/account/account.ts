@@ -15,6 +15,7 @@ import { followAccountUpgrades } from './sign_in/account_upgrade.ts'
 import { openAccountAuthPage } from './sign_in/open_account_auth_page.tsx'
 
 export { accountServiceProvider } from './account_service.ts'
+export { openAccount } from './page/open_account.tsx'
 export { openAccountAuthPage } from './sign_in/open_account_auth_page.tsx'
 
 deferredServices.add('account_and_sync_restore', () => accountSession.restore())

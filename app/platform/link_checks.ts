@@ -26,9 +26,9 @@ export function isSupportedLinkUrl(text: string): boolean {
   return scheme === 'vexlan' && (internalPages as readonly string[]).includes(url.host)
 }
 
-/** No engine here runs extensions yet, and without one their pages stay blank. */
+/** Of all kinds of extensions, only one runs here. */
 export function canOpenLink(text: string): boolean {
-  return isSupportedLinkUrl(text) && !isExtensionLink(text)
+  return isSupportedLinkUrl(text) && (!isExtensionLink(text) || /^\s*chrome-extension:/i.test(text))
 }
 
 export function isExtensionLink(text: string): boolean {

@@ -8,6 +8,7 @@ import type { WritableDb } from '../runtime/database.ts'
 import type { PackageArchive } from './package_archive.ts'
 import type { SignedPackage } from './package_signature.ts'
 import type { ReadManifest } from './read_manifest.ts'
+import { surfaceOf } from './surface.ts'
 
 interface Row {
   readonly id: string
@@ -50,7 +51,7 @@ export class ExtensionStore {
   }
 
   list(): readonly InstalledWebExtension[] {
-    return this.#rows().map(toInstalled)
+    return this.#rows().map((row) => toInstalled(row, this.#folder))
   }
 
   find(id: string): InstalledWebExtension | undefined {
@@ -204,7 +205,7 @@ export class ExtensionStore {
   }
 }
 
-function toInstalled(row: Row): InstalledWebExtension {
+function toInstalled(row: Row, folder: string): InstalledWebExtension {
   return {
     id: row.id,
     name: row.name,
@@ -215,5 +216,6 @@ function toInstalled(row: Row): InstalledWebExtension {
     isAllowedInPrivateBrowsing: row.private_browsing === 1,
     permissions: JSON.parse(row.permissions),
     origins: JSON.parse(row.origins),
+    surface: surfaceOf(JSON.parse(row.manifest), join(folder, row.folder)),
   }
 }

@@ -1,4 +1,5 @@
 import { alarms } from './families/alarms.ts'
+import { contextMenus } from './families/context_menus.ts'
 import { cookies } from './families/cookies.ts'
 import { filterRules } from './families/filter_rules.ts'
 import { permissions } from './families/permissions.ts'
@@ -15,6 +16,7 @@ export const hostFamilies: Readonly<Record<string, HostFamily>> = {
   cookies,
   declarativeNetRequest: filterRules,
   permissions,
+  contextMenus,
   scripting,
   tabs: tabMessages,
 }

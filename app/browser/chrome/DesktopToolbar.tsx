@@ -34,6 +34,7 @@ import { setSideBarWidth, setToolbarHeight, titleBarHeightProvider, windowSizePr
 import { shareActivePage } from './sharing/share_page.tsx'
 import { SideBar } from './side_bar/SideBar.tsx'
 import { TabStrip } from './tab_tiles/TabStrip.tsx'
+import { toolbarButtons } from './toolbar_buttons.ts'
 
 interface DesktopToolbarProps {
   readonly window: WorkspaceWindow
@@ -132,6 +133,9 @@ function Controls({
       </div>
       <DesktopAddressField leading={<PageMenuButton />} />
       <div className={styles.group}>
+        {toolbarButtons.entries().map(([id, Buttons]) => (
+          <Buttons key={id} />
+        ))}
         <ToolbarButton
           icon={Share}
           label={texts.menu.share}

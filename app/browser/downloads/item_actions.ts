@@ -20,6 +20,7 @@ import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { changeDownload } from './download_list.ts'
 import { browserDownloadService as service } from './download_service.ts'
 import { downloadFailureText } from './download_texts.ts'
+import { fileOpeners } from './file_openers.ts'
 
 type Action = 'pause' | 'resume' | 'retry' | 'cancel' | 'open' | 'share' | 'delete'
 
@@ -103,6 +104,8 @@ async function showFile({ localPath }: DownloadItem, action: 'open' | 'share'): 
   const { errors } = texts()
   const path = localPath?.trim()
   if (!path) return sayFailure(errors.missingLocalFile)
+  const [, opener] = fileOpeners.entries().find(([, { takes }]) => takes(path)) ?? []
+  if (action === 'open' && opener) return opener.open(path)
   const method = action === 'open' ? downloadedFiles.open : downloadedFiles.showInFolder
   try {
     if (await callHost(method, { path })) return

@@ -4,9 +4,9 @@ import { FeatureDoor } from '../../platform/feature_door.ts'
 
 /** What floats over the whole workspace, above its bars. A feature adds its own from its folder. */
 export const sceneOverlays = new FeatureDoor<
-  'agentAtWork' | 'pageAdaptation' | 'pageTranslation' | 'pageFind' | 'feedbackButton',
+  'agentAtWork' | 'pageAdaptation' | 'pageTranslation' | 'pageFind' | 'feedbackButton' | 'extensionInstalls',
   ComponentType
->(['agentAtWork', 'pageAdaptation', 'pageTranslation', 'pageFind', 'feedbackButton'])
+>(['agentAtWork', 'pageAdaptation', 'pageTranslation', 'pageFind', 'feedbackButton', 'extensionInstalls'])
 
 /** Why nothing but what somebody has asked for floats over the page in front: they read, or work on it. */
 export const calmReasons = new FeatureDoor<'reader' | 'pageAdaptation', (get: Getter) => boolean>([

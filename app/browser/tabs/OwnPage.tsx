@@ -25,6 +25,7 @@ export const ownPages = new FeatureDoor<OwnPageName, ComponentType<OwnPageProps>
   'pdfViewer',
   'updates',
   'version',
+  'extension',
   'unknownInternal',
 ])
 

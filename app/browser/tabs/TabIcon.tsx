@@ -1,4 +1,13 @@
-import { Bookmark, CircleAlert, CircleArrowDown, Clock, Hand, Info, type LucideIcon } from 'lucide-react'
+import {
+  Bookmark,
+  CircleAlert,
+  CircleArrowDown,
+  Clock,
+  Hand,
+  Info,
+  type LucideIcon,
+  Puzzle,
+} from 'lucide-react'
 import { IconTile } from '../../design/pieces/IconTile.tsx'
 import { IconPicture, SiteIcon } from '../site_icons/SiteIcon.tsx'
 import type { InternalPageTarget } from './internal_pages.ts'
@@ -11,6 +20,7 @@ const ownPageIcons: Partial<Record<InternalPageTarget, LucideIcon>> = {
   onboarding: Hand,
   updates: CircleArrowDown,
   version: Info,
+  extension: Puzzle,
   unknownInternal: CircleAlert,
 }
 

@@ -12,11 +12,14 @@ export type InternalPageTarget =
   | 'updates'
   | 'bookmarks'
   | 'history'
+  /** A page of an extension, which has its own address. */
+  | 'extension'
   /** Ours, but none that there is. */
   | 'unknownInternal'
 
 /** Only the host counts: a page may take a query or a fragment. */
 export function resolveInternalPage(url: string): InternalPageTarget {
+  if (/^\s*chrome-extension:/i.test(url)) return 'extension'
   // Asked again and again, also for addresses of two million letters.
   if (!/^\s*vexlan:/i.test(url)) return 'webView'
   const parsed = URL.parse(url.trim())

@@ -146,6 +146,16 @@ export class TabNavigation {
     this.#tab.update(atRest)
   }
 
+  /** The page of our own that the tab shows has found out what it is called. */
+  nameOwnPage(title: string): void {
+    const { history } = this.#tab.state
+    const { currentIndex: index } = history
+    const entry = index === undefined ? undefined : history.entries[index]
+    const text = entry && cleanNavigationText(title, entry.url)
+    if (index === undefined || !entry || text === undefined || text === entry.title) return
+    this.#change(changeEntry(history, index, { title: text }), [{ kind: 'title', index, title: text }])
+  }
+
   /** What one of our own pages shows is fetched anew. A page that comes instead is seen in its place. */
   loadBehindOwnPage(url: string): void {
     const { currentIndex: index } = this.#tab.state.history

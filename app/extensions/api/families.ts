@@ -1,7 +1,10 @@
+import { action } from './action/action.ts'
 import { bookmarks } from './bookmarks/bookmarks.ts'
+import { commands } from './commands/commands.ts'
 import { downloads } from './downloads/downloads.ts'
 import type { WindowFamily } from './family.ts'
 import { hostQuestions } from './host_questions.ts'
+import { runtime } from './runtime.ts'
 import { tabs } from './tabs/tabs.ts'
 import { windows } from './windows/windows.ts'
 
@@ -12,7 +15,10 @@ import { windows } from './windows/windows.ts'
 export const windowFamilies: Readonly<Record<string, WindowFamily>> = {
   bookmarks,
   downloads,
+  action,
+  commands,
   host: hostQuestions,
+  runtime,
   tabs,
   windows,
 }

@@ -1,10 +1,9 @@
 import type { ExtensionCaller } from '../../../protocol/extension_runtime.ts'
 import { setExtensionAccess } from '../../../protocol/extensions.ts'
 import { callCore } from '../../core_bridge/runtime/core_link.ts'
-import { showGlassAlert } from '../../design/overlays/glass_alert.tsx'
-import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { installedExtensionsProvider, refreshExtensions } from '../installed/installed_extensions.ts'
+import { confirmExtensionInstall } from '../installs/confirm_install.tsx'
 
 interface Access {
   readonly permissions: readonly string[]
@@ -25,24 +24,9 @@ export async function grantAccess({ id }: ExtensionCaller, added: Access): Promi
   }
 }
 
-async function isAllowed(id: string, items: readonly string[]): Promise<boolean> {
+function isAllowed(id: string, items: readonly string[]): Promise<boolean> {
   const name = findExtension(id)?.name ?? id
-  const answer = await showGlassAlert(
-    () => {
-      const texts = currentTranslations().browser.extensions
-      const { deny, allow, permissionDescription } = texts
-      return {
-        title: texts.updatePermissionTitle({ name }),
-        message: [permissionDescription, ...items].join('\n'),
-        actions: [
-          { label: deny, value: false, testId: 'browser-extension-permission-deny' },
-          { label: allow, value: true, testId: 'browser-extension-permission-allow' },
-        ],
-      }
-    },
-    { dismissible: false },
-  )
-  return answer ?? false
+  return confirmExtensionInstall({ name, permissions: [], origins: [], newAccess: items })
 }
 
 function findExtension(id: string) {

@@ -7,6 +7,7 @@ import { replaceFamilies } from './families.ts'
 import { bridgeMessages } from './messages.ts'
 import { askBrowser, beginning, isWorker, native, replace, roots } from './native.ts'
 import { carryCookies } from './own_requests.ts'
+import { linkPageWithWindow } from './page_in_window.ts'
 import { keepPagesFromWorker } from './pages_of_worker.ts'
 
 const events = replaceFamilies()
@@ -19,7 +20,8 @@ const manifest = JSON.stringify(beginning.manifest).replace(/__MSG_([\w@]+)__/g,
 )
 for (const root of roots) replace(root.runtime, 'getManifest', () => JSON.parse(manifest))
 
-if (isWorker) {
+if (!isWorker) linkPageWithWindow()
+else {
   keepPagesFromWorker()
   // Scripts in pages hear of changes too.
   native.storage?.onChanged.addListener(

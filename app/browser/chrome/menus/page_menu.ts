@@ -1,5 +1,6 @@
 import { atom, type Getter } from 'jotai'
 import { SlidersHorizontal } from 'lucide-react'
+import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import type { GlassMenuContent } from '../../../design/menus/menu_rows.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { FeatureDoor } from '../../../platform/feature_door.ts'
@@ -34,12 +35,18 @@ export const pageMenu = new FeatureDoor<(typeof viewIds | typeof toolIds)[number
   ...toolIds,
 ])
 
+/** Entries of which nobody knows in advance how many there are. */
+export const pageMenuLists = new FeatureDoor<'extensions', (get: Getter) => readonly MenuEntry[]>([
+  'extensions',
+])
+
 /** The submenu with everything about the page's site. */
 export const siteTools = new FeatureDoor<(typeof siteToolIds)[number], MenuContribution>(siteToolIds)
 
 export const pageMenuProvider = atom((get): GlassMenuContent => {
   const groups = [
     { id: 'page-view', entries: entriesOf(get, pageMenu, viewIds) },
+    ...pageMenuLists.entries().map(([id, list]) => ({ id, entries: list(get) })),
     { id: 'page-tools', entries: entriesOf(get, pageMenu, toolIds) },
     { id: 'secondary', entries: siteEntries(get) },
   ]

@@ -4,12 +4,19 @@ import type { MenuEntry } from '../../../design/menus/menu_entry.ts'
 import { showGlassContextMenu } from '../../../design/menus/show_glass_context_menu.ts'
 import { isTextEditedIn } from '../../../design/press/pointer_target.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
+import { FeatureDoor } from '../../../platform/feature_door.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import { tabInFront } from '../window_keys/tab_in_front.ts'
 import { linkEntries } from './link_entries.ts'
 import { pageEntries } from './page_entries.ts'
+
+/** What features offer for a place in a page, below what the browser does. */
+export const contextMenuParts = new FeatureDoor<
+  'extensions',
+  (tab: BrowserTabRuntime, place: PressedPlace) => readonly MenuEntry[]
+>(['extensions'])
 
 /** A right click in a page opens our menu where the engine's has nothing to offer, and a long press on a link does. */
 addTabPageService((tab) => {
@@ -27,7 +34,15 @@ addTabPageService((tab) => {
   }
 })
 
-function entriesFor(tab: BrowserTabRuntime, { extra: url, selected }: PressedPlace): readonly MenuEntry[] {
+function entriesFor(tab: BrowserTabRuntime, place: PressedPlace): readonly MenuEntry[] {
+  const parts = contextMenuParts.entries().map(([, part]) => part(tab, place))
+  const dividerOf = (index: number) =>
+    ({ id: `browser-link-extension-divider-${index}`, kind: 'divider' }) as const
+  const added = parts.filter(({ length }) => length > 0)
+  return [...ownEntries(tab, place), ...added.flatMap((entries, index) => [dividerOf(index), ...entries])]
+}
+
+function ownEntries(tab: BrowserTabRuntime, { extra: url, selected }: PressedPlace): readonly MenuEntry[] {
   if (url === undefined) return pageEntries(tab)
   return [...(selected ? [copyEntry(selected)] : []), ...linkEntries(tab, url)]
 }

@@ -48,9 +48,10 @@ export function windowOf(caller: ExtensionCaller, number = currentWindowNumber):
   return window
 }
 
-/** Nothing but web pages: everything else belongs to the person or to the browser. */
-export function checkAddress(given: string): string {
-  const url = URL.parse(given.trim())
+/** Web pages and those of the extension itself: everything else belongs to the person or to the browser. */
+export function checkAddress({ id }: ExtensionCaller, given: string): string {
+  const url = URL.parse(given.trim(), `chrome-extension://${id}/`)
+  if (url?.protocol === 'chrome-extension:' && url.host === id) return url.href
   if (url?.protocol !== 'http:' && url?.protocol !== 'https:' && url?.href !== 'about:blank')
     throw new Error(`Extensions can't open ${given}`)
   return url.href

@@ -1,4 +1,5 @@
 import type { ExtensionCaller } from '../../../../protocol/extension_runtime.ts'
+import { openAddress } from '../../../browser/omnibox/open_address.ts'
 import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
 import { findTab } from '../../../browser/tabs/open_tabs.ts'
 import {
@@ -85,7 +86,7 @@ export const tabs: WindowFamily = {
       : Math.min(Math.max(wanted, pinnedCount), window.tabIds.length)
     const created = await openTab({
       windowId: window.id,
-      url: url ? checkAddress(url) : undefined,
+      url: url ? checkAddress(caller, url) : undefined,
       focus: active ?? selected ?? true,
       openerTabId: opener,
       index: index !== undefined || pinned ? place : undefined,
@@ -100,7 +101,7 @@ export const tabs: WindowFamily = {
     const tab = tabOf(caller, isNumbered ? first : undefined)
     const properties = (isNumbered ? second : first) ?? {}
     const { url, active, highlighted, pinned, autoDiscardable, openerTabId } = properties as UpdateProperties
-    const address = url ? checkAddress(url) : undefined
+    const address = url ? checkAddress(caller, url) : undefined
     const window = windowOfTab(graph(), tab.id)
     if (openerTabId !== undefined) {
       const opener = tabOf(caller, openerTabId).id
@@ -109,7 +110,7 @@ export const tabs: WindowFamily = {
       tab.update({ openerTabId: opener })
     }
     if (autoDiscardable !== undefined) tab.update({ autoDiscardable })
-    if (address) tab.navigation.load({ url: address })
+    if (address) openAddress(tab, { url: address })
     if (active || highlighted)
       finish(await activateTab(tab.id), 'Could not focus browser tab', 'Browser tab focus did not complete.')
     if (pinned !== undefined && pinned !== tab.state.pinned) {

@@ -134,7 +134,7 @@ export const windows: WindowFamily = {
 
   async create(caller, data: CreateData | null) {
     const { url = [], tabId, focused = true, incognito = false, type, state } = data ?? {}
-    const urls = [url].flat().map(checkAddress)
+    const urls = [url].flat().map((each) => checkAddress(caller, each))
     const moved = tabId === undefined ? undefined : tabOf(caller, tabId)
     if (moved && (incognito || windowOfTab(graph(), moved.id)?.type !== 'normal'))
       throw new Error('The tab to move is unavailable in a normal browsing context.')

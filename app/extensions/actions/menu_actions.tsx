@@ -1,0 +1,29 @@
+import type { Getter } from 'jotai'
+import { Puzzle } from 'lucide-react'
+import type { MenuAction, MenuEntry } from '../../design/menus/menu_entry.ts'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { type ExtensionAction, extensionActionsProvider } from '../api/action/action_state.ts'
+import { ExtensionIcon } from '../look/ExtensionIcon.tsx'
+import { runAction } from './run_action.ts'
+
+const mostInMenu = 2
+
+/** In the menu of the page in front: one by one, or together where there are many. */
+export function extensionMenuActions(get: Getter): readonly MenuEntry[] {
+  const entries = get(extensionActionsProvider).map(toEntry)
+  if (entries.length <= mostInMenu) return entries
+  const { title } = currentTranslations().browser.extensions
+  return [{ id: 'browser-page-extensions-submenu', title, icon: Puzzle, children: entries }]
+}
+
+function toEntry(action: ExtensionAction): MenuAction {
+  const { extension, icon, badge, isEnabled } = action
+  const { id, name } = extension
+  return {
+    id: `browser-page-menu-extension-${id}`,
+    title: name,
+    leading: <ExtensionIcon id={id} name={name} icon={icon} badge={badge} />,
+    enabled: isEnabled,
+    onSelected: () => runAction(action),
+  }
+}

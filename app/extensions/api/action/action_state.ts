@@ -1,0 +1,73 @@
+import { atom } from 'jotai'
+import type { InstalledWebExtension } from '../../../../protocol/extensions.ts'
+import { activeTabIdProvider, activeWindowProvider } from '../../../browser/workspace/workspace.ts'
+import { store } from '../../../platform/store.ts'
+import { installedExtensionsProvider } from '../../installed/installed_extensions.ts'
+import type { ExtensionBadge } from '../../look/ExtensionIcon.tsx'
+
+/** What an extension has set of its button, for all tabs or for one. */
+export interface ActionChanges {
+  readonly title?: string
+  readonly popup?: string
+  readonly icon?: Uint8Array
+  readonly isEnabled?: boolean
+  readonly badgeText?: string
+  readonly badgeBackground?: string
+  readonly badgeColour?: string
+}
+
+/** The button of an extension as it is in one tab. */
+export interface ExtensionAction {
+  readonly extension: InstalledWebExtension
+  readonly title: string
+  /** A file of the extension; empty where it wants to hear of the press itself. */
+  readonly popup: string
+  readonly icon: Uint8Array
+  readonly isEnabled: boolean
+  readonly badge: ExtensionBadge
+}
+
+const allTabs = ''
+/** By extension and tab. */
+const changes = atom<ReadonlyMap<string, ActionChanges>>(new Map())
+const keyOf = (extensionId: string, tabId: string) => `${extensionId} ${tabId}`
+
+export function changeAction(extensionId: string, tabId: string | undefined, news: ActionChanges): void {
+  const key = keyOf(extensionId, tabId ?? allTabs)
+  const before = store.get(changes)
+  store.set(changes, new Map(before).set(key, { ...before.get(key), ...news }))
+}
+
+/** What was set for a tab holds as long as its page. */
+export function forgetActionsOf(tabId: string): void {
+  const left = [...store.get(changes)].filter(([key]) => !key.endsWith(` ${tabId}`))
+  if (left.length !== store.get(changes).size) store.set(changes, new Map(left))
+}
+
+export const actionForProvider = atom((get) => {
+  const known = get(changes)
+  return (extension: InstalledWebExtension, tabId: string | undefined): ExtensionAction | undefined => {
+    const { id, name, icon, surface } = extension
+    if (!surface.action) return undefined
+    const now = { ...known.get(keyOf(id, allTabs)), ...(tabId && known.get(keyOf(id, tabId))) }
+    return {
+      extension,
+      title: now.title ?? (surface.action.title || name),
+      popup: now.popup ?? surface.action.popup,
+      icon: now.icon ?? icon,
+      isEnabled: now.isEnabled ?? true,
+      badge: { text: now.badgeText ?? '', background: now.badgeBackground, colour: now.badgeColour },
+    }
+  }
+})
+
+/** The buttons of all extensions that run, for the tab in front. */
+export const extensionActionsProvider = atom((get): readonly ExtensionAction[] => {
+  const tabId = get(activeTabIdProvider)
+  const isPrivate = get(activeWindowProvider)?.type === 'private'
+  return (get(installedExtensionsProvider) ?? [])
+    .filter(
+      ({ enabled, isAllowedInPrivateBrowsing }) => enabled && (!isPrivate || isAllowedInPrivateBrowsing),
+    )
+    .flatMap((extension) => get(actionForProvider)(extension, tabId) ?? [])
+})

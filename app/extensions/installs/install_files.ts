@@ -1,0 +1,31 @@
+import { CircleCheck } from 'lucide-react'
+import { type ReadExtensionPackage, readExtensionPackage } from '../../../protocol/extensions.ts'
+import { fileOpeners } from '../../browser/downloads/file_openers.ts'
+import { callCore } from '../../core_bridge/runtime/core_link.ts'
+import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { showExtensionError } from '../extension_errors.ts'
+import { installPackage } from '../installed/install_package.ts'
+import { recordInCatalog } from './catalog.ts'
+import { confirmExtensionInstall } from './confirm_install.tsx'
+
+/** A downloaded package is installed when the person opens it. */
+fileOpeners.add('extensionPackage', {
+  takes: (path) => /\.crx$/i.test(path),
+  open: async (file) => {
+    try {
+      await installReadPackage(await callCore(readExtensionPackage, { file, id: undefined }))
+    } catch (error) {
+      await showExtensionError(error)
+    }
+  },
+})
+
+/** For packages that came from no store. */
+export async function installReadPackage(read: ReadExtensionPackage): Promise<void> {
+  const installed = await installPackage(read, confirmExtensionInstall)
+  if (!installed) return
+  await recordInCatalog(installed, { installed: true })
+  const { webStoreInstalled } = currentTranslations().browser.extensions
+  showBrowserToast(CircleCheck, webStoreInstalled({ name: installed.name }))
+}

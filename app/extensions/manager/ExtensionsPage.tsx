@@ -1,0 +1,127 @@
+import { useAtomValue } from 'jotai'
+import { Box, Cloud, Plus } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { ListMessage, ListProgress } from '../../browser/saved_page/list_states.tsx'
+import { PageScrollArea } from '../../design/bars/PageScrollArea.tsx'
+import { SearchablePageShell } from '../../design/bars/SearchablePageShell.tsx'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { usePagePosition } from '../../design/controls/page_position.ts'
+import { SegmentedPager } from '../../design/controls/SegmentedPager.tsx'
+import { easeOutCubic } from '../../design/motion/motion.ts'
+import { pair, useTexts } from '../../l10n/l10n.ts'
+import { extensionErrorText } from '../extension_errors.ts'
+import { installedExtensionsProvider, refreshExtensions } from '../installed/installed_extensions.ts'
+import { addExtension } from './add_extension.tsx'
+import { DeviceList } from './DeviceList.tsx'
+import styles from './ExtensionsPage.module.css'
+import { LibraryNotice } from './LibraryNotice.tsx'
+
+const pageChange = { durationMs: 360, curve: easeOutCubic }
+
+interface ExtensionsPageProps {
+  /** Over the screen that it belongs to, and not in its place. */
+  readonly isFramed: boolean
+  readonly onClose: () => void
+}
+
+/** Everything about extensions: those on this device, and the account's library. */
+export function ExtensionsPage({ isFramed, onClose }: ExtensionsPageProps) {
+  const texts = useTexts().browser.extensions
+  const [tab, setTab] = useState(0)
+  const [query, setQuery] = useState<string>()
+  const position = usePagePosition(tab)
+  const page = (
+    <SearchablePageShell
+      pageId="browser-extension"
+      items={[
+        { label: texts.deviceTab, icon: Box, key: 'browser-extension-device' },
+        { label: texts.cloudTab, icon: Cloud, key: 'browser-extension-library' },
+      ]}
+      selectedIndex={tab}
+      onSelected={setTab}
+      position={position}
+      close={{ label: pair('返回', 'Back'), key: 'browser-extension-close', onPressed: onClose }}
+      search={{ text: query, onChanged: setQuery, placeholder: texts.search, identity: 'extensions' }}
+    >
+      <SegmentedPager
+        selectedIndex={tab}
+        onChanged={setTab}
+        position={position}
+        transition={pageChange}
+        pages={[
+          { key: 'browser-extension-scroll-0', content: <DevicePage query={query ?? ''} /> },
+          { key: 'browser-extension-scroll-1', content: <LibraryPage /> },
+        ]}
+      />
+    </SearchablePageShell>
+  )
+  return isFramed ? <div className={styles.frame}>{page}</div> : page
+}
+
+function DevicePage({ query }: { readonly query: string }) {
+  const texts = useTexts().browser.extensions
+  const installed = useAtomValue(installedExtensionsProvider)
+  const [error, setError] = useState<unknown>()
+  const load = () => {
+    setError(undefined)
+    refreshExtensions().catch(setError)
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a page that comes before the list has to read it
+  useEffect(() => {
+    if (!installed) load()
+  }, [])
+  const subtitle = installed && texts.installedCount({ count: installed.length })
+  return (
+    <PageScrollArea>
+      <div className={styles.page}>
+        <Header subtitle={subtitle} canAdd={installed !== undefined} testId="browser-extension-install" />
+        {installed ? (
+          <DeviceList installed={installed} query={query} />
+        ) : error === undefined ? (
+          <ListProgress />
+        ) : (
+          <div className={styles.failure}>
+            <ListMessage text={texts.loadFailed({ error: extensionErrorText(error) })} />
+            <GlassActionButton label={texts.retry} onPressed={load} />
+          </div>
+        )}
+      </div>
+    </PageScrollArea>
+  )
+}
+
+function LibraryPage() {
+  return (
+    <PageScrollArea>
+      <div className={styles.page}>
+        <Header canAdd testId="browser-extension-cloud-install" />
+        <LibraryNotice />
+      </div>
+    </PageScrollArea>
+  )
+}
+
+interface HeaderProps {
+  readonly subtitle?: string | undefined
+  readonly canAdd: boolean
+  readonly testId: string
+}
+
+function Header({ subtitle, canAdd, testId }: HeaderProps) {
+  const texts = useTexts().browser.extensions
+  return (
+    <header className={styles.header}>
+      <div>
+        <h1>{texts.title}</h1>
+        {subtitle && <p>{subtitle}</p>}
+      </div>
+      <GlassActionButton
+        icon={Plus}
+        label={texts.addTitle}
+        height={42}
+        data-testid={testId}
+        onPressed={canAdd ? () => void addExtension() : undefined}
+      />
+    </header>
+  )
+}

@@ -1,0 +1,62 @@
+import { atom } from 'jotai'
+import type { InstalledWebExtension } from '../../../protocol/extensions.ts'
+import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+import { showExtensionError } from '../extension_errors.ts'
+import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
+import { setAllowedInPrivateBrowsing, setEnabled, uninstall } from '../installed/manage_extensions.ts'
+import { recordInCatalog } from '../installs/catalog.ts'
+
+const busy = atom<ReadonlySet<string>>(new Set<string>())
+/** Extensions that something is being done with. */
+export const busyExtensionsProvider = atom((get) => get(busy))
+
+/** One thing at a time with each extension. What has not worked is told. */
+async function runExtensionAction(id: string, action: () => Promise<void>): Promise<void> {
+  if (store.get(busy).has(id)) return
+  store.set(busy, new Set([...store.get(busy), id]))
+  try {
+    await action()
+  } catch (error) {
+    await showExtensionError(error)
+  } finally {
+    store.set(busy, new Set([...store.get(busy)].filter((each) => each !== id)))
+  }
+}
+
+async function recordChange(id: string): Promise<void> {
+  const extension = store.get(installedExtensionsProvider)?.find((each) => each.id === id)
+  if (extension) await recordInCatalog(extension)
+}
+
+export function switchExtension(id: string, enabled: boolean): Promise<void> {
+  return runExtensionAction(id, async () => {
+    await setEnabled(id, enabled)
+    await recordChange(id)
+  })
+}
+
+export function letIntoPrivateBrowsing(id: string, isAllowed: boolean): Promise<void> {
+  return runExtensionAction(id, async () => {
+    await setAllowedInPrivateBrowsing(id, isAllowed)
+    await recordChange(id)
+  })
+}
+
+export async function confirmAndUninstallExtension({ id, name }: InstalledWebExtension): Promise<void> {
+  const isSure = await showGlassConfirmDialog(() => {
+    const texts = currentTranslations().browser.extensions
+    return {
+      title: texts.uninstallTitle({ name }),
+      message: texts.uninstallDescription,
+      cancel: { label: texts.cancel },
+      confirm: {
+        label: texts.removeDevice,
+        isDestructive: true,
+        testId: 'browser-extension-confirm-uninstall',
+      },
+    }
+  })
+  if (isSure) await runExtensionAction(id, () => uninstall(id))
+}

@@ -1,0 +1,153 @@
+import { atom } from 'jotai'
+import { Circle, CircleCheck, CircleDot, Puzzle, Settings } from 'lucide-react'
+import type { ExtensionMenuItem, ExtensionMenus } from '../../../protocol/extension_menus.ts'
+import { extensionRuntime } from '../../../protocol/extension_runtime.ts'
+import type { InstalledWebExtension } from '../../../protocol/extensions.ts'
+import type { PressedPlace } from '../../../protocol/page_reports.ts'
+import type { BrowserTabRuntime } from '../../browser/tabs/browser_tab.ts'
+import { findTab } from '../../browser/tabs/open_tabs.ts'
+import { shownUrl } from '../../browser/tabs/tab_state.ts'
+import type { MenuEntry } from '../../design/menus/menu_entry.ts'
+import { currentTranslations } from '../../l10n/l10n.ts'
+import { callHost, serveHost } from '../../platform/host_channels.ts'
+import { store } from '../../platform/store.ts'
+import { letIntoTab } from '../actions/run_action.ts'
+import { tabFor } from '../api/tabs/tab_record.ts'
+import { tellExtensions } from '../api/tell_extensions.ts'
+import { showExtensionError } from '../extension_errors.ts'
+import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
+import { ExtensionIcon } from '../look/ExtensionIcon.tsx'
+import { openExtensionsPage } from '../manager/open_manager.ts'
+import { openOptionsPage } from '../pages/options_page.ts'
+import { type ExtensionMenuContext, menuItemsFor } from './menu_items.ts'
+
+const menus = atom<ExtensionMenus>({})
+
+async function loadMenus(): Promise<void> {
+  store.set(menus, await callHost(extensionRuntime.menus))
+}
+serveHost(extensionRuntime.onMenusChanged, () => void loadMenus())
+// Each change of what runs brings other entries.
+store.sub(installedExtensionsProvider, () => void loadMenus())
+
+const rowHeight = 44
+
+/** What extensions offer for that place in the tab's page. */
+export function entriesForPlace(tab: BrowserTabRuntime, place: PressedPlace): readonly MenuEntry[] {
+  const { extra, type, selected } = place
+  const isImage = type === 'IMAGE_TYPE' || type === 'SRC_IMAGE_ANCHOR_TYPE'
+  const isLink = type === 'SRC_ANCHOR_TYPE' || type === 'SRC_IMAGE_ANCHOR_TYPE'
+  const found = [isLink && 'link', isImage && 'image', selected && 'selection'].filter(Boolean) as string[]
+  return entriesFor(tab, {
+    contexts: new Set(found.length > 0 ? found : ['page']),
+    pageUrl: shownUrl(tab.state),
+    linkUrl: isLink ? extra : undefined,
+    srcUrl: isImage && !isLink ? extra : undefined,
+    selectionText: selected,
+  })
+}
+
+/** In the menu of a tab's card. */
+export function entriesForTab(tabId: string): readonly MenuEntry[] {
+  const tab = findTab(tabId)
+  if (!tab) return []
+  const children = entriesFor(tab, { contexts: new Set(['tab', 'page']), pageUrl: shownUrl(tab.state) })
+  const { title } = currentTranslations().browser.extensions
+  return children.length === 0
+    ? []
+    : [{ id: 'tab-extension-menu', title, icon: Puzzle, rowHeight: 48, children }]
+}
+
+/** On the extension's own button. */
+export function entriesForAction(extension: InstalledWebExtension, tabId: string): readonly MenuEntry[] {
+  const tab = findTab(tabId)
+  const context = { contexts: new Set(['action']), pageUrl: tab ? shownUrl(tab.state) : '' }
+  const own = tab ? entriesOf(extension, tab, context) : []
+  const { id, surface } = extension
+  const { extensions, plugins } = currentTranslations().browser
+  return [
+    ...own,
+    ...(own.length > 0 ? [{ id: 'extension-action-divider', kind: 'divider' } as const] : []),
+    ...(surface.optionsPage === undefined
+      ? []
+      : [
+          {
+            id: `extension-action-options-${id}`,
+            title: plugins.settings,
+            icon: Settings,
+            rowHeight,
+            onSelected: () => openOptionsPage(extension),
+          },
+        ]),
+    {
+      id: `extension-action-manage-${id}`,
+      title: extensions.title,
+      icon: Puzzle,
+      rowHeight,
+      onSelected: openExtensionsPage,
+    },
+  ]
+}
+
+function entriesFor(tab: BrowserTabRuntime, context: ExtensionMenuContext): readonly MenuEntry[] {
+  return (store.get(installedExtensionsProvider) ?? [])
+    .filter((extension) => extension.enabled && (!tab.isPrivate || extension.isAllowedInPrivateBrowsing))
+    .flatMap((extension) => entriesOf(extension, tab, context))
+}
+
+function entriesOf(
+  extension: InstalledWebExtension,
+  tab: BrowserTabRuntime,
+  context: ExtensionMenuContext,
+): readonly MenuEntry[] {
+  const { id, name, icon } = extension
+  return menuItemsFor(store.get(menus)[id] ?? [], context).map((shown, index): MenuEntry => {
+    if (!shown) return { id: `extension-context-divider-${id}-${index}`, kind: 'divider' }
+    const { item, label } = shown
+    return {
+      id: `extension-context-menu-${id}-${item.id}`,
+      title: label,
+      titleMaxLines: 1,
+      subtitle: name,
+      leading: <ExtensionIcon id={id} name={name} icon={icon} />,
+      trailing: <Mark item={item} />,
+      rowHeight,
+      onSelected: () => click(extension, item, tab, context).catch(showExtensionError),
+    }
+  })
+}
+
+function Mark({ item: { type, isChecked } }: { readonly item: ExtensionMenuItem }) {
+  if (type !== 'checkbox' && type !== 'radio') return null
+  const Icon = isChecked ? (type === 'radio' ? CircleDot : CircleCheck) : Circle
+  return <Icon aria-hidden size={20} />
+}
+
+async function click(
+  { id }: InstalledWebExtension,
+  item: ExtensionMenuItem,
+  tab: BrowserTabRuntime,
+  context: ExtensionMenuContext,
+): Promise<void> {
+  const { pageUrl, linkUrl, srcUrl, selectionText, isEditable = false, contexts } = context
+  const hasState = item.type === 'checkbox' || item.type === 'radio'
+  await Promise.all([
+    letIntoTab(id, tab.id),
+    hasState && callHost(extensionRuntime.menuClicked, { id, itemId: item.id }),
+  ])
+  const info = {
+    menuItemId: item.id,
+    ...(item.parentId !== undefined && { parentMenuItemId: item.parentId }),
+    pageUrl,
+    frameId: 0,
+    editable: isEditable,
+    ...(linkUrl !== undefined && { linkUrl }),
+    ...(srcUrl !== undefined && { srcUrl }),
+    ...(contexts.has('image') && { mediaType: 'image' }),
+    ...(selectionText && { selectionText }),
+    ...(hasState && { wasChecked: item.isChecked, checked: item.type === 'radio' || !item.isChecked }),
+  }
+  tellExtensions('contextMenus.onClicked', (listener) =>
+    listener.id === id ? [info, tabFor(listener, tab.id)] : undefined,
+  )
+}

@@ -1,0 +1,50 @@
+import type { ExtensionMenuItem } from '../../../protocol/extension_menus.ts'
+import { meetsAny } from '../api/tabs/tab_record.ts'
+
+/** What was pressed. */
+export interface ExtensionMenuContext {
+  readonly contexts: ReadonlySet<string>
+  readonly pageUrl: string
+  readonly linkUrl?: string | undefined
+  readonly srcUrl?: string | undefined
+  readonly selectionText?: string | undefined
+  readonly isEditable?: boolean
+}
+
+export interface ShownMenuItem {
+  readonly item: ExtensionMenuItem
+  readonly label: string
+}
+
+/** `undefined` is a line between two groups. Items below another one carry its title: there are no submenus. */
+export function menuItemsFor(
+  items: readonly ExtensionMenuItem[],
+  context: ExtensionMenuContext,
+): readonly (ShownMenuItem | undefined)[] {
+  const { contexts, pageUrl, linkUrl, srcUrl, selectionText = '' } = context
+  const eligible = items.filter((item) => {
+    const wanted = item.contexts.length > 0 ? item.contexts : ['page']
+    const target = linkUrl ?? srcUrl ?? ''
+    return (
+      item.isVisible &&
+      item.isEnabled &&
+      wanted.some((each) => contexts.has(each) || (each === 'all' && !contexts.has('action'))) &&
+      (item.documentUrlPatterns.length === 0 || meetsAny(item.documentUrlPatterns, pageUrl)) &&
+      (item.targetUrlPatterns.length === 0 || meetsAny(item.targetUrlPatterns, target))
+    )
+  })
+  const parents = new Set(eligible.map(({ parentId }) => parentId))
+  const titleOf = ({ title }: ExtensionMenuItem) =>
+    title.replaceAll('%s', selectionText).replaceAll(/&(.)/g, '$1')
+  const shown: (ShownMenuItem | undefined)[] = []
+  for (const item of eligible) {
+    if (item.type === 'separator') {
+      if (shown.at(-1)) shown.push(undefined)
+    } else if (!parents.has(item.id) && item.title !== '') {
+      const parent = eligible.find(({ id }) => id === item.parentId)
+      shown.push({ item, label: parent ? `${titleOf(parent)} › ${titleOf(item)}` : titleOf(item) })
+    }
+  }
+  if (shown.length > 0 && !shown.at(-1)) shown.pop()
+  return shown
+}

@@ -1,0 +1,43 @@
+import { type CSSProperties, useEffect, useEffectEvent, useRef } from 'react'
+import { type ExtensionPageNews, extensionPageNews } from '../../../protocol/extension_page.ts'
+import { openFromExtension } from './open_from_extension.ts'
+
+interface ExtensionFrameProps {
+  readonly extensionId: string
+  /** A file of the extension, with whatever follows it in its address. */
+  readonly file: string
+  readonly title: string
+  readonly onNews?: (news: ExtensionPageNews) => void
+  readonly className?: string | undefined
+  readonly style?: CSSProperties
+}
+
+/** Without `allow-top-navigation` and `allow-popups` it can neither replace our window nor open one of the engine's. */
+const sandbox = 'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads'
+
+/** A page of an extension, with all that the extension may do. */
+export function ExtensionFrame({ extensionId, file, title, onNews, ...rest }: ExtensionFrameProps) {
+  const frame = useRef<HTMLIFrameElement>(null)
+  const origin = `chrome-extension://${extensionId}`
+  const hear = useEffectEvent((event: MessageEvent) => {
+    if (event.origin !== origin || event.source !== frame.current?.contentWindow) return
+    const news = event.data?.[extensionPageNews] as ExtensionPageNews | undefined
+    if (news && 'open' in news) void openFromExtension(extensionId, news.open, news.isInBackground)
+    if (news) onNews?.(news)
+  })
+  useEffect(() => {
+    addEventListener('message', hear)
+    return () => removeEventListener('message', hear)
+  }, [])
+  return (
+    <iframe
+      {...rest}
+      ref={frame}
+      title={title}
+      sandbox={sandbox}
+      allow="clipboard-read; clipboard-write; fullscreen"
+      src={new URL(file, `${origin}/`).href}
+      data-testid={`browser-extension-page-${extensionId}`}
+    />
+  )
+}

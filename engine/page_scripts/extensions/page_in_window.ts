@@ -1,0 +1,68 @@
+import { type ExtensionPageNews, extensionPageNews } from '../../../protocol/extension_page.ts'
+import { replace } from './native.ts'
+
+/** For a page of the extension that our window shows: a popup, or one in a tab. */
+export function linkPageWithWindow(): void {
+  const { documentElement: root } = document
+  const windowOrigin = location.ancestorOrigins[0]
+  if (parent === self || parent !== top || windowOrigin === undefined) return
+  const say = (news: ExtensionPageNews) => parent.postMessage({ [extensionPageNews]: news }, windowOrigin)
+  const open = (address: string, isInBackground = false) => say({ open: address, isInBackground })
+
+  replace(globalThis, 'close', () => say({ close: true, byKey: false }))
+  replace(globalThis, 'open', (address: string | URL = 'about:blank') => {
+    open(new URL(address, document.baseURI).href)
+    return null
+  })
+  addEventListener('click', (event) => {
+    const link = event.composedPath().find((each) => each instanceof HTMLAnchorElement)
+    if (!link?.href || event.defaultPrevented || link.hasAttribute('download')) return
+    const isElsewhere = !link.href.startsWith(location.origin)
+    const isOther =
+      isElsewhere || (link.target !== '' && link.target !== '_self') || event.ctrlKey || event.metaKey
+    if (!isOther || !/^(https?|chrome-extension):/.test(link.protocol)) return
+    event.preventDefault()
+    open(link.href, event.ctrlKey || event.metaKey)
+  })
+  navigation.addEventListener('navigate', (event) => {
+    const { url } = event.destination
+    if (!event.cancelable || !/^https?:/.test(url)) return
+    event.preventDefault()
+    open(url)
+  })
+  addEventListener('keydown', (event) => {
+    if (event.key === 'Escape' && !event.defaultPrevented) say({ close: true, byKey: true })
+  })
+
+  /** As narrow as its content allows, and as high as that is. */
+  let last = ''
+  const measure = () => {
+    if (!document.body) return
+    const { style } = root
+    const before = root.getAttribute('style')
+    style.setProperty('width', 'min-content', 'important')
+    const width = Math.ceil(Math.max(root.getBoundingClientRect().width, document.body.scrollWidth))
+    style.cssText = before ?? ''
+    style.setProperty('height', 'auto', 'important')
+    const height = Math.ceil(root.getBoundingClientRect().height)
+    if (before === null) root.removeAttribute('style')
+    else style.cssText = before
+    changes.takeRecords()
+    const text = `${width} ${height}`
+    if (text !== last) say({ width, height })
+    last = text
+  }
+  const title = () => say({ title: document.title })
+  const changes = new MutationObserver(measure)
+  const sizes = new ResizeObserver(measure)
+  addEventListener('DOMContentLoaded', () => {
+    changes.observe(root, { subtree: true, childList: true, characterData: true, attributes: true })
+    sizes.observe(document.body)
+    measure()
+    title()
+  })
+  addEventListener('load', () => {
+    measure()
+    title()
+  })
+}

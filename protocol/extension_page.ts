@@ -1,0 +1,12 @@
+/** What a page of an extension tells the window that shows it. It may say what it likes: nothing here needs trust. */
+export type ExtensionPageNews =
+  /** How much room it wants, in pixels. */
+  | { readonly width: number; readonly height: number }
+  | { readonly title: string }
+  /** An address for a tab: pages of extensions lead nowhere themselves. */
+  | { readonly open: string; readonly isInBackground: boolean }
+  /** `byKey`: the person has pressed Escape, which ends what floats and nothing else. */
+  | { readonly close: true; readonly byKey: boolean }
+
+/** The one field of the message. */
+export const extensionPageNews = 'vexlanExtensionPage'

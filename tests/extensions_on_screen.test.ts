@@ -1,0 +1,87 @@
+import assert from 'node:assert/strict'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import { startTestStore, testExtension } from './extension_packages.ts'
+import { drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
+
+test('a person installs an extension from its store, uses its popup, menus, keys and settings, and removes it', async (t) => {
+  const extension = testExtension('settings')
+  const { id } = extension
+  const store = await startTestStore(t, [extension])
+  const profile = newProfile()
+  mkdirSync(join(profile, 'support'))
+  writeFileSync(join(profile, 'support/services.json'), JSON.stringify({ extensionStore: store.origin }))
+  const address = `${store.origin}/detail/settings/${id}`
+  const { window, chromium } = await openTestBrowser(t, { profile, urls: [address] })
+  const target = await chromium.waitForTarget((candidate) => candidate.url() === address)
+  const page = await target.asPage()
+  /** Sheets and menus move on their way in: it waits for them. */
+  const press = (key: string) => window.locator(`[data-testid="${key}"]`).click()
+  const textThere = (key: string, text: string) =>
+    window.waitForFunction(
+      (name, wanted) => document.querySelector(`[data-testid="${name}"]`)?.textContent?.includes(wanted),
+      { polling: 50 },
+      key,
+      text,
+    )
+  const gone = (key: string) =>
+    window.waitForFunction((name) => !document.querySelector(`[data-testid="${name}"]`), { polling: 50 }, key)
+
+  const card = `browser-extension-install-card-${id}`
+  const pressInstall = async () => {
+    // The store's button is the browser's as soon as that has found it.
+    await page.waitForFunction(() => document.readyState === 'complete', { polling: 50 })
+    while (!(await window.$('[data-testid="browser-extension-permission-deny"]'))) {
+      await page.click('button')
+      await new Promise((resolve) => setTimeout(resolve, 200))
+    }
+  }
+  await pressInstall()
+  await press('browser-extension-permission-deny')
+  await gone('browser-extension-permission-deny')
+  assert.deepEqual(readdirSync(join(profile, 'support/extensions')), ['waiting'])
+
+  await pressInstall()
+  await press('browser-extension-permission-allow')
+  await textThere(card, 'Installed and enabled')
+
+  const button = `browser-extension-action-${id}`
+  const badge = `extension-badge-${id}`
+  await press(button)
+  const popup = await (await element(window, `browser-extension-page-${id}`))?.contentFrame()
+  await popup?.waitForSelector('li + li button')
+  await popup?.locator('#badge').click()
+  await textThere(badge, '3')
+  await window.keyboard.press('Escape')
+  await gone('browser-extension-popup')
+
+  await drawn(window)
+  await page.click('h1', { button: 'right' })
+  await press(`extension-context-menu-${id}-look up`)
+  await textThere(badge, 'look up number')
+  await page.keyboard.down('Alt')
+  await page.keyboard.down('Shift')
+  await page.keyboard.press('KeyK')
+  await page.keyboard.up('Shift')
+  await page.keyboard.up('Alt')
+  await textThere(badge, 'mark')
+
+  await (await element(window, button))?.click({ button: 'right' })
+  await press(`extension-action-options-${id}`)
+  await textThere('browser-desktop-toolbar', 'Settings of the test')
+  const options = await (await element(window, `browser-extension-page-${id}`))?.contentFrame()
+  await options?.locator('input').click()
+
+  await (await element(window, button))?.click({ button: 'right' })
+  await press(`extension-action-manage-${id}`)
+  await press(`browser-extension-switch-${id}`)
+  await gone(button)
+  await (
+    await window.waitForSelector(`[data-testid="browser-extension-card-${id}"] [aria-label="Settings"]`)
+  )?.click()
+  await press('browser-extension-remove-device')
+  await press('browser-extension-confirm-uninstall')
+  await textThere('device-extensions', 'No extensions are installed.')
+  assert.deepEqual(readdirSync(join(profile, 'support/extensions')), ['waiting'])
+})
