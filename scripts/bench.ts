@@ -26,6 +26,7 @@ import { startBenches } from '../benches/start.ts'
 import { startPageBenches } from '../benches/start_page.ts'
 import { tabBenches } from '../benches/tabs.ts'
 import { telemetryBenches } from '../benches/telemetry.ts'
+import { translationBenches } from '../benches/translation.ts'
 import { userscriptBenches } from '../benches/userscripts.ts'
 import { buildWindowIfChanged } from './build.ts'
 
@@ -50,6 +51,7 @@ for (const { name, unit, aim, isOnRequest, run } of [
   ...readerBenches,
   ...extensionBenches,
   ...findBenches,
+  ...translationBenches,
   ...userscriptBenches,
   ...startPageBenches,
   ...downloadBenches,

@@ -31,7 +31,7 @@ function Sign({ tabId, isWaiting }: { readonly tabId: string; readonly isWaiting
     return () => clearTimeout(timer)
   }, [isWaiting])
   return (
-    <div className={styles.place} style={{ left, top, width, height }} inert={isOver}>
+    <div className={styles.place} style={{ left, top, width, height }} inert={isOver} data-page-bars>
       <div
         className={styles.sign}
         data-waiting={isWaiting || undefined}

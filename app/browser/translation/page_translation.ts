@@ -107,6 +107,8 @@ export class PageTranslation {
         end: (error) => {
           this.#requests.delete(batch)
           if (error) failure = 'internal'
+          // Whatever it has said, it was no translation.
+          if (!failure && !this.#hasTexts && this.#requests.size === 0) failure = 'modelInvalidResponse'
           this.#tell({ batch, texts: [], end: failure ? 'failed' : 'done' })
           if (failure && !this.#hasFailed) {
             this.#hasFailed = true

@@ -12,24 +12,37 @@ interface Wish {
   readonly texts: readonly string[]
 }
 
+/** Some models think for a while before they write, and tell nothing of it. */
+const patienceMs = 60_000
+const silent = { code: 'modelTimeout' } as const
+
 export function answerTranslation(
   core: Core,
   choiceOf: (agentId: string) => Promise<ModelChoice | undefined>,
 ): void {
   core.answerStream(translateTexts, (wish, { item, end }) => {
     const ending = new AbortController()
+    // The page waits, half faded, for one that may never answer.
+    const silence = new AbortController()
+    const timer = setTimeout(() => silence.abort(), patienceMs)
     const translate = async () => {
       try {
         if (!isAiEnabled(core.options.supportFolder)) throw new RunFailureError('declaration', 'AI is off')
         const choice = await choiceOf(translatorAgentId)
         if (!choice) throw new RunFailureError('declaration', 'no model is set up')
-        for await (const [number, text] of translations(wish, choice, ending.signal))
+        const signal = AbortSignal.any([ending.signal, silence.signal])
+        for await (const [number, text] of translations(wish, choice, {
+          signal,
+          heard: () => timer.refresh(),
+        }))
           item(TranslationNews.of.translated({ index: number - 1, text }))
       } catch (error) {
         if (ending.signal.aborted) return
-        const known = failureOf(error)
+        const known = silence.signal.aborted ? silent : failureOf(error)
         if (!known) core.faults.record(error, { kind: 'error', operation: translateTexts.name })
         item(TranslationNews.of.failed({ code: known?.code ?? 'internal' }))
+      } finally {
+        clearTimeout(timer)
       }
       end()
     }
@@ -41,7 +54,7 @@ export function answerTranslation(
 async function* translations(
   { language, title, texts }: Wish,
   { connection, model }: ModelChoice,
-  signal: AbortSignal,
+  { signal, heard }: { readonly signal: AbortSignal; readonly heard: () => void },
 ): AsyncGenerator<readonly [number: number, text: string]> {
   const marked = texts.map((text, index) => `<t${index + 1}>${text}</t${index + 1}>`).join('\n')
   const answer = askModel({
@@ -56,5 +69,8 @@ async function* translations(
     signal,
   })
   const answered = new AnsweredTexts()
-  for await (const part of answer) if (part.type === 'text-delta') yield* answered.take(part.delta)
+  for await (const part of answer) {
+    heard()
+    if (part.type === 'text-delta') yield* answered.take(part.delta)
+  }
 }

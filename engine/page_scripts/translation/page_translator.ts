@@ -59,6 +59,7 @@ const mostAtOnce = 500
 const sampled = 400
 const tellingLetters = 1000
 const drawnMs = 40
+const writtenMs = 800
 const lookMs = 200
 
 /** Puts a document's text into another language, where it stands, as it comes near. */
@@ -77,6 +78,8 @@ export class PageTranslator {
   #blocks = new WeakMap<Block, readonly Paragraph[]>()
   /** Read, and still in their original. */
   readonly #open = new Set<Paragraph>()
+  /** What the page has written in the place of other words. */
+  readonly #changeTimesMs = new WeakMap<Paragraph, number>()
   /** Whose marks have come back wrong. */
   readonly #inPieces = new Set<string>()
   readonly #misses = new Map<string, number>()
@@ -218,12 +221,17 @@ export class PageTranslator {
   #read(blocks: Iterable<Block>): void {
     const read: Paragraph[] = []
     for (const block of blocks) {
-      for (const paragraph of this.#blocks.get(block) ?? []) this.#open.delete(paragraph)
+      const before = this.#blocks.get(block)
+      for (const paragraph of before ?? []) this.#open.delete(paragraph)
       const paragraphs = readBlock(block).flatMap((each) =>
         this.#inPieces.has(each.source) ? inPieces(each) : [each],
       )
       this.#blocks.set(block, paragraphs)
       for (const paragraph of paragraphs) {
+        const same = before?.find(({ source }) => source === paragraph.source)
+        const isNew = !before || paragraph.isPart
+        const changedMs = same ? this.#changeTimesMs.get(same) : isNew ? undefined : performance.now()
+        if (changedMs !== undefined) this.#changeTimesMs.set(paragraph, changedMs)
         this.#open.add(paragraph)
         read.push(paragraph)
       }
@@ -300,7 +308,10 @@ export class PageTranslator {
     const wanted: Wanted[] = []
     for (const paragraph of this.#open) {
       const [first] = paragraph.pieces
+      const changedMs = this.#changeTimesMs.get(paragraph) ?? Number.NEGATIVE_INFINITY
       if (!first?.node.isConnected || !this.#needsTranslation(paragraph)) this.#open.delete(paragraph)
+      // It may still be being written, and each word more would ask for all of it anew.
+      else if (performance.now() - changedMs < writtenMs) this.#lookSoon()
       else {
         const place = placeOf(paragraph)
         if (place) wanted.push({ paragraph, ...place })

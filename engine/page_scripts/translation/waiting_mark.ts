@@ -2,6 +2,8 @@ import { type Paragraph, runsOn } from './paragraphs.ts'
 
 const dimmedMs = 500
 const clearedMs = 350
+/** Whoever waits longer than that wants to read what is there. */
+const longestMs = 10_000
 /** Quick answers need no sign. */
 const patienceMs = 250
 const dimmed = -0.5
@@ -24,13 +26,13 @@ export class WaitingMarks {
     if (known) known.paragraphs.add(paragraph)
     else {
       // Some texts are less than opaque by themselves.
-      const animation = element.animate([{ opacity: 0 }, { opacity: dimmed }], {
-        duration: dimmedMs,
-        delay: patienceMs,
-        easing: 'ease-in-out',
-        fill: 'forwards',
-        composite: 'add',
-      })
+      const steps = [
+        { opacity: 0, easing: 'ease-in-out' },
+        { opacity: dimmed, offset: dimmedMs / longestMs },
+        { opacity: dimmed, offset: 0.9, easing: 'ease-in-out' },
+        { opacity: 0 },
+      ]
+      const animation = element.animate(steps, { duration: longestMs, delay: patienceMs, composite: 'add' })
       this.#marks.set(element, { paragraphs: new Set([paragraph]), animation })
     }
   }
