@@ -8,7 +8,7 @@ import { LearningPathView } from '../levels/LearningPathView.tsx'
 import { CompilationStatusView } from './CompilationStatusView.tsx'
 import styles from './LearnPage.module.css'
 import { remakePath } from './notebook_actions.tsx'
-import { isBusy, type NotebookFlowState } from './notebook_flow.ts'
+import { isBusy, lacksPath, type NotebookFlowState } from './notebook_flow.ts'
 
 export interface NotebookStepsProps {
   readonly notebookId: string
@@ -25,7 +25,7 @@ export function LearnPage(props: NotebookStepsProps) {
   return (
     <div className={styles.page}>
       {isMaking && <CompilationStatusView notebookId={notebookId} state={state} />}
-      {!isMaking && (!path || !state.isPathCurrent) && <NextStep {...props} />}
+      {!isMaking && lacksPath(state) && <NextStep {...props} />}
       {!isMaking && path?.isMadeWithoutAi && <WithoutAi notebookId={notebookId} state={state} />}
       {path && (path.units.length > 0 || state.isPathCurrent) && (
         <LearningPathView notebookId={notebookId} path={path} />

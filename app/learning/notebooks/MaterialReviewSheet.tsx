@@ -8,7 +8,7 @@ import { FlowPrimaryButton } from '../kit/flow_buttons.tsx'
 import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
 import { NotebookSheetFrame } from '../kit/notebook_sheet.tsx'
 import styles from './MaterialReviewSheet.module.css'
-import { type NotebookFlowState, notebookFlow } from './notebook_flow.ts'
+import { lacksPath, type NotebookFlowState, notebookFlow } from './notebook_flow.ts'
 
 type FlowTexts = Texts['notebookDetail']['flow']
 
@@ -18,7 +18,6 @@ export function MaterialReviewSheet({ notebookId }: { readonly notebookId: strin
   const dismiss = useDismissEnclosingSheet()
   const flow = notebookFlow(notebookId)
   const state = useAtomValue(flow.provider)
-  const isReviewed = state !== undefined && (!state.path || !state.isPathCurrent)
   const confirm = async () => {
     await flow.startCompilation()
     await dismiss()
@@ -28,7 +27,8 @@ export function MaterialReviewSheet({ notebookId }: { readonly notebookId: strin
       title={texts.previewTitle}
       data-testid="material-review-sheet"
       footer={
-        isReviewed &&
+        state &&
+        lacksPath(state) &&
         state.materials.length > 0 && (
           <FlowPrimaryButton
             icon={Check}

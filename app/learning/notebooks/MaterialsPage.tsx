@@ -7,7 +7,7 @@ import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
 import type { NotebookStepsProps } from './LearnPage.tsx'
 import styles from './MaterialsPage.module.css'
 import { removeMaterial } from './notebook_actions.tsx'
-import { isBusy } from './notebook_flow.ts'
+import { isBusy, lacksPath } from './notebook_flow.ts'
 
 export function MaterialsPage({ notebookId, state, onAddMaterials, onPreview }: NotebookStepsProps) {
   const texts = useTexts().notebookDetail.flow
@@ -47,7 +47,7 @@ export function MaterialsPage({ notebookId, state, onAddMaterials, onPreview }: 
           </li>
         ))}
       </ul>
-      {materials.length > 0 && (!state.path || !state.isPathCurrent) && (
+      {materials.length > 0 && lacksPath(state) && (
         <FlowPrimaryButton
           icon={SquareCheckBig}
           label={texts.previewAction}

@@ -39,10 +39,14 @@ const calmStages: ReadonlySet<NotebookFlowStage> = new Set([
 
 export const isBusy = ({ stage }: Pick<NotebookFlowState, 'stage'>) => !calmStages.has(stage)
 
-export function stageOf({ materials, task, path, isPathCurrent }: LearningNotebookFlow): NotebookFlowStage {
+/** There is material that no level was made of, or none at all. */
+export const lacksPath = ({ path, isPathCurrent }: LearningNotebookFlow) => !path || !isPathCurrent
+
+export function stageOf(flow: LearningNotebookFlow): NotebookFlowStage {
+  const { task, materials } = flow
   if (task && isTaskUnderWay(task)) return 'compiling'
   if (task?.status === 'failed' || task?.status === 'cancelled') return 'failed'
-  if (path && isPathCurrent) return 'ready'
+  if (!lacksPath(flow)) return 'ready'
   return materials.length > 0 ? 'materials' : 'empty'
 }
 
