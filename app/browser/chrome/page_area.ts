@@ -57,7 +57,9 @@ export function setNoticeHeight(height: number): void {
 export const pageAreaProvider = atom((get): Rect => {
   const { width, height } = get(windowSize)
   const titleBar = get(titleBarHeightProvider)
-  if (get(immersiveModeProvider) || !get(tabGesturePolicyProvider).hasBars)
+  // Who wants no bars at all looks after the title bar as well.
+  if (!get(tabGesturePolicyProvider).hasBars) return { left: 0, top: 0, width, height }
+  if (get(immersiveModeProvider))
     return { left: 0, top: titleBar, width, height: Math.max(height - titleBar, 0) }
   const barHeight = bottomBarHeights[get(isPageTall) ? 'minimized' : 'expanded']
   const [left, top, bottom, right] = get(desktopLayoutProvider)

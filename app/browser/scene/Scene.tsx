@@ -63,7 +63,7 @@ export function Scene() {
         <TabSurface key={id} tabId={id} />
       ))}
       <OverviewLayer isShown={isOverview} />
-      <TitleBar />
+      {policy.hasBars && <TitleBar />}
       <ImmersiveOverlay />
       {window && tabId !== undefined && hasBars && (
         <div className={styles.bars} data-bars inert={isOverview}>
