@@ -8,10 +8,12 @@ import { newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 test('a window that was installed with an older manifest takes over the new one and keeps the cookies of sites', async (t) => {
-  const cookies: (string | undefined)[] = []
+  /** What the site gets with the first visit, and with the one after the update. */
+  const cookies = [0, 1].map(() => Promise.withResolvers<string | undefined>())
+  let visits = 0
   const site = await startTestSite(t, {
     '/': ({ headers }, response) => {
-      cookies.push(headers.cookie)
+      cookies[visits++]?.resolve(headers.cookie)
       response.writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'seen=yes; max-age=1000' })
       response.end('<title>Site</title>')
     },
@@ -25,17 +27,19 @@ test('a window that was installed with an older manifest takes over the new one 
 
   const profile = newProfile()
   const urls = [site.url('/')]
-  for (const [folder, wasFramed] of [
-    [older, true],
-    [windowFolder, false],
-  ] as const) {
+  for (const [index, [folder, wasFramed, cookie]] of (
+    [
+      [older, true, undefined],
+      [windowFolder, false, 'seen=yes'],
+    ] as const
+  ).entries()) {
     const { window, close } = await openTestBrowser(t, { folder, profile, urls, hasOwnFrame: true })
     await window.waitForSelector('::-p-text(Site)')
     const isFramed = await window.evaluate(() => matchMedia('(display-mode: standalone)').matches)
     assert.equal(isFramed, wasFramed)
+    assert.equal(await cookies[index]?.promise, cookie)
     await close()
   }
-  assert.deepEqual(cookies.slice(0, 2), [undefined, 'seen=yes'])
 })
 
 test('without a bar of the engine the tabs stand beside the buttons of the window, and every page below them', async (t) => {
