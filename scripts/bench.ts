@@ -1,4 +1,5 @@
 import { accountBenches } from '../benches/account.ts'
+import { adaptationBenches } from '../benches/adaptation.ts'
 import { agentControlBenches } from '../benches/agent_control.ts'
 import { agentPageBenches } from '../benches/agent_pages.ts'
 import { agentTaskBenches } from '../benches/agent_tasks.ts'
@@ -61,6 +62,7 @@ for (const { name, unit, aim, isOnRequest, run } of [
   ...agentPageBenches,
   ...agentControlBenches,
   ...chatBenches,
+  ...adaptationBenches,
   ...killBenches,
   ...telemetryBenches,
   ...accountBenches,

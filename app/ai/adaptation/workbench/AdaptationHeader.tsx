@@ -19,7 +19,7 @@ export function AdaptationHeader({ entry, isPill = false }: AdaptationHeaderProp
   const texts = useTexts()
   const { expand } = texts.browser.adaptationWorkbench
   return (
-    <div className={styles.header} data-status={statusOf(entry)}>
+    <div className={styles.header} data-status={statusOf(entry)} data-testid="adaptation-workbench-header">
       <WandSparkles aria-hidden className={styles.icon} />
       <div className={styles.title}>
         <span className={styles.status} aria-hidden={!isPill}>

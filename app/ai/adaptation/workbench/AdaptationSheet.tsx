@@ -31,6 +31,7 @@ const spring = { bounce: 0.22, durationMs: 420 }
 const presence = { durationMs: 220, offDurationMs: 180, entersFromOff: true }
 const abovePage = 10
 const pillUntil = 0.18
+const headHeight = 60
 
 /** On a phone: a pill over the page, which is drawn up to a sheet. */
 export function AdaptationSheet() {
@@ -80,6 +81,7 @@ function Sheet({ entry, expansion, shown }: SheetProps) {
     (value, presence, lifted) => {
       const { height: sheetHeight, bottom, margin, radius, open } = shapeNow().at(value)
       const seen = open + (1 - open) * presence * Math.max(1 - lifted * 3, 0)
+      const gone = (1 - presence) * (1 - open)
       return {
         height: `${sheetHeight}px`,
         bottom: `${bottom}px`,
@@ -87,15 +89,22 @@ function Sheet({ entry, expansion, shown }: SheetProps) {
         right: `${margin}px`,
         borderRadius: `${radius}px`,
         opacity: seen,
-        scale: open === 1 ? 'none' : open + (1 - open) * (0.92 + 0.08 * presence),
-        translate: `${entry.isDismissed ? (presence - 1) * 36 : 0}px ${entry.isDismissed ? 0 : (1 - presence) * 10 * (1 - open)}px`,
-        '--open': open,
-        '--margin': `${margin}px`,
-        '--sheet-height': `${Math.max(sheetHeight, shapeNow().halfHeight)}px`,
-        '--body': Math.min(Math.max((value - pillUntil) / 0.27, 0), 1),
+        scale: open === 1 ? 'none' : 1 - 0.08 * gone,
+        translate: entry.isDismissed ? `${-36 * gone}px` : `0 ${10 * gone}px`,
       }
     },
   )
+  // Only what changes hears of it: everything that was said would be styled anew in each frame.
+  const head = useMotionStyle([position], (value) => ({ '--open': shapeNow().at(value).open }))
+  const body = useMotionStyle([position], (value) => {
+    const { height: sheetHeight, margin } = shapeNow().at(value)
+    return {
+      left: `${-margin}px`,
+      right: `${-margin}px`,
+      height: `${Math.max(sheetHeight, shapeNow().halfHeight) - headHeight}px`,
+      opacity: Math.min(Math.max((value - pillUntil) / 0.27, 0), 1),
+    }
+  })
 
   const followExpansion = useEffectEvent(() => {
     if (!isDragged.current && position.value !== expansion) void position.springTo(expansion, spring)
@@ -147,11 +156,18 @@ function Sheet({ entry, expansion, shown }: SheetProps) {
       data-testid="webpage-adaptation-mobile-sheet"
     >
       <div className={styles.surface} data-testid="adaptation-workbench-surface">
-        <div ref={handle} className={styles.handle} data-testid="webpage-adaptation-drag-handle">
+        <div
+          ref={(element) => {
+            handle.current = element
+            head(element)
+          }}
+          className={styles.handle}
+          data-testid="webpage-adaptation-drag-handle"
+        >
           <AdaptationHeader entry={entry} isPill={isPill} />
           {isPill && <button type="button" className={styles.opener} aria-label={openLabel} onClick={open} />}
         </div>
-        <div className={styles.body} inert={isPill}>
+        <div ref={body} className={styles.body} inert={isPill}>
           <AdaptationBody entry={entry} />
         </div>
       </div>
