@@ -14,7 +14,8 @@ test('each piece of a sentence gets its own words back, whatever comes between',
     '<m1>a <b>b</b></m1> <script> <m2>c</m2>': ['', 'a <b>b</b>', ' <script> ', 'c', ''],
   }
   for (const [answer, texts] of Object.entries(answers)) assert.deepEqual(readMarked(answer, sentence), texts)
-  const links = [marked('Home'), marked('News')]
+  const links = [{ ...marked('Home'), hasSpaceAfter: true }, marked('News')]
+  assert.equal(markedText(links), '<m1>Home</m1> <m2>News</m2>')
   assert.deepEqual(readMarked('<m1>Start</m1> und <m2>Neues</m2>', links), ['Start und ', 'Neues'])
 })
 

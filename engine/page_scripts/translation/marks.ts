@@ -3,6 +3,8 @@ export interface MarkedPiece {
   readonly text: string
   /** Others stand between numbered marks, so that each finds its way back. Never two in a row. */
   readonly isLoose: boolean
+  /** It is no part of the piece: a link would be underlined too far. */
+  readonly hasSpaceAfter?: boolean
 }
 
 /** Text that reads like a mark would be taken for one. */
@@ -10,10 +12,11 @@ export const looksMarked = (text: string): boolean => /<\/?[mt]\d+>/.test(text)
 
 export function markedText(pieces: readonly MarkedPiece[]): string {
   let number = 0
-  const marked = ({ text, isLoose }: MarkedPiece) => {
-    if (isLoose) return text
+  const marked = ({ text, isLoose, hasSpaceAfter }: MarkedPiece) => {
+    const space = hasSpaceAfter ? ' ' : ''
+    if (isLoose) return text + space
     number++
-    return `<m${number}>${text}</m${number}>`
+    return `<m${number}>${text}</m${number}>${space}`
   }
   return pieces.map(marked).join('').trim()
 }

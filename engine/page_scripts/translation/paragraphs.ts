@@ -166,7 +166,7 @@ function paragraphOf(run: readonly RunNode[]): Paragraph[] {
       const isLoose = !isFixed && node.parentNode === main && !before?.isLoose
       pieces.push({ node, isFixed, isLoose, text: isFixed ? text.slice(0, longestFixed) : text })
     } else if (before && text !== '' && !/\s$/.test(before.text))
-      pieces[pieces.length - 1] = { ...before, text: `${before.text} ` }
+      pieces[pieces.length - 1] = { ...before, hasSpaceAfter: true }
   }
   const isFree =
     pieces.some(({ text, isFixed }) => !isFixed && hasLetters(text)) &&
