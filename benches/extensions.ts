@@ -1,8 +1,10 @@
 import { ExtensionFilter, FilteredRequest } from '../app/webview/protection/filter_rules/extension_filter.ts'
 import { RuleList } from '../app/webview/protection/filter_rules/rule_list.ts'
 import { compileRules } from '../engine/extension_runtime/filter_rules/compile_rules.ts'
+import type { Browser } from '../host/browser.ts'
 import type { FilterRule } from '../protocol/filter_rules.ts'
-import { type Bench, repeat } from './bench.ts'
+import { startTestStore, testExtension, withFiles } from '../tests/extension_packages.ts'
+import { type Bench, inBrowser, repeat, serveHtml } from './bench.ts'
 
 export const extensionBenches: Bench[] = [
   {
@@ -10,6 +12,12 @@ export const extensionBenches: Bench[] = [
     unit: 'ms',
     aim: 'at most 0.1',
     run: async () => checkTimes(),
+  },
+  {
+    name: "a page's first script, later with an extension's script of 40 kB",
+    unit: 'ms',
+    aim: 'at most 15',
+    run: () => inBrowser(scriptDelays, 'tests/extensions_window.ts'),
   },
 ]
 
@@ -48,4 +56,40 @@ async function checkTimes(): Promise<number[]> {
     }
     return (performance.now() - began) / 1000
   })
+}
+
+/** The same page in turns with and without the extension. */
+async function scriptDelays({ window }: Browser): Promise<number[]> {
+  const { url, close } = await serveHtml(
+    '<!doctype html><title>A page</title><script>document.documentElement.dataset.at = performance.now()</script>',
+  )
+  const extension = withFiles(testExtension('page_marks'), {
+    'start.js': `const texts = [${'"some code", '.repeat(40_000 / 13)}]`,
+  })
+  const ends: (() => void)[] = []
+  const store = await startTestStore({ after: (end) => void ends.push(end as () => void) }, [extension])
+  const { id } = extension
+  await window.waitForSelector('[data-extensions="ready"]')
+  await window.evaluate(`testExtensions.install('${store.packageUrl(id)}', '${id}')`)
+  const firstScriptAt = async (isOn: boolean) => {
+    await window.evaluate(`testExtensions.setEnabled('${id}', ${isOn})`)
+    const times = await repeat(4, async () => {
+      const address = `${url}?${Math.random()}`
+      return (await window.evaluate(`(async () => {
+        await testTabs.tabInFront().navigation.load({ url: '${address}' })
+        await testTabs.untilShown('${address}')
+        const read = 'Number(document.documentElement.dataset.at)'
+        return testTabs.tabInFront().page.evaluateJavascript(read)
+      })()`)) as number
+    })
+    // The first page after a change reads the scripts anew.
+    return Math.min(...times.slice(1))
+  }
+  const differences = await repeat(8, async () => {
+    const without = await firstScriptAt(false)
+    return (await firstScriptAt(true)) - without
+  })
+  close()
+  for (const end of ends) end()
+  return differences.slice(1)
 }

@@ -42,8 +42,8 @@ export interface ExtensionBeginning {
 export interface PageExtensionBeginning {
   readonly id: string
   readonly manifest: Readonly<Record<string, unknown>>
-  /** By their names in small letters. */
-  readonly messages: Readonly<Record<string, LocalMessage>>
+  /** By their names in small letters; none until a script comes that wants them. */
+  readonly messages?: Readonly<Record<string, LocalMessage>>
   readonly language: string
   /** Where pages find the files that the extension opens to them. */
   readonly filesAt: string

@@ -15,6 +15,8 @@ export interface ExtensionDocumentOptions {
 /** Of Chromium's own `chrome`, what scripts in pages may use. */
 const callable = /^storage\.(local|sync|session|managed)\.(get|set|remove|clear|getKeys|getBytesInUse)$/
 
+const isReading = /\.get\w*$/
+
 export type ToldByDocument = {
   readonly message: unknown
   readonly call: string
@@ -74,7 +76,10 @@ export abstract class ExtensionDocument {
     if (name === 'call') {
       const { call, values } = value
       if (!callable.test(call)) throw new Error(`chrome.${call} is not there for scripts in pages`)
-      return (await runtime.link()).tell(id, { call, values })
+      const ask = async () => (await runtime.link()).tell(id, { call, values })
+      const { storageAnswers } = runtime
+      if (isReading.test(call)) return storageAnswers.read(id, `${call} ${JSON.stringify(values)}`, ask)
+      return ask().finally(() => storageAnswers.forget(id))
     }
     if (name === 'openPort') {
       const opening = Promise.all([runtime.link(), describe()]).then(([link, sender]) => {

@@ -18,6 +18,7 @@ import { FilesForPages } from './files_for_pages.ts'
 import { prepareCopy, rightsInEngine } from './our_copy.ts'
 import { OwnRequestCookies } from './own_request_cookies.ts'
 import { mayAsk } from './sites.ts'
+import { StorageAnswers } from './storage_answers.ts'
 import { untilUnused } from './until_unused.ts'
 import type { ViewContentScripts } from './view_content_scripts.ts'
 import { WindowQuestions } from './window_questions.ts'
@@ -48,6 +49,7 @@ export class ExtensionRuntime {
   readonly files = new FilesForPages(() => this.running())
   readonly views = new Set<ViewContentScripts>()
   readonly activeTabs = new ActiveTabs()
+  readonly storageAnswers = new StorageAnswers()
   readonly channels: Channels
   readonly #options: ExtensionRuntimeOptions
   readonly #window: WindowQuestions
@@ -247,7 +249,9 @@ export class ExtensionRuntime {
       })
       return undefined
     }
+    if (ask === 'storageWritten') return this.storageAnswers.forget(id)
     if (ask === 'storageChanged') {
+      this.storageAnswers.forget(id)
       for (const view of this.views) view.tellAll(id, 'storageChanged', values)
       return undefined
     }
@@ -324,6 +328,7 @@ export class ExtensionRuntime {
       }
       await session.send('Extensions.uninstall', { id })
       await this.#ownRequestCookies.clear()
+      this.storageAnswers.forget(id)
       for (const listener of this.#endListeners) listener(id)
       for (const known of [this.#issues, this.#loaded, this.#known, this.#due, this.#heard, this.#kept])
         known.delete(id)

@@ -5,7 +5,7 @@ import { panelPath } from '../../protocol/extension_link.ts'
 import type { RunningExtension } from '../../protocol/extension_runs.ts'
 import { extensionFilesDomain } from '../../protocol/filter_rules.ts'
 import { meetsGlob, patternsIn } from './content_scripts.ts'
-import { pathOfFile } from './extension_files.ts'
+import { pathOfFile, readExtensionFile } from './extension_files.ts'
 import { firstScript } from './our_copy.ts'
 import { panelText } from './page_script_text.ts'
 import type { ViewContentScripts } from './view_content_scripts.ts'
@@ -58,6 +58,12 @@ export class FilesForPages {
     const host = this.#hosts.get(id) ?? `${crypto.randomUUID()}.${extensionFilesDomain}`
     this.#hosts.set(id, host)
     return `https://${host}/`
+  }
+
+  /** Styles name the extension's pictures by a word for its id. */
+  async readStyle(extension: RunningExtension, name: string): Promise<string> {
+    const text = await readExtensionFile(extension, name)
+    return text.replaceAll('chrome-extension://__MSG_@@extension_id__/', this.addressOf(extension))
   }
 
   /** False for a request that leads elsewhere. `pageUrl` is the page that asks, in `view`. */

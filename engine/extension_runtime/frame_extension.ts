@@ -24,6 +24,7 @@ export class FrameExtension extends ExtensionDocument {
   readonly contextId: Promise<number>
   /** Resolves when `chrome` is there. */
   ready: Promise<void> = Promise.resolve()
+  hasMessages = false
 
   constructor(options: FrameExtensionOptions) {
     super(options)

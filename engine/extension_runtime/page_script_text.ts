@@ -27,18 +27,21 @@ export function postNameOf({ id }: Pick<RunningExtension, 'id'>): string {
 
 /** `chrome`, as the scripts of an extension find it in a page. It runs once in a document. */
 export async function apiText(
-  { extension, styles }: Pick<FramePlan, 'extension' | 'styles'>,
+  { extension, styles, scripts }: Pick<FramePlan, 'extension' | 'styles' | 'scripts'>,
   frame: FrameAddress | undefined,
   { isPrivate, filesAt }: Pick<PageExtensionBeginning, 'isPrivate' | 'filesAt'>,
+  readStyle: (name: string) => Promise<string>,
 ): Promise<string> {
   const { id, manifest } = extension
   const beginning: PageExtensionBeginning = {
     id,
     manifest,
-    ...(await messagesOf(extension)),
+    ...((await sayMessages(extension, Object.values(scripts).flat()))
+      ? await messagesOf(extension)
+      : { language: wantedLocale() }),
     filesAt,
     isPrivate,
-    styles: await Promise.all(styles.map((name) => readExtensionFile(extension, name))),
+    styles: await Promise.all(styles.map(readStyle)),
   }
   return `(() => {
 if (!(${frame ? isThere(frame) : true}) || Object.hasOwn(globalThis, '${hereName}')) return
@@ -114,10 +117,31 @@ export function onlyThere(code: string, frame: FrameAddress): string {
   return `if (${isThere(frame)}) (function () {\n${code}\n}).call(window)`
 }
 
+const speaking = new WeakMap<object, Map<string, Promise<boolean>>>()
+
+/** Some extensions bring a hundred kilobytes of texts, of which their scripts in pages use none. */
+function sayMessages(extension: RunningExtension, names: readonly string[]): Promise<boolean> {
+  const known = speaking.get(extension) ?? new Map<string, Promise<boolean>>()
+  speaking.set(extension, known)
+  const key = names.join('\n')
+  const answer =
+    known.get(key) ??
+    Promise.all(names.map((name) => readExtensionFile(extension, name).catch(() => ''))).then((codes) =>
+      codes.some((code) => code.includes('i18n')),
+    )
+  known.set(key, answer)
+  return answer
+}
+
+function wantedLocale(): string {
+  const [language = 'en', region] = Intl.DateTimeFormat().resolvedOptions().locale.split('-')
+  return region ? `${language}_${region}` : language
+}
+
 const messages = new WeakMap<object, Promise<Pick<PageExtensionBeginning, 'messages' | 'language'>>>()
 
 /** Of the person's language where the extension has it, filled up from its maker's. */
-function messagesOf(extension: RunningExtension) {
+export function messagesOf(extension: RunningExtension) {
   const known = messages.get(extension) ?? readMessages(extension)
   messages.set(extension, known)
   return known
@@ -127,8 +151,8 @@ async function readMessages(
   extension: RunningExtension,
 ): Promise<Pick<PageExtensionBeginning, 'messages' | 'language'>> {
   const { default_locale: usual } = extension.manifest
-  const [language = 'en', region] = Intl.DateTimeFormat().resolvedOptions().locale.split('-')
-  const wanted = region ? `${language}_${region}` : language
+  const wanted = wantedLocale()
+  const [language = 'en'] = wanted.split('_')
   if (typeof usual !== 'string') return { messages: {}, language: wanted }
   const found: Record<string, LocalMessage> = {}
   for (const locale of [usual, language, wanted]) {

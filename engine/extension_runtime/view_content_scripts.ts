@@ -7,12 +7,12 @@ import { PageStyles } from '../views/page_styles.ts'
 import { runInPageWorld } from '../views/run_in_page_world.ts'
 import type { FrameAddress, FramePlan } from './content_scripts.ts'
 import type { ExtensionDocument } from './extension_document.ts'
-import { readExtensionFile } from './extension_files.ts'
 import type { ExtensionRuntime } from './extension_runtime.ts'
 import { FrameExtension } from './frame_extension.ts'
 import {
   apiText,
   hasRun,
+  messagesOf,
   onlyHere,
   onlyThere,
   ownScripts,
@@ -35,6 +35,9 @@ interface Prepared {
   readonly scripts: readonly StartScript[]
   readonly identifiers: Map<CDPSession, Promise<readonly string[]>>
 }
+
+type ApiPlan = Pick<FramePlan, 'extension' | 'styles' | 'scripts'>
+const noScripts = { start: [], end: [], idle: [] }
 
 /** A page must not wait for ever for its scripts. */
 const patienceMs = 2000
@@ -157,15 +160,20 @@ export class ViewContentScripts {
   /** The extension's world in a document, made when it has none yet. */
   async open(extension: RunningExtension, frameId: string): Promise<FrameExtension> {
     const known = this.#documents.get(frameId)?.find((each) => each.extension.id === extension.id)
-    if (known) {
-      await known.ready
-      return known
-    }
-    const session = this.#view.frames.get(frameId)?.session ?? this.#view.session
-    const document = this.#link(session, frameId, extension)
-    document.ready = this.#addApi(document, { extension, styles: [] })
+    const document =
+      known ?? this.#link(this.#view.frames.get(frameId)?.session ?? this.#view.session, frameId, extension)
+    if (!known) document.ready = this.#addApi(document, { extension, styles: [], scripts: noScripts })
     await document.ready
+    await this.#addMessages(document)
     return document
+  }
+
+  /** Nobody knows what will run there. */
+  async #addMessages(document: FrameExtension): Promise<void> {
+    if (document.hasMessages) return
+    document.hasMessages = true
+    const { messages = {} } = await messagesOf(document.extension)
+    if (Object.keys(messages).length > 0) await document.ask('messages', messages)
   }
 
   async #prepare(frameId: string, address: string): Promise<void> {
@@ -278,12 +286,13 @@ export class ViewContentScripts {
     }
   }
 
-  #apiText(plan: Pick<FramePlan, 'extension' | 'styles'>, frame: FrameAddress | undefined): Promise<string> {
-    const filesAt = this.#runtime.files.addressOf(plan.extension)
-    return apiText(plan, frame, { isPrivate: this.isPrivate, filesAt })
+  #apiText(plan: ApiPlan, frame: FrameAddress | undefined): Promise<string> {
+    const { files } = this.#runtime
+    const place = { isPrivate: this.isPrivate, filesAt: files.addressOf(plan.extension) }
+    return apiText(plan, frame, place, (name) => files.readStyle(plan.extension, name))
   }
 
-  async #addApi(document: FrameExtension, plan: Pick<FramePlan, 'extension' | 'styles'>): Promise<void> {
+  async #addApi(document: FrameExtension, plan: ApiPlan): Promise<void> {
     const text = await this.#apiText(plan, undefined)
     await document.contextId
     // The world may have been made in the next document, which has told of itself by now.
@@ -291,7 +300,9 @@ export class ViewContentScripts {
   }
 
   async #takeOverStyles(document: FrameExtension, names: readonly string[]): Promise<void> {
-    const texts = await Promise.all(names.map((name) => readExtensionFile(document.extension, name)))
+    const texts = await Promise.all(
+      names.map((name) => this.#runtime.files.readStyle(document.extension, name)),
+    )
     await this.styles.add(document.frameId, texts.join('\n'))
     await document.ask('dropStyles', null)
   }

@@ -100,14 +100,14 @@ export const scripting: HostFamily = (runtime) => {
 
     async insertCSS(caller, { target, css, files = [] }: StyleInjection) {
       const { view, frameIds } = await framesFor(runtime, caller, target)
-      const text = css ?? (await readAll(caller, files))
+      const text = css ?? (await readAll(runtime, caller, files))
       for (const frameId of frameIds)
         added.set(keyOf(caller, view, frameId, text), await view.styles.add(frameId, text))
     },
 
     async removeCSS(caller, { target, css, files = [] }: StyleInjection) {
       const { view, frameIds } = await framesFor(runtime, caller, target)
-      const text = css ?? (await readAll(caller, files))
+      const text = css ?? (await readAll(runtime, caller, files))
       for (const frameId of frameIds) {
         const key = keyOf(caller, view, frameId, text)
         await added.get(key)?.()
@@ -196,8 +196,12 @@ async function framesFor(
   return { view, frameIds }
 }
 
-async function readAll({ extension }: Caller, files: readonly string[]): Promise<string> {
-  return (await Promise.all(files.map((name) => readExtensionFile(extension, name)))).join('\n')
+async function readAll(
+  runtime: ExtensionRuntime,
+  { extension }: Caller,
+  files: readonly string[],
+): Promise<string> {
+  return (await Promise.all(files.map((name) => runtime.files.readStyle(extension, name)))).join('\n')
 }
 
 function keyOf({ extension }: Caller, view: ViewContentScripts, frameId: string, text: string): string {

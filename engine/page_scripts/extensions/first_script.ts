@@ -7,12 +7,14 @@ import { replaceFamilies } from './families.ts'
 import { bridgeMessages } from './messages.ts'
 import { askBrowser, beginning, isWorker, native, replace, roots } from './native.ts'
 import { carryCookies } from './own_requests.ts'
+import { tellOfWriting } from './own_storage.ts'
 import { linkPageWithWindow } from './page_in_window.ts'
 import { keepPagesFromWorker } from './pages_of_worker.ts'
 
 const events = replaceFamilies()
 bridgeMessages(events)
 carryCookies()
+tellOfWriting()
 
 /** Names that the maker has left to the language are there in Chromium's own copy of the manifest only. */
 const manifest = JSON.stringify(beginning.manifest).replace(/__MSG_([\w@]+)__/g, (_, name: string) =>

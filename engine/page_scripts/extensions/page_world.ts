@@ -11,8 +11,9 @@ import { Port } from './port.ts'
 /** Around this text: see `engine/extension_runtime/page_script_text.ts`. */
 declare const vexlanBeginning: PageExtensionBeginning
 
-const { id, manifest, messages, language, filesAt, isPrivate, styles } = vexlanBeginning
+const { id, manifest, language, filesAt, isPrivate, styles } = vexlanBeginning
 const { vexlan: browser } = globalThis as unknown as { vexlan: PageWorld }
+let { messages } = vexlanBeginning
 const ports = new Map<number, Port>()
 const runtime: Record<string, unknown> = { id }
 const onMessage = new OwnEvent()
@@ -65,6 +66,9 @@ browser.answer('message', (told) => {
   return new Promise<LinkAnswer | null>((resolve) => {
     if (!answerMessage(onMessage, message, sender, resolve)) resolve(null)
   })
+})
+browser.answer('messages', (told) => {
+  messages ??= told as PageExtensionBeginning['messages']
 })
 browser.answer('openPort', (told) => {
   const { key, name, sender } = told as { key: number; name: string; sender: unknown }
@@ -119,7 +123,7 @@ const chrome = {
         ? id
         : name === '@@ui_locale'
           ? language
-          : localMessage(messages, name, given),
+          : localMessage(messages ?? {}, name, given),
     getUILanguage: () => language.replace('_', '-'),
     getAcceptLanguages: callable(async () => [...navigator.languages], runtime),
   },
