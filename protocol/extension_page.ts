@@ -8,5 +8,8 @@ export type ExtensionPageNews =
   /** `byKey`: the person has pressed Escape, which ends what floats and nothing else. */
   | { readonly close: true; readonly byKey: boolean }
 
+/** The name of a frame that fills a tab: the tab's number follows. */
+export const extensionTabName = 'vexlan-tab-'
+
 /** The one field of the message. */
 export const extensionPageNews = 'vexlanExtensionPage'

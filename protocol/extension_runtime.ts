@@ -48,6 +48,8 @@ export const extensionRuntime = {
     }),
   }),
 
+  /** A new document of the window answers from now on. */
+  answersNow: method('answersNow'),
   /** From the host to the window: an operation of an extension that the host does not answer itself. */
   onAsked: method('onAsked', {
     takes: record('ExtensionQuestion', {

@@ -71,6 +71,7 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await press(`extension-action-options-${id}`)
   await textThere('browser-desktop-toolbar', 'Settings of the test')
   const options = await (await element(window, `browser-extension-page-${id}`))?.contentFrame()
+  await textThere(badge, '/options.html true number')
   await options?.locator('input').click()
 
   await (await element(window, button))?.click({ button: 'right' })

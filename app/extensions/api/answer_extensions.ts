@@ -14,3 +14,5 @@ serveHost(extensionRuntime.onAsked, async ({ question, operation, values, caller
     tellHost(extensionRuntime.answer, { question, value: null, error: text })
   }
 })
+
+tellHost(extensionRuntime.answersNow, undefined)

@@ -1,7 +1,7 @@
 import { allOpenTabs, findTab } from '../../browser/tabs/open_tabs.ts'
 import { refreshPageRules } from '../../webview/protection/filter_rules/page_rules.ts'
 import type { WindowFamily } from './family.ts'
-import { dropAccess, grantAccess } from './grant_access.tsx'
+import { dropAccess, grantAccess } from './grant_access.ts'
 import { tabNumbers } from './tabs/numbers.ts'
 import { mayKnow, tabFor } from './tabs/tab_record.ts'
 

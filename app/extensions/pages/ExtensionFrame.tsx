@@ -1,5 +1,10 @@
 import { type CSSProperties, useEffect, useEffectEvent, useRef } from 'react'
-import { type ExtensionPageNews, extensionPageNews } from '../../../protocol/extension_page.ts'
+import {
+  type ExtensionPageNews,
+  extensionPageNews,
+  extensionTabName,
+} from '../../../protocol/extension_page.ts'
+import { tabNumbers } from '../api/tabs/numbers.ts'
 import { openFromExtension } from './open_from_extension.ts'
 
 interface ExtensionFrameProps {
@@ -7,6 +12,8 @@ interface ExtensionFrameProps {
   /** A file of the extension, with whatever follows it in its address. */
   readonly file: string
   readonly title: string
+  /** The tab that it fills. Without one it is a popup. */
+  readonly tabId?: string
   readonly onNews?: (news: ExtensionPageNews) => void
   readonly className?: string | undefined
   readonly style?: CSSProperties
@@ -16,7 +23,7 @@ interface ExtensionFrameProps {
 const sandbox = 'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads'
 
 /** A page of an extension, with all that the extension may do. */
-export function ExtensionFrame({ extensionId, file, title, onNews, ...rest }: ExtensionFrameProps) {
+export function ExtensionFrame({ extensionId, file, title, tabId, onNews, ...rest }: ExtensionFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   const origin = `chrome-extension://${extensionId}`
   const hear = useEffectEvent((event: MessageEvent) => {
@@ -34,6 +41,8 @@ export function ExtensionFrame({ extensionId, file, title, onNews, ...rest }: Ex
       {...rest}
       ref={frame}
       title={title}
+      // Other pages of the extension that follow it in this frame find it too.
+      name={tabId === undefined ? '' : `${extensionTabName}${tabNumbers.of(tabId)}`}
       sandbox={sandbox}
       allow="clipboard-read; clipboard-write; fullscreen"
       src={new URL(file, `${origin}/`).href}

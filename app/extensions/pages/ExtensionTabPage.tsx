@@ -35,6 +35,7 @@ export function ExtensionTabPage({ tabId, isOnCard = false }: ExtensionTabPagePr
       extensionId={extension.id}
       file={url.pathname + url.search + url.hash}
       title={extension.name}
+      tabId={tabId}
       className={styles.page}
       onNews={(news) => {
         if ('title' in news) findTab(tabId)?.navigation.nameOwnPage(news.title || extension.name)

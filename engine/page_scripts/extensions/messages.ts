@@ -1,9 +1,15 @@
 import type { LinkAnswer, PortBeginning, ToldToExtension } from '../../../protocol/extension_link.ts'
 import { answerMessage } from './answer_message.ts'
 import { BridgedEvent } from './bridged_event.ts'
+import { callable } from './callable.ts'
 import type { Listener, OwnEvent } from './event.ts'
-import { beginning, isWorker, type NativePort, native, replace, roots } from './native.ts'
+import { askBrowser, beginning, isWorker, type NativePort, native, replace, roots } from './native.ts'
+import { ownTabNumber } from './own_tab.ts'
 import { Port } from './port.ts'
+
+/** Around a message from a page that fills a tab: its listeners want to know which. */
+const tabMark = 'vexlanFromTab'
+type FromTab = { readonly [tabMark]: unknown; readonly message: unknown }
 
 type Sender = { readonly id?: string; readonly tab?: unknown }
 
@@ -20,10 +26,13 @@ function withoutTab(sender: Sender): Sender {
 export function bridgeMessages(events: ReadonlyMap<string, OwnEvent>): void {
   const { runtime } = native
   const { onMessage, onConnect, onMessageExternal, onConnectExternal } = runtime
-  const message = new BridgedEvent(
-    onMessage,
-    (listener: Listener) => (value, sender: Sender, respond) => listener(value, withoutTab(sender), respond),
-  )
+  const message = new BridgedEvent(onMessage, (listener: Listener) => (value, sender: Sender, respond) => {
+    const isFromTab = typeof value === 'object' && value !== null && tabMark in value
+    const { [tabMark]: tab, message } = isFromTab
+      ? (value as FromTab)
+      : { [tabMark]: undefined, message: value }
+    return listener(message, { ...withoutTab(sender), ...(isFromTab && { tab }) }, respond)
+  })
   const connection = new BridgedEvent(onConnect, (listener: Listener) => listener)
   const isLink = (sender: Sender | undefined) => sender?.id === beginning.linkId
   const fromOthers = new BridgedEvent(
@@ -35,6 +44,7 @@ export function bridgeMessages(events: ReadonlyMap<string, OwnEvent>): void {
     onConnectExternal,
     (listener: Listener) => (port: NativePort) => (isLink(port.sender) ? undefined : listener(port)),
   )
+  if (ownTabNumber() !== undefined) sayTab()
   for (const root of roots) {
     replace(root.runtime, 'onMessage', message)
     replace(root.runtime, 'onConnect', connection)
@@ -61,6 +71,19 @@ export function bridgeMessages(events: ReadonlyMap<string, OwnEvent>): void {
     if (!connection.hasListeners()) return carrier.disconnect()
     connection.tell(wrapPort(carrier, name, sender))
   })
+}
+
+function sayTab(): void {
+  const { runtime } = native
+  const { sendMessage } = runtime
+  const send = callable(async (given) => {
+    const isToOther = given.length > 1 && typeof given[0] === 'string' && given[0] !== runtime.id
+    if (isToOther) return sendMessage(...(given as [string, unknown]))
+    const message = given.length > 1 && given[0] === runtime.id ? given[1] : given[0]
+    const tab = await askBrowser('tabs.getCurrent', [ownTabNumber()])
+    return sendMessage(runtime.id, { [tabMark]: tab, message })
+  }, runtime)
+  for (const root of roots) replace(root.runtime, 'sendMessage', send)
 }
 
 /** A port of Chromium's to our link, as if it led to the other end itself. */

@@ -1,3 +1,5 @@
+import { ownTabNumber } from './own_tab.ts'
+
 type Prepare = (values: readonly unknown[]) => readonly unknown[] | Promise<readonly unknown[]>
 
 interface IconDetails {
@@ -35,6 +37,12 @@ async function base64Of(blob: Blob): Promise<string> {
 
 /** What an operation is given has to become JSON before it travels. Only the values that aren't yet stand here. */
 export const preparations: Readonly<Record<string, Prepare>> = {
+  'tabs.getCurrent': () => [ownTabNumber()],
+  'downloads.download': async ([options]) => {
+    const { url, ...rest } = options as { readonly url: string }
+    // Nobody else can read it.
+    return [{ ...rest, url: url.startsWith('blob:') ? await dataUrlOf(url) : url }]
+  },
   'scripting.executeScript': ([injection, ...rest]) => {
     const { func, function: older = func, ...options } = injection as Record<string, unknown>
     return [{ ...options, ...(typeof older === 'function' && { func: String(older) }) }, ...rest]
@@ -43,4 +51,9 @@ export const preparations: Readonly<Record<string, Prepare>> = {
     const { tabId, ...icon } = details as IconDetails & { readonly tabId?: number }
     return [{ tabId, icon: await iconOf(icon) }, ...rest]
   },
+}
+
+async function dataUrlOf(url: string): Promise<string> {
+  const blob = await (await fetch(url)).blob()
+  return `data:${blob.type || 'application/octet-stream'};base64,${await base64Of(blob)}`
 }

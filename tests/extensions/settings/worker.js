@@ -9,3 +9,4 @@ chrome.contextMenus.onClicked.addListener(({ menuItemId, linkUrl, checked }, tab
   show([menuItemId, linkUrl && new URL(linkUrl).pathname, checked, typeof tab.id].filter(Boolean).join(' ')),
 )
 chrome.commands.onCommand.addListener((name) => show(name))
+chrome.runtime.onMessage.addListener((message, { tab }) => void show(`${message} ${typeof tab?.id}`))

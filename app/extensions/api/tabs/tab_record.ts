@@ -27,7 +27,7 @@ export interface TabRecord {
   readonly title?: string
 }
 
-type Rights = Pick<ExtensionCaller, 'permissions' | 'origins' | 'isAllowedInPrivate'>
+type Rights = Pick<ExtensionCaller, 'id' | 'permissions' | 'origins' | 'isAllowedInPrivate'>
 
 /** None for a tab that has gone, or that the extension must know nothing of. */
 export function tabFor(rights: Rights, tabId: string): TabRecord | undefined {
@@ -60,8 +60,12 @@ export function mayKnow({ isAllowedInPrivate }: Rights, tab: BrowserTabRuntime):
   return isAllowedInPrivate || !tab.isPrivate
 }
 
-export function mayReadAddress({ permissions, origins }: Rights, address: string): boolean {
-  return permissions.includes('tabs') || meetsAny(origins, address)
+export function mayReadAddress({ id, permissions, origins }: Rights, address: string): boolean {
+  return isOwnPage(id, address) || permissions.includes('tabs') || meetsAny(origins, address)
+}
+
+export function isOwnPage(id: string, address: string): boolean {
+  return address.startsWith(`chrome-extension://${id}/`)
 }
 
 export function meetsAny(patterns: readonly string[], address: string): boolean {

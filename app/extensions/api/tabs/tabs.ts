@@ -1,7 +1,9 @@
 import type { ExtensionCaller } from '../../../../protocol/extension_runtime.ts'
+import { glob } from '../../../../protocol/match_patterns.ts'
 import { openAddress } from '../../../browser/omnibox/open_address.ts'
 import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
 import { findTab } from '../../../browser/tabs/open_tabs.ts'
+import { shownUrl } from '../../../browser/tabs/tab_state.ts'
 import {
   activateTab,
   closeTabs,
@@ -12,7 +14,7 @@ import {
 import type { WindowFamily } from '../family.ts'
 import { checkAddress, currentWindowNumber, finish, frontWindow, graph, tabOf, windowOf } from './named.ts'
 import { tabNumbers, windowNumbers } from './numbers.ts'
-import { meetsAny, type TabRecord, tabFor } from './tab_record.ts'
+import { isOwnPage, meetsAny, type TabRecord, tabFor } from './tab_record.ts'
 
 interface CreateProperties {
   readonly url?: string
@@ -46,9 +48,18 @@ function recordOf(caller: ExtensionCaller, { id }: BrowserTabRuntime): TabRecord
   return record
 }
 
+/** Extensions also look for pages of their own. */
+function isMet(patterns: readonly string[], url: string): boolean {
+  const isOwn = (pattern: string) => /^chrome-extension:/.test(pattern) && glob(pattern)(url)
+  return meetsAny(patterns, url) || patterns.some(isOwn)
+}
+
 export const tabs: WindowFamily = {
-  /** Of a page that a tab shows; workers and popups have none. */
-  getCurrent: () => undefined,
+  /** Workers and popups have none. A page that fills a tab knows its number, and may be wrong. */
+  getCurrent(caller, number: number | null) {
+    const tab = findTab(tabNumbers.idOf(number) ?? '')
+    return tab && isOwnPage(caller.id, shownUrl(tab.state)) ? tabFor(caller, tab.id) : undefined
+  },
 
   get: (caller, number: number) => recordOf(caller, tabOf(caller, number)),
 
@@ -67,7 +78,7 @@ export const tabs: WindowFamily = {
             : tab[key as keyof TabRecord] === value) || value === null
         return (
           Object.entries(rest).every(isWanted) &&
-          (!patterns || (tab.url !== undefined && meetsAny(patterns, tab.url))) &&
+          (!patterns || (tab.url !== undefined && isMet(patterns, tab.url))) &&
           (title == null || tab.title === title)
         )
       })

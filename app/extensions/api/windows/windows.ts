@@ -57,7 +57,7 @@ export function mayKnowWindow(
 
 /** All windows share one frame on the screen. */
 export function windowFor(
-  caller: Pick<ExtensionCaller, 'permissions' | 'origins' | 'isAllowedInPrivate'>,
+  caller: Pick<ExtensionCaller, 'id' | 'permissions' | 'origins' | 'isAllowedInPrivate'>,
   window: WorkspaceWindow,
   { populate = false }: Wish = {},
 ): WindowRecord {
