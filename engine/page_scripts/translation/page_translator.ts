@@ -59,6 +59,7 @@ const mostAtOnce = 500
 const sampled = 400
 const tellingLetters = 1000
 const drawnMs = 40
+const longestFlightMs = 600
 const writtenMs = 800
 const lookMs = 200
 
@@ -93,6 +94,7 @@ export class PageTranslator {
   readonly #awaited = new Set<Paragraph>()
   #isAwaited = false
   #timer: ReturnType<typeof setTimeout> | undefined
+  #looksAtMs = 0
   #passes = 0
 
   readonly #sight = new IntersectionObserver((entries) => this.#onSight(entries), {
@@ -141,14 +143,14 @@ export class PageTranslator {
       this.showOriginal()
       return texts.length > 0 ? 'readable' : 'empty'
     }
-    addEventListener('scroll', this.#lookSoon, { capture: true, passive: true })
+    addEventListener('scroll', this.#onScroll, { capture: true, passive: true })
     return 'begun'
   }
 
   /** What is known stays known. */
   showOriginal(): void {
     this.#isOn = false
-    removeEventListener('scroll', this.#lookSoon, { capture: true })
+    removeEventListener('scroll', this.#onScroll, { capture: true })
     clearTimeout(this.#timer)
     this.#timer = undefined
     this.#changes.disconnect()
@@ -294,6 +296,17 @@ export class PageTranslator {
     this.#changes.disconnect()
     this.#roots = []
     setTimeout(() => this.#isOn && this.#follow(document), restMs)
+  }
+
+  /** What somebody flies past is not asked for: what they come to would wait behind it. */
+  readonly #onScroll = (): void => {
+    const now = performance.now()
+    if (this.#timer === undefined) this.#looksAtMs = now + longestFlightMs
+    else if (now < this.#looksAtMs) {
+      clearTimeout(this.#timer)
+      this.#timer = undefined
+    }
+    this.#lookSoon()
   }
 
   readonly #lookSoon = (): void => {
