@@ -282,6 +282,20 @@ test('a page can show what is called like a script, and opens one editor by itse
   assert.equal(await window.$(key('userscript-editor')), null)
 })
 
+test('whoever types the address of a script reads it each time, also in a new tab', async (t) => {
+  const site = await startTestSite(t, {
+    '/script.user.js': (_, response) =>
+      response.setHeader('content-type', 'text/javascript').end(green(site.origin)),
+  })
+  const { window } = await openTestBrowser(t)
+  for (const _ of ['first', 'again']) {
+    await window.locator(key('browser-desktop-address-field')).fill(site.url('/script.user.js'))
+    await window.keyboard.press('Enter')
+    await press(window, 'userscript-editor-close')
+    await gone(window, 'userscript-editor')
+  }
+})
+
 test('scripts also come from a file and from the site that the services name', async (t) => {
   const site = await startTestSite(t, { '/shared/scripts': '<!doctype html><title>Shared scripts</title>' })
   const profile = newProfile()

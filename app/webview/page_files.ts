@@ -7,7 +7,7 @@ import type { WebViewEvents } from './web_view_events.ts'
 
 /** A file that a page gives. Its server waits until somebody takes it, or everybody has declined. */
 export interface PageFile {
-  /** The page wants this without a person having touched it. */
+  /** The page wants this without a person having touched it or asked for the file by its address. */
   readonly isUnasked: boolean
   /** The same for all that has come of one click. */
   readonly wish: number

@@ -89,7 +89,7 @@ export class PageDownloads {
     const name = view.frames.suggestedName(url)
     return {
       canWait: answer !== undefined,
-      isWanted: view.frames.isTouched,
+      isWanted: view.frames.isTouched || view.loads.hasAskedFor(url),
       wish: view.frames.takeWishFor(url),
       isRepeatable: (answer?.method ?? 'GET') === 'GET',
       request: {

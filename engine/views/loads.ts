@@ -11,6 +11,8 @@ export class ViewLoads {
   #request: URLRequest | undefined
   /** What the main frame asks a server for, or has asked for last; without the fragment. */
   requestedUrl: string | undefined
+  /** The browser has asked for that, and no page. */
+  #isOwnRequest = false
 
   constructor(view: LiveView) {
     this.#view = view
@@ -33,6 +35,11 @@ export class ViewLoads {
     this.#view.navigations.begin(begin).catch(ignoreIfGone)
   }
 
+  /** Whoever has typed an address wants what lies there, however little they have done with the page before it. */
+  hasAskedFor(url: string): boolean {
+    return this.#isOwnRequest && withoutFragment(url) === this.requestedUrl
+  }
+
   async skipCache(): Promise<void> {
     const { session, settings } = this.#view
     await session.send('Network.enable')
@@ -45,11 +52,14 @@ export class ViewLoads {
 
   /** What a document request lacks: the details of its load, and a user agent that has changed since it was made. */
   changesTo({ request, frameId, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent) {
-    if (frameId === this.#view.targetId) this.requestedUrl = request.url
     const isOurs =
       frameId === this.#view.targetId &&
       !redirectedRequestId &&
       withoutFragment(this.#request?.url) === request.url
+    if (frameId === this.#view.targetId) {
+      this.requestedUrl = request.url
+      if (!redirectedRequestId) this.#isOwnRequest = isOurs
+    }
     const { method, body, headers: ownHeaders } = (isOurs && this.#request) || {}
     if (isOurs) this.#request = undefined
     const headers = this.#view.settings.correctHeaders(request.headers)
