@@ -12,6 +12,9 @@ import {
 /** To be changed with the form of the lists, which are kept. */
 export const ruleListVersion = 1
 
+/** A word's 32 bits and a rule's number fit into one number. */
+const ruleSpace = 2 ** 21
+
 /** Makes a list of rules into what the window can use without reading it. */
 export function compileRules(rules: readonly FilterRule[]): Uint8Array {
   const keys = rules.map(({ condition }) => keysOf(condition))
@@ -19,7 +22,7 @@ export function compileRules(rules: readonly FilterRule[]): Uint8Array {
   for (const { oneOf, allOf } of keys)
     for (const key of allOf ?? oneOf) counts.set(key, (counts.get(key) ?? 0) + 1)
   const countOf = (key: number) => counts.get(key) as number
-  const entries: bigint[] = []
+  const entries: number[] = []
   const unnamed: number[] = []
   for (const [rule, { oneOf, allOf }] of keys.entries()) {
     // The rarest word, so that few requests have to do with the rule.
@@ -29,9 +32,9 @@ export function compileRules(rules: readonly FilterRule[]): Uint8Array {
     )
     const found = allOf ?? (oneOf.length > 0 ? [rarest] : [])
     if (found.length === 0) unnamed.push(rule)
-    for (const key of found) entries.push((BigInt(key) << 32n) | BigInt(rule))
+    for (const key of found) entries.push(key * ruleSpace + rule)
   }
-  const sorted = BigUint64Array.from(entries).sort()
+  const sorted = Float64Array.from(entries).sort()
   const texts = rules.map((rule) => Buffer.from(JSON.stringify(rule)))
   const head: RuleListHead = {
     rules: rules.length,
@@ -45,8 +48,8 @@ export function compileRules(rules: readonly FilterRule[]): Uint8Array {
   for (const [rule, text] of texts.entries()) begins[rule + 1] = (begins[rule] as number) + text.length
   const numbers = [
     Uint32Array.from(ruleListHead, (name) => head[name]),
-    Uint32Array.from(sorted, (entry) => Number(entry >> 32n)),
-    Uint32Array.from(sorted, (entry) => Number(entry & 0xffffffffn)),
+    Uint32Array.from(sorted, (entry) => Math.floor(entry / ruleSpace)),
+    Uint32Array.from(sorted, (entry) => entry % ruleSpace),
     Uint32Array.from(unnamed),
     begins,
   ]

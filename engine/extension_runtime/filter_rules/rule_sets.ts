@@ -1,10 +1,10 @@
-import { readFile, writeFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { Worker } from 'node:worker_threads'
 import type { RunningExtension } from '../../../protocol/extension_runs.ts'
 import type { FilterRule } from '../../../protocol/filter_rules.ts'
-import { readExtensionFile } from '../extension_files.ts'
-import { faultOf } from './check_rules.ts'
-import { compileRules, ruleListVersion } from './compile_rules.ts'
+import { pathOfFile } from '../extension_files.ts'
+import { ruleListVersion } from './compile_rules.ts'
 
 /** Rules that come with an extension. */
 interface RuleSet {
@@ -36,6 +36,9 @@ export function dynamicRulesOf({ kept }: RunningExtension): readonly FilterRule[
   return (kept[dynamicKept] as readonly FilterRule[] | undefined) ?? []
 }
 
+/** By the file to come: two may want it at once. */
+const compiling = new Map<string, Promise<number>>()
+
 /** Read once for each version of the extension: the result lies beside its files. */
 export async function readRuleSet(
   extension: RunningExtension,
@@ -47,11 +50,21 @@ export async function readRuleSet(
   const file = join(extension.folder, `vexlan_rules_${index}_${ruleListVersion}.bin`)
   const known = await readFile(file).catch(() => undefined)
   if (known) return known
-  const text = await readExtensionFile(extension, (sets[index] as RuleSet).path)
-  const rules = JSON.parse(text.replace(/^\uFEFF/, '')) as readonly FilterRule[]
-  const good = rules.filter((rule) => faultOf(rule) === undefined)
-  if (good.length < rules.length) tellSkipped(rules.length - good.length)
-  const list = compileRules(good)
-  await writeFile(file, list)
-  return list
+  const compiled =
+    compiling.get(file) ?? compileAside(pathOfFile(extension, (sets[index] as RuleSet).path), file)
+  compiling.set(file, compiled)
+  const skipped = await compiled.finally(() => compiling.delete(file))
+  if (skipped > 0) tellSkipped(skipped)
+  return readFile(file)
+}
+
+/** Answers how many rules can't be used. */
+function compileAside(source: string, target: string): Promise<number> {
+  const thread = new Worker(new URL('rule_set_thread.ts', import.meta.url), {
+    workerData: { source, target },
+  })
+  return new Promise((resolve, reject) => {
+    thread.once('message', resolve)
+    thread.once('error', reject)
+  })
 }
