@@ -7,7 +7,7 @@ import { cardMarks } from '../../browser/overview/card_marks.ts'
 import { onSystemBack } from '../../browser/pages/fullscreen/system_back.ts'
 import { calmReasons, sceneOverlays } from '../../browser/scene/scene_overlays.ts'
 import { browserTabProvider, findTab } from '../../browser/tabs/open_tabs.ts'
-import { effectiveUrl } from '../../browser/tabs/tab_state.ts'
+import { effectiveUrl, pageOf } from '../../browser/tabs/tab_state.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { deferredServices } from '../../shell/deferred_services.ts'
@@ -70,7 +70,8 @@ onSystemBack('pageAdaptation', (cause) => {
 const pageInSightProvider = atom((get) => {
   const tabId = get(tabInSightProvider)
   if (tabId === undefined || findTab(tabId)?.isPrivate) return ''
-  return `${tabId} ${effectiveUrl(get(browserTabProvider(tabId)))}`
+  const state = get(browserTabProvider(tabId))
+  return pageOf(state) === 'webView' ? `${tabId} ${effectiveUrl(state)}` : ''
 })
 
 deferredServices.add('page_adaptation', () => {

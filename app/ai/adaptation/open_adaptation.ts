@@ -1,7 +1,7 @@
 import { atom } from 'jotai'
 import { TriangleAlert } from 'lucide-react'
 import { findTab } from '../../browser/tabs/open_tabs.ts'
-import { effectiveUrl } from '../../browser/tabs/tab_state.ts'
+import { effectiveUrl, pageOf } from '../../browser/tabs/tab_state.ts'
 import { activeTabIdProvider } from '../../browser/workspace/workspace.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
@@ -11,7 +11,9 @@ import { AdaptationRestrictedError, openWorkbench, siteToAdapt } from './workben
 /** Without any page there is nothing that speaks against it. */
 export const canAdaptPageInFrontProvider = atom((get) => {
   const tab = findTab(get(activeTabIdProvider) ?? '')
-  return !tab || (!tab.isPrivate && siteToAdapt(effectiveUrl(get(tab.stateProvider))) !== undefined)
+  if (!tab) return true
+  const state = get(tab.stateProvider)
+  return !tab.isPrivate && pageOf(state) === 'webView' && siteToAdapt(effectiveUrl(state)) !== undefined
 })
 
 /** Opens the workbench for the page in front, or says why that can't be changed. Answers whether it is open. */
@@ -23,8 +25,8 @@ export function adaptPageInFront(): boolean {
     return false
   }
   try {
-    // Private windows leave nothing behind.
-    if (tab.isPrivate) throw new AdaptationRestrictedError()
+    // Private windows leave nothing behind, and a document has no styles.
+    if (tab.isPrivate || pageOf(tab.state) !== 'webView') throw new AdaptationRestrictedError()
     openWorkbench(tab.id, effectiveUrl(tab.state))
     return true
   } catch (error) {

@@ -9,6 +9,8 @@ import { describeErrorForUser } from '../../../shell/error_messages.ts'
 import { openUserScriptManager } from '../../../userscripts/manager/UserScriptManagerPage.tsx'
 import { ConversationView } from '../../chat/messages/ConversationView.tsx'
 import type { SentFrom } from '../../chat/messages/use_conversation_scroll.ts'
+import { ConversationModelEmptyState } from '../../chat/model_menu/ConversationModelEmptyState.tsx'
+import { agentSettingsProvider } from '../../providers/configuration/ai_settings.ts'
 import { aiAgentAvailable } from '../../switch/ai_switch.ts'
 import styles from './AdaptationBody.module.css'
 import { AdaptationDiff } from './AdaptationDiff.tsx'
@@ -116,8 +118,19 @@ function Conversation({
 }
 
 function Guide({ entry, hasChips }: OfEntry & { readonly hasChips: boolean }) {
-  const words = useTexts().browser.adaptationWorkbench
+  const texts = useTexts()
+  const words = texts.browser.adaptationWorkbench
+  const isAiEnabled = useAtomValue(aiAgentAvailable)
+  const settings = useAtomValue(agentSettingsProvider)
   const { siteState, isPreparing } = entry
+  if (!isAiEnabled)
+    return (
+      <div className={styles.guide}>
+        <p>{texts.settings.fields.disableAi.disabledMessage}</p>
+      </div>
+    )
+  // Leads to where a model is set up.
+  if (settings?.models.length === 0) return <ConversationModelEmptyState />
   const isUntouched = !siteState || siteState.hasDraft || siteState.publishedVersion === undefined
   return (
     <div className={styles.guide}>

@@ -1,4 +1,5 @@
-import { halfOpen } from './workbench.ts'
+/** Of the way from the pill to the whole window. */
+export const halfOpen = 0.58
 
 /** In pixels. */
 export interface SheetRoom {

@@ -12,6 +12,7 @@ import {
 import { aiAgentAvailable } from '../../switch/ai_switch.ts'
 import { adaptationRepository as repository } from '../adaptation_repository.ts'
 import { type AdaptationKey, keyText, type WebpageAdaptationEntry } from './adaptation_entry.ts'
+import { halfOpen } from './sheet_shape.ts'
 
 interface Workbench {
   readonly entries: ReadonlyMap<string, WebpageAdaptationEntry>
@@ -22,8 +23,6 @@ interface Workbench {
   /** What has ended while its page was not in front. */
   readonly incoming: WebpageAdaptationEntry | undefined
 }
-
-export const halfOpen = 0.58
 
 const workbench = atom<Workbench>({
   entries: new Map(),
@@ -94,11 +93,12 @@ export function followPage(page: { readonly tabId: string; readonly url: string 
   }
   const key = { siteHost, tabId: page.tabId }
   const { currentKey, entries } = store.get(workbench)
-  if (keyText(key) !== currentKey) show(keyText(key), 0)
+  const isOther = keyText(key) !== currentKey
+  if (isOther) show(keyText(key), 0)
   const known = entries.get(keyText(key))
-  if (known?.pageUrl === page.url) return
-  changeEntry(key, { pageUrl: page.url })
-  if (!known?.siteState && !known?.isPreparing && !known?.threadId) void readSiteState(key)
+  if (known?.pageUrl !== page.url) changeEntry(key, { pageUrl: page.url })
+  // What is saved may have come from another tab of the site.
+  if (isOther && !known?.isPreparing) void readSiteState(key)
 }
 
 export async function readSiteState(key: AdaptationKey, { isNews = false } = {}): Promise<void> {
