@@ -203,6 +203,23 @@ test('who asks in a private window is offered nothing that the history would kee
   assert.deepEqual([...ordinary.difference(hidden)].sort(), ['browserTabs', 'runAgent', 'waitAgent'])
 })
 
+test('whoever has had something done hears which of their questions it was', async (t) => {
+  const chat = await testChat(t)
+  const news = chat.listen(calls.followAgentThreads, {})
+  await news.started
+  for (const question of ['Book a table', 'Archive all\nmails']) {
+    chat.server.replies.push(
+      { toolCall: { name: 'runAgent', input: { task: 'Do it' } } },
+      { text: ['Done'] },
+      { text: ['It is done'] },
+    )
+    await chat.ask(question).end
+  }
+  const told = () => news.items.flatMap((each) => (each.tag === 'taskEnded' ? each.title : []))
+  await until(() => told().length === 2)
+  assert.deepEqual(told(), ['Book a table', 'Archive all mails'])
+})
+
 test('what ends a run is told by its kind, and a tool ends with its run', async (t) => {
   const chat = await testChat(t, { target })
   for (const [what, status, code] of failures) {

@@ -6,7 +6,7 @@ import { fail } from '../../runtime/answers.ts'
 import type { Core } from '../../runtime/core.ts'
 import { declaredAgents } from '../providers/agents.ts'
 import { isAiEnabled, type ModelChoice } from '../providers/providers.ts'
-import { createChildThread, touchThread } from '../threads/catalog.ts'
+import { createChildThread, titleOfQuestion, touchThread } from '../threads/catalog.ts'
 import { checkImages, storeImages } from '../threads/images.ts'
 import { endLeftRuns, leftRunEnd } from '../threads/mend_threads.ts'
 import {
@@ -277,11 +277,13 @@ export class AgentRunner {
   }
 
   /** Such a run takes a while, and the person does something else meanwhile. */
-  #tellEnd({ id, thread, shownAt }: Execution, { status }: RunEnd): void {
+  #tellEnd({ id, thread, questionPosition, shownAt }: Execution, { status }: RunEnd): void {
     if (shownAt || status === 'cancelled') return
     const db = this.#core.db()
     if (!db.get('SELECT 1 FROM agent_thread WHERE parent_run_id = ?', id)) return
-    const { id: threadId, title } = threadByNumber(db, thread)
+    const { id: threadId, ...chat } = threadByNumber(db, thread)
+    // A chat is called after its first question, and this may be a later one.
+    const title = titleOfQuestion(db, thread, questionPosition) || chat.title
     const hasFailed = status !== 'completed'
     this.#core.threads.tell(calls.AgentThreadsNews.of.taskEnded({ threadId, title, hasFailed }))
   }

@@ -117,9 +117,23 @@ export function suggestTitle(db: WritableDb, { number, is_titled }: ThreadRow, o
   if (is_titled === 0) renameThread(db, number, shorten(cleanTitle(offered)))
 }
 
+/** The question at that place, as short as a title; nothing when it has no words. */
+export function titleOfQuestion(db: ReadableDb, thread: number, position: number): string {
+  const question = db.get<{ readonly content: string }>(
+    "SELECT view ->> 'content' AS content FROM agent_item WHERE thread_number = ? AND position = ?",
+    thread,
+    position,
+  )
+  return shorten(oneLine(question?.content ?? ''))
+}
+
 function cleanTitle(title: string): string {
-  const clean = title.replace(/\s+/g, ' ').trim()
+  const clean = oneLine(title)
   return clean === '' ? refuseInput('title') : clean
+}
+
+function oneLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
 }
 
 const longestSuggestion = 48
