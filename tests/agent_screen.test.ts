@@ -6,6 +6,7 @@ import { AgentPerson, storeModel } from './agent_person.ts'
 import type { TestAgents } from './agent_window.ts'
 import { startAiServer, testKey } from './ai_server.ts'
 import { buildTestWindow } from './build_test_window.ts'
+import { pressKey } from './person_keys.ts'
 import { answerByScript } from './scripted_model.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -80,11 +81,15 @@ test('a card shows what an assistant does in its tab, and the person decides abo
 })
 
 test('a toast leads to the page that an assistant has prepared, and says nothing of the one in front', async (t) => {
-  const site = await startTestSite(t, { '/a': '<title>One</title>', '/b': '<title>Two</title>' })
+  const site = await startTestSite(t, {
+    '/a': '<title>One</title>',
+    '/beside': '<title>Beside it</title>',
+    '/b': '<title>Two</title>',
+  })
   const { window } = await openTestBrowser(t, {
     folder,
     size: { width: 1280, height: 800 },
-    urls: [site.url('/a'), site.url('/b')],
+    urls: [site.url('/a'), site.url('/beside'), site.url('/b')],
   })
   const tab = (name: string) =>
     window.waitForSelector(`[data-testid="browser-desktop-tab-strip"] ::-p-text(${name})`)
@@ -103,6 +108,9 @@ test('a toast leads to the page that an assistant has prepared, and says nothing
   await press(window, 'agent-presentation-jump-button')
   await window.waitForSelector(`[data-active="true"] ::-p-text(One)`)
   await window.waitForSelector(shown('agent-presentation-toast-2'), { hidden: true })
+  // Whoever has seen enough is back where they were.
+  await pressKey(window, 'Control+w')
+  await window.waitForSelector('[data-active="true"] ::-p-text(Two)')
 })
 
 test('nothing is deleted before the person has agreed, in the chat or led there by a toast', async (t) => {

@@ -23,19 +23,19 @@ export interface NewTab {
 export async function openTab({ windowId, url, focus, openerTabId, index, pinned = false }: NewTab) {
   const created = await createTab({ windowId, url, openerTabId, index, pinned })
   if (created.outcome !== 'success') return created
-  if (focus) await bringForward(created.value)
+  if (focus) await leadToTab(created.value)
   else wakeTab(created.value)
   return created
 }
 
-/** Whoever closes the latest new tab without having looked at another one is back where they were. */
 let latestArrival:
   | { readonly tabId: string; readonly fromTabId: string; readonly selection: number }
   | undefined
 
-async function bringForward(tabId: string): Promise<void> {
+/** Whoever closes the tab without having looked at another one is back where they were, whatever window that is in. */
+export async function leadToTab(tabId: string, open = activateTab): Promise<void> {
   const fromTabId = currentWindow(shownWorkspace())?.activeTabId
-  const activating = activateTab(tabId)
+  const activating = open(tabId)
   latestArrival = fromTabId === undefined ? undefined : { tabId, fromTabId, selection: latestSelection() }
   await activating
 }

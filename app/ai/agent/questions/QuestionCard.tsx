@@ -8,6 +8,7 @@ import { openTab } from '../../../browser/scene/scene.ts'
 import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
 import { findTab } from '../../../browser/tabs/open_tabs.ts'
 import { displayText, effectiveUrl } from '../../../browser/tabs/tab_state.ts'
+import { leadToTab } from '../../../browser/workspace/workspace.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { useNoticed } from '../../../design/press/noticed.ts'
 import { appLocaleProvider } from '../../../l10n/l10n.ts'
@@ -41,7 +42,7 @@ export function QuestionCard({ question }: { readonly question: AgentQuestion })
   }
   const showTab = () => {
     leaveChat()
-    void openTab(tabId ?? '')
+    void leadToTab(tabId ?? '', openTab)
   }
   const returnTab = { name: 'return', label: yes, press: () => void answer(true) }
   const seeTab = { name: 'show-tab', label: no, press: showTab }

@@ -1,4 +1,5 @@
 import { openTab } from '../../../browser/scene/scene.ts'
+import { leadToTab } from '../../../browser/workspace/workspace.ts'
 import { dismissGlassModal, glassModalStack } from '../../../design/overlays/overlay_stack.ts'
 
 /** For whoever has asked to see a tab: what lies over the workspace gives way. */
@@ -7,5 +8,5 @@ export async function showTab(tabId: string): Promise<void> {
     if (!dismissible) break
     dismissGlassModal(id)
   }
-  await openTab(tabId)
+  await leadToTab(tabId, openTab)
 }
