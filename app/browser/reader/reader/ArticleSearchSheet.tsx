@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { useDeferredValue, useMemo } from 'react'
+import { useDeferredValue, useLayoutEffect, useMemo, useRef } from 'react'
 import { GlassSearchField } from '../../../design/controls/GlassSearchField.tsx'
 import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
@@ -19,6 +19,9 @@ export function ArticleSearchSheet({ session }: { readonly session: ReaderSessio
   const dismiss = useDismissEnclosingSheet()
   const { query } = useAtomValue(session.stateProvider)
   const searched = useDeferredValue(query)
+  const input = useRef<HTMLInputElement>(null)
+  // What was searched for last gives way to the next words.
+  useLayoutEffect(() => input.current?.select(), [])
   const { text } = session.article
   const matches = useMemo(
     () =>
@@ -36,6 +39,7 @@ export function ArticleSearchSheet({ session }: { readonly session: ReaderSessio
   return (
     <div className={styles.sheet}>
       <GlassSearchField
+        ref={input}
         placeholder={texts.search}
         value={query}
         autoFocus
