@@ -114,6 +114,11 @@ test('a cancelled answer closes its connection, and no key follows a redirect or
     await assert.rejects(asked, (error: ModelFailureError) => error.kind === 'modelCancelled')
     while (closed.length === 0) await new Promise((resolve) => setTimeout(resolve, 5))
     closed.length = 0
+    failures.push('silence')
+    const silent = heard(question(url, protocol, { longestSilenceMs: 50 }))
+    await assert.rejects(silent, (error: ModelFailureError) => error.kind === 'modelTimeout')
+    while (closed.length === 0) await new Promise((resolve) => setTimeout(resolve, 5))
+    closed.length = 0
     failures.push({ status: 307, headers: { location: `${other.url}/chat/completions` } })
     await assert.rejects(heard(question(url, protocol)), ModelFailureError)
     const clear = question('http://api.example.com/v1', protocol)

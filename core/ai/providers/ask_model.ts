@@ -24,6 +24,8 @@ export interface ModelQuestion {
   readonly temperature?: number | undefined
   /** Ends the answer and its connection. */
   readonly signal: AbortSignal
+  /** How long nothing may come. An answer that grows takes as long as it takes. */
+  readonly longestSilenceMs?: number | undefined
 }
 
 /** The same for all protocols: text, reasoning, tool calls and sources as they come, and `finish` at the end. */
@@ -37,15 +39,20 @@ const usualOutputTokens = 8192
 
 /** Whatever goes wrong is a `ModelFailureError`, also an answer that breaks off. */
 export async function* askModel(question: ModelQuestion): AsyncGenerator<ModelAnswerPart> {
-  const { connection, signal } = question
+  const { connection, signal, longestSilenceMs } = question
   if (!isSafeProviderAddress(connection.baseUrl))
     throw new ModelFailureError('modelRejected', 'this address must not get a key')
   const model = await languageModel(question)
   for (let attempt = 1; ; attempt++) {
     let hasBegun = false
+    const silence = new AbortController()
+    const tooLong =
+      longestSilenceMs === undefined ? undefined : setTimeout(() => silence.abort(), longestSilenceMs)
     try {
-      const { stream } = await model.doStream(optionsOf(question))
+      const options = optionsOf({ ...question, signal: AbortSignal.any([signal, silence.signal]) })
+      const { stream } = await model.doStream(options)
       for await (const part of stream) {
+        tooLong?.refresh()
         if (part.type === 'error') throw part.error
         if (part.type === 'finish') {
           const { unified, raw } = part.finishReason
@@ -57,7 +64,8 @@ export async function* askModel(question: ModelQuestion): AsyncGenerator<ModelAn
       }
       return
     } catch (error) {
-      const failure = failureOfModel(error, signal)
+      const isSilent = silence.signal.aborted && !signal.aborted
+      const failure = isSilent ? new ModelFailureError('modelTimeout', '') : failureOfModel(error, signal)
       failure.message = tellable(failure.message, connection.apiKey)
       if (!failure.isRepeatable || hasBegun || attempt === tries) throw failure
       const wishedMs = failure.retryAfterMs ?? firstPauseMs * 2 ** (attempt - 1)
@@ -65,6 +73,8 @@ export async function* askModel(question: ModelQuestion): AsyncGenerator<ModelAn
       await pause(wishedMs, undefined, { signal }).catch(() => {
         throw new ModelFailureError('modelCancelled', 'cancelled')
       })
+    } finally {
+      clearTimeout(tooLong)
     }
   }
 }

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import type { LanguageModelV4Message } from '@ai-sdk/provider'
 import { z } from 'zod'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
+import { isOwnNetwork } from '../../../protocol/provider_address.ts'
 import { askModel } from '../../ai/providers/ask_model.ts'
 import { ModelFailureError } from '../../ai/providers/model_failure.ts'
 import type { ModelChoice } from '../../ai/providers/providers.ts'
@@ -65,6 +66,9 @@ export async function askFor<T extends z.ZodObject>(
   throw new ModelFailureError('modelInvalidResponse', why)
 }
 
+/** A model on the person’s own network may take longer: there one question waits for the other. */
+const longestSilenceMs = 120_000
+
 async function answerTo(
   prompt: readonly LanguageModelV4Message[],
   { name, description, input }: Form<z.ZodObject>,
@@ -72,6 +76,7 @@ async function answerTo(
 ): Promise<ModelTurn> {
   const { $schema, ...inputSchema } = z.toJSONSchema(input, { io: 'input' })
   const turn = new ModelTurn()
+  const isOwn = isOwnNetwork(URL.parse(connection.baseUrl)?.hostname ?? '')
   const answer = askModel({
     connection,
     model: model.providerModel,
@@ -81,6 +86,7 @@ async function answerTo(
     maxOutputTokens: model.maxOutputTokens === undefined ? undefined : Number(model.maxOutputTokens),
     temperature: model.temperature,
     signal,
+    longestSilenceMs: isOwn ? undefined : longestSilenceMs,
   })
   for await (const part of answer) turn.take(part)
   return turn
