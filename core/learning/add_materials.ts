@@ -70,8 +70,13 @@ export function addText(db: Database, notebookId: string, { title, address, mark
     fail(LearningError, LearningError.of.conflict({ field0: '' }))
   const name = title.trim() || address || refuseContent('title')
   try {
+    const read = readMarkdown(markdown)
+    const [first] = read.blocks.filter((block) => block.text.trim() !== '')
+    // An article begins below its title.
+    const hasTitle = address === undefined || first?.level !== undefined
+    const blocks = hasTitle ? read.blocks : [{ text: name, level: 1 }, ...read.blocks]
     // What somebody has pasted is parted as they have parted it.
-    const content = materialFrom('markdown', readMarkdown(markdown), { keepsBlocks: address === undefined })
+    const content = materialFrom('markdown', { ...read, blocks }, { keepsBlocks: address === undefined })
     const sizeBytes = Buffer.byteLength(markdown)
     db.transaction(() =>
       addMaterial(db, notebookId, { id: crypto.randomUUID(), name, sizeBytes, address, content }),

@@ -61,11 +61,11 @@ export function conceptCardForSection(section: Section, language: LearningLangua
 
 export function headingFrom(text: string): string {
   const [line = ''] = text.trim().split('\n')
-  return line
-    .replace(/^#+\s*/, '')
-    .trim()
-    .slice(0, longestName)
-    .trim()
+  const whole = line.replace(/^#+\s*/, '').trim()
+  const cut = whole.slice(0, longestName)
+  const isWordCut = /[\p{L}\p{N}]$/u.test(cut) && /^[\p{L}\p{N}]/u.test(whole.slice(longestName))
+  // Chinese has no spaces to cut at.
+  return (isWordCut ? cut.replace(/(?<=.{12})\s+\S*$/, '') : cut).trim()
 }
 
 /** A paragraph may be one long line. */

@@ -54,6 +54,25 @@ test('columns are read one after the other, tables row by row, and what stands o
   ])
 })
 
+test('running heads, contents and the letters of an index are no headings, and a long heading is one', () => {
+  const size = { width: 600, height: 800, transform: [1, 0, 0, -1, 0, 800] }
+  const text = (top: number) => written('Prices bring together what is asked for and what is there.', 50, top)
+  const contents = ['Supply and Demand', 'Market Failure', 'Index'].map((title, at) =>
+    written(`${title} . . . . . ${at + 1}`, 50, 130 + at * 14, 14),
+  )
+  const pages = [
+    [written('Contents', 50, 100, 18), ...contents],
+    [written('Chapter 1. Supply and', 50, 100, 18), written('Demand', 50, 122, 18), text(150)],
+    [written('Chapter 1: Supply and Demand 2', 50, 30), text(100)],
+    [written('Chapter 2. Market Failure', 50, 100, 18), text(130), written('3', 300, 780)],
+    [written('Chapter 2: Market Failure 4', 50, 30), written('M', 50, 100, 14), text(130)],
+  ].map((texts, at) => ({ number: at + 1, ...linesOfPage(texts, size) }))
+  assert.deepEqual(
+    paragraphsOf(pages).flatMap(({ text, level }) => (level === undefined ? [] : [text])),
+    ['Chapter 1. Supply and Demand', 'Chapter 2. Market Failure'],
+  )
+})
+
 test('radicals that stand for words are read as words', () => {
   const { lines } = linesOfPage([written('⼯作的⻚⾯', 50, 100)], {
     width: 600,

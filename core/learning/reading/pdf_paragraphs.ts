@@ -1,4 +1,5 @@
 import { isChapterHeading } from './chapter_heading.ts'
+import { withoutFurniture } from './pdf_furniture.ts'
 import { areaOf, joined, type Line, type LinesOfPage } from './pdf_lines.ts'
 import type { Block } from './read_material.ts'
 
@@ -6,32 +7,29 @@ export interface PageLines extends LinesOfPage {
   readonly number: number
 }
 
-/** Of the page, at its top and bottom: there stand titles and numbers that repeat. */
-const margin = 0.09
 const longestHeading = 120
 const mostLevels = 3
+/** An index has a letter above each of its parts. */
+const hasWords = /\p{L}.*\p{L}|\p{Script=Han}/u
 
 /** A PDF knows only where letters stand. Paragraphs and headings are what they look like. */
 export function paragraphsOf(pages: readonly PageLines[]): Block[] {
-  const repeated = repeatedLines(pages)
-  const cleaned = pages.map((page) => ({
-    ...page,
-    lines: page.lines.filter((line) => !isInMargin(line, page) || !repeated.has(shapeOf(line))),
-  }))
-  const body = usualSize(cleaned)
-  const larger = [...new Set(cleaned.flatMap(({ lines }) => lines.map(({ size }) => Math.round(size))))]
-    .filter((size) => size > body * 1.15)
-    .sort((one, other) => other - one)
+  const body = usualSize(pages)
+  const isLarge = ({ size }: Line) => Math.round(size) > body * 1.15
+  const cleaned = withoutFurniture(pages, isLarge)
+  const larger = [
+    ...new Set(cleaned.flatMap(({ lines }) => lines.filter(isLarge).map(({ size }) => Math.round(size)))),
+  ].sort((one, other) => other - one)
   return cleaned.flatMap((page) =>
-    groupsOf(page).map((lines): Block => {
+    groupsOf(page, isLarge).map((lines): Block => {
       const text = lines.reduce(continued, '')
-      const size = Math.round(lines[0]?.size ?? 0)
-      const isLarge = size > body * 1.15 && text.length <= longestHeading && /\p{L}/u.test(text)
-      const level = isLarge
-        ? Math.min(larger.indexOf(size) + 1, mostLevels)
-        : isChapterHeading(text)
-          ? 1
-          : undefined
+      const [first] = lines as [Line]
+      const level =
+        isLarge(first) && text.length <= longestHeading && hasWords.test(text)
+          ? Math.min(larger.indexOf(Math.round(first.size)) + 1, mostLevels)
+          : isChapterHeading(text)
+            ? 1
+            : undefined
       return { text, level, page: page.number, area: areaOf(lines, page) }
     }),
   )
@@ -43,21 +41,6 @@ function continued(whole: string, { text: line, isRow }: Line): string {
   return isWordCut ? whole.slice(0, -1) + line : joined(whole, line)
 }
 
-function isInMargin({ base }: Line, { height }: PageLines): boolean {
-  return base < height * margin || base > height * (1 - margin)
-}
-
-const shapeOf = ({ text }: Line) => text.replace(/[\divxlc]+/gi, '#')
-
-function repeatedLines(pages: readonly PageLines[]): ReadonlySet<string> {
-  const counts = new Map<string, number>()
-  for (const page of pages)
-    for (const shape of new Set(page.lines.filter((line) => isInMargin(line, page)).map(shapeOf)))
-      counts.set(shape, (counts.get(shape) ?? 0) + 1)
-  const enough = Math.max(3, pages.length * 0.1)
-  return new Set([...counts].filter(([, count]) => count >= enough).map(([shape]) => shape))
-}
-
 /** In which most of the text is set. */
 function usualSize(pages: readonly PageLines[]): number {
   const letters = new Map<number, number>()
@@ -66,7 +49,7 @@ function usualSize(pages: readonly PageLines[]): number {
   return [...letters].sort(([, one], [, other]) => other - one)[0]?.[0] ?? 0
 }
 
-function groupsOf({ lines }: PageLines): Line[][] {
+function groupsOf({ lines }: PageLines, isLarge: (line: Line) => boolean): Line[][] {
   const groups: Line[][] = []
   const usualStep = middle(
     lines.slice(1).flatMap((line, at) => {
@@ -78,10 +61,23 @@ function groupsOf({ lines }: PageLines): Line[][] {
   for (const line of lines) {
     const group = groups.at(-1)
     const last = group?.at(-1)
-    if (!group || !last || beginsAnew(line, last, group, { usualStep, right })) groups.push([line])
-    else group.push(line)
+    const isOfHeading = last && isLarge(last) && isLarge(line)
+    const goesOn =
+      group &&
+      last &&
+      (isOfHeading ? continuesHeading(line, last) : !beginsAnew(line, last, group, { usualStep, right }))
+    if (goesOn) group.push(line)
+    else groups.push([line])
   }
   return groups
+}
+
+/** A long one takes two lines. */
+function continuesHeading(line: Line, last: Line): boolean {
+  const step = line.base - last.base
+  const isAlike = Math.abs(line.size - last.size) < last.size * 0.05
+  const isNext = /^(\d+(\.\d+)*\.?|[A-Z]\.\d+)\s/.test(line.text) || isChapterHeading(line.text)
+  return isAlike && step > 0 && step < last.size * 1.7 && !isNext
 }
 
 function beginsAnew(

@@ -1,0 +1,72 @@
+import type { Line } from './pdf_lines.ts'
+import type { PageLines } from './pdf_paragraphs.ts'
+
+/** Of the page, at its top and bottom: there stand titles and numbers that repeat. */
+const margin = 0.09
+const fewPages = 3
+/** Dots lead from a title to its page, in contents and in an index. */
+const dotted = /(?:[.·…‥]\s*){3,}(?:(\d{1,4})|[ivxlc]{1,6})$/i
+const numbered = /\s(?:\d{1,4}|[ivxlc]{1,6})$/i
+
+/** What only helps to find one's way about the pages is no text to learn from. */
+export function withoutFurniture(pages: readonly PageLines[], isLarge: (line: Line) => boolean): PageLines[] {
+  const inMargins = pages.map((page) => page.lines.filter((line) => isInMargin(line, page)))
+  const repeatedShapes = repeated(inMargins, shapeOf, Math.max(fewPages, pages.length * 0.1))
+  // A book has another one in each chapter.
+  const repeatedTexts = repeated(inMargins, ({ text }) => text, fewPages)
+  const offset = usualOffset(pages, inMargins)
+  return pages.map((page, at) => {
+    const runs = (line: Line) =>
+      repeatedShapes.has(shapeOf(line)) ||
+      (!isLarge(line) && (repeatedTexts.has(line.text) || offsetsOf(line, page).includes(offset)))
+    const heads = new Set(inMargins[at]?.filter(runs))
+    const lines = page.lines.filter((line) => !heads.has(line))
+    return { ...page, lines: withoutContents(lines, pages.length) }
+  })
+}
+
+function isInMargin({ base }: Line, { height }: PageLines): boolean {
+  return base < height * margin || base > height * (1 - margin)
+}
+
+const shapeOf = ({ text }: Line) => text.replace(/[\divxlc]+/gi, '#')
+
+function repeated(
+  inMargins: readonly (readonly Line[])[],
+  keyOf: (line: Line) => string,
+  enough: number,
+): ReadonlySet<string> {
+  const counts = new Map<string, number>()
+  for (const lines of inMargins)
+    for (const key of new Set(lines.map(keyOf))) counts.set(key, (counts.get(key) ?? 0) + 1)
+  return new Set([...counts].filter(([, count]) => count >= enough).map(([key]) => key))
+}
+
+/** Between the number that a page bears and its place in the file, if most bear one. */
+function usualOffset(
+  pages: readonly PageLines[],
+  inMargins: readonly (readonly Line[])[],
+): number | undefined {
+  const counts = new Map<number, number>()
+  for (const [at, page] of pages.entries())
+    for (const offset of new Set(inMargins[at]?.flatMap((line) => offsetsOf(line, page))))
+      counts.set(offset, (counts.get(offset) ?? 0) + 1)
+  const [usual, count = 0] = [...counts].sort(([, one], [, other]) => other - one)[0] ?? []
+  return count >= Math.max(fewPages, pages.length * 0.3) ? usual : undefined
+}
+
+function offsetsOf({ text }: Line, { number }: PageLines): number[] {
+  const ends = [/^\d{1,4}(?=\s|$)/, /(?<=^|\s)\d{1,4}$/]
+  return ends.flatMap((end) => end.exec(text)?.map((found) => number - Number(found)) ?? [])
+}
+
+function withoutContents(lines: readonly Line[], pageCount: number): readonly Line[] {
+  const leads = ({ text }: Line) => {
+    const found = dotted.exec(text)
+    // A list of prices has such dots too.
+    return found !== null && Number(found[1] ?? 0) <= pageCount
+  }
+  const leading = lines.filter(leads).length
+  if (leading > lines.length / 2) return []
+  return leading < 3 ? lines : lines.filter((line) => !leads(line) && !numbered.test(line.text))
+}
