@@ -89,14 +89,17 @@ test('nonsense is sent back once, then the run says why it failed, and another t
   await notebook.setModel(server)
   const nonsense = { toolCall: { name: 'nameLevels', input: { titles: [] } } }
   let isFoolish = true
-  const questions = answerLearning(server, ({ form }) =>
-    form === 'nameLevels' && isFoolish ? nonsense : undefined,
-  )
+  let meanwhile: (() => Promise<void>) | undefined
+  const questions = answerLearning(server, async ({ form }) => {
+    if (form !== 'nameLevels' || !isFoolish) return undefined
+    await meanwhile?.()
+    return nonsense
+  })
   await notebook.addText('Book', bookText(2), 'https://book.test/')
   const failed = await notebook.makePath()
   assert.deepEqual(
     [failed.status, failed.failure?.code, failed.failure?.message, failed.items.at(-1)?.status],
-    ['failed', 'modelInvalidResponse', 'level 1 has no title', 'failed'],
+    ['failed', 'modelInvalidResponse', '', 'failed'],
   )
   assert.deepEqual(
     questions.map(({ form }) => form),
@@ -116,6 +119,34 @@ test('nonsense is sent back once, then the run says why it failed, and another t
   assert.equal((await notebook.flow()).task?.status, 'failed')
   await notebook.addText('Notes', 'Something else.')
   assert.equal((await notebook.flow()).task, undefined)
+
+  isFoolish = true
+  meanwhile = async () => {
+    meanwhile = undefined
+    await notebook.addText('Late notes', 'One more thing.')
+  }
+  await notebook.makePath()
+  assert.equal((await notebook.flow()).task?.status, 'failed')
+})
+
+test('one concept without a source, a level without a title or a piece that is too long costs nobody the path', async (t) => {
+  const server = await startAiServer(t)
+  const notebook = await testNotebook(t)
+  await notebook.setModel(server)
+  const concept = (title: string, passage: number) => ({ title, summary: title, passages: [passage] })
+  const questions = answerLearning(server, ({ form, asked }) => {
+    if (form === 'nameLevels')
+      return { toolCall: { name: form, input: { titles: [{ level: 2, title: 'Named' }] } } }
+    if (form !== 'noteConcepts') return undefined
+    const numbers = [...asked.matchAll(/^\[(\d+)\]/gm)].map(([, number]) => Number(number))
+    const concepts = [concept('Ghost', 999), ...numbers.map((number) => concept(`Concept ${number}`, number))]
+    return { toolCall: { name: form, input: { concepts } } }
+  })
+  await notebook.addText('Book', bookText(2), 'https://book.test/')
+  server.failures.push({ status: 400, message: 'prompt is too long' })
+  assert.equal((await notebook.makePath()).status, 'completed')
+  assert.deepEqual(await notebook.levels(), ['Concept 1', 'Named'])
+  assert.equal(questions.filter(({ form }) => form === 'noteConcepts').length, 2)
 })
 
 test('without a provider headings make the levels; with one the path can be made anew', async (t) => {

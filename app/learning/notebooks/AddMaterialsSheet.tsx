@@ -1,12 +1,13 @@
 import { useAtomValue } from 'jotai'
 import { CloudUpload, FileText, FolderOpen, X } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { LearningError } from '../../../protocol/errors.ts'
 import type { ValueOf } from '../../../protocol/wire/wire.ts'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
-import { useTexts } from '../../l10n/l10n.ts'
+import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
+import { presentActionError } from '../../shell/action_errors.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { FlowErrorLine } from '../kit/failures.tsx'
 import { FlowPrimaryButton } from '../kit/flow_buttons.tsx'
@@ -32,6 +33,15 @@ export function AddMaterialsSheet({ notebookId }: { readonly notebookId: string 
   const isUploading = state?.stage === 'uploading'
   const readable = files.filter(({ problem }) => !problem)
 
+  // It may be closed while the files are being read.
+  const isShown = useRef(false)
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
+    }
+  }, [])
+
   const choose = async () => {
     const picked = await pickLearningSourceFiles()
     setFiles((known) => [
@@ -42,6 +52,11 @@ export function AddMaterialsSheet({ notebookId }: { readonly notebookId: string 
   const upload = async () => {
     const refused = await flow.uploadMaterials(readable.map(({ token }) => token))
     if (!refused) return
+    if (!isShown.current && refused.length > 0) {
+      const { addSourceFailed } = currentTranslations().learningCollection
+      const reasons = refused.map(({ name, reason }) => `${name}: ${describeErrorForUser(reason)}`)
+      return presentActionError(refused, addSourceFailed, reasons.join('\n'))
+    }
     const left = [...refused]
     // Two files of one name may have failed for two reasons.
     const problems = readable.flatMap((file) => {

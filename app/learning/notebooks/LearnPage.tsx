@@ -8,17 +8,19 @@ import { LearningPathView } from '../levels/LearningPathView.tsx'
 import { CompilationStatusView } from './CompilationStatusView.tsx'
 import styles from './LearnPage.module.css'
 import { remakePath } from './notebook_actions.tsx'
-import { isBusy, lacksPath, type NotebookFlowState } from './notebook_flow.ts'
+import { isBusy, lacksPath, type NotebookFlowState, notebookFlow } from './notebook_flow.ts'
 
 export interface NotebookStepsProps {
   readonly notebookId: string
   readonly state: NotebookFlowState
   readonly onAddMaterials: () => void
-  readonly onPreview: () => void
+  /** From the material of that name on. */
+  readonly onPreview: (from?: string) => void
 }
 
 /** What comes next, and below it the levels that are there: they stay open while others are made. */
 export function LearnPage(props: NotebookStepsProps) {
+  const texts = useTexts().notebookDetail.flow
   const { notebookId, state } = props
   const { stage, path } = state
   const isMaking = stage === 'starting' || stage === 'compiling' || stage === 'failed'
@@ -30,6 +32,15 @@ export function LearnPage(props: NotebookStepsProps) {
       {path && (path.units.length > 0 || state.isPathCurrent) && (
         <LearningPathView notebookId={notebookId} path={path} />
       )}
+      {stage === 'ready' && path?.units.length === 0 && (
+        <FlowPrimaryButton
+          icon={RotateCw}
+          label={texts.retryCompilation}
+          isNarrow
+          onPressed={() => void notebookFlow(notebookId).startCompilation()}
+          data-testid="retry-empty-path"
+        />
+      )}
     </div>
   )
 }
@@ -38,7 +49,7 @@ function NextStep({ state, onAddMaterials, onPreview }: NotebookStepsProps) {
   const texts = useTexts().notebookDetail.flow
   const hasMaterials = state.materials.length > 0
   const Icon = hasMaterials ? SquareCheckBig : FileText
-  const next = hasMaterials ? onPreview : onAddMaterials
+  const next = hasMaterials ? () => onPreview() : onAddMaterials
   const label = hasMaterials ? texts.previewAction : texts.addMaterials
   return (
     <section className={styles.step}>

@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { Check, TriangleAlert } from 'lucide-react'
+import { useLayoutEffect, useRef } from 'react'
 import type { LearningMaterialPreview } from '../../../protocol/learning/materials.ts'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
 import { type Texts, useTexts } from '../../l10n/l10n.ts'
@@ -12,8 +13,14 @@ import { lacksPath, type NotebookFlowState, notebookFlow } from './notebook_flow
 
 type FlowTexts = Texts['notebookDetail']['flow']
 
+interface MaterialReviewSheetProps {
+  readonly notebookId: string
+  /** The name of the material that somebody wants to see. The others are there too. */
+  readonly from?: string | undefined
+}
+
 /** What was read of each material, for the person to check before a path is made of it. */
-export function MaterialReviewSheet({ notebookId }: { readonly notebookId: string }) {
+export function MaterialReviewSheet({ notebookId, from }: MaterialReviewSheetProps) {
   const texts = useTexts().notebookDetail.flow
   const dismiss = useDismissEnclosingSheet()
   const flow = notebookFlow(notebookId)
@@ -39,16 +46,20 @@ export function MaterialReviewSheet({ notebookId }: { readonly notebookId: strin
         )
       }
     >
-      {state && <ReviewBody state={state} />}
+      {state && <ReviewBody state={state} from={from} />}
     </NotebookSheetFrame>
   )
 }
 
-function ReviewBody({ state }: { readonly state: NotebookFlowState }) {
+interface ReviewProps extends Pick<MaterialReviewSheetProps, 'from'> {
+  readonly state: NotebookFlowState
+}
+
+function ReviewBody({ state, from }: ReviewProps) {
   const texts = useTexts().notebookDetail.flow
   switch (state.stage) {
     case 'confirming':
-      return <MaterialPreviewList state={state} />
+      return <MaterialPreviewList state={state} from={from} />
     case 'previewing':
     case 'starting':
     case 'compiling':
@@ -63,25 +74,38 @@ function ReviewBody({ state }: { readonly state: NotebookFlowState }) {
   }
 }
 
-function MaterialPreviewList({ state: { materials, previews } }: { readonly state: NotebookFlowState }) {
+function MaterialPreviewList({ state: { materials, previews }, from }: ReviewProps) {
   const texts = useTexts().notebookDetail.flow
   return (
     <>
       <p className={styles.count}>{texts.materialCount({ count: materials.length })}</p>
       {materials.map(({ name }) => {
         const preview = previews.get(name)
-        return preview && <MaterialPreview key={name} preview={preview} />
+        return preview && <MaterialPreview key={name} preview={preview} isSought={name === from} />
       })}
     </>
   )
 }
 
-function MaterialPreview({ preview }: { readonly preview: LearningMaterialPreview }) {
+interface MaterialPreviewProps {
+  readonly preview: LearningMaterialPreview
+  readonly isSought: boolean
+}
+
+function MaterialPreview({ preview, isSought }: MaterialPreviewProps) {
   const texts = useTexts().notebookDetail.flow
   const { name, extractedText, characterCount, sectionCount } = preview
   const notices = noticesOf(preview, texts)
+  const article = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    const list = article.current?.parentElement
+    const first = list?.firstElementChild
+    // The sheet is still on its way: only places within it hold.
+    if (isSought && article.current && list && first instanceof HTMLElement)
+      list.scrollTop = article.current.offsetTop - first.offsetTop
+  }, [isSought])
   return (
-    <article aria-label={name} className={styles.material} data-testid="material-preview">
+    <article ref={article} aria-label={name} className={styles.material} data-testid="material-preview">
       <h3>{name}</h3>
       <p className={styles.figures}>
         {texts.extractionSummary({ extent: extentOf(preview, texts), characterCount, sectionCount })}

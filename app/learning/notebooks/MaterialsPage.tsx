@@ -13,6 +13,8 @@ export function MaterialsPage({ notebookId, state, onAddMaterials, onPreview }: 
   const texts = useTexts().notebookDetail.flow
   const { materials, stage } = state
   const canAct = !isBusy(state)
+  // The keyboard comes back to the one that was opened.
+  const canOpen = canAct || stage === 'previewing'
   return (
     <section className={styles.page}>
       <header className={styles.head}>
@@ -41,7 +43,7 @@ export function MaterialsPage({ notebookId, state, onAddMaterials, onPreview }: 
           <li key={material.name}>
             <MaterialCard
               material={material}
-              onOpen={canAct ? onPreview : undefined}
+              onOpen={canOpen ? () => onPreview(material.name) : undefined}
               onRemove={canAct ? () => void removeMaterial(notebookId, material.name) : undefined}
             />
           </li>
@@ -52,7 +54,7 @@ export function MaterialsPage({ notebookId, state, onAddMaterials, onPreview }: 
           icon={SquareCheckBig}
           label={texts.previewAction}
           isNarrow
-          onPressed={canAct ? onPreview : undefined}
+          onPressed={canAct ? () => onPreview() : undefined}
           data-testid="review-materials"
         />
       )}

@@ -1,5 +1,5 @@
 import { useAtomValue, useSetAtom } from 'jotai'
-import { BookOpen, Ellipsis, FileText, Pencil, Trash2 } from 'lucide-react'
+import { BookOpen, Ellipsis, FileText, Pencil, RotateCw, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { GlassNavPage } from '../../design/bars/GlassNavPage.tsx'
 import { GlassTopBarAction } from '../../design/bars/GlassTopBarAction.tsx'
@@ -11,15 +11,21 @@ import { StaggeredEntrance, type StaggerSpec } from '../../design/motion/compone
 import { easeOutCubic } from '../../design/motion/motion.ts'
 import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
-import { useTexts } from '../../l10n/l10n.ts'
+import { pair, useTexts } from '../../l10n/l10n.ts'
 import { FlowErrorLine, LoadFailureView } from '../kit/failures.tsx'
 import { notebookFlowProvider } from '../learning_reads.ts'
 import { FlowStatusHeadline } from './FlowStatusHeadline.tsx'
 import { LearnPage } from './LearnPage.tsx'
 import { MaterialsPage } from './MaterialsPage.tsx'
 import styles from './NotebookPage.module.css'
-import { addMaterials, deleteNotebook, renameNotebook, reviewMaterials } from './notebook_actions.tsx'
-import { notebookFlow } from './notebook_flow.ts'
+import {
+  addMaterials,
+  deleteNotebook,
+  remakePath,
+  renameNotebook,
+  reviewMaterials,
+} from './notebook_actions.tsx'
+import { isBusy, notebookFlow } from './notebook_flow.ts'
 
 const pageChange = { durationMs: 360, curve: easeOutCubic }
 const entrance: StaggerSpec = { itemDurationMs: 150, staggerMs: 28, offset: 10 }
@@ -67,6 +73,16 @@ export function NotebookPage({ notebookId }: { readonly notebookId: string }) {
           icon: Pencil,
           onSelected: () => renameNotebook(notebookId, name),
         },
+        ...(state?.hasModel && state.path?.units.length && !isBusy(state)
+          ? [
+              {
+                id: 'remake',
+                title: pair('重新生成路径', 'Generate path again'),
+                icon: RotateCw,
+                onSelected: () => remakePath(notebookId),
+              },
+            ]
+          : []),
         {
           id: 'delete',
           title: pageTexts.deleteNotebook,
@@ -117,7 +133,7 @@ export function NotebookPage({ notebookId }: { readonly notebookId: string }) {
       setTab(materials)
       void addMaterials(notebookId)
     },
-    onPreview: () => void reviewMaterials(notebookId),
+    onPreview: (from?: string) => void reviewMaterials(notebookId, from),
   }
   const error = state.error ?? (state.stage === 'deleting' ? undefined : readError)
   return (

@@ -6,10 +6,11 @@ import type { TabPresentation } from '../../browser/reader/presentation/presenta
 import { declaredErrorOf } from '../../core_bridge/runtime/core_errors.ts'
 import { throwFailure } from '../../core_bridge/runtime/repository_support.ts'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
-import { currentTranslations } from '../../l10n/l10n.ts'
+import { currentTranslations, pair } from '../../l10n/l10n.ts'
 import { callHost } from '../../platform/host_channels.ts'
 import { StateError } from '../../platform/state_error.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
+import { TimeLimitError } from '../../userscripts/runtime/time_limit.ts'
 import { learningRepository } from '../learning_repository.ts'
 import { markdownOf } from './article_markdown.ts'
 import { ChooseNotebookSheet } from './ChooseNotebookSheet.tsx'
@@ -75,6 +76,10 @@ async function tellFailure(error: unknown): Promise<void> {
   if (LearningError.is(known) && known.tag === 'conflict') tell(CircleAlert, texts().addSourceConflict)
   else {
     endNotice()
-    await presentActionError(error, texts().addSourceFailed)
+    const isStillLoading = error instanceof TimeLimitError
+    const message = isStillLoading
+      ? pair('页面尚未加载完成，请稍后再试。', 'The page is not ready yet. Try again once it has loaded.')
+      : undefined
+    await presentActionError(error, texts().addSourceFailed, message)
   }
 }

@@ -42,13 +42,13 @@ export async function removeMaterial(notebookId: string, name: string): Promise<
   if (isMeant) await notebookFlow(notebookId).deleteMaterial(name)
 }
 
-/** Shows what was read of the materials. A path is made only when the person agrees. */
-export async function reviewMaterials(notebookId: string): Promise<void> {
+/** Shows what was read of the materials, from the given one on. A path is made only when the person agrees. */
+export async function reviewMaterials(notebookId: string, from?: string): Promise<void> {
   const flow = notebookFlow(notebookId)
   void flow.startPreview()
   await showNotebookSheet(() => ({
     label: texts().flow.previewTitle,
-    children: <MaterialReviewSheet notebookId={notebookId} />,
+    children: <MaterialReviewSheet notebookId={notebookId} from={from} />,
   }))
   flow.resetAfterReview()
 }
@@ -58,7 +58,11 @@ export async function remakePath(notebookId: string): Promise<void> {
   const isMeant = await showGlassConfirmDialog(() => ({
     title: texts().flow.retryCompilation,
     message: texts().flow.recompileWarning,
-    confirm: { label: texts().flow.retryCompilation, isDestructive: true, testId: 'confirm-remake-path' },
+    confirm: {
+      label: pair('重新生成', 'Generate again'),
+      isDestructive: true,
+      testId: 'confirm-remake-path',
+    },
   }))
   if (isMeant) await notebookFlow(notebookId).remakePath()
 }

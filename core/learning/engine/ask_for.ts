@@ -53,17 +53,19 @@ export async function askFor<T extends z.ZodObject>(
       content: [{ type: 'text', text: `${task}\n\n${foreignText('the person’s files', material)}` }],
     },
   ]
-  let why = ''
+  let said = ''
   for (const _ of ['first', 'second']) {
     const turn = await answerTo(prompt, form, asking)
     const call = turn.toolCalls.find(({ toolName }) => toolName === form.name)
     const read = readInput(form.input, call && parsed(call.input))
     const complaint = read.success ? check?.(read.data) : z.prettifyError(read.error)
     if (read.success && complaint === undefined) return read.data
-    why = call ? (complaint ?? '') : `no answer: ${turn.stopReason}`
+    const why = call ? complaint : `no answer: ${turn.stopReason}`
+    said = call ? '' : wordsOf(turn)
     prompt.push(turn.message, ...complaints(turn, `This doesn't fit: ${why}\nUse ${form.name} again.`))
   }
-  throw new ModelFailureError('modelInvalidResponse', why)
+  // What is wrong with a form tells a person nothing, but why a model refuses does.
+  throw new ModelFailureError('modelInvalidResponse', said)
 }
 
 /** A model on the person’s own network may take longer: there one question waits for the other. */
@@ -90,6 +92,11 @@ async function answerTo(
   })
   for await (const part of answer) turn.take(part)
   return turn
+}
+
+function wordsOf({ message: { content } }: ModelTurn): string {
+  if (typeof content === 'string') return content
+  return content.flatMap((part) => (part.type === 'text' ? [part.text] : [])).join('')
 }
 
 /** Each call of a tool wants an answer of its own, whatever else is said. */

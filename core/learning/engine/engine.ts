@@ -217,17 +217,23 @@ export class LearningEngine {
     if (!known) this.#core.faults.record(error, { kind: 'error', operation })
     const failure = known ?? { code: 'internal', message: (error as Error).message }
     try {
-      task.change({ status: 'failed', failure, items: endedItems(task, 'failed') })
+      task.change({ ...this.#endedPath(task), status: 'failed', failure, items: endedItems(task, 'failed') })
     } catch (fault) {
       // Without room on the disk, the next start finds it under way and goes on.
       this.#core.faults.record(fault, { kind: 'error', operation })
     }
   }
 
+  /** How it has ended is news for all material that came meanwhile, and the next start reads that too. */
+  #endedPath({ now: { notebookId, unitId } }: RunningTask): Partial<StoredTask> {
+    if (unitId !== undefined) return {}
+    return { materials: materialRows(this.#core.db(), notebookId).map(({ id }) => id) }
+  }
+
   #cancel(task: RunningTask): void {
     task.abort.abort()
     this.#running.delete(task.now.id)
-    task.change({ status: 'cancelled', items: endedItems(task, 'pending') })
+    task.change({ ...this.#endedPath(task), status: 'cancelled', items: endedItems(task, 'pending') })
     this.#watchSwitch()
   }
 

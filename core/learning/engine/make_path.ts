@@ -1,4 +1,5 @@
 import type { LearningPassage } from '../../../protocol/learning/materials.ts'
+import { ModelFailureError } from '../../ai/providers/model_failure.ts'
 import type { ModelChoice } from '../../ai/providers/providers.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
 import { mapAtOnce } from '../map_at_once.ts'
@@ -6,7 +7,7 @@ import { passagesOf } from '../store/materials.ts'
 import type { NotebookRow } from '../store/notebooks.ts'
 import { type ConceptRow, conceptRows, type NewUnit } from '../store/paths.ts'
 import { type FoundConcept, type Level, levelsOf } from './levels.ts'
-import { conceptsIn, linksBetween, titlesFor } from './path_questions.ts'
+import { conceptsIn, linksBetween, type NotedConcepts, titlesFor } from './path_questions.ts'
 import { piecesOf, roomFor } from './pieces.ts'
 import type { RunningTask } from './running_task.ts'
 
@@ -41,14 +42,11 @@ export async function makePath(
 
   task.begin('map', pieces.length)
   const noted = await mapAtOnce(pieces, questionsAtOnce, async ({ id, piece }) => {
-    const { concepts } = await task.ask(conceptsIn(piece), asking, id)
+    const concepts = await conceptsOf(piece, (part) => task.ask(conceptsIn(part), asking, id))
     task.count('map')
-    return { piece, concepts, chapter: id }
+    return concepts.map((concept) => foundIn(piece, concept, id))
   })
-  const concepts = noted.flatMap(({ piece, concepts, chapter }) =>
-    concepts.map((concept) => foundIn(piece, concept, chapter)),
-  )
-  const found = withoutDoubles(concepts)
+  const found = withoutDoubles(noted.flat().filter(({ sources }) => sources.length > 0))
   task.end('map')
 
   const isAddition = task.now.pathId === notebook.path_id
@@ -59,6 +57,22 @@ export async function makePath(
   const levels = levelsOf(connected)
   task.end('curriculum')
   return name(task, asking, levels)
+}
+
+/** What is too long for a model that takes less than it says is asked in halves. */
+async function conceptsOf(
+  piece: readonly LearningPassage[],
+  ask: (piece: readonly LearningPassage[]) => Promise<NotedConcepts>,
+): Promise<NotedConcepts['concepts']> {
+  try {
+    return (await ask(piece)).concepts
+  } catch (error) {
+    const isTooLong = error instanceof ModelFailureError && error.kind === 'modelLimitExceeded'
+    if (!isTooLong || piece.length < 2) throw error
+    const middle = Math.ceil(piece.length / 2)
+    const first = await conceptsOf(piece.slice(0, middle), ask)
+    return [...first, ...(await conceptsOf(piece.slice(middle), ask))]
+  }
 }
 
 function foundIn(

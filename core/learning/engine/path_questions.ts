@@ -31,8 +31,10 @@ export function conceptsIn(passages: readonly LearningPassage[]): Question<typeo
     task: `Below are passages of study material, each after its number in brackets. Note what they teach, as concepts that can be learned one at a time: about one for every three to five paragraphs, and every passage with something to learn in at least one of them.`,
     material: passages.map(writtenPassage).join('\n\n'),
     check: ({ concepts }) => {
-      const rootless = concepts.find((concept) => !concept.passages.some((number) => numbers.has(number)))
-      return rootless && `"${rootless.title}" names no passage that was given`
+      // Single ones without a source are left out.
+      const isRooted = concepts.some((concept) => concept.passages.some((number) => numbers.has(number)))
+      const [first] = concepts
+      return first && !isRooted ? `"${first.title}" names no passage that was given` : undefined
     },
   }
 }
@@ -84,9 +86,9 @@ export function titlesFor(levels: readonly (readonly Listed[])[]): Question<type
     task: 'Below are the levels of a learning path, each with the concepts that it teaches. Give every level a title that says what one can do or understand after it.',
     material: levels.map((concepts, at) => `Level ${at + 1}\n${listed(concepts)}`).join('\n\n'),
     check: ({ titles }) => {
-      const named = new Set(titles.map(({ level }) => level))
-      const missing = levels.findIndex((_, at) => !named.has(at + 1))
-      return missing < 0 ? undefined : `level ${missing + 1} has no title`
+      // Single ones without a title are called after their first concept.
+      const isNamed = titles.some(({ level }) => level >= 1 && level <= levels.length)
+      return isNamed ? undefined : 'level 1 has no title'
     },
   }
 }

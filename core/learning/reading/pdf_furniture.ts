@@ -15,10 +15,12 @@ export function withoutFurniture(pages: readonly PageLines[], isLarge: (line: Li
   // A book has another one in each chapter.
   const repeatedTexts = repeated(inMargins, ({ text }) => text, fewPages)
   const offset = usualOffset(pages, inMargins)
+  const bearsNumber = (line: Line, page: PageLines) =>
+    offset !== undefined && offsetsOf(line, page).includes(offset)
   return pages.map((page, at) => {
     const runs = (line: Line) =>
       repeatedShapes.has(shapeOf(line)) ||
-      (!isLarge(line) && (repeatedTexts.has(line.text) || offsetsOf(line, page).includes(offset)))
+      (!isLarge(line) && (repeatedTexts.has(line.text) || bearsNumber(line, page)))
     const heads = new Set(inMargins[at]?.filter(runs))
     const lines = page.lines.filter((line) => !heads.has(line))
     return { ...page, lines: withoutContents(lines, pages.length) }
