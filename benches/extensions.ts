@@ -63,7 +63,10 @@ async function scriptDelays({ window }: Browser): Promise<number[]> {
   const { url, close } = await serveHtml(
     '<!doctype html><title>A page</title><script>document.documentElement.dataset.at = performance.now()</script>',
   )
-  const extension = withFiles(testExtension('page_marks'), {
+  const scripts = [{ matches: ['http://127.0.0.1/*'], js: ['start.js'], run_at: 'document_start' }]
+  const manifest = { manifest_version: 3, name: 'Large', version: '1', content_scripts: scripts }
+  const extension = withFiles(testExtension('tab_helper'), {
+    'manifest.json': JSON.stringify(manifest),
     'start.js': `const texts = [${'"some code", '.repeat(40_000 / 13)}]`,
   })
   const ends: (() => void)[] = []

@@ -44,6 +44,7 @@ test('an extension works with windows, cookies, bookmarks, downloads and the rig
   await tabs.load(site.url('/desk'))
   const ask = (step: string) => tabs.run((of, name) => testPanels.ask(of, name), id, step)
 
+  assert.equal(await ask('connect'), true)
   assert.deepEqual(await ask('windows'), [[[true, false, ['/desk']]], 1, 1, 'No browser window 1000001.'])
   assert.deepEqual(await ask('cookies'), [
     'ann',

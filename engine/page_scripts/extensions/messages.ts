@@ -33,7 +33,10 @@ export function bridgeMessages(events: ReadonlyMap<string, OwnEvent>): void {
       : { [tabMark]: undefined, message: value }
     return listener(message, { ...withoutTab(sender), ...(isFromTab && { tab }) }, respond)
   })
-  const connection = new BridgedEvent(onConnect, (listener: Listener) => listener)
+  const connection = new BridgedEvent(onConnect, (listener: Listener) => (port: NativePort) => {
+    if (port.sender) replace(port, 'sender', withoutTab(port.sender))
+    return listener(port)
+  })
   const isLink = (sender: Sender | undefined) => sender?.id === beginning.linkId
   const fromOthers = new BridgedEvent(
     onMessageExternal,

@@ -1,4 +1,9 @@
 // The window asks for a step, as the person would with a button here.
+const connect = () =>
+  new Promise((resolve) => {
+    chrome.runtime.connect({ name: 'panel' }).onMessage.addListener(resolve)
+  })
 addEventListener('message', async ({ data, source, origin }) => {
-  source.postMessage({ step: data, found: await chrome.runtime.sendMessage(data) }, origin)
+  const found = data === 'connect' ? await connect() : await chrome.runtime.sendMessage(data)
+  source.postMessage({ step: data, found }, origin)
 })

@@ -78,6 +78,8 @@ globalThis.runStep = async (name) => {
   const [tab] = await chrome.tabs.query({ url: 'http://127.0.0.1/desk' })
   return steps[name](tab)
 }
+// Pages of the extension are in no tab of Chromium's.
+chrome.runtime.onConnect.addListener((port) => port.postMessage(port.sender.tab === undefined))
 chrome.runtime.onMessage.addListener((name, _, respond) => {
   runStep(name).then(respond, (error) => respond(error.stack))
   return true
