@@ -101,7 +101,8 @@ export class Adaptations {
       if (session) this.#forget(session)
     })
     workspace.changes.follow(() => {
-      for (const session of this.store.ofClosedTabs()) this.#forget(session)
+      // The core may have closed in the same moment.
+      if (this.#core.open) for (const session of this.store.ofClosedTabs()) this.#forget(session)
     })
     answer(calls.createThreadForAgent, ({ agentId, title, tabId, pageUrl = '' }) => {
       if (agentId === calls.pageAdapterId && tabId === undefined)
