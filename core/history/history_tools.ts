@@ -18,6 +18,7 @@ declareTool({
   input: z.object(portion),
   request: ({ limit }) => AgentToolRequest.of.historyList({ field0: { limit } }),
   isReading: true,
+  isOffered: ({ isPrivate }) => !isPrivate,
   run: async ({ limit, start }, call) =>
     tell('historyList', recentVisits(call.core.db(), limit, start), call),
 })
@@ -30,6 +31,7 @@ declareTool({
   input: z.object({ query: z.string().trim().min(1), ...portion }),
   request: ({ query, limit }) => AgentToolRequest.of.historySearch({ field0: { query, limit } }),
   isReading: true,
+  isOffered: ({ isPrivate }) => !isPrivate,
   run: async ({ query, limit, start }, call) =>
     tell('historySearch', searchVisits(call.core.db(), query, limit, start), call),
 })

@@ -15,6 +15,7 @@ declareTool({
   description: 'The windows and tabs that are open, with the number of each, and which one is in front.',
   input: z.object({}),
   isReading: true,
+  isOffered: ({ isPrivate }) => !isPrivate,
   async run(_, call) {
     noteOwnData(call)
     const { workspace, frontTab } = call.core

@@ -20,6 +20,7 @@ declareTool({
     start: startInput,
   }),
   isReading: true,
+  isOffered: ({ isPrivate }) => !isPrivate,
   async run({ tab, search, text, start }, call) {
     const { core, signal } = call
     const only = call.agent.onlyPage?.(call)

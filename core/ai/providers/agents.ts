@@ -7,6 +7,8 @@ export interface AgentDeclaration {
   readonly name: string
   /** What it is told before everything else. */
   readonly instructions: string
+  /** What it is told besides, unless it is asked in a private window: there it sees neither pages nor tabs. */
+  readonly instructionsForPages?: string
   /** By name. Those that nobody has declared it does without. */
   readonly tools: readonly string[]
   /** After so many answers it goes round in circles. */

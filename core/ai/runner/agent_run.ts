@@ -65,12 +65,12 @@ export class AgentRun {
   }
 
   async answer(): Promise<RunEnd> {
-    const { core, agent, choice, searchMode, threadNumber } = this.#options
+    const { agent, choice, searchMode } = this.#options
     const searchesItself = searchMode === 'hosted' && this.#can('webSearch') === true && canSearch(choice)
     const offer = {
       searchMode: searchMode === 'hosted' && !searchesItself ? 'browser' : searchMode,
       seesImages: this.#can('imageInput') !== false,
-      isPrivate: targetOf(threadByNumber(core.db(), threadNumber)).tag === 'privateWindows',
+      isPrivate: this.#isPrivate,
     }
     const tools = agent.tools.flatMap((name) => declaredTool(name) ?? [])
     const offered = tools.filter(({ isOffered }) => isOffered?.(offer) ?? true)
@@ -116,6 +116,11 @@ export class AgentRun {
     return { role: 'user', content: [{ type: 'text', text }] }
   }
 
+  get #isPrivate(): boolean {
+    const { core, threadNumber } = this.#options
+    return targetOf(threadByNumber(core.db(), threadNumber)).tag === 'privateWindows'
+  }
+
   /** None when nobody knows. */
   #can(wanted: ModelCapability): boolean | undefined {
     const { entries } = this.#options.choice.model.capabilities
@@ -128,16 +133,22 @@ export class AgentRun {
   }
 
   #instructions(usesTools: boolean): string {
-    const { agent, locale, askedAbout } = this.#options
+    const { agent, locale } = this.#options
     const today = new Date().toLocaleDateString('en', { dateStyle: 'full' })
     const language = locale.startsWith('zh') ? 'Simplified Chinese' : 'English'
-    const limits = usesTools
-      ? ''
-      : ' You have no tools now, and see no page: say so when you are asked about one.'
-    const front = askedAbout
-      ? ` The person has tab ${askedAbout.tabId} (${siteOf(askedAbout.url) ?? 'a page of the browser itself'}) in front.`
-      : ''
-    return `${agent.instructions}\n\nToday is ${today}.${usesTools ? front : limits} Answer in ${language}, unless the person asks for another language.`
+    const forPages = usesTools && !this.#isPrivate ? agent.instructionsForPages : undefined
+    const told = [agent.instructions, forPages].filter(Boolean).join('\n\n')
+    return `${told}\n\nToday is ${today}. ${this.#sight(usesTools)}Answer in ${language}, unless the person asks for another language.`
+  }
+
+  /** What it sees of the browser, so that it neither guesses nor looks elsewhere. */
+  #sight(usesTools: boolean): string {
+    const { askedAbout } = this.#options
+    if (this.#isPrivate)
+      return 'The person asks in a private window. What it shows is hidden from you, and so are their other tabs and their history. Asked about "this page" or anything else there, say that you cannot see it because the window is private, and that they can copy the words in question into the chat. '
+    if (!usesTools) return 'You have no tools now, and see no page: say so when you are asked about one. '
+    if (!askedAbout) return ''
+    return `The person has tab ${askedAbout.tabId} (${siteOf(askedAbout.url) ?? 'a page of the browser itself'}) in front. `
   }
 
   async #ask(

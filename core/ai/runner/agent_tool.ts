@@ -56,7 +56,9 @@ export interface ToolResult {
 interface ToolOffer {
   readonly searchMode: SearchMode
   readonly seesImages: boolean
-  /** Somebody asks in a private window: nothing may open pages that the history keeps. */
+  /**
+   * Somebody asks in a private window: nothing may open pages that the history keeps, nor read what they do in others.
+   */
   readonly isPrivate: boolean
 }
 

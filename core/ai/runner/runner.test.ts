@@ -191,16 +191,25 @@ const failures: [what: string, status: number, code: string][] = [
   ['a thread too long for its model', 413, 'modelLimitExceeded'],
   ['a wrong key', 401, 'modelAuthentication'],
 ]
-test('who asks in a private window is offered nothing that the history would keep', async (t) => {
+test('who asks in a private window is offered nothing that the history would keep, or that shows their tabs', async (t) => {
   const offeredTo = async (asking: calls.ConversationTarget) => {
     const chat = await testChat(t, { target: asking })
-    await chat.ask('Hello').end
+    await chat.ask('What does this page say?').end
     const body = chat.server.requests.at(-1)?.body as { tools: { function: { name: string } }[] } | undefined
-    return new Set(body?.tools.map((tool) => tool.function.name))
+    return { told: JSON.stringify(body), tools: new Set(body?.tools.map((tool) => tool.function.name)) }
   }
   const ordinary = await offeredTo(calls.ConversationTarget.of.global())
   const hidden = await offeredTo(calls.ConversationTarget.of.privateWindows())
-  assert.deepEqual([...ordinary.difference(hidden)].sort(), ['browserTabs', 'runAgent', 'waitAgent'])
+  assert.deepEqual([...hidden.tools].sort(), ['bookmarksApply', 'bookmarksRead', 'webCrawl', 'webSearch'])
+  assert.ok(ordinary.tools.isSupersetOf(hidden.tools) && ordinary.tools.has('pageObserve'))
+  const [readsPage, seesNone] = [
+    /page in front of the person: read it/,
+    /cannot see it because the window is private/,
+  ]
+  assert.match(ordinary.told, readsPage)
+  assert.doesNotMatch(ordinary.told, seesNone)
+  assert.match(hidden.told, seesNone)
+  assert.doesNotMatch(hidden.told, readsPage)
 })
 
 test('whoever has had something done hears which of their questions it was', async (t) => {
