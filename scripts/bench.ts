@@ -8,6 +8,7 @@ import { chatBenches } from '../benches/chat.ts'
 import { coreBenches } from '../benches/core.ts'
 import { downloadScreenBenches } from '../benches/download_screens.ts'
 import { downloadBenches } from '../benches/downloads.ts'
+import { extensionPopupBenches } from '../benches/extension_popups.ts'
 import { extensionBenches } from '../benches/extensions.ts'
 import { findBenches } from '../benches/find.ts'
 import { killBenches } from '../benches/kills.ts'
@@ -54,6 +55,7 @@ for (const { name, unit, aim, isOnRequest, run } of [
   ...findBenches,
   ...translationBenches,
   ...userscriptBenches,
+  ...extensionPopupBenches,
   ...startPageBenches,
   ...downloadBenches,
   ...downloadScreenBenches,

@@ -60,6 +60,12 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await page.click('h1', { button: 'right' })
   await press(`extension-context-menu-${id}-look up`)
   await textThere(badge, 'look up number')
+  const onText = { offset: { x: 12, y: 12 } }
+  await page.click('h1', { ...onText, count: 2 })
+  await page.click('h1', { ...onText, button: 'right' })
+  await textThere(`extension-context-menu-${id}-find`, 'Find settings')
+  await window.keyboard.press('Escape')
+  await gone(`extension-context-menu-${id}-find`)
   await page.keyboard.down('Alt')
   await page.keyboard.down('Shift')
   await page.keyboard.press('KeyK')

@@ -14,6 +14,7 @@ import {
   offeredStores,
   storeHomeUrl,
 } from '../stores/extension_stores.ts'
+import styles from './add_extension.module.css'
 import { openStoreAddress } from './open_store.ts'
 
 type Choice = ExtensionStoreName | 'file'
@@ -32,25 +33,27 @@ function Ways() {
   const texts = useTexts().browser.extensions
   const choose = useDismissEnclosingSheet()
   return (
-    <SettingsSection>
-      {offeredStores.map((name) => (
+    <div className={styles.ways}>
+      <SettingsSection>
+        {offeredStores.map((name) => (
+          <SettingsRow
+            key={name}
+            title={extensionStores[name].displayName}
+            leading={<ShoppingBag aria-hidden size={20} />}
+            trailing={<ArrowUpRight aria-hidden size={16} />}
+            data-testid={`browser-extension-store-${name}`}
+            onTap={() => void choose(name)}
+          />
+        ))}
         <SettingsRow
-          key={name}
-          title={extensionStores[name].displayName}
-          leading={<ShoppingBag aria-hidden size={20} />}
-          trailing={<ArrowUpRight aria-hidden size={16} />}
-          data-testid={`browser-extension-store-${name}`}
-          onTap={() => void choose(name)}
+          title={texts.importPackage}
+          subtitle=".crx"
+          leading={<FolderOpen aria-hidden size={20} />}
+          data-testid="browser-extension-import-package"
+          onTap={() => void choose('file')}
         />
-      ))}
-      <SettingsRow
-        title={texts.importPackage}
-        subtitle=".crx"
-        leading={<FolderOpen aria-hidden size={20} />}
-        data-testid="browser-extension-import-package"
-        onTap={() => void choose('file')}
-      />
-    </SettingsSection>
+      </SettingsSection>
+    </div>
   )
 }
 

@@ -5,12 +5,14 @@ import { extensionRuntime } from '../../../protocol/extension_runtime.ts'
 import type { InstalledWebExtension } from '../../../protocol/extensions.ts'
 import type { PressedPlace } from '../../../protocol/page_reports.ts'
 import type { BrowserTabRuntime } from '../../browser/tabs/browser_tab.ts'
-import { findTab } from '../../browser/tabs/open_tabs.ts'
+import { allOpenTabs, findTab } from '../../browser/tabs/open_tabs.ts'
+import { addTabPageService } from '../../browser/tabs/page_services.ts'
 import { shownUrl } from '../../browser/tabs/tab_state.ts'
 import type { MenuEntry } from '../../design/menus/menu_entry.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { callHost, serveHost } from '../../platform/host_channels.ts'
 import { store } from '../../platform/store.ts'
+import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import { letIntoTab } from '../actions/run_action.ts'
 import { tabFor } from '../api/tabs/tab_record.ts'
 import { tellExtensions } from '../api/tell_extensions.ts'
@@ -25,7 +27,23 @@ const menus = atom<ExtensionMenus>({})
 
 async function loadMenus(): Promise<void> {
   store.set(menus, await callHost(extensionRuntime.menus))
+  for (const { page } of allOpenTabs()) if (page) tellOfText(page)
 }
+
+const hasEntriesForText = () =>
+  Object.values(store.get(menus)).some((items) =>
+    items.some(({ contexts }) => contexts.some((each) => each === 'selection' || each === 'all')),
+  )
+let hasTold = false
+
+/** A page leaves the menu of selected text to the engine until it hears of something for that. */
+function tellOfText(page: VexlanWebViewController): void {
+  const has = hasEntriesForText()
+  if (!has && !hasTold) return
+  hasTold = true
+  page.askPage('entriesForText', has).catch(page.ignoreIfClosed)
+}
+addTabPageService(() => ({ onPageCommitVisible: tellOfText }))
 serveHost(extensionRuntime.onMenusChanged, () => void loadMenus())
 // Each change of what runs brings other entries.
 store.sub(installedExtensionsProvider, () => void loadMenus())

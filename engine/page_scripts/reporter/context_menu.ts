@@ -1,5 +1,11 @@
-import { report } from '../world.ts'
+import { report, world } from '../world.ts'
 import { isTextField } from './form_fields.ts'
+
+/** For selected text the engine's menu is as good as ours, unless an extension has something for it. */
+let hasEntriesForText = false
+world.answer('entriesForText', (has) => {
+  hasEntriesForText = has === true
+})
 
 /** Pages with menus of their own keep them. */
 export function reportContextMenu(event: MouseEvent): void {
@@ -16,9 +22,13 @@ export function reportContextMenu(event: MouseEvent): void {
       extra: link.href,
       ...(isMarked && { selected }),
     })
-  } else if (!selected && !hasMenuOfEngine(path[0]) && (event as PointerEvent).pointerType !== 'touch') {
+  } else if (
+    (!selected || hasEntriesForText) &&
+    !hasMenuOfEngine(path[0]) &&
+    (event as PointerEvent).pointerType !== 'touch'
+  ) {
     event.preventDefault()
-    report('contextMenu', { type: 'UNKNOWN_TYPE', extra: undefined })
+    report('contextMenu', { type: 'UNKNOWN_TYPE', extra: undefined, ...(selected && { selected }) })
   }
 }
 

@@ -1,5 +1,6 @@
 chrome.runtime.onInstalled.addListener(() => {
   chrome.contextMenus.create({ id: 'look up', title: 'Look up', contexts: ['page', 'link'] })
+  chrome.contextMenus.create({ id: 'find', title: 'Find %s', contexts: ['selection'] })
   chrome.contextMenus.create({ id: 'loud', title: 'Loud', type: 'checkbox', contexts: ['action'] })
 })
 

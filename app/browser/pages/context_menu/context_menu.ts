@@ -43,8 +43,9 @@ function entriesFor(tab: BrowserTabRuntime, place: PressedPlace): readonly MenuE
 }
 
 function ownEntries(tab: BrowserTabRuntime, { extra: url, selected }: PressedPlace): readonly MenuEntry[] {
-  if (url === undefined) return pageEntries(tab)
-  return [...(selected ? [copyEntry(selected)] : []), ...linkEntries(tab, url)]
+  const copy = selected ? [copyEntry(selected)] : []
+  if (url === undefined) return selected ? copy : pageEntries(tab)
+  return [...copy, ...linkEntries(tab, url)]
 }
 
 function copyEntry(text: string): MenuEntry {
