@@ -14,6 +14,8 @@ export const extensionPopupBenches: Bench[] = [
   },
 ]
 
+const size = { width: 1280, height: 800 }
+
 async function measurePopups(): Promise<number[]> {
   const ends: (() => unknown)[] = []
   const extension = testExtension('settings')
@@ -22,7 +24,7 @@ async function measurePopups(): Promise<number[]> {
   mkdirSync(join(profile, 'support'))
   writeFileSync(join(profile, 'support/services.json'), JSON.stringify({ extensionStore: store.origin }))
   const address = `${store.origin}/detail/settings/${extension.id}`
-  const browser = await openBrowser({ headless: true, urls: [address], profile })
+  const browser = await openBrowser({ headless: true, urls: [address], profile, size })
   if (!browser) throw new Error('the profile is in use')
   const { window, chromium } = browser
   const page = await (await chromium.waitForTarget((target) => target.url() === address)).asPage()
@@ -41,10 +43,11 @@ async function measurePopups(): Promise<number[]> {
 }
 
 async function openPopup({ window, chromium }: Browser, id: string): Promise<number> {
-  const worker = chromium
-    .targets()
-    .find((target) => target.type() === 'service_worker' && URL.parse(target.url())?.host === id)
-  await (await worker?.worker())?.close()
+  const engine = await chromium.target().createCDPSession()
+  const { targetInfos } = await engine.send('Target.getTargets')
+  for (const { targetId, type, url } of targetInfos)
+    if (type === 'service_worker' && url.includes(id)) await engine.send('Target.closeTarget', { targetId })
+  await engine.detach()
   // Until its page has said how large it is, nobody sees it.
   const took = await window.evaluate(`(async () => {
     const begunAt = performance.now()

@@ -23,7 +23,16 @@ export interface RefusedExtension {
 export async function refreshExtensions(): Promise<readonly RefusedExtension[]> {
   const list = await callCore(listInstalledExtensions)
   store.set(installed, list)
-  const refused = await callHost(extensionRuntime.refresh)
+  const refreshing = callHost(extensionRuntime.refresh)
+  loaded = refreshing.catch(() => {})
+  const refused = await refreshing
   await refreshPageRules()
   return refused
+}
+
+let loaded: Promise<unknown> = Promise.resolve()
+
+/** Resolves when the engine runs all that the list says: the pages of an extension stay empty for ever before that. */
+export async function extensionsLoaded(): Promise<void> {
+  await loaded
 }

@@ -1,10 +1,11 @@
-import { type CSSProperties, useEffect, useEffectEvent, useRef } from 'react'
+import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
 import {
   type ExtensionPageNews,
   extensionPageNews,
   extensionTabName,
 } from '../../../protocol/extension_page.ts'
 import { tabNumbers } from '../api/tabs/numbers.ts'
+import { extensionsLoaded } from '../installed/installed_extensions.ts'
 import { openFromExtension } from './open_from_extension.ts'
 
 interface ExtensionFrameProps {
@@ -26,6 +27,8 @@ const sandbox = 'allow-scripts allow-same-origin allow-forms allow-modals allow-
 export function ExtensionFrame({ extensionId, file, title, tabId, onNews, ...rest }: ExtensionFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   const origin = `chrome-extension://${extensionId}`
+  const [isLoaded, setIsLoaded] = useState(false)
+  useEffect(() => void extensionsLoaded().then(() => setIsLoaded(true)), [])
   const hear = useEffectEvent((event: MessageEvent) => {
     if (event.origin !== origin || event.source !== frame.current?.contentWindow) return
     const news = event.data?.[extensionPageNews] as ExtensionPageNews | undefined
@@ -45,7 +48,7 @@ export function ExtensionFrame({ extensionId, file, title, tabId, onNews, ...res
       name={tabId === undefined ? '' : `${extensionTabName}${tabNumbers.of(tabId)}`}
       sandbox={sandbox}
       allow="clipboard-read; clipboard-write; fullscreen"
-      src={new URL(file, `${origin}/`).href}
+      src={isLoaded ? new URL(file, `${origin}/`).href : undefined}
       data-testid={`browser-extension-page-${extensionId}`}
     />
   )
