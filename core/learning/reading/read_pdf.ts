@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { getDocument, OPS, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { linesOfPage } from './pdf_lines.ts'
+import { headedBy, outlineOf } from './pdf_outline.ts'
 import { type PageLines, paragraphsOf } from './pdf_paragraphs.ts'
 import { FileProblemError, type ReadBlocks } from './read_material.ts'
 
@@ -35,9 +36,11 @@ export async function readPdf(bytes: Buffer): Promise<ReadBlocks> {
     if (letters < fewLetters && (await showsPicture(page))) imageOnlyPages.push(number)
     page.cleanup()
   }
+  const outline = await outlineOf(document)
   await loading.destroy()
+  const blocks = paragraphsOf(pages.filter(({ number }) => !imageOnlyPages.includes(number)))
   return {
-    blocks: paragraphsOf(pages.filter(({ number }) => !imageOnlyPages.includes(number))),
+    blocks: headedBy(outline, blocks),
     unitKind: 'pages',
     unitCount: pages.length,
     imageOnlyPages,

@@ -148,6 +148,16 @@ test('scanned pages are named, and the rest is read with its places', async () =
   assert.ok(left > 0.1 && left < 0.13 && top > 0.05 && top < bottom && bottom < 0.15 && right < 0.8)
 })
 
+test('a PDF that lists its parts has them as headings', async () => {
+  const pages = ['By somebody.', 'Some are long.', 'Others are short.'].map((line) => ({ lines: [line] }))
+  const outline = [{ title: 'Waves', page: 1, children: [{ title: 'Short ones', page: 2 }] }]
+  const { passages } = await read('listed.pdf', pdfFile(pages, outline))
+  assert.deepEqual(
+    passages.map(({ headings }) => headings),
+    [[], ['Waves'], ['Waves', 'Short ones']],
+  )
+})
+
 test('old texts are read in the character set they were written in', async () => {
   const [simplified, japanese, french] = [
     [0xd5, 0xe2, 0xca, 0xc7, 0xce, 0xd2, 0xb5, 0xc4, 0xca, 0xe9, 0xa1, 0xa3],

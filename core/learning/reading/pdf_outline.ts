@@ -1,0 +1,125 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { joined } from './pdf_lines.ts'
+import type { Block } from './read_material.ts'
+
+/** A title that the file itself lists. */
+export interface OutlineEntry {
+  readonly title: string
+  /** From 1. */
+  readonly level: number
+  readonly page: number
+  /** Part of the page above it. */
+  readonly top: number
+}
+
+type Item = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>[number]
+
+const mostLevels = 3
+const mostEntries = 2000
+/** A long title stands on several lines. */
+const mostLines = 3
+
+/** Empty where the file lists nothing that tells its parts from each other, such as "Slide 1", "Slide 2". */
+export async function outlineOf(document: PDFDocumentProxy): Promise<OutlineEntry[]> {
+  const entries: OutlineEntry[] = []
+  const collect = async (items: readonly Item[], level: number) => {
+    for (const { title, dest, items: below } of items) {
+      if (entries.length >= mostEntries) return
+      const place = await placeOf(document, dest).catch(() => undefined)
+      const clean = title.replace(/\s+/g, ' ').trim()
+      if (place && /\p{L}/u.test(clean)) entries.push({ title: clean, level, ...place })
+      if (level < mostLevels) await collect(below, level + 1)
+    }
+  }
+  // A broken list is no reason to refuse the text.
+  await collect((await document.getOutline().catch(() => null)) ?? [], 1)
+  const kinds = new Set(entries.map(({ title }) => title.replace(/\d+/g, '')))
+  return kinds.size < 2 ? [] : entries.sort((one, other) => one.page - other.page || one.top - other.top)
+}
+
+async function placeOf(document: PDFDocumentProxy, dest: Item['dest']) {
+  const [page, kind, ...numbers] =
+    (typeof dest === 'string' ? await document.getDestination(dest) : dest) ?? []
+  if (page === undefined || page === null) return undefined
+  const index = typeof page === 'number' ? page : await document.getPageIndex(page)
+  const y = { XYZ: numbers[1], FitH: numbers[0], FitBH: numbers[0], FitR: numbers[3] }[String(kind?.name)]
+  if (typeof y !== 'number') return { page: index + 1, top: 0 }
+  const viewport = (await document.getPage(index + 1)).getViewport({ scale: 1 })
+  const [, top] = viewport.convertToViewportPoint(0, y) as [number, number]
+  return { page: index + 1, top: top / viewport.height }
+}
+
+/** What the file lists are its headings. What only looks like one stands below them. */
+export function headedBy(outline: readonly OutlineEntry[], blocks: readonly Block[]): Block[] {
+  const taken = new Set<number>()
+  const headings = new Map<number, Block[]>()
+  const unseen = new Set<Block>()
+  for (const { title, level, page, top } of outline) {
+    const { at, count } = placeAmong(blocks, { title, page, top }, taken)
+    const lines = blocks.slice(at, at + count)
+    // Programs that write such lists forget spaces.
+    const text = lines.reduce((whole, line) => joined(whole, line.text), '') || title
+    const heading = { text, level, page }
+    if (count === 0) unseen.add(heading)
+    headings.set(at, [...(headings.get(at) ?? []), heading])
+    for (const index of lines.keys()) taken.add(at + index)
+  }
+  let depth = 0
+  const headed: Block[] = []
+  for (const [at, block] of [...blocks, undefined].entries()) {
+    const own = headings.get(at) ?? []
+    headed.push(...own)
+    depth = own.at(-1)?.level ?? depth
+    if (!block || taken.has(at)) continue
+    const isBelow = block.level !== undefined && depth > 0
+    headed.push(isBelow ? { ...block, level: depth < mostLevels ? depth + 1 : undefined } : block)
+  }
+  // Of a chapter that was scanned there is nothing but its title.
+  return headed
+    .reduceRight<Block[]>((kept, block) => {
+      const next = kept.at(-1)
+      const isEmpty = !next || (next.level ?? Number.POSITIVE_INFINITY) <= (block.level ?? 0)
+      if (!unseen.has(block) || !isEmpty) kept.push(block)
+      return kept
+    }, [])
+    .reverse()
+}
+
+/** Where its words stand on its page, else what comes next below its place. */
+function placeAmong(
+  blocks: readonly Block[],
+  { title, page, top }: Omit<OutlineEntry, 'level'>,
+  taken: ReadonlySet<number>,
+): { readonly at: number; readonly count: number } {
+  const isThere = ({ page: own = 0 }: Block) => own >= page
+  const from = blocks.findIndex(isThere)
+  if (from < 0) return { at: blocks.length, count: 0 }
+  for (let at = from; blocks[at]?.page === page; at++) {
+    if (taken.has(at)) continue
+    for (let count = 1; count <= mostLines; count++) {
+      const lines = blocks.slice(at, at + count).map(({ text }) => text)
+      if (isTitle(lines.join(' '), title)) return { at, count }
+    }
+  }
+  const isBelow = ({ page: own, area }: Block) => own !== page || (area?.bottom ?? 1) > top
+  const below = blocks.findIndex((block, at) => at >= from && !taken.has(at) && isBelow(block))
+  return { at: below < 0 ? blocks.length : below, count: 0 }
+}
+
+const signsOf = (text: string) =>
+  text
+    .normalize('NFKC')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]/gu, '')
+
+const number = /^(chapter|appendix|section|part|第)?[\da-z零〇一二三四五六七八九十百]{0,5}[章节節篇部]?$/
+
+/** One of them may have a number before it that the other one lacks. */
+function isTitle(text: string, title: string): boolean {
+  const [shorter = '', longer = ''] = [signsOf(text), signsOf(title)].sort(
+    (one, other) => one.length - other.length,
+  )
+  return (
+    shorter !== '' && longer.endsWith(shorter) && number.test(longer.slice(0, longer.length - shorter.length))
+  )
+}
