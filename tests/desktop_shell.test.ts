@@ -41,19 +41,23 @@ test('tabs stand in a strip from the second one on; a mouse that rests on one se
   await window.waitForSelector(preview, { hidden: true })
   await window.waitForSelector(`${strip} [data-active="true"] ::-p-text(First page)`)
 
-  // In a narrow strip, a few tabs are many.
-  await window.$eval(strip, (element) => {
-    ;(element as HTMLElement).style.width = '250px'
-  })
+  // In a narrow strip, a few tabs are many. The one in front stays in sight, also when it gets narrower still.
+  const narrow = (width: string) =>
+    window.$eval(strip, (element, width) => (element as HTMLElement).style.setProperty('width', width), width)
+  const untilInSight = () =>
+    window.waitForFunction(() => {
+      const [all, front] = ['', ' [data-active="true"]'].map((part) =>
+        document.querySelector(`[data-testid="browser-desktop-tab-strip"]${part}`),
+      )
+      if (!all || !front || all.scrollWidth < all.clientWidth + 80) return false
+      const [place, tab] = [all.getBoundingClientRect(), front.getBoundingClientRect()]
+      return tab.width > 80 && tab.left >= place.left && tab.right <= place.right
+    })
+  await narrow('250px')
   await press(window, '[data-testid="new-tab"]')
-  await window.waitForFunction(() => {
-    const [all, front] = ['', ' [data-active="true"]'].map((part) =>
-      document.querySelector(`[data-testid="browser-desktop-tab-strip"]${part}`),
-    )
-    if (!all || !front || all.scrollWidth < all.clientWidth + 80) return false
-    const [place, tab] = [all.getBoundingClientRect(), front.getBoundingClientRect()]
-    return tab.width > 80 && tab.left >= place.left && tab.right <= place.right
-  })
+  await untilInSight()
+  await narrow('150px')
+  await untilInSight()
   // All but one.
   for (let left = (await window.$$(`${strip} [data-testid^="tab-"]`)).length; left > 1; left--) {
     await press(window, `${strip} [data-active="true"] [aria-label="Close Tab"]`)

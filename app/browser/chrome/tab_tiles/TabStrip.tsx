@@ -1,4 +1,4 @@
-import { type CSSProperties, useDeferredValue, useRef, useState } from 'react'
+import { type CSSProperties, useDeferredValue, useLayoutEffect, useRef, useState } from 'react'
 import { firstRows, updateRows } from '../../../design/motion/components/list_rows.ts'
 import { reducesMotion } from '../../../design/motion/reduced_motion.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
@@ -32,6 +32,12 @@ export function TabStrip({ window }: { readonly window: WorkspaceWindow }) {
   const forget = (id: number) =>
     setList((current) => ({ ...current, rows: current.rows.filter((row) => row.id !== id) }))
   const showsAllTabs = useDeferredValue(true, false)
+  // Those that come before it push the one in front out of sight.
+  useLayoutEffect(() => {
+    if (!showsAllTabs) return
+    const inFront = strip.current?.querySelector('[data-active="true"]')
+    inFront?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [showsAllTabs])
   const last = Math.max(tabsAtFirst, tabIds.indexOf(activeTabId ?? '') + 1)
   const rows = showsAllTabs ? list.rows : list.rows.slice(last - tabsAtFirst, last)
   return (

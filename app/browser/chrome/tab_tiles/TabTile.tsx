@@ -35,6 +35,7 @@ export function TabTile({ tabId, isActive, layout, isNew, onGone, ...rest }: Tab
     // A new one is still growing into its place, and a window may get narrower.
     const sizes = new ResizeObserver(() => element.scrollIntoView({ block: 'nearest', inline: 'nearest' }))
     sizes.observe(element)
+    if (element.parentElement) sizes.observe(element.parentElement)
     return () => sizes.disconnect()
   }, [isActive])
   const run = (command: ReturnType<typeof closeTab>) =>
@@ -59,10 +60,12 @@ export function TabTile({ tabId, isActive, layout, isNew, onGone, ...rest }: Tab
         onClick={() => run(openTab(tabId))}
         onAuxClick={(event) => event.button === 1 && run(closeTab(tabId))}
       >
-        <span className={styles.icon} data-loading={state.isLoading || undefined}>
-          <TabIcon state={state} size={16} />
+        <span className={styles.name}>
+          <span className={styles.icon} data-loading={state.isLoading || undefined}>
+            <TabIcon state={state} size={16} />
+          </span>
+          <span className={styles.label}>{label}</span>
         </span>
-        <span className={styles.label}>{label}</span>
       </button>
       <button
         type="button"
