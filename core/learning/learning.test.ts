@@ -324,3 +324,35 @@ test('switching AI off stops a run, which can be taken up again', async (t) => {
   const again = await notebook.makePath()
   assert.deepEqual([again.id, again.status], [task.id, 'completed'])
 })
+
+test('what fits of a list is enough, and a level that is too long for the model is made of less', async (t) => {
+  const server = await startAiServer(t)
+  const notebook = await testNotebook(t)
+  await notebook.setModel(server)
+  const questions = answerLearning(server, ({ form }) => {
+    const concepts = [
+      { title: 'Both facts', summary: 'They hold.', passages: [1, 2] },
+      { title: ' ', summary: 'It has no title.', passages: [1] },
+      { title: 'Nowhere', passages: 'none' },
+    ]
+    return form === 'noteConcepts' ? { toolCall: { name: form, input: { concepts } } } : undefined
+  })
+  await notebook.addText('Book', bookText(2), 'https://book.test/')
+  assert.equal((await notebook.makePath()).status, 'completed')
+  const { path } = await notebook.flow()
+  assert.deepEqual(
+    path?.units.map(({ concepts }) => concepts.map(({ title }) => title)),
+    [['Both facts']],
+  )
+  const unit = { ...notebook.of, runId: path?.compilationId ?? '', unitId: path?.units[0]?.id ?? '' }
+  const before = questions.length
+  server.failures.push(413)
+  assert.equal((await notebook.ended(await notebook.call(calls.generateUnit, unit))).status, 'completed')
+  assert.deepEqual(
+    questions
+      .slice(before)
+      .map(({ asked }) => passageNumbers(asked))
+      .sort(),
+    ['[1]', '[1],[2]', '[1],[2]'],
+  )
+})

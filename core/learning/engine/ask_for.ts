@@ -40,7 +40,7 @@ export function hashOf({ form, task, material }: Question<z.ZodObject>, language
     .digest('base64url')
 }
 
-/** An answer that doesn't fit goes back once, with what is wrong about it. */
+/** An answer that doesn't fit goes back once, with what is wrong about it. Then what fits of a list is enough. */
 export async function askFor<T extends z.ZodObject>(
   question: Question<T>,
   asking: Asking,
@@ -54,18 +54,46 @@ export async function askFor<T extends z.ZodObject>(
     },
   ]
   let said = ''
+  let rest: z.infer<T> | undefined
   for (const _ of ['first', 'second']) {
     const turn = await answerTo(prompt, form, asking)
     const call = turn.toolCalls.find(({ toolName }) => toolName === form.name)
     const read = readInput(form.input, call && parsed(call.input))
     const complaint = read.success ? check?.(read.data) : z.prettifyError(read.error)
     if (read.success && complaint === undefined) return read.data
+    // The more material, the longer the list.
+    if (!read.success && turn.stopReason === 'maxTokens' && listOf(form.input) !== undefined)
+      throw new ModelFailureError('modelLimitExceeded', '')
+    const fitting = read.success
+      ? undefined
+      : withoutWeakItems(form.input, call && parsed(call.input), read.error)
+    if (fitting && check?.(fitting) === undefined) rest = fitting
     const why = call ? complaint : `no answer: ${turn.stopReason}`
     said = call ? '' : wordsOf(turn)
     prompt.push(turn.message, ...complaints(turn, `This doesn't fit: ${why}\nUse ${form.name} again.`))
   }
+  if (rest) return rest
   // What is wrong with a form tells a person nothing, but why a model refuses does.
   throw new ModelFailureError('modelInvalidResponse', said)
+}
+
+/** The name of the list that is the whole answer. */
+function listOf({ shape }: z.ZodObject): string | undefined {
+  const [name, ...others] = Object.keys(shape)
+  return others.length === 0 ? name : undefined
+}
+
+function withoutWeakItems<T extends z.ZodObject>(
+  type: T,
+  written: unknown,
+  { issues }: z.ZodError,
+): z.infer<T> | undefined {
+  const name = listOf(type)
+  const items = name && (written as Readonly<Record<string, unknown>> | undefined)?.[name]
+  if (!name || !Array.isArray(items)) return undefined
+  const weak = new Set(issues.map(({ path }) => path[1]))
+  const strong = items.filter((_, at) => !weak.has(at))
+  return strong.length === 0 ? undefined : readInput(type, { [name]: strong }).data
 }
 
 /** A model on the person’s own network may take longer: there one question waits for the other. */

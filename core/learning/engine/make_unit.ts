@@ -1,3 +1,4 @@
+import type { z } from 'zod'
 import { ConceptCard, type UnitContent } from '../../../protocol/learning/concept_card.ts'
 import type { LearningPassage } from '../../../protocol/learning/materials.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
@@ -5,10 +6,11 @@ import type { ModelChoice } from '../../ai/providers/providers.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
 import { passagesOfUnit } from '../store/materials.ts'
 import { conceptsOfUnit, type UnitRow } from '../store/paths.ts'
+import type { Question } from './ask_for.ts'
 import { conceptCardForSection } from './card_by_rule.ts'
-import { piecesOf, roomFor, writtenPassage } from './pieces.ts'
+import { isTooLong, piecesOf, roomFor, writtenPassage } from './pieces.ts'
 import type { RunningTask } from './running_task.ts'
-import { cardFrom, lessonFor, practiceFor, tasksFor } from './unit_questions.ts'
+import { cardFrom, lessonFor, practiceFor, type TaughtUnit, tasksFor } from './unit_questions.ts'
 
 /** The three questions don't wait for each other: somebody sits there and looks. */
 export async function makeUnit(
@@ -21,7 +23,8 @@ export async function makeUnit(
   const passages = passagesOfUnit(db, row.id)
   // What doesn't fit is the rest of a very long one.
   const [read = []] = piecesOf(passages, await roomFor(choice))
-  const material = read.map(writtenPassage).join('\n\n')
+  const ask = <T extends z.ZodObject>(questionFor: (unit: TaughtUnit, material: string) => Question<T>) =>
+    withLess(read, (part) => task.ask(questionFor(unit, part.map(writtenPassage).join('\n\n')), asking))
   const unit = { title: row.title, concepts: conceptsOfUnit(db, row.id) }
   const stages = {
     lesson: ['guidedReading'],
@@ -35,9 +38,9 @@ export async function makeUnit(
     return given
   }
   const answers = [
-    during('lesson', task.ask(lessonFor(unit, material), asking)),
-    during('practice', task.ask(practiceFor(unit, material), asking)),
-    during('tasks', task.ask(tasksFor(unit, material), asking)),
+    during('lesson', ask(lessonFor)),
+    during('practice', ask(practiceFor)),
+    during('tasks', ask(tasksFor)),
   ] as const
   // After a failure too, what is on its way has its price and is kept.
   await Promise.allSettled(answers)
@@ -46,6 +49,19 @@ export async function makeUnit(
   const { materialName } = byRule.exhibit
   const card = cardFrom({ unit, materialName, lesson, practice, spareDiagram: byRule.diagram })
   return { card: ConceptCard.parse(card), lessonText: lesson.lessonText, ...tasks }
+}
+
+/** Half of it, while it is too long for the model. */
+async function withLess<T>(
+  passages: readonly LearningPassage[],
+  ask: (passages: readonly LearningPassage[]) => Promise<T>,
+): Promise<T> {
+  try {
+    return await ask(passages)
+  } catch (error) {
+    if (!isTooLong(error) || passages.length < 2) throw error
+    return withLess(passages.slice(0, Math.ceil(passages.length / 2)), ask)
+  }
 }
 
 /** The text teaches itself. */

@@ -1,4 +1,5 @@
 import type { LearningPassage } from '../../../protocol/learning/materials.ts'
+import { ModelFailureError } from '../../ai/providers/model_failure.ts'
 import type { ModelChoice } from '../../ai/providers/providers.ts'
 import { specificationOf } from '../../ai/providers/specifications.ts'
 
@@ -40,4 +41,9 @@ export function piecesOf(passages: readonly LearningPassage[], room: number): Le
     left -= tokens
   }
   return pieces
+}
+
+/** Some models take less than they say. */
+export function isTooLong(error: unknown): boolean {
+  return error instanceof ModelFailureError && error.kind === 'modelLimitExceeded'
 }
