@@ -149,6 +149,24 @@ test('one concept without a source, a level without a title or a piece that is t
   assert.equal(questions.filter(({ form }) => form === 'noteConcepts').length, 2)
 })
 
+test('a model that finds nothing to learn leaves the levels alone, and is asked again', async (t) => {
+  const server = await startAiServer(t)
+  const notebook = await testNotebook(t)
+  await notebook.setModel(server)
+  let findsNothing = false
+  answerLearning(server, ({ form }) =>
+    findsNothing ? { toolCall: { name: form, input: { concepts: [] } } } : undefined,
+  )
+  await notebook.addText('Book', bookText(1), 'https://book.test/')
+  await notebook.makePath()
+  const levels = await notebook.levels()
+  findsNothing = true
+  assert.equal((await notebook.remakePath()).failure?.code, 'completion')
+  assert.deepEqual(await notebook.levels(), levels)
+  findsNothing = false
+  assert.equal((await notebook.makePath()).status, 'completed')
+})
+
 test('without a provider headings make the levels; with one the path can be made anew', async (t) => {
   const notebook = await testNotebook(t)
   await notebook.addText('Book', bookText(2), 'https://book.test/')

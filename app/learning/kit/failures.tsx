@@ -2,7 +2,7 @@ import { CircleAlert, RotateCw } from 'lucide-react'
 import { AgentThreadError } from '../../../protocol/errors.ts'
 import type { LearningTaskFailure } from '../../../protocol/learning/tasks.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
-import { pair, useTexts } from '../../l10n/l10n.ts'
+import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import styles from './failures.module.css'
 
@@ -21,22 +21,25 @@ const longestMessage = 200
 
 /** Why the model has not made a path or a level: often it is the key or the credit. */
 export function TaskFailureLine({ failure }: { readonly failure: LearningTaskFailure }) {
-  const { code, message } = failure
-  // Some providers send back all that they were asked.
-  const short = message.length > longestMessage ? `${message.slice(0, longestMessage)}…` : message
   return (
     <p role="alert" className={styles.line} data-testid="learning-task-failure">
       <CircleAlert aria-hidden size={18} />
-      <span>
-        {code === 'modelLimitExceeded'
-          ? pair(
-              '这部分资料超出了模型的处理上限，请换用上限更大的模型。',
-              'This part of the material is too long for the model. Choose one with a higher limit.',
-            )
-          : describeErrorForUser(AgentThreadError.of.executionFailed({ failure: { code, message: short } }))}
-      </span>
+      <span>{reasonOf(failure)}</span>
     </p>
   )
+}
+
+function reasonOf({ code, message }: LearningTaskFailure): string {
+  if (code === 'modelLimitExceeded')
+    return pair(
+      '这部分资料超出了模型的处理上限，请换用上限更大的模型。',
+      'This part of the material is too long for the model. Choose one with a higher limit.',
+    )
+  // The model has found nothing to learn.
+  if (code === 'completion') return currentTranslations().notebookDetail.flow.pathEmpty
+  // Some providers send back all that they were asked.
+  const short = message.length > longestMessage ? `${message.slice(0, longestMessage)}…` : message
+  return describeErrorForUser(AgentThreadError.of.executionFailed({ failure: { code, message: short } }))
 }
 
 interface LoadFailureViewProps {

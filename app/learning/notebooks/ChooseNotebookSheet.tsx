@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { Plus } from 'lucide-react'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
 import { useTexts } from '../../l10n/l10n.ts'
 import { FlowPrimaryButton } from '../kit/flow_buttons.tsx'
@@ -14,32 +15,34 @@ export function ChooseNotebookSheet() {
   const { pageMenu } = useTexts().browser
   const dismiss = useDismissEnclosingSheet()
   const { value: notebooks, error } = useAtomValue(notebookListProvider)
-  const createFirst = async () => {
+  const create = async () => {
     const notebook = await createNotebook()
     if (notebook) void dismiss(notebook.id)
   }
   if (!notebooks)
     return error === undefined ? <LearningListLoadingView /> : <LearningListLoadFailureView error={error} />
-  return notebooks.length === 0 ? (
-    <div className={styles.empty}>
-      <p>{pageMenu.pickNotebook.empty}</p>
-      <FlowPrimaryButton
-        icon={Plus}
-        label={pageMenu.actions.createNotebook}
-        onPressed={() => void createFirst()}
-        data-testid="create-first-notebook"
-      />
-    </div>
-  ) : (
-    <div className={styles.list}>
-      {notebooks.map((notebook) => (
-        <NotebookRow
-          key={notebook.id}
-          notebook={notebook}
-          onTap={() => void dismiss(notebook.id)}
-          data-testid="pick-notebook"
+  const CreateButton = notebooks.length === 0 ? FlowPrimaryButton : GlassActionButton
+  return (
+    <>
+      <div className={styles.list}>
+        {notebooks.map((notebook) => (
+          <NotebookRow
+            key={notebook.id}
+            notebook={notebook}
+            onTap={() => void dismiss(notebook.id)}
+            data-testid="pick-notebook"
+          />
+        ))}
+      </div>
+      <div className={styles.create}>
+        {notebooks.length === 0 && <p>{pageMenu.pickNotebook.empty}</p>}
+        <CreateButton
+          icon={Plus}
+          label={pageMenu.actions.createNotebook}
+          onPressed={() => void create()}
+          data-testid="create-notebook-for-page"
         />
-      ))}
-    </div>
+      </div>
+    </>
   )
 }

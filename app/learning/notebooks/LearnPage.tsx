@@ -8,7 +8,7 @@ import { LearningPathView } from '../levels/LearningPathView.tsx'
 import { CompilationStatusView } from './CompilationStatusView.tsx'
 import styles from './LearnPage.module.css'
 import { remakePath } from './notebook_actions.tsx'
-import { isBusy, lacksPath, type NotebookFlowState, notebookFlow } from './notebook_flow.ts'
+import { isBusy, lacksPath, type NotebookFlowState } from './notebook_flow.ts'
 
 export interface NotebookStepsProps {
   readonly notebookId: string
@@ -20,7 +20,6 @@ export interface NotebookStepsProps {
 
 /** What comes next, and below it the levels that are there: they stay open while others are made. */
 export function LearnPage(props: NotebookStepsProps) {
-  const texts = useTexts().notebookDetail.flow
   const { notebookId, state } = props
   const { stage, path } = state
   const isMaking = stage === 'starting' || stage === 'compiling' || stage === 'failed'
@@ -31,15 +30,6 @@ export function LearnPage(props: NotebookStepsProps) {
       {!isMaking && path?.isMadeWithoutAi && <WithoutAi notebookId={notebookId} state={state} />}
       {path && (path.units.length > 0 || state.isPathCurrent) && (
         <LearningPathView notebookId={notebookId} path={path} />
-      )}
-      {stage === 'ready' && path?.units.length === 0 && (
-        <FlowPrimaryButton
-          icon={RotateCw}
-          label={texts.retryCompilation}
-          isNarrow
-          onPressed={() => void notebookFlow(notebookId).startCompilation()}
-          data-testid="retry-empty-path"
-        />
       )}
     </div>
   )

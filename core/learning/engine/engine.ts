@@ -217,6 +217,8 @@ export class LearningEngine {
     if (!known) this.#core.faults.record(error, { kind: 'error', operation })
     const failure = known ?? { code: 'internal', message: (error as Error).message }
     try {
+      // The same answers would lead nowhere again.
+      if (failure.code === 'completion') forgetAnswers(this.#core.db(), task.now.id)
       task.change({ ...this.#endedPath(task), status: 'failed', failure, items: endedItems(task, 'failed') })
     } catch (fault) {
       // Without room on the disk, the next start finds it under way and goes on.

@@ -1,6 +1,7 @@
 import type { LearningPassage } from '../../../protocol/learning/materials.ts'
 import { ModelFailureError } from '../../ai/providers/model_failure.ts'
 import type { ModelChoice } from '../../ai/providers/providers.ts'
+import { RunFailureError } from '../../ai/runner/run_failure.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
 import { mapAtOnce } from '../map_at_once.ts'
 import { passagesOf } from '../store/materials.ts'
@@ -47,9 +48,11 @@ export async function makePath(
     return concepts.map((concept) => foundIn(piece, concept, id))
   })
   const found = withoutDoubles(noted.flat().filter(({ sources }) => sources.length > 0))
+  const isAddition = task.now.pathId === notebook.path_id
+  // The levels that are there would go for nothing.
+  if (found.length === 0 && !isAddition) throw new RunFailureError('completion', 'no concepts')
   task.end('map')
 
-  const isAddition = task.now.pathId === notebook.path_id
   const earlier = isAddition ? conceptRows(db, notebook.id, notebook.path_id) : []
   const connected = await connect(task, asking, found, earlier)
 
