@@ -261,8 +261,8 @@ test('a new group gets a name past the last window, a tab of its own, and is the
   )
   await overview.window.keyboard.type('Reading list')
   await overview.window.keyboard.press('Enter')
-  const isChosen = (name: string) =>
-    overview.window.waitForFunction(
+  const isChosen = (name: string, { window } = overview) =>
+    window.waitForFunction(
       (wanted) => document.querySelector('[role="tab"][aria-selected="true"]')?.textContent === wanted,
       {},
       name,
@@ -277,6 +277,10 @@ test('a new group gets a name past the last window, a tab of its own, and is the
   assert.deepEqual(await again.titles(), ['Home'])
   const windows = await again.window.$$eval('[role="tab"]', (tabs) => tabs.map((tab) => tab.textContent))
   assert.deepEqual(windows, ['1 Tab', 'Reading list', 'Private', ''])
+  await isChosen('Reading list', again)
+  await again.window.mouse.move(x + width / 2, y + height / 2)
+  await again.window.mouse.wheel({ deltaY: 100 })
+  await isChosen('Private', again)
 })
 
 test('in a window of another width the card of the page in front shows how the page looks there', async (t) => {

@@ -1,5 +1,5 @@
 import { Check, type LucideIcon, Plus } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, type WheelEvent } from 'react'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { type Animated, useMotionStyle } from '../../../design/motion/motion.ts'
 import { CountBadge } from '../../../design/pieces/CountBadge.tsx'
@@ -40,7 +40,10 @@ interface WindowBarProps {
   readonly onDone: (() => void) | undefined
 }
 
-/** The windows at the foot of the overview: a tap or a drag moves to another one. */
+/** Two fingers on a trackpad go on for a while, and mean one window. */
+const sameTurnMs = 120
+
+/** The windows at the foot of the overview: a tap, a drag or the wheel moves to another one. */
 export function WindowBar(props: WindowBarProps) {
   const { entries, selectedIndex, position, width } = props
   const bar = useRef<HTMLDivElement>(null)
@@ -74,6 +77,14 @@ export function WindowBar(props: WindowBarProps) {
   })
   useEffect(() => followDrag(bar.current as HTMLElement, 'x', () => drag()), [])
 
+  const lastWheelAtMs = useRef(Number.NEGATIVE_INFINITY)
+  const followWheel = ({ deltaX, deltaY, ctrlKey, timeStamp }: WheelEvent) => {
+    const distance = Math.abs(deltaY) >= Math.abs(deltaX) ? deltaY : deltaX
+    const isNextTurn = timeStamp - lastWheelAtMs.current > sameTurnMs
+    lastWheelAtMs.current = timeStamp
+    const target = selectedIndex + Math.sign(distance)
+    if (isNextTurn && !ctrlKey && distance !== 0 && entries[target]) props.onSelected(target)
+  }
   const followKey = (event: KeyboardEvent) => {
     const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key] ?? 0
     const target = row.current?.children[selectedIndex + step]
@@ -83,7 +94,7 @@ export function WindowBar(props: WindowBarProps) {
     target.focus({ preventScroll: true })
   }
   return (
-    <div ref={bar} className={styles.bar} data-testid="browser-tab-bottom-bar">
+    <div ref={bar} className={styles.bar} data-testid="browser-tab-bottom-bar" onWheel={followWheel}>
       <div ref={parts} className={styles.parts}>
         <CircleIconButton
           className={styles.side ?? ''}
