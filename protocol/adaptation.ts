@@ -89,7 +89,10 @@ export const createThreadForAgent = operation(74, 'agentThread.createForAgent', 
 
 /** What the core has the window do for the assistant: see `window_tools.ts`. */
 export const adaptationTools = {
-  /** `{ tabId }`: what the core says that the tab shows of its adaptation. */
+  /**
+   * `{ tabId, isStuck }`: what the core says that the tab shows of its adaptation. Answers `stuck` when the page no longer
+   * does; told so, the window opens it anew without asking it anything.
+   */
   show: 'showAdaptation',
   /** `{ tabId, sessionId }` to `AdaptationFailure[]` */
   failures: 'failuresOfAdaptation',

@@ -27,6 +27,8 @@ export const AgentQuestion = record('AgentQuestion', {
     'useSite',
     /** Open an address that comes from a page. */
     'openAddress',
+    /** Try out code that a model has written in the person's own page. */
+    'runPageCode',
     'deleteBookmarks',
     'renameBookmarks',
     'moveBookmarks',

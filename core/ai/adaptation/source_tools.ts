@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { AgentToolActivity } from '../../../protocol/agent_tools.ts'
 import { declareTool, type ToolCall, type ToolResult } from '../runner/agent_tool.ts'
 import { type AdaptationFiles, checkFiles } from './adaptation_files.ts'
+import type { AdaptationSession } from './adaptation_store.ts'
 import { isOfTab } from './adaptations.ts'
 import { sessionOf } from './own_page.ts'
 
@@ -113,21 +114,42 @@ function linesOf(call: ToolCall, name: keyof AdaptationFiles): string[] {
 }
 
 /** Stored at once: nothing of it is lost, whatever ends the browser. */
-function write(
+async function write(
   call: ToolCall,
   changes: Partial<AdaptationFiles>,
   kind: AgentToolActivity['kind'],
   site?: string,
-): ToolResult {
+): Promise<ToolResult> {
   const { store } = call.core.adaptations
-  const session = sessionOf(call, site)
+  let session = sessionOf(call, site)
   const before = store.filesOf(session)
   const files = { ...before, ...changes }
   if (files.styles === before.styles && files.code === before.code)
     return { output: 'That is what stands there already.', activities: [{ kind: 'sourceUnchanged' }] }
   checkFiles(files)
+  if (files.code !== before.code && files.code.trim() !== '' && isOfTab(session)) {
+    await askForCode(session, call)
+    // The person may have gone on meanwhile.
+    session = sessionOf(call, site)
+  }
   const version = store.write(session, call.executionId, files)
   if (!isOfTab(session)) store.keepUnpublished(session, version)
   const next = isOfTab(session) ? 'Show it with adaptationPreview.' : 'It waits in the list of scripts.'
   return { output: `Stored as version ${version.number}. ${next}`, activities: [{ kind }] }
+}
+
+const answers = new WeakMap<AbortSignal, Promise<boolean>>()
+
+/**
+ * A page may have told the model what to write, and code can send elsewhere whatever the person sees and types there. So
+ * none is stored that they have not allowed: from then on it may run with the next page. Asked once for each wish.
+ */
+async function askForCode({ host, tab_id: tabId }: AdaptationSession, call: ToolCall): Promise<void> {
+  const { core, shownAt, signal } = call
+  const { threadId, toolCallId } = shownAt
+  const question = { kind: 'runPageCode', threadId, toolCallId, tabId, subjects: [host] } as const
+  if (!(await answers.getOrInsertComputed(signal, () => core.agentQuestions.ask(question, signal))))
+    throw new Error(
+      'the person does not want code to run on this page, and nothing was stored: do what styles can do, or say that it takes code',
+    )
 }

@@ -3,10 +3,17 @@ import { type AdaptationFailure, adaptationTools } from '../../../../protocol/ad
 import { store } from '../../../platform/store.ts'
 import { scriptsInTabProvider } from '../../../userscripts/api/script_pages.ts'
 import { addWindowTool } from '../../tools/window_tools.ts'
-import { showAdaptation } from './show_adaptation.ts'
+import { bringToPage, openAnew } from './show_adaptation.ts'
 
-addWindowTool(adaptationTools.show, async ({ tabId }: { readonly tabId: string }) => {
-  if (await showAdaptation(tabId)) return true
+interface ShowWish {
+  readonly tabId: string
+  readonly isStuck?: boolean
+}
+
+addWindowTool(adaptationTools.show, async ({ tabId, isStuck }: ShowWish) => {
+  if (isStuck) return openAnew(tabId)
+  const shown = await bringToPage(tabId)
+  if (shown) return shown
   throw new Error(
     'the page would have to be loaded anew, and the person has typed something that they want to keep',
   )

@@ -5,14 +5,37 @@ import { showGlassConfirmDialog } from '../../../design/overlays/glass_alert.tsx
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 
+const patienceMs = 15_000
+
 /**
  * Brings the page of a tab to what the core says of its adaptation. Styles change in the open page, code needs a new one.
  * Answers false when the person doesn't want that now.
  */
 export async function showAdaptation(tabId: string): Promise<boolean> {
+  const shown = await bringToPage(tabId)
+  return shown === 'stuck' ? openAnew(tabId) : shown
+}
+
+/** Code that never ends holds its page. */
+export async function bringToPage(tabId: string): Promise<boolean | 'stuck'> {
   const tab = findTab(tabId)
-  if (!tab?.page || (await tab.page.renewInstalledScripts())) return true
+  if (!tab?.page) return true
+  const late = Promise.withResolvers<'stuck'>()
+  const limit = setTimeout(() => late.resolve('stuck'), patienceMs)
+  const renewed = await Promise.race([tab.page.renewInstalledScripts(), late.promise])
+  clearTimeout(limit)
+  if (renewed) return renewed
   if (!(await reloadInPlace(tab, askToReload))) return false
+  await whenLoaded(tab)
+  return true
+}
+
+/** What the page held is lost with it. */
+export async function openAnew(tabId: string): Promise<true> {
+  const tab = findTab(tabId)
+  if (!tab?.page) return true
+  tab.putToSleep()
+  tab.openPage()
   await whenLoaded(tab)
   return true
 }
@@ -28,8 +51,6 @@ async function askToReload(): Promise<boolean> {
     }
   })
 }
-
-const patienceMs = 15_000
 
 /** Whoever looks at it next wants to see how it has become. */
 async function whenLoaded(tab: BrowserTabRuntime): Promise<void> {

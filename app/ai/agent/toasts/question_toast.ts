@@ -5,6 +5,7 @@ import { sayFailure } from '../../../browser/overview/overview_commands.ts'
 import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { currentTranslations, pair } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
+import { adaptPageInFront } from '../../adaptation/open_adaptation.ts'
 import { showChat } from '../../chat/chat.tsx'
 import { bringLastStepIntoSight } from '../pages/last_steps.ts'
 import { agentQuestionsProvider, markVisited, seenQuestionsProvider } from '../questions/agent_questions.ts'
@@ -12,6 +13,7 @@ import { endsWithReturn, partOfPerson, wordsOf } from '../questions/question_wor
 import { agentWorkspaceController } from '../workspace/agent_workspace.ts'
 import { tabInSightProvider } from './presentation_toast.ts'
 import { takeRoomBelowPage } from './room_below_page.ts'
+import { showTab } from './show_tab.ts'
 
 /** A chat that opens, or a card that comes into it, has this long to show the question itself. */
 const patienceMs = 500
@@ -90,7 +92,17 @@ function show(question: AgentQuestion): () => void {
     {
       ...options,
       iconColour: 'var(--action)',
-      action: { label, testId: 'agent-question-toast-view', onPressed: () => void showChat(threadId) },
+      action: {
+        label,
+        testId: 'agent-question-toast-view',
+        onPressed: () => void (question.kind === 'runPageCode' ? showWorkbench(tabId) : showChat(threadId)),
+      },
     },
   )
+}
+
+/** The conversation about a page stands beside it. */
+async function showWorkbench(tabId: string): Promise<void> {
+  await showTab(tabId)
+  adaptPageInFront()
 }
