@@ -1,17 +1,33 @@
 import assert from 'node:assert/strict'
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
-import { startTestStore, testExtension } from './extension_packages.ts'
+import type { Page } from 'puppeteer-core'
+import { startTestStore, testExtension, withFiles } from './extension_packages.ts'
 import { drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
+
+function profileWithStore(extensionStore: string): string {
+  const profile = newProfile()
+  mkdirSync(join(profile, 'support'))
+  writeFileSync(join(profile, 'support/services.json'), JSON.stringify({ extensionStore }))
+  return profile
+}
+
+/** Until the browser asks the person. */
+async function pressInstallOn(page: Page, window: Page): Promise<void> {
+  // The store's button is the browser's as soon as that has found it.
+  await page.waitForFunction(() => document.readyState === 'complete', { polling: 50 })
+  while (!(await window.$('[data-testid="browser-extension-permission-deny"]'))) {
+    await page.click('button')
+    await new Promise((resolve) => setTimeout(resolve, 200))
+  }
+}
 
 test('a person installs an extension from its store, uses its popup, menus, keys and settings, and removes it', async (t) => {
   const extension = testExtension('settings')
   const { id } = extension
   const store = await startTestStore(t, [extension])
-  const profile = newProfile()
-  mkdirSync(join(profile, 'support'))
-  writeFileSync(join(profile, 'support/services.json'), JSON.stringify({ extensionStore: store.origin }))
+  const profile = profileWithStore(store.origin)
   const address = `${store.origin}/detail/settings/${id}`
   const { window, chromium } = await openTestBrowser(t, { profile, urls: [address] })
   const target = await chromium.waitForTarget((candidate) => candidate.url() === address)
@@ -29,14 +45,7 @@ test('a person installs an extension from its store, uses its popup, menus, keys
     window.waitForFunction((name) => !document.querySelector(`[data-testid="${name}"]`), { polling: 50 }, key)
 
   const card = `browser-extension-install-card-${id}`
-  const pressInstall = async () => {
-    // The store's button is the browser's as soon as that has found it.
-    await page.waitForFunction(() => document.readyState === 'complete', { polling: 50 })
-    while (!(await window.$('[data-testid="browser-extension-permission-deny"]'))) {
-      await page.click('button')
-      await new Promise((resolve) => setTimeout(resolve, 200))
-    }
-  }
+  const pressInstall = () => pressInstallOn(page, window)
   await pressInstall()
   await press('browser-extension-permission-deny')
   await gone('browser-extension-permission-deny')
@@ -91,4 +100,37 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await press('browser-extension-confirm-uninstall')
   await textThere('device-extensions', 'No extensions are installed.')
   assert.deepEqual(readdirSync(join(profile, 'support/extensions')), ['waiting'])
+})
+
+test('a newer version comes by itself, and one that wants more waits for the person', async (t) => {
+  const extension = testExtension('settings')
+  const { id } = extension
+  const offered = [extension]
+  const store = await startTestStore(t, offered)
+  const profile = profileWithStore(store.origin)
+  const address = `${store.origin}/detail/settings/${id}`
+  const allow = '[data-testid="browser-extension-permission-allow"]'
+  const button = (title: string) => `[data-testid="browser-extension-action-${id}"][aria-label="${title}"]`
+
+  let { window, chromium, close } = await openTestBrowser(t, { profile, urls: [address] })
+  const target = await chromium.waitForTarget((candidate) => candidate.url() === address)
+  await pressInstallOn(await target.asPage(), window)
+  await window.locator(allow).click()
+  await window.waitForSelector('::-p-text(Installed and enabled)')
+
+  const manifest = JSON.parse(String(extension.files['manifest.json']))
+  const openNextDay = async (version: string, title: string, permissions: readonly string[]) => {
+    await close()
+    const newer = { ...manifest, version, permissions, action: { default_title: title } }
+    offered[0] = withFiles(extension, { 'manifest.json': JSON.stringify(newer) })
+    rmSync(join(profile, 'support/extension_updates.txt'))
+    ;({ window, close } = await openTestBrowser(t, { profile }))
+  }
+  await openNextDay('1.10', 'Newer', manifest.permissions)
+  await window.waitForSelector(button('Newer'))
+  await openNextDay('1.11', 'Newest', [...manifest.permissions, 'cookies'])
+  await window.waitForSelector(allow)
+  assert.ok(await window.$(button('Newer')))
+  await window.locator(allow).click()
+  await window.waitForSelector(button('Newest'))
 })

@@ -21,6 +21,7 @@ import { InstallBanner } from './installs/InstallBanner.tsx'
 import './installs/install_files.ts'
 import './installs/install_requests.ts'
 import { refreshExtensions } from './installed/installed_extensions.ts'
+import { followUpdates } from './installs/updates.ts'
 import { ExtensionsSettingsRow } from './manager/ExtensionsSettingsRow.tsx'
 import { openExtensionsPage } from './manager/open_manager.ts'
 import { entriesForPlace, entriesForTab } from './menus/extension_menus.tsx'
@@ -30,6 +31,7 @@ deferredServices.add('extensions_and_sync_start', async () => {
   await refreshExtensions()
   followTabs()
   followWindows()
+  followUpdates()
 })
 
 contextMenuParts.add('extensions', entriesForPlace)

@@ -13,9 +13,11 @@ export function extensionStore(offered: readonly OfferedExtension[]): RequestLis
     const url = new URL(request.url ?? '/', 'http://store')
     const find = (id: string | undefined) => offered.find(({ keys }) => extensionIdOf(keys) === id)
     if (url.pathname === '/service/update2/crx') {
-      const id = new URLSearchParams(url.searchParams.get('x') ?? '').get('id') ?? undefined
-      const found = find(id)
+      const wanted = new URLSearchParams(url.searchParams.get('x') ?? '')
+      const found = find(wanted.get('id') ?? undefined)
       if (!found) return response.writeHead(404).end()
+      if (JSON.parse(String(found.files['manifest.json'])).version === wanted.get('v'))
+        return response.writeHead(204).end()
       const content = packExtension(found.files, found.keys)
       response.writeHead(200, {
         'content-type': 'application/x-chrome-extension',

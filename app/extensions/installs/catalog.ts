@@ -1,10 +1,15 @@
 import {
+  type ExtensionCatalogRecord,
   extensionEngine,
   type InstalledWebExtension,
   listExtensionCatalog,
   saveExtensionRecord,
 } from '../../../protocol/extensions.ts'
 import { callCore } from '../../core_bridge/runtime/core_link.ts'
+
+export function readCatalog(): Promise<readonly ExtensionCatalogRecord[]> {
+  return callCore(listExtensionCatalog, { engine: extensionEngine })
+}
 
 interface CatalogNews {
   /** Its page in a store. Without one, what is known stays. */
@@ -17,9 +22,7 @@ export async function recordInCatalog(
   { id, name, enabled, isAllowedInPrivateBrowsing, permissions, origins }: InstalledWebExtension,
   { sourceUrl, installed }: CatalogNews = {},
 ): Promise<void> {
-  const known = (await callCore(listExtensionCatalog, { engine: extensionEngine })).find(
-    (record) => record.id === id,
-  )
+  const known = (await readCatalog()).find((record) => record.id === id)
   await callCore(saveExtensionRecord, {
     engine: extensionEngine,
     record: {

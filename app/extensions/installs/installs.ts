@@ -47,6 +47,12 @@ const failedMs = 8000
 /** One after the other, as two packages of one extension would be in each other's way. */
 let lastInstall: Promise<unknown> = Promise.resolve()
 
+export function installInTurn<T>(install: () => Promise<T>): Promise<T> {
+  const work = lastInstall.then(install)
+  lastInstall = work.catch(() => {})
+  return work
+}
+
 export function isUnderWay(install: WorkspaceExtensionInstall | undefined): boolean {
   return install?.stage === 'checking' || install?.stage === 'running'
 }
@@ -60,10 +66,8 @@ export async function runStoreInstall(
   const stop = new AbortController()
   stops.set(extensionId, stop)
   set({ request, stage: 'checking' })
-  const work = lastInstall.then(() => install(request, ref, stop.signal))
-  lastInstall = work.catch(() => {})
   try {
-    const extension = await work
+    const extension = await installInTurn(() => install(request, ref, stop.signal))
     if (stop.signal.aborted) return
     if (extension) set({ request, stage: 'succeeded', extension }, succeededMs)
     else remove(extensionId)

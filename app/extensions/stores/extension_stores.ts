@@ -95,14 +95,21 @@ export function storeSearchUrl(store: ExtensionStoreName, name: string): string 
 
 const engineVersion = '144.0.0.0'
 
-/** None where the store has packages that don't run here. */
-export function packageDownloadUrl({ store, item }: ExtensionStoreRef): string | undefined {
+/**
+ * None where the store has packages that don't run here. A store that knows the installed version sends only a newer
+ * one.
+ */
+export function packageDownloadUrl(
+  { store, item }: ExtensionStoreRef,
+  installedVersion?: string,
+): string | undefined {
+  const known = installedVersion === undefined ? '' : `&v=${installedVersion}`
   if (store === 'chrome') {
     const query = new URLSearchParams({
       response: 'redirect',
       prodversion: engineVersion,
       acceptformat: 'crx3',
-      x: `id=${item}&uc`,
+      x: `id=${item}${known}&uc`,
     })
     return `${standIn || 'https://clients2.google.com'}/service/update2/crx?${query}`
   }
@@ -112,7 +119,7 @@ export function packageDownloadUrl({ store, item }: ExtensionStoreRef): string |
     prod: 'edgecrx',
     prodversion: engineVersion,
     acceptformat: 'crx3',
-    x: `id=${item}&installsource=ondemand&uc`,
+    x: `id=${item}${known}&installsource=ondemand&uc`,
   })
   return `https://edge.microsoft.com/extensionwebstorebase/v1/crx?${query}`
 }
