@@ -95,7 +95,8 @@ test('without a model headings make the levels of an open document; with one the
   await person.sees('learning-path-ready', 'Chapter 2')
 
   const server = await startAiServer(t)
-  answerLearning(server)
+  let isSilent = false
+  answerLearning(server, async () => (isSilent ? { text: [], until: new Promise(() => {}) } : undefined))
   await person.press('set-up-model')
   await new ChatPerson(window).addProvider(server)
   server.failures.push({ status: 401, message: 'No more credit' })
@@ -105,4 +106,11 @@ test('without a model headings make the levels of an open document; with one the
   await person.press('retry-compilation')
   await person.sees('learning-path-ready', 'About Lakes')
   assert.equal(await window.$('[data-testid="made-without-ai"]'), null)
+
+  isSilent = true
+  await person.press('notebook-menu', 'remake', 'confirm-remake-path', 'stop-compilation')
+  await person.sees('notebook-status', 'stopped')
+  isSilent = false
+  await person.press('retry-compilation')
+  await person.sees('notebook-status', 'Your learning path is ready')
 })

@@ -6,6 +6,7 @@ import { FlowPrimaryButton } from '../kit/flow_buttons.tsx'
 import { TaskProgressView } from '../kit/TaskProgressView.tsx'
 import { learningRepository } from '../learning_repository.ts'
 import styles from './CompilationStatusView.module.css'
+import { titleOfFailure } from './FlowStatusHeadline.tsx'
 import { type NotebookFlowState, notebookFlow } from './notebook_flow.ts'
 
 interface CompilationStatusViewProps {
@@ -21,7 +22,7 @@ export function CompilationStatusView({ notebookId, state }: CompilationStatusVi
   const isStopped = task?.status === 'cancelled'
   return (
     <section className={styles.view} data-testid={isFailed ? 'compilation-failed' : 'compilation-progress'}>
-      <h2>{isFailed ? texts.failedTitle : texts.compilingTitle}</h2>
+      <h2>{isFailed ? titleOfFailure(state) : texts.compilingTitle}</h2>
       <p>{isFailed ? (isStopped ? stopped() : texts.failedDescription) : texts.compilingDescription}</p>
       {isFailed && task?.failure && <TaskFailureLine failure={task.failure} />}
       <TaskProgressView task={stage === 'starting' ? undefined : task} />

@@ -1,6 +1,13 @@
-import { useTexts } from '../../l10n/l10n.ts'
+import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
 import styles from './FlowStatusHeadline.module.css'
 import type { NotebookFlowState } from './notebook_flow.ts'
+
+/** Whoever has stopped it hasn't failed. */
+export function titleOfFailure({ task }: Pick<NotebookFlowState, 'task'>): string {
+  return task?.status === 'cancelled'
+    ? pair('学习路径生成已停止', 'Learning path generation stopped')
+    : currentTranslations().notebookDetail.flow.failedTitle
+}
 
 /** Where the notebook stands, in one line. */
 export function FlowStatusHeadline({ state }: { readonly state: NotebookFlowState }) {
@@ -9,7 +16,7 @@ export function FlowStatusHeadline({ state }: { readonly state: NotebookFlowStat
     uploading: texts.uploading,
     starting: texts.compilingTitle,
     compiling: texts.compilingTitle,
-    failed: texts.failedTitle,
+    failed: titleOfFailure(state),
     ready: texts.readyTitle,
   }
   return (
