@@ -76,6 +76,18 @@ test('a file arrives under the name shown, with one request, wherever its page h
   await accept(window)
   assert.equal(await untilFile(browser, 'once.txt'), 'content of once.txt')
 
+  // Whoever opens a menu now presses its rows, and not the notice that lies there.
+  const notice = await window.waitForSelector('[role="status"] ::-p-text(View Downloads)')
+  await press(window, 'browser-page-menu-button')
+  await window.waitForSelector('[data-testid^="browser-page-menu-immersive-action"]')
+  const isInReach = await notice?.evaluate((button) => {
+    const { x, y, width, height } = button.getBoundingClientRect()
+    const there = document.elementFromPoint(x + width / 2, y + height / 2)
+    return there?.closest('[role="status"]') != null
+  })
+  assert.equal(isInReach, false)
+  await window.keyboard.press('Escape')
+
   await page.goBack()
   for (const [button, name, content] of [
     ['#form', 'form.txt', 'content of form.txt'],

@@ -39,6 +39,7 @@ export class OpenGlassMenu extends MenuPointer {
       id: this,
       presentation: 'fullScreen',
       barrierColour: 'transparent',
+      isMenu: true,
       render: () => <GlassMenuLayer menu={this} />,
     })
     this.#modal = glassModalStack.entries.at(-1)?.content as GlassModalContent

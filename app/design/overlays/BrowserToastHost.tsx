@@ -1,19 +1,29 @@
 import { useAtomValue } from 'jotai'
 import type { ReactNode } from 'react'
 import styles from './BrowserToastHost.module.css'
+import { glassModalStackProvider } from './overlay_stack.ts'
 import { ToastMessage } from './ToastMessage.tsx'
-import { browserToastProvider, removeBrowserToast } from './toasts.ts'
+import { browserToastProvider, isToastCovered, removeBrowserToast } from './toasts.ts'
 
-/** Stands once around the overlays of the window, so that toasts are seen above them. */
+/** Stands once around the overlays of the window, so that toasts are seen above them, or below those that cover them. */
 export function BrowserToastHost({ children }: { children: ReactNode }) {
   const toasts = useAtomValue(browserToastProvider)
+  const overlays = useAtomValue(glassModalStackProvider)
   return (
     <>
       {children}
       <div role="status" className={styles.toasts}>
-        {toasts.map(({ id, ...toast }) => (
-          <ToastMessage key={id} {...toast} onDismissed={() => removeBrowserToast(id)} />
-        ))}
+        {toasts.map((toast) => {
+          const { id, openedBefore, ...message } = toast
+          return (
+            <ToastMessage
+              key={id}
+              {...message}
+              isCovered={isToastCovered(toast, overlays)}
+              onDismissed={() => removeBrowserToast(id)}
+            />
+          )
+        })}
       </div>
     </>
   )

@@ -26,6 +26,8 @@ export interface ToastMessageProps {
   readonly stays?: boolean | undefined
   /** Whoever shows it has made room there, and says so with `--notice-room` and `--notice-height`. */
   readonly isBelowPage?: boolean | undefined
+  /** Something else lies over it: it can't be pressed, and one with an action waits. */
+  readonly isCovered: boolean
   /** Somebody has closed it without its action. */
   readonly onClosed?: (() => void) | undefined
   readonly testId?: string | undefined
@@ -50,6 +52,7 @@ export function ToastMessage({
   closeTestId,
   stays = false,
   isBelowPage = false,
+  isCovered,
   onClosed,
   testId,
   onDismissed,
@@ -57,11 +60,12 @@ export function ToastMessage({
   const [isLeaving, setIsLeaving] = useState(false)
   const dismissed = useRef(onDismissed)
   const stayMs = action ? shownWithActionMs : Math.max(shownMs, readingMs(message))
+  const waits = stays || (isCovered && action !== undefined)
   useEffect(() => {
-    if (stays) return
+    if (waits) return
     const timer = setTimeout(() => setIsLeaving(true), stayMs)
     return () => clearTimeout(timer)
-  }, [stayMs, stays])
+  }, [stayMs, waits])
   useEffect(() => {
     if (!isLeaving) return
     const timer = setTimeout(() => dismissed.current(), wayOutMs)
@@ -82,7 +86,9 @@ export function ToastMessage({
     <div
       className={styles.place}
       data-stays={stays || undefined}
+      inert={isCovered}
       data-below-page={isBelowPage || undefined}
+      data-covered={isCovered || undefined}
       data-leaving={isLeaving || undefined}
       data-calm={isNoticed || undefined}
       data-testid={testId}

@@ -32,6 +32,8 @@ export interface OverlayRequest<Result> {
   readonly barrierColour?: string
   /** Whether a tap beside it and Back close it. */
   readonly dismissible?: boolean
+  /** Lies above all toasts, also those that come while it is open. */
+  readonly isMenu?: boolean
   /** Whether the keys of the browser do nothing while it is on top, as for all that asks something. */
   readonly holdsKeys?: boolean
   /** Runs on Back in place of everything else. */
@@ -99,13 +101,14 @@ export class GlassModalStack {
 
   present<Result>(request: OverlayRequest<Result>): Promise<GlassModalResult<Result>> {
     const { id = {}, presentation = 'centered', dismissible = true } = request
-    const { render, barrierColour = 'rgb(0 0 0 / 45%)' } = request
+    const { render, barrierColour = 'rgb(0 0 0 / 45%)', isMenu = false } = request
     const { holdsKeys = presentation === 'centered' || presentation === 'framedPage' } = request
     const look = {
       render: render as GlassModalEntry['render'],
       presentation,
       dismissible,
       barrierColour,
+      isMenu,
       holdsKeys,
     }
     const found = this.#find(id)

@@ -1,11 +1,14 @@
 import { atom } from 'jotai'
 import { store } from '../../platform/store.ts'
+import { type GlassModalEntry, glassModalStack, isPage } from './overlay_stack.ts'
 import type { ToastMessageProps } from './ToastMessage.tsx'
 
-type ToastOptions = Omit<ToastMessageProps, 'icon' | 'message' | 'onDismissed'>
+type ToastOptions = Omit<ToastMessageProps, 'icon' | 'message' | 'isCovered' | 'onDismissed'>
 
-export interface BrowserToast extends Omit<ToastMessageProps, 'onDismissed'> {
+export interface BrowserToast extends Omit<ToastMessageProps, 'isCovered' | 'onDismissed'> {
   readonly id: number
+  /** What was open when it came. */
+  readonly openedBefore: readonly unknown[]
 }
 
 const toasts = atom<readonly BrowserToast[]>([])
@@ -13,14 +16,29 @@ const toasts = atom<readonly BrowserToast[]>([])
 export const browserToastProvider = atom((get) => get(toasts))
 let lastId = 0
 
-/** A short message above everything else. It goes by itself; the returned function takes it away before. */
+/**
+ * Nobody who presses a row of a menu wants the toast that lies there: menus lie above all toasts, and so does a sheet
+ * or a dialog above those that were there before it.
+ */
+export function isToastCovered({ openedBefore }: BrowserToast, entries: readonly GlassModalEntry[]): boolean {
+  return entries.some(
+    ({ id, presentation, isMenu, closing }) =>
+      !closing &&
+      !isPage(presentation) &&
+      presentation !== 'framedPage' &&
+      (isMenu || !openedBefore.includes(id)),
+  )
+}
+
+/** A short message above what is open. It goes by itself; the returned function takes it away before. */
 export function showBrowserToast(
   icon: BrowserToast['icon'],
   message: string,
   options: ToastOptions = {},
 ): () => void {
   const id = ++lastId
-  store.set(toasts, [...store.get(toasts), { ...options, id, icon, message }])
+  const openedBefore = glassModalStack.entries.map((entry) => entry.id)
+  store.set(toasts, [...store.get(toasts), { ...options, id, icon, message, openedBefore }])
   return () => removeBrowserToast(id)
 }
 
