@@ -1,12 +1,20 @@
 import { BrowserWindowSettings } from '../../../protocol/workspace/windows.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
 import { canOpenLink } from '../../platform/link_checks.ts'
+import { store } from '../../platform/store.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { shownUrl } from '../tabs/tab_state.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
 import { mayClose } from './unsaved_pages.ts'
-import { currentWindow, windowById, windowOfTab } from './workspace_graph.ts'
-import { latestSelection, restoreWorkspace, select, shownWorkspace, wakeTab } from './workspace_state.ts'
+import { currentWindow, type WorkspaceWindow, windowById, windowOfTab } from './workspace_graph.ts'
+import {
+  activeWindowProvider,
+  latestSelection,
+  restoreWorkspace,
+  select,
+  shownWorkspace,
+  wakeTab,
+} from './workspace_state.ts'
 
 export interface NewTab {
   readonly windowId: string
@@ -47,6 +55,22 @@ function tabBehind(tabId: string): string | undefined {
   return findTab(behind ?? '')?.id
 }
 
+let latestOrdinaryWindow: string | undefined
+store.sub(activeWindowProvider, () => {
+  const window = store.get(activeWindowProvider)
+  if (window?.type === 'normal') latestOrdinaryWindow = window.id
+})
+
+/** For the last tab of a private window or of the assistants' one: where the person was before they went there. */
+function ordinaryTabBehind(tabId: string): string | undefined {
+  const graph = shownWorkspace()
+  const window = windowOfTab(graph, tabId)
+  if (!window || window.type === 'normal' || window.tabIds.length > 1) return undefined
+  const isOpen = ({ type, activeTabId }: WorkspaceWindow) => type === 'normal' && activeTabId !== undefined
+  const latest = windowById(graph, latestOrdinaryWindow)
+  return (latest && isOpen(latest) ? latest : graph.windows.find(isOpen))?.activeTabId
+}
+
 /** Behind the others and still without a page. */
 export async function createTab({
   windowId,
@@ -72,21 +96,22 @@ export async function activateTab(tabId: string): Promise<CommandResult<void>> {
   return window ? select(window.id, tabId) : skipped
 }
 
-/** Unless its page holds something that the person wants to keep. `prepare` may take its time, to show the tab going. */
-export async function closeTab(
-  tabId: string,
-  prepare: () => Promise<void> = async () => {},
-): Promise<CommandResult<void>> {
+/**
+ * Unless its page holds something that the person wants to keep. `leaveCard` is for the overview, which stays with the
+ * window whose cards it shows; it may take its time.
+ */
+export async function closeTab(tabId: string, leaveCard?: () => Promise<void>): Promise<CommandResult<void>> {
   if (!(await mayClose([tabId]))) return skipped
-  await prepare()
-  return closeTabAtOnce(tabId)
+  await leaveCard?.()
+  return closeTabAtOnce(tabId, { isCard: leaveCard !== undefined })
 }
 
 /** A tab that was in front gives way to the one behind it, or else to its neighbour. */
-export async function closeTabAtOnce(tabId: string): Promise<CommandResult<void>> {
+export async function closeTabAtOnce(tabId: string, { isCard = false } = {}): Promise<CommandResult<void>> {
   const graph = shownWorkspace()
   if (!windowOfTab(graph, tabId)) return skipped
-  const behind = currentWindow(graph)?.activeTabId === tabId ? tabBehind(tabId) : undefined
+  const isInFront = currentWindow(graph)?.activeTabId === tabId
+  const behind = isInFront ? (tabBehind(tabId) ?? (isCard ? undefined : ordinaryTabBehind(tabId))) : undefined
   // Before it closes: otherwise its neighbour would be seen for a moment, and perhaps wake for it.
   if (behind !== undefined) void activateTab(behind)
   const selection = latestSelection()

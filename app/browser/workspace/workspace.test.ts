@@ -112,6 +112,24 @@ test('a new tab that closes again leads back to where the person was, unless the
   assert.deepEqual(summary(), ['normal* home history [version]', 'private'])
 })
 
+test('the last tab of a private window gives way to the ordinary one that was in front, but not in the overview', async () => {
+  await open('history', { focus: true })
+  await succeeded(openWindow({ urls: ['vexlan://home'], focus: false }))
+  const secret = windowId(2)
+  const [first, last] = [
+    await open('version', { windowId: secret, focus: true }),
+    await open('updates', { windowId: secret, focus: true }),
+  ]
+  await succeeded(closeTab(first))
+  await succeeded(closeTab(last))
+  assert.deepEqual(summary(), ['normal* home [history]', 'normal [home]', 'private'])
+
+  const card = await open('version', { windowId: secret })
+  await activateTab(card)
+  await succeeded(closeTab(card, async () => {}))
+  assert.deepEqual(summary(), ['normal home [history]', 'normal [home]', 'private*'])
+})
+
 test('what is selected while a tab closes stays in front', async () => {
   const [opener, other] = [await open('history'), await open('version')]
   const elsewhere = await succeeded(openWindow({ urls: ['vexlan://home'], focus: true }))

@@ -1,5 +1,5 @@
 import { store } from '../../../platform/store.ts'
-import { activeTabIdProvider, closeTab } from '../../workspace/workspace.ts'
+import { activeTabIdProvider, activeWindowProvider, closeTab } from '../../workspace/workspace.ts'
 
 /** Whoever presses again after so long, and still sees the tab, means the same one. */
 const patienceMs = 1000
@@ -19,8 +19,10 @@ export async function closeFrontTab(): Promise<void> {
   if (!isImpatient) presses++
   if (isClosing) return
   isClosing = true
+  const windowId = store.get(activeWindowProvider)?.id
   try {
-    while (presses > 0) {
+    // Whoever clears a private window doesn't mean the ordinary tab to which the last press has led them back.
+    while (presses > 0 && store.get(activeWindowProvider)?.id === windowId) {
       presses--
       const tabId = store.get(activeTabIdProvider)
       // Where the person is asked about a page, the other presses meant that one too.
