@@ -116,6 +116,13 @@ test('a finger takes a leaf along, a search leads to its words, and a link to it
   await window.locator('[data-testid="reader-search-matches"] ::-p-text(ends it)').click()
   await untilRead(window, /other page ends it/)
   await window.waitForSelector('[data-testid^="reader-page-"]:not([inert] *) mark')
+  // The next words replace the last ones.
+  await pressKey(window, 'Control+f')
+  const field = await window.waitForSelector('[data-testid="reader-search-input"]:focus')
+  await window.keyboard.type('page')
+  assert.equal(await field?.evaluate((input) => (input as HTMLInputElement).value), 'page')
+  await window.keyboard.press('Escape')
+  await window.waitForSelector('[data-testid="reader-search-input"]', { hidden: true })
   await window.locator('[data-link]:not([inert] *)').click()
   await isGone(window)
   await window.waitForSelector('::-p-text(Other)')
