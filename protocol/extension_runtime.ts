@@ -17,6 +17,17 @@ export const ExtensionCaller = record('ExtensionCaller', {
 })
 export type ExtensionCaller = ValueOf<typeof ExtensionCaller>
 
+export interface KeptActionChanges {
+  readonly title?: string
+  readonly popup?: string
+  /** In base64. */
+  readonly icon?: string
+  readonly isEnabled?: boolean
+  readonly badgeText?: string
+  readonly badgeBackground?: string
+  readonly badgeColour?: string
+}
+
 export const extensionRuntime = {
   /**
    * To be called after every change of the installed extensions, and once after the start: loads what is switched on
@@ -29,6 +40,13 @@ export const extensionRuntime = {
   usedIn: method('usedIn', { takes: record('ExtensionUse', { id: text, viewId: int64 }) }),
   /** What an extension could not do here since the browser was started, without repetitions. */
   issues: method('issues', { takes: text, gives: list(WebExtensionIssue) }),
+  /** What an extension has set of its button for all tabs, so that a new document of the window knows it. */
+  keepAction: method('keepAction', {
+    takes: record('KeptAction', { id: text, changes: json<KeptActionChanges>('changes') }),
+  }),
+  keptActions: method('keptActions', {
+    gives: json<Readonly<Record<string, KeptActionChanges>>>('keptActions'),
+  }),
   /** What extensions have added to menus. */
   menus: method('menus', { gives: json<ExtensionMenus>('menus') }),
   /** The person has chosen an entry that has a state. */

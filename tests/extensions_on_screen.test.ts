@@ -122,15 +122,16 @@ test('a newer version comes by itself, and one that wants more waits for the per
   const openNextDay = async (version: string, title: string, permissions: readonly string[]) => {
     await close()
     const newer = { ...manifest, version, permissions, action: { default_title: title } }
-    offered[0] = withFiles(extension, { 'manifest.json': JSON.stringify(newer) })
+    const worker = `chrome.runtime.onInstalled.addListener(() => chrome.action.setBadgeText({ text: 'set once' }))`
+    offered[0] = withFiles(extension, { 'manifest.json': JSON.stringify(newer), 'worker.js': worker })
     rmSync(join(profile, 'support/extension_updates.txt'))
     ;({ window, close } = await openTestBrowser(t, { profile }))
   }
   await openNextDay('1.10', 'Newer', manifest.permissions)
-  await window.waitForSelector(button('Newer'))
+  await window.waitForSelector(button('Newer, set once'))
   await openNextDay('1.11', 'Newest', [...manifest.permissions, 'cookies'])
   await window.waitForSelector(allow)
-  assert.ok(await window.$(button('Newer')))
+  assert.ok(await window.$(button('Newer, set once')))
   await window.locator(allow).click()
-  await window.waitForSelector(button('Newest'))
+  await window.waitForSelector(button('Newest, set once'))
 })

@@ -13,7 +13,7 @@ import { settingsRows } from '../settings/settings_door.ts'
 import { deferredServices } from '../shell/deferred_services.ts'
 import { extensionMenuActions } from './actions/menu_actions.tsx'
 import { ToolbarActions } from './actions/ToolbarActions.tsx'
-import { forgetActionsOf } from './api/action/action_state.ts'
+import { forgetActionsOf, restoreActions } from './api/action/action_state.ts'
 import './api/answer_extensions.ts'
 import { followTabs } from './api/tabs/tab_events.ts'
 import { followWindows } from './api/windows/window_events.ts'
@@ -28,6 +28,7 @@ import { entriesForPlace, entriesForTab } from './menus/extension_menus.tsx'
 import { ExtensionTabPage } from './pages/ExtensionTabPage.tsx'
 
 deferredServices.add('extensions_and_sync_start', async () => {
+  await restoreActions()
   await refreshExtensions()
   followTabs()
   followWindows()

@@ -5,7 +5,7 @@ import type { Channels } from '../../host/channels.ts'
 import { apiFamilies, isOperation } from '../../protocol/extension_api.ts'
 import type { AskedByExtension } from '../../protocol/extension_link.ts'
 import type { AskExtensions, RunningExtension } from '../../protocol/extension_runs.ts'
-import { extensionRuntime } from '../../protocol/extension_runtime.ts'
+import { extensionRuntime, type KeptActionChanges } from '../../protocol/extension_runtime.ts'
 import { WebExtensionIssue } from '../../protocol/extensions.ts'
 import { ignoreIfGone } from '../views/ignore_if_gone.ts'
 import { ActiveTabs } from './active_tabs.ts'
@@ -38,6 +38,11 @@ type DueEvent = readonly [event: string, values: readonly unknown[]]
 
 /** What has been kept for an extension since it was loaded last. */
 const versionKept = 'version'
+const actionKept = 'action'
+interface KeptAction {
+  readonly version: string
+  readonly changes: KeptActionChanges
+}
 const mostIssues = 100
 const stoppedReason =
   'An extension has tried to close the browser more than once, so none of them runs until the next start'
@@ -83,6 +88,18 @@ export class ExtensionRuntime {
     channels.serve(extensionRuntime.refresh, () => this.refresh())
     channels.serve(extensionRuntime.forget, (id) => this.#inTurn(() => this.#forget(id)))
     channels.serve(extensionRuntime.issues, (id) => this.#issues.get(id) ?? [])
+    channels.serve(extensionRuntime.keepAction, async ({ id, changes }) => {
+      const extension = (await this.running()).get(id)
+      if (extension) await this.keep(extension, actionKept, { version: extension.version, changes })
+    })
+    channels.serve(extensionRuntime.keptActions, async () => {
+      const found = [...(await this.running()).values()].flatMap(({ id, version, kept }) => {
+        const action = kept[actionKept] as KeptAction | undefined
+        // A new version sets its button itself.
+        return action?.version === version ? [[id, action.changes] as const] : []
+      })
+      return Object.fromEntries(found)
+    })
     channels.serve(extensionRuntime.usedIn, async ({ id, viewId }) => {
       const view = [...this.views].find((each) => each.id === viewId)
       const extension = (await this.running()).get(id)

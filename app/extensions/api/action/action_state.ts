@@ -1,6 +1,8 @@
 import { atom } from 'jotai'
+import { extensionRuntime } from '../../../../protocol/extension_runtime.ts'
 import type { InstalledWebExtension } from '../../../../protocol/extensions.ts'
 import { activeTabIdProvider, activeWindowProvider } from '../../../browser/workspace/workspace.ts'
+import { callHost, tellHost } from '../../../platform/host_channels.ts'
 import { store } from '../../../platform/store.ts'
 import { installedExtensionsProvider } from '../../installed/installed_extensions.ts'
 import type { ExtensionBadge } from '../../look/ExtensionIcon.tsx'
@@ -35,7 +37,24 @@ const keyOf = (extensionId: string, tabId: string) => `${extensionId} ${tabId}`
 export function changeAction(extensionId: string, tabId: string | undefined, news: ActionChanges): void {
   const key = keyOf(extensionId, tabId ?? allTabs)
   const before = store.get(changes)
-  store.set(changes, new Map(before).set(key, { ...before.get(key), ...news }))
+  const next = { ...before.get(key), ...news }
+  store.set(changes, new Map(before).set(key, next))
+  if (tabId !== undefined) return
+  const { icon, ...others } = next
+  const kept = { ...others, ...(icon && { icon: icon.toBase64() }) }
+  tellHost(extensionRuntime.keepAction, { id: extensionId, changes: kept })
+}
+
+/** Extensions set their buttons once, and not again for a later start or a new document of the window. */
+export async function restoreActions(): Promise<void> {
+  const known = await callHost(extensionRuntime.keptActions)
+  const all = new Map(store.get(changes))
+  for (const [id, { icon, ...others }] of Object.entries(known)) {
+    const key = keyOf(id, allTabs)
+    const kept = { ...others, ...(icon !== undefined && { icon: Uint8Array.fromBase64(icon) }) }
+    all.set(key, { ...kept, ...all.get(key) })
+  }
+  store.set(changes, all)
 }
 
 /** What was set for a tab holds as long as its page. */
