@@ -85,6 +85,7 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await (await element(window, button))?.click({ button: 'right' })
   await press(`extension-action-options-${id}`)
   await textThere('browser-desktop-toolbar', 'Settings of the test')
+  await textThere('browser-address-bar-display', 'Settings')
   const options = await (await element(window, `browser-extension-page-${id}`))?.contentFrame()
   await textThere(badge, '/options.html true number')
   await options?.locator('input').click()

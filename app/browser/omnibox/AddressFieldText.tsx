@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai'
 import { useTexts } from '../../l10n/l10n.ts'
 import styles from './AddressFieldText.module.css'
 import { AddressInput, type AddressInputProps } from './AddressInput.tsx'
-import { addressBarDisplayText, siteNamesProvider } from './address_display_text.ts'
+import { addressBarDisplayText, extensionNamesProvider, siteNamesProvider } from './address_display_text.ts'
 
 interface AddressFieldTextProps extends AddressInputProps {
   /** The address that is shown while nobody edits. */
@@ -12,6 +12,7 @@ interface AddressFieldTextProps extends AddressInputProps {
 /** Two layers in one place: the name of the page's site, and the text that is edited. */
 export function AddressFieldText({ editor, address, listId, 'data-testid': key }: AddressFieldTextProps) {
   useAtomValue(siteNamesProvider)
+  useAtomValue(extensionNamesProvider)
   useTexts()
   const isEditing = useAtomValue(editor.isEditingProvider)
   return (

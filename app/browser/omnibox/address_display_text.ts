@@ -24,12 +24,23 @@ export async function loadSiteNames(): Promise<void> {
   store.set(siteOfHost, { siteOf })
 }
 
+/** By the host of their pages, which says nothing to a person. */
+export const extensionNamesProvider = atom<ReadonlyMap<string, string>>(new Map())
+
+function extensionNameOf(address: string, host: string): string | undefined {
+  const name = /^chrome-extension:/i.test(address) ? store.get(extensionNamesProvider).get(host) : undefined
+  // An extension must not look like a site.
+  return name === undefined || /\S\.\S/.test(name) ? undefined : name
+}
+
 /** For a field that nobody types in: the site's name, or what to do where there is none. */
 export function addressBarDisplayText(text: string): string {
   const address = cutText(text.trim(), longest.text)
   if (address === '') return currentTranslations().browser.addressBar.emptyLabel
   const uri = parseDisplayUri(address)
   if (!uri?.host) return address
+  const extensionName = extensionNameOf(address, uri.host)
+  if (extensionName !== undefined) return extensionName
   const name = uri.host.includes(':')
     ? uri.host
     : (siteOfTypedHost(uri.host) ?? hostDisplayWithoutWww(uri.host))

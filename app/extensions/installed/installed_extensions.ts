@@ -1,6 +1,7 @@
 import { atom } from 'jotai'
 import { extensionRuntime } from '../../../protocol/extension_runtime.ts'
 import { type InstalledWebExtension, listInstalledExtensions } from '../../../protocol/extensions.ts'
+import { extensionNamesProvider } from '../../browser/omnibox/address_display_text.ts'
 import { callCore } from '../../core_bridge/runtime/core_link.ts'
 import { callHost } from '../../platform/host_channels.ts'
 import { store } from '../../platform/store.ts'
@@ -23,6 +24,7 @@ export interface RefusedExtension {
 export async function refreshExtensions(): Promise<readonly RefusedExtension[]> {
   const list = await callCore(listInstalledExtensions)
   store.set(installed, list)
+  store.set(extensionNamesProvider, new Map(list.map(({ id, name }) => [id, name])))
   const refreshing = callHost(extensionRuntime.refresh)
   loaded = refreshing.catch(() => {})
   const refused = await refreshing
