@@ -151,6 +151,29 @@ export const refusedPermissions: ReadonlySet<string> = new Set([
   'nativeMessaging',
 ])
 
+/**
+ * Chromium hears of no other rights. With them it would change what all pages may do, our window among them, and nobody
+ * could see or undo it here.
+ */
+const engineRights: ReadonlySet<string> = new Set([
+  'activeTab',
+  'clipboardRead',
+  'clipboardWrite',
+  'declarativeNetRequestWithHostAccess',
+  'geolocation',
+  'idle',
+  'notifications',
+  'offscreen',
+  'storage',
+  'tts',
+  'unlimitedStorage',
+  ...Object.values(apiFamilies).flatMap(({ permission }) => permission ?? []),
+])
+
+export function isRightInEngine(permission: string): boolean {
+  return engineRights.has(permission)
+}
+
 export function isOperation(name: string): boolean {
   const [namespace = '', operation = ''] = name.split('.')
   if (namespace === 'runtime') return ownRuntimeOperations.some((each) => each === operation)

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { extname, join, posix } from 'node:path'
-import { apiFamilies, refusedPermissions } from '../../protocol/extension_api.ts'
+import { apiFamilies, isRightInEngine } from '../../protocol/extension_api.ts'
 import type { ExtensionBeginning } from '../../protocol/extension_link.ts'
 import type { RunningExtension } from '../../protocol/extension_runs.ts'
 import { readPageScript } from '../views/page_scripts.ts'
@@ -94,7 +94,7 @@ function manifestForEngine({ manifest, key, permissions, origins }: RunningExten
     ...rest,
     // With it, the engine gives the extension the id that it has in its store.
     key,
-    permissions: permissions.filter((name) => !refusedPermissions.has(name)),
+    permissions: permissions.filter(isRightInEngine),
     host_permissions: sitesOf({ manifest, origins }),
     background: { service_worker: workerPathOf(manifest), ...(type === 'module' && { type }) },
     content_security_policy: withoutAncestors(manifest.content_security_policy),

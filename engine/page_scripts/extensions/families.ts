@@ -1,6 +1,7 @@
 import {
   apiFamilies,
   engineNamespaces,
+  isRightInEngine,
   ownRuntimeEvents,
   ownRuntimeOperations,
   refusedPermissions,
@@ -46,12 +47,14 @@ export function replaceFamilies(): ReadonlyMap<string, OwnEvent> {
     ...roots.flatMap((root) => Object.keys(root)),
     ...Object.keys(apiFamilies),
     ...refusedPermissions,
+    // Their rights bear the names of what they are for.
+    ...[...wanted].filter((name) => /^\w+$/.test(name) && !isRightInEngine(name)),
   ])
   for (const name of namespaces) {
     if (engineNamespaces.has(name)) continue
     const family = apiFamilies[name]
     if (refusedPermissions.has(name) && !wanted.has(name)) built.set(name, undefined)
-    else if (refusedPermissions.has(name)) built.set(name, refuseAll(name))
+    else if (refusedPermissions.has(name) || (!family && !native[name])) built.set(name, refuseAll(name))
     else if (!native[name] && family?.permission && !wanted.has(family.permission)) continue
     else built.set(name, buildFamily(name, eventOf))
   }
