@@ -13,8 +13,10 @@ const pages: Readonly<Record<string, readonly string[]>> = {
     'https://shop.example/Login?next=/',
     'https://accounts.mail.example/',
     'https://a.example/sign-in.php',
-    'https://blog.example/wp-login.php?redirect_to=/',
+    'https://blog.example/wp-login.php?action=lostpassword',
     'https://app.example/#/login?next=/',
+    'https://app.example/start#!/auth/new',
+    'https://shop.example/auth/realms/4',
   ],
   bank: ['https://www.chase.com/', 'https://sparkasse-ulm.de/', 'https://online.first.bank/'],
   government: ['https://www.gov.uk/tax', 'https://irs.gov/', 'https://www.nta.go.jp/', 'https://x.gov.cn/'],
@@ -27,6 +29,8 @@ const pages: Readonly<Record<string, readonly string[]>> = {
     'https://news.example/payments-in-europe',
     'http://localhost:3000/',
     'https://blog.example/how-to-login-faster',
+    'https://blog.example/authors/4#login',
+    'https://code.example/docs/auth',
   ],
 }
 

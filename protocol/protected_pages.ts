@@ -11,7 +11,12 @@ export function protectedPageKind(address: string): ProtectedPageKind | undefine
   if (host.endsWith('.bank') || isAt(bankHosts) || labels.slice(0, -1).some(isBankName)) return 'bank'
   if (isAt(paymentHosts) || labels.slice(0, -2).some((label) => paymentLabels.has(label))) return 'payment'
   if (labels.slice(0, -2).some((label) => signInLabels.has(label))) return 'signIn'
-  const steps = url.pathname.toLowerCase().split('/')
+  // Some sites keep the address of their page behind the hash.
+  const [, route = ''] = /^#!?\/([^?]*)/.exec(url.hash) ?? []
+  const paths = [url.pathname.slice(1), route].map((path) => path.toLowerCase().split('/'))
+  // Further down it is a page about it.
+  if (paths.some(([first]) => first === 'auth')) return 'signIn'
+  const steps = paths.flat()
   if (steps.some((step) => signInStep.test(step))) return 'signIn'
   return steps.some((step) => paymentStep.test(step)) ? 'payment' : undefined
 }
@@ -117,4 +122,5 @@ const paymentLabels = new Set(['pay', 'payment', 'payments', 'cashier', 'wallet'
 const paymentStep = /^(pay|payments?|cashier|billing)(\.\w+)?$/
 
 const signInLabels = new Set(['login', 'signin', 'auth', 'sso', 'accounts', 'passport', 'idp', 'oauth'])
-const signInStep = /^(log-?_?in|sign-?_?in|sign-?_?on|sso|oauth2?|authorize|passwords?|2fa|mfa)(\.\w+)?$/
+const signInStep =
+  /^((wp-)?log-?_?in|sign-?_?in|sign-?_?on|sso|oauth2?|authorize|passwords?|2fa|mfa)(\.\w+)?$/

@@ -43,7 +43,7 @@ const reads = (page: Page, selector: string, text: string) =>
 const livePage = `<!doctype html><html lang="de"><title>Seite</title>
   <meta http-equiv="content-security-policy" content="script-src 'nonce-own'; style-src 'none'; require-trusted-types-for 'script'">
   <form action="/sent"><input name="name"><button>Senden</button></form>
-  <p><a id="link" href="#here">Der Verweis</a></p><p id="said">Der Absatz sagt Code</p><p id="count"></p><div id="list"></div><script nonce="own">
+  <p><a id="link" href="#here">Der Verweis</a></p><p id="said">Der Absatz sagt Code</p><p id="count"></p><p id="typed"></p><div id="list"></div><script nonce="own">
     const paragraph = (number) => {
       const [p, a] = ['p', 'a'].map((name) => document.createElement(name))
       a.href = '#' + number
@@ -52,6 +52,7 @@ const livePage = `<!doctype html><html lang="de"><title>Seite</title>
       p.style.height = '60px'
       return p
     }
+    document.querySelector('input').oninput = ({ target }) => { typed.textContent = 'Der Absatz für ' + target.value }
     link.onclick = () => { document.title = 'pressed' }
     let drawn = 0
     const draw = () => {

@@ -8,7 +8,7 @@ function tell<N extends keyof TranslationReports>(name: N, value: TranslationRep
 }
 
 const translator = new PageTranslator({
-  ask: (batch, texts) => tell('textsToTranslate', { batch, texts, title: document.title.slice(0, 200) }),
+  ask: (batch, title, texts) => tell('textsToTranslate', { batch, title, texts }),
   tellAwaited: (isAwaited) => tell('translationAwaited', isAwaited),
   tellSpent: () => tell('translationLettersSpent', null),
 })

@@ -1,7 +1,10 @@
 import { useAtomValue } from 'jotai'
 import { Languages } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { isActive } from '../../ai/adaptation/workbench/adaptation_entry.ts'
+import { currentAdaptationProvider } from '../../ai/adaptation/workbench/workbench.ts'
 import { pair, useTexts } from '../../l10n/l10n.ts'
+import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { pageAreaProvider } from '../chrome/page_area.ts'
 import { presentationProvider } from '../reader/presentation/presentation.ts'
 import { isSceneAtRestProvider } from '../scene/scene_state.ts'
@@ -23,6 +26,8 @@ export function TranslationSign() {
 
 function Sign({ tabId, isWaiting }: { readonly tabId: string; readonly isWaiting: boolean }) {
   const { left, top, width, height } = useAtomValue(pageAreaProvider)
+  const adaptation = useAtomValue(currentAdaptationProvider)
+  const hasPill = !useAtomValue(desktopLayoutProvider) && adaptation !== undefined && isActive(adaptation)
   const original = useTexts().notebookDetail.viewOriginal
   const [isOver, setIsOver] = useState(!isWaiting)
   useEffect(() => {
@@ -31,7 +36,13 @@ function Sign({ tabId, isWaiting }: { readonly tabId: string; readonly isWaiting
     return () => clearTimeout(timer)
   }, [isWaiting])
   return (
-    <div className={styles.place} style={{ left, top, width, height }} inert={isOver} data-page-bars>
+    <div
+      className={styles.place}
+      style={{ left, top, width, height }}
+      inert={isOver}
+      data-page-bars
+      data-above-pill={hasPill || undefined}
+    >
       <div
         className={styles.sign}
         data-waiting={isWaiting || undefined}

@@ -23,6 +23,7 @@ import {
   showOriginals,
   showTranslations,
 } from './texts.ts'
+import { TypedText } from './typed_text.ts'
 import { WaitingMarks } from './waiting_mark.ts'
 
 interface Batch {
@@ -37,7 +38,7 @@ interface Wanted {
 }
 
 export interface TranslatorLink {
-  ask(batch: number, texts: readonly string[]): void
+  ask(batch: number, title: string, texts: readonly string[]): void
   tellAwaited(isAwaited: boolean): void
   tellSpent(): void
 }
@@ -88,7 +89,7 @@ export class PageTranslator {
   readonly #batches = new Map<number, Batch>()
   #lastBatch = 0
   readonly #asked = new Set<string>()
-  /** Of a hundred prices one is asked for, and the others follow it. */
+  /** Of a hundred ages one is asked for, and the others follow it. */
   readonly #askedPatterns = new Set<string>()
   /** In sight, and asked for. */
   readonly #awaited = new Set<Paragraph>()
@@ -319,13 +320,14 @@ export class PageTranslator {
   /** Asks for what is in sight, then for what is near. */
   #look(): void {
     const wanted: Wanted[] = []
+    const typed = new TypedText(this.#roots)
     for (const paragraph of this.#open) {
       const [first] = paragraph.pieces
       const changedMs = this.#changeTimesMs.get(paragraph) ?? Number.NEGATIVE_INFINITY
       if (!first?.node.isConnected || !this.#needsTranslation(paragraph)) this.#open.delete(paragraph)
       // It may still be being written, and each word more would ask for all of it anew.
       else if (performance.now() - changedMs < writtenMs) this.#lookSoon()
-      else {
+      else if (!typed.isIn(paragraph.source)) {
         const place = placeOf(paragraph)
         if (place) wanted.push({ paragraph, ...place })
       }
@@ -334,12 +336,13 @@ export class PageTranslator {
     for (const { paragraph, isInSight } of wanted)
       if (isInSight && this.#isAskedFor(paragraph.source)) this.#await(paragraph)
     const rest = wanted.filter(({ paragraph }) => !this.#isAskedFor(paragraph.source))
-    while (rest.length > 0 && this.#batches.size < mostBatches && !this.#isPaused) this.#ask(rest)
+    const title = typed.isIn(document.title) ? '' : document.title.slice(0, 200)
+    while (rest.length > 0 && this.#batches.size < mostBatches && !this.#isPaused) this.#ask(rest, title)
     this.#tellAwaited()
   }
 
   /** Takes from the beginning what fits into one request. */
-  #ask(rest: Wanted[]): void {
+  #ask(rest: Wanted[], title: string): void {
     const mostLetters = this.#spentLetters === 0 ? firstBatchLetters : batchLetters
     const isInSight = rest[0]?.isInSight
     const sources = new Set<string>()
@@ -366,7 +369,7 @@ export class PageTranslator {
     this.#spentLetters += letters
     const texts = [...sources]
     this.#batches.set(++this.#lastBatch, { sources: texts, unanswered: sources })
-    this.#link.ask(this.#lastBatch, texts)
+    this.#link.ask(this.#lastBatch, title, texts)
   }
 
   #isAskedFor(source: string): boolean {

@@ -46,7 +46,7 @@ export const adaptationOfProvider = atom((get) => {
 })
 
 /** Nothing can be changed on pages for signing in, paying, banks, authorities, and our own. */
-export class AdaptationRestrictedError extends StateError {
+class AdaptationRestrictedError extends StateError {
   constructor() {
     super(currentTranslations().browser.pageMenu.actions.adaptWebpageRestricted)
   }

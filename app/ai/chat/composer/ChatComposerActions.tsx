@@ -7,7 +7,7 @@ import { useDismissEnclosingSheet } from '../../../design/overlays/sheet_scope.t
 import { currentTranslations, pair, useTexts } from '../../../l10n/l10n.ts'
 import { savePreference } from '../../../settings/preferences/preference_store.ts'
 import { showSaveFailure } from '../../../settings/settings_message.ts'
-import { canAdaptPageInFrontProvider } from '../../adaptation/open_adaptation.ts'
+import { adaptationObstacleProvider } from '../../adaptation/open_adaptation.ts'
 import styles from './ChatComposerActions.module.css'
 import { type WebSearchMode, webSearchModeProvider, webSearchModes } from './web_search_mode.ts'
 
@@ -27,8 +27,8 @@ export function showComposerActions({
 }
 
 function ChatComposerActions({ canUsePages }: { readonly canUsePages: boolean }) {
-  const { browser, conversation, notebookDetail } = useTexts()
-  const canAdapt = useAtomValue(canAdaptPageInFrontProvider)
+  const { conversation, notebookDetail } = useTexts()
+  const obstacle = useAtomValue(adaptationObstacleProvider)
   const dismiss = useDismissEnclosingSheet()
   return (
     <div className={styles.actions}>
@@ -43,9 +43,7 @@ function ChatComposerActions({ canUsePages }: { readonly canUsePages: boolean })
         {canUsePages && (
           <SettingsRow
             title={conversation.pageAdapter}
-            subtitle={
-              canAdapt ? conversation.pageAdapterDescription : browser.pageMenu.actions.adaptWebpageRestricted
-            }
+            subtitle={obstacle ?? conversation.pageAdapterDescription}
             leading={<WandSparkles aria-hidden size={20} />}
             onTap={() => void dismiss('pageAdapter' satisfies ComposerAction)}
             data-testid="conversation-page-adapter-action"
