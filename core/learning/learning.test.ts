@@ -343,6 +343,25 @@ test('switching AI off stops a run, which can be taken up again', async (t) => {
   assert.deepEqual([again.id, again.status], [task.id, 'completed'])
 })
 
+test('levels whose titles are too much for the model at once get them in halves', async (t) => {
+  const server = await startAiServer(t)
+  const notebook = await testNotebook(t)
+  await notebook.setModel(server)
+  let isRefused = false
+  const questions = answerLearning(server, ({ form }) => {
+    if (form === 'connectConcepts' && !isRefused) server.failures.push(413)
+    isRefused ||= form === 'connectConcepts'
+    return undefined
+  })
+  await notebook.addText('Book', bookText(2), 'https://book.test/')
+  assert.equal((await notebook.makePath()).status, 'completed')
+  assert.equal(questions.filter(({ form }) => form === 'nameLevels').length, 2)
+  assert.deepEqual(
+    (await notebook.levels()).map((title) => title.slice(0, 14)),
+    ['About Fact 1.1', 'About Fact 2.1'],
+  )
+})
+
 test('what fits of a list is enough, and a level that is too long for the model is made of less', async (t) => {
   const server = await startAiServer(t)
   const notebook = await testNotebook(t)

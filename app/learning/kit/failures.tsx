@@ -37,6 +37,11 @@ function reasonOf({ code, message }: LearningTaskFailure): string {
     )
   // The model has found nothing to learn.
   if (code === 'completion') return currentTranslations().notebookDetail.flow.pathEmpty
+  if (code === 'persistence')
+    return pair(
+      '无法保存结果，请检查磁盘空间后重试。',
+      'The result could not be saved. Check the free space on your disk and try again.',
+    )
   // Some providers send back all that they were asked.
   const short = message.length > longestMessage ? `${message.slice(0, longestMessage)}…` : message
   return describeErrorForUser(AgentThreadError.of.executionFailed({ failure: { code, message: short } }))

@@ -215,7 +215,8 @@ export class LearningEngine {
     const operation = (task.now.unitId === undefined ? startCompilation : generateUnit).name
     const known = failureOf(error)
     if (!known) this.#core.faults.record(error, { kind: 'error', operation })
-    const failure = known ?? { code: 'internal', message: (error as Error).message }
+    // What a fault says is for us, and stands in its record.
+    const failure = known ?? { code: 'internal', message: '' }
     try {
       // The same answers would lead nowhere again.
       if (failure.code === 'completion') forgetAnswers(this.#core.db(), task.now.id)

@@ -1,5 +1,4 @@
 import type { LearningPassage } from '../../../protocol/learning/materials.ts'
-import { ModelFailureError } from '../../ai/providers/model_failure.ts'
 import type { ModelChoice } from '../../ai/providers/providers.ts'
 import { RunFailureError } from '../../ai/runner/run_failure.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
@@ -8,8 +7,8 @@ import { passagesOf } from '../store/materials.ts'
 import type { NotebookRow } from '../store/notebooks.ts'
 import { type ConceptRow, conceptRows, type NewUnit } from '../store/paths.ts'
 import { type FoundConcept, type Level, levelsOf } from './levels.ts'
-import { conceptsIn, linksBetween, type NotedConcepts, titlesFor } from './path_questions.ts'
-import { piecesOf, roomFor } from './pieces.ts'
+import { conceptsIn, linksBetween, titlesFor } from './path_questions.ts'
+import { isTooLong, piecesOf, roomFor } from './pieces.ts'
 import type { RunningTask } from './running_task.ts'
 
 export interface PathPlan {
@@ -43,7 +42,10 @@ export async function makePath(
 
   task.begin('map', pieces.length)
   const noted = await mapAtOnce(pieces, questionsAtOnce, async ({ id, piece }) => {
-    const concepts = await conceptsOf(piece, (part) => task.ask(conceptsIn(part), asking, id))
+    const concepts = await inHalves(
+      piece,
+      async (part) => (await task.ask(conceptsIn(part), asking, id)).concepts,
+    )
     task.count('map')
     return concepts.map((concept) => foundIn(piece, concept, id))
   })
@@ -63,18 +65,17 @@ export async function makePath(
 }
 
 /** What is too long for a model that takes less than it says is asked in halves. */
-async function conceptsOf(
-  piece: readonly LearningPassage[],
-  ask: (piece: readonly LearningPassage[]) => Promise<NotedConcepts>,
-): Promise<NotedConcepts['concepts']> {
+async function inHalves<T, R>(
+  items: readonly T[],
+  ask: (items: readonly T[]) => Promise<readonly R[]>,
+): Promise<readonly R[]> {
   try {
-    return (await ask(piece)).concepts
+    return await ask(items)
   } catch (error) {
-    const isTooLong = error instanceof ModelFailureError && error.kind === 'modelLimitExceeded'
-    if (!isTooLong || piece.length < 2) throw error
-    const middle = Math.ceil(piece.length / 2)
-    const first = await conceptsOf(piece.slice(0, middle), ask)
-    return [...first, ...(await conceptsOf(piece.slice(middle), ask))]
+    if (!isTooLong(error) || items.length < 2) throw error
+    const middle = Math.ceil(items.length / 2)
+    const first = await inHalves(items.slice(0, middle), ask)
+    return [...first, ...(await inHalves(items.slice(middle), ask))]
   }
 }
 
@@ -150,12 +151,15 @@ async function name(task: RunningTask, asking: Asked, levels: readonly Level[]):
   const groups = groupsOf(levels, levelsAtOnce)
   task.begin('title', groups.length)
   const named = await mapAtOnce(groups, questionsAtOnce, async (group) => {
-    const { titles } = await task.ask(titlesFor(group.map(({ concepts }) => concepts)), asking)
+    const units = await inHalves(group, async (part) => {
+      const { titles } = await task.ask(titlesFor(part.map(({ concepts }) => concepts)), asking)
+      return part.map((level, at) => ({
+        ...level,
+        title: titles.find((title) => title.level === at + 1)?.title ?? level.concepts[0]?.title ?? '',
+      }))
+    })
     task.count('title')
-    return group.map((level, at) => ({
-      ...level,
-      title: titles.find((title) => title.level === at + 1)?.title ?? level.concepts[0]?.title ?? '',
-    }))
+    return units
   })
   task.end('title')
   return named.flat()
