@@ -27,7 +27,7 @@ const manifest = {
 }
 const files = {
   'manifest.json': JSON.stringify(manifest),
-  '_locales/en/messages.json': '{"Title":{"message":"Marks"}}',
+  '_locales/en/messages.json': '{"Title":{"message":"Ma\\u202erks"}}',
   '_metadata/verified_contents.json': '[]',
   'page.js': 'void 0',
 }
@@ -46,7 +46,7 @@ test('an extension is checked, installed, replaced by a newer version, switched 
   const { icon, ...read } = await install(files)
   assert.deepEqual(read, {
     id,
-    name: 'Marks',
+    name: 'Ma rks',
     version: '1.2',
     description: '',
     permissions: ['storage'],

@@ -30,7 +30,7 @@ export async function readManifest(archive: PackageArchive): Promise<ReadManifes
   const manifest = (await readJson(archive, 'manifest.json')) as Manifest | undefined
   if (!manifest || typeof manifest !== 'object') return refuse('it has no manifest')
   const { manifest_version: form, name, version, description = '' } = manifest
-  if (form !== 3) refuse(`it needs manifest version ${form}`)
+  if (form !== 3) refuse(`it is made for older browsers (manifest version ${form})`)
   if (typeof name !== 'string' || typeof version !== 'string' || !/^\d+(\.\d+){0,3}$/.test(version))
     refuse('its manifest has no name or no version')
   const texts = await readTexts(archive, manifest)
@@ -40,13 +40,19 @@ export async function readManifest(archive: PackageArchive): Promise<ReadManifes
   ]
   return {
     manifest,
-    name: texts(name),
+    name: shown(texts(name), 75) || '?',
     version,
-    description: texts(String(description)),
+    description: shown(texts(String(description)), 300),
     icon: await readIcon(archive, manifest),
     permissions: [...new Set(textsIn(manifest.permissions))],
     origins: [...new Set(origins)].filter(isPattern),
   }
+}
+
+/** A stranger's words stand in our questions: they may neither turn what is around them nor push it out of sight. */
+function shown(text: string, length: number): string {
+  const plain = text.replace(/[\p{Cc}\p{Bidi_Control}\u2028\u2029\ufeff]+/gu, ' ').trim()
+  return plain.length > length ? `${[...plain].slice(0, length).join('').trimEnd()}…` : plain
 }
 
 function isPattern(pattern: string): boolean {
