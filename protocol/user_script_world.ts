@@ -6,6 +6,8 @@ export interface UserScriptBeginning {
   readonly grant: readonly string[]
   readonly values: Readonly<Record<string, string>>
   readonly resources: Readonly<Record<string, UserScriptResource>>
+  /** Its styles stay, whatever the page does to its elements. */
+  readonly keepsStyles: boolean
   /** `GM_info`. */
   readonly info: Readonly<Record<string, unknown>>
   /** Errors that come later name it. */

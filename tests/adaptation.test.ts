@@ -15,6 +15,9 @@ const strictPage = `<title>News</title><p>Morning</p><input id="name"><script no
   const sheet = new CSSStyleSheet(); sheet.replaceSync('p { font-size: 14px }')
   document.adoptedStyleSheets = [sheet]; setTimeout(() => { document.adoptedStyleSheets = [sheet] }, 100)
 </script>`
+const rebuiltPage = `<title>Next</title><p>Morning</p><style>p { font-size: 14px }</style><script>setTimeout(() => {
+  document.head.replaceChildren(document.querySelector('title')); document.body.dataset.isRebuilt = ''
+}, 300)</script>`
 const guard = `<script nonce="mine">addEventListener('beforeunload', (event) => event.preventDefault())</script>`
 const policy = "default-src 'none'; script-src 'nonce-mine'; style-src 'nonce-mine'"
 
@@ -50,7 +53,7 @@ async function openAdapter(t: TestContext, { width = 1280, height = 800, profile
       .end(path === '/editor' ? strictPage + guard : strictPage)
   const site = await startTestSite(t, {
     '/': answer('/'),
-    '/next': answer('/next'),
+    '/next': rebuiltPage,
     '/login': answer('/login'),
     '/editor': answer('/editor'),
   })
@@ -113,6 +116,12 @@ test('larger text is compared, saved, and there after a restart, until it is swi
 
   const again = await open()
   const next = await again.openPage(site.url('/next'))
+  await untilSize(next, '24px')
+  await next.waitForSelector('[data-is-rebuilt]')
+  assert.equal(await size(next), '24px')
+  await next.evaluate(() => history.pushState(null, '', '/login'))
+  await untilSize(next, '14px')
+  await next.evaluate(() => history.back())
   await untilSize(next, '24px')
   const login = await again.openPage(site.url('/login'))
   assert.equal(await size(login), '14px')

@@ -43,6 +43,7 @@ export function scriptTexts(
     grant,
     values: run.values,
     resources: run.resources,
+    keepsStyles: run.adapts !== undefined,
     info: {
       script: run.info,
       scriptMetaStr: run.headerText,

@@ -50,6 +50,10 @@ export class ViewUserScripts {
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id === targetId) this.#enter(frame)
     })
+    session.on('Page.navigatedWithinDocument', ({ frameId }) => {
+      if (frameId !== targetId || !this.#document?.scripts.some(({ run }) => run.adapts)) return
+      this.#renewing = this.#renewing.then(() => this.#followStep()).catch(ignoreIfGone)
+    })
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       this.#document?.receive(name, executionContextId, payload).catch(ignoreIfGone)
     })
@@ -89,6 +93,27 @@ export class ViewUserScripts {
     for (const run of come)
       if (!(await this.#document?.switchStyles(run, true))) await this.#runLate(this.#documentId, url, [run])
     return true
+  }
+
+  /** The page has gone on to another of its addresses, such as its sign-in, where nothing may adapt it. */
+  async #followStep(): Promise<void> {
+    const address = this.#view.frames.get(this.#view.targetId)?.document.url ?? ''
+    const url = withoutFragment(address)
+    // Behind the sign may stand which page of it that is.
+    const wanted = (await this.#runsFor(address)).filter(({ adapts }) => adapts)
+    const running = this.#document?.scripts.filter(({ run, isOff }) => run.adapts && !isOff) ?? []
+    const gone = running.flatMap(({ run }) => (wanted.some((other) => isSame(run, other)) ? [] : run))
+    if (gone.some(({ adapts }) => adapts === 'all')) {
+      await this.#view.session.send('Page.reload')
+      return
+    }
+    for (const run of gone) await this.#document?.switchStyles(run, false)
+    for (const run of wanted)
+      if (
+        !running.some((other) => isSame(run, other.run)) &&
+        !(await this.#document?.switchStyles(run, true))
+      )
+        await this.#runLate(this.#documentId, url, [run])
   }
 
   async #runsFor(url: string): Promise<readonly UserScriptRun[]> {

@@ -14,6 +14,7 @@ import { deferredServices } from '../../shell/deferred_services.ts'
 import { userScriptListProvider } from '../../userscripts/manager/userscript_list.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { tabInSightProvider } from '../agent/toasts/presentation_toast.ts'
+import { aiAgentAvailable } from '../switch/ai_switch.ts'
 import { AdaptationBadge } from './AdaptationBadge.tsx'
 import { AdaptationCardMark } from './AdaptationCardMark.tsx'
 import { followFinishedAdaptations } from './adaptation_toast.ts'
@@ -33,6 +34,8 @@ import {
 
 pageMenu.add('browser-page-menu-adapt-webpage-action', (get) => {
   const entry = get(currentAdaptationProvider)
+  // What is there can be switched without AI, and nothing new be made.
+  if (!get(aiAgentAvailable) && (!entry || statusOf(entry) === 'idle')) return undefined
   return {
     title: currentTranslations().browser.pageMenu.actions.adaptWebpage,
     icon: WandSparkles,
@@ -46,7 +49,8 @@ pageMenuMarks.add('pageAdaptation', (get) => {
   if (!entry) return undefined
   const status = statusOf(entry)
   if (status === 'failed') return 'failure'
-  const isNews = isActive(entry) || (status === 'applied' && isAdaptationShown(entry))
+  // Also with the pill swiped away: the page isn't its own.
+  const isNews = isActive(entry) || (status !== 'idle' && isAdaptationShown(entry))
   return isNews ? 'news' : undefined
 })
 

@@ -88,6 +88,21 @@ test('what is tried out stays in its tab; each wish can be taken back; saved, it
   assert.deepEqual(await state(), { draft: undefined, saved: 1, isOn: true, undo: undefined })
 })
 
+test('what another tab has saved since a draft began stays when the draft is saved', async (t) => {
+  const { ask, core, call, ofDraft, sizes, openTab } = await testAdaptation(t)
+  const { store } = core.adaptations
+  const styles = () => store.filesOf(store.openSession('99', 'news.test')).styles
+  await ask('Larger text', write('p { font-size: 20px; }\na { color: blue }'), preview, say('Done'))
+  await call(calls.publishAdaptationDraft, ofDraft)
+  await ask('Larger', write('p { font-size: 24px; }\na { color: blue }'), preview, say('Done'))
+  const other = store.openSession(await openTab(pageUrl), 'news.test')
+  store.write(other, 'other', { styles: 'p { font-size: 20px; }\nh2 { color: red }', code: '' })
+  await call(calls.publishAdaptationDraft, { sessionId: other.id })
+  await call(calls.publishAdaptationDraft, ofDraft)
+  assert.equal(styles(), 'p { font-size: 24px; }\nh2 { color: red }')
+  assert.deepEqual(sizes(), { here: ['24px'], elsewhere: ['24px'] })
+})
+
 test('the list of scripts and the workbench say the same; what was edited there is where the next draft begins', async (t) => {
   const { ask, state, sizes, call, ofDraft, told } = await testAdaptation(t)
   await ask('Larger text', size('20px'), preview, say('Done'))

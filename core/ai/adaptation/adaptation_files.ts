@@ -77,6 +77,52 @@ function checkAddresses(styles: string): void {
 /** So many lines without anything in common take seconds to compare. */
 const mostCompared = 1500
 
+/**
+ * What has been saved since a draft began, with what the draft changes. Where both change the same, the draft's lines
+ * come last, and styles that come last hold. Code may not go together: then it is the draft's.
+ */
+export function joinChanges(
+  base: AdaptationFiles,
+  saved: AdaptationFiles,
+  draft: AdaptationFiles,
+): AdaptationFiles {
+  const join = (file: AdaptationFile) =>
+    joinLines(linesOf(base[file]), linesOf(saved[file]), linesOf(draft[file])).join('\n')
+  for (const joined of [
+    { styles: join('styles'), code: join('code') },
+    { ...draft, styles: join('styles') },
+  ]) {
+    try {
+      checkFiles(joined)
+      return joined
+    } catch {}
+  }
+  return draft
+}
+
+function joinLines(base: readonly string[], saved: readonly string[], draft: readonly string[]): string[] {
+  const [one, other] = [changesOn(base, saved), changesOn(base, draft)]
+  return [...base, ''].flatMap((line, index) => {
+    const [first = [], second = []] = [one.added.get(index), other.added.get(index)]
+    const isAlike = first.join('\n') === second.join('\n')
+    const stays = index < base.length && !one.removed.has(index) && !other.removed.has(index)
+    return [...first, ...(isAlike ? [] : second), ...(stays ? [line] : [])]
+  })
+}
+
+/** By the place in the text from before. */
+function changesOn(before: readonly string[], after: readonly string[]) {
+  const added = new Map<number, string[]>()
+  const removed = new Set<number>()
+  let place = 0
+  for (const [sign, line] of linesBetween(before, after)) {
+    if (sign === '+') added.getOrInsertComputed(place, () => []).push(line)
+    else if (sign === '-') removed.add(place++)
+    else place++
+  }
+  return { added, removed }
+}
+
 /** Each line with a sign before it: `+` for new ones, `-` for old ones. Nothing when both are the same. */
 export function compareFiles(before: AdaptationFiles, after: AdaptationFiles): string {
   const parts = (['styles', 'code'] as const).map((file) => {
@@ -94,17 +140,24 @@ const linesAround = 3
 
 function compareLines(before: readonly string[], after: readonly string[]): string[] {
   if (before.join('\n') === after.join('\n')) return []
-  const lines: (readonly [sign: string, line: string])[] =
-    before.length + after.length > mostCompared
-      ? [...before.map((line) => ['-', line] as const), ...after.map((line) => ['+', line] as const)]
-      : diff(before, after).map(([operation, line]) => [
-          operation === 0 ? ' ' : operation > 0 ? '-' : '+',
-          line as string,
-        ])
+  const lines = linesBetween(before, after)
   const isNear = (index: number) =>
     lines.slice(Math.max(index - linesAround, 0), index + linesAround + 1).some(([sign]) => sign !== ' ')
   return lines.flatMap(([sign, line], index) => {
     if (isNear(index)) return `${sign}${line}`
     return index > 0 && isNear(index - 1) ? ' …' : []
   })
+}
+
+type Line = readonly [sign: '-' | '+' | ' ', line: string]
+
+function linesBetween(before: readonly string[], after: readonly string[]): readonly Line[] {
+  if (before.length + after.length > mostCompared)
+    return [...before.map((line): Line => ['-', line]), ...after.map((line): Line => ['+', line])]
+  // Of two empty ones the library makes an error.
+  if (before.length + after.length === 0) return []
+  return diff(before, after).map(([operation, line]) => [
+    operation === 0 ? ' ' : operation > 0 ? '-' : '+',
+    line as string,
+  ])
 }

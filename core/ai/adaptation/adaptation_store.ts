@@ -3,7 +3,7 @@ import { fail } from '../../runtime/answers.ts'
 import type { Database } from '../../runtime/database.ts'
 import { digestOf, identityOf, readScript } from '../../userscripts/read_script.ts'
 import type { KnownScript, ScriptStore } from '../../userscripts/script_store.ts'
-import { type AdaptationFiles, filesOfEdited, joinFiles, noFiles } from './adaptation_files.ts'
+import { type AdaptationFiles, filesOfEdited, joinChanges, joinFiles, noFiles } from './adaptation_files.ts'
 
 export interface AdaptationSession {
   readonly id: string
@@ -164,6 +164,26 @@ export class AdaptationStore {
       )
       return { ...current, ...files }
     })
+  }
+
+  /** Another tab may have saved something since the draft began: that stays. */
+  withSaved({ host }: AdaptationSession, draft: AdaptationVersion): AdaptationVersion {
+    const saved = this.saved(host)
+    const ofSaved = this.#madeFrom(host, saved?.version)
+    const ofDraft = this.#madeFrom(host, draft.number)
+    // The person has gone back to it, or has begun with what is saved.
+    if (!saved || ofSaved.includes(draft.number) || ofDraft.includes(saved.version)) return draft
+    const base = this.version(host, ofDraft.find((number) => ofSaved.includes(number)) ?? 0) ?? noFiles
+    const files = joinChanges(base, this.version(host, saved.version) ?? noFiles, draft)
+    return this.#addVersion(host, files, saved.version, draft.run_id)
+  }
+
+  /** The version itself, and all before it. */
+  #madeFrom(host: string, number: number | null | undefined): readonly number[] {
+    const numbers: number[] = []
+    for (let next = number; next && !numbers.includes(next); next = this.version(host, next)?.before)
+      numbers.push(next)
+    return numbers
   }
 
   /** For every tab of the site, from now on. */

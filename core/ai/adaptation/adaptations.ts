@@ -126,9 +126,9 @@ export class Adaptations {
     answer(calls.diffAdaptationDraft, ({ sessionId }) => this.diff(store.session(sessionId)))
     answer(calls.publishAdaptationDraft, ({ sessionId }) => {
       const session = store.session(sessionId)
-      const draft = store.draft(session) ?? refuse('there is no draft')
-      store.save(session, draft)
-      return BigInt(draft.number)
+      const version = store.withSaved(session, store.draft(session) ?? refuse('there is no draft'))
+      store.save(session, version)
+      return BigInt(version.number)
     })
     answer(calls.discardAdaptationDraft, ({ sessionId }) =>
       store.change(store.session(sessionId), { draft: null, shows: 'saved' }),

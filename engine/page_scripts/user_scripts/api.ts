@@ -155,7 +155,7 @@ export function createApi(given: ScriptLink): Api {
     GM_unregisterMenuCommand: unregisterMenuCommand,
     GM_notification: notify,
     GM_addElement: addElement,
-    GM_addStyle: (css: unknown) => addStyle(textOf(css)),
+    GM_addStyle: (css: unknown) => addStyle(textOf(css), link.beginning.keepsStyles),
     GM_getResourceText: resourceText,
     GM_getResourceURL: resourceUrl,
     GM_log: log,

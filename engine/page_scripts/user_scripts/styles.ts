@@ -23,9 +23,14 @@ export function switchStyles(areOn: boolean): void {
 }
 
 /** As an element, which scripts may want to remove; where the page's policy refuses that, as a sheet of its own. */
-export function addStyle(css: string): HTMLStyleElement {
+export function addStyle(css: string, stays = false): HTMLStyleElement {
   const element = apply(createElement, document, ['style']) as HTMLStyleElement
   apply(setText, element, [css])
+  // Some pages build their head anew.
+  if (stays) {
+    sheets[sheets.length] = adoptSheet(css)
+    return element
+  }
   apply(append, document.head ?? document.documentElement, [element])
   const sheet = apply(readSheet, element, []) as StyleSheet | null
   sheets[sheets.length] = sheet ?? adoptSheet(css)

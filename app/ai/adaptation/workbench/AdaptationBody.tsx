@@ -49,7 +49,7 @@ export function AdaptationBody({ entry }: OfEntry) {
       {siteState?.publishedVersion !== undefined && !siteState.hasDraft && <PublishedBar entry={entry} />}
       {isAiEnabled && (
         <RefinementPrompt
-          key={threadId}
+          of={entry.key}
           canSend={canAsk}
           isRunning={entry.isRunning ?? false}
           sentFrom={sentFrom}

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai'
 import { useLayoutEffect } from 'react'
 import { pageAreaProvider, setSidePanelWidth } from '../../../browser/chrome/page_area.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
-import { AdaptationBody } from './AdaptationBody.tsx'
+import { AdaptationContent } from './AdaptationContent.tsx'
 import { AdaptationHeader } from './AdaptationHeader.tsx'
 import styles from './AdaptationPanel.module.css'
 import { adaptationWorkbenchProvider, currentAdaptationProvider } from './workbench.ts'
@@ -29,7 +29,7 @@ export function AdaptationPanel() {
       data-testid="webpage-adaptation-desktop-panel"
     >
       <AdaptationHeader entry={entry} />
-      <AdaptationBody key={`${entry.key.tabId} ${entry.key.siteHost}`} entry={entry} />
+      <AdaptationContent key={`${entry.key.tabId} ${entry.key.siteHost}`} entry={entry} />
     </section>
   )
 }

@@ -13,7 +13,7 @@ import {
 import { softKeyboardHeightProvider } from '../../../design/overlays/soft_keyboard.ts'
 import { followDrag } from '../../../design/press/follow_drag.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
-import { AdaptationBody } from './AdaptationBody.tsx'
+import { AdaptationContent } from './AdaptationContent.tsx'
 import { AdaptationHeader } from './AdaptationHeader.tsx'
 import styles from './AdaptationSheet.module.css'
 import { isActive, statusOf, type WebpageAdaptationEntry } from './adaptation_entry.ts'
@@ -168,7 +168,7 @@ function Sheet({ entry, expansion, shown }: SheetProps) {
           {isPill && <button type="button" className={styles.opener} aria-label={openLabel} onClick={open} />}
         </div>
         <div ref={body} className={styles.body} inert={isPill}>
-          <AdaptationBody entry={entry} />
+          <AdaptationContent entry={entry} />
         </div>
       </div>
     </section>

@@ -1,4 +1,4 @@
-import { atom } from 'jotai'
+import { atom, type PrimitiveAtom } from 'jotai'
 import { ConversationTarget } from '../../../../protocol/agent_threads.ts'
 import { AgentThreadError } from '../../../../protocol/errors.ts'
 import { protectedPageKind } from '../../../../protocol/protected_pages.ts'
@@ -139,6 +139,13 @@ export function closeWorkbench(): void {
 
 export function dismissPill(key: AdaptationKey): void {
   changeEntry(key, { isDismissed: true })
+}
+
+const wishes = new Map<string, PrimitiveAtom<string>>()
+
+/** What somebody has begun to write. It waits for them wherever they go meanwhile. */
+export function wishProviderOf(key: AdaptationKey): PrimitiveAtom<string> {
+  return wishes.getOrInsertComputed(keyText(key), () => atom(''))
 }
 
 const preparing = new Map<string, Promise<void>>()
