@@ -263,7 +263,7 @@ test('on a phone the pill is drawn up, flung open, let down and swiped away', as
   await drag(0, 300, { steps: 20, rests: true })
   await until((place) => place > 300 && place < 500)
   await pressKey(window, 'Escape')
-  await until((place) => place > 700)
+  await until((place) => place > 780)
   await drag(-200, 0, { steps: 5 })
   await window.waitForSelector('[data-testid="webpage-adaptation-mobile-sheet"]', { hidden: true })
 })

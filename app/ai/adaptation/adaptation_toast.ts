@@ -33,7 +33,8 @@ function showsSite({ tabId, siteHost }: WebpageAdaptationEntry['key']): boolean 
   return tab !== undefined && siteToAdapt(currentUrl(tab.state.history) ?? '') === siteHost
 }
 
-function show({ key, error }: WebpageAdaptationEntry): () => void {
+function show(entry: WebpageAdaptationEntry): () => void {
+  const { key, error } = entry
   const { adaptationWorkbench, tabOverview } = currentTranslations().browser
   const hasFailed = error !== undefined
   const words = hasFailed ? adaptationWorkbench.failed : adaptationWorkbench.readyForReview
@@ -43,12 +44,15 @@ function show({ key, error }: WebpageAdaptationEntry): () => void {
     action: {
       label: tabOverview.agentPresentationJump,
       testId: 'adaptation-background-jump',
-      onPressed: () => void lead(key),
+      onPressed: () => void lead(entry),
     },
   })
 }
 
-async function lead(key: WebpageAdaptationEntry['key']): Promise<void> {
+async function lead({ key, pageUrl }: WebpageAdaptationEntry): Promise<void> {
   await showTab(key.tabId)
-  if (store.get(tabInSightProvider) === key.tabId && showsSite(key)) adaptPageInFront()
+  if (store.get(tabInSightProvider) !== key.tabId) return
+  // The tab may have gone on to another site since.
+  if (!showsSite(key)) findTab(key.tabId)?.navigation.load({ url: pageUrl })
+  adaptPageInFront()
 }

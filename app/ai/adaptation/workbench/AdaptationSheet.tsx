@@ -132,7 +132,7 @@ function Sheet({ entry, expansion, shown }: SheetProps) {
     if (end === 0 && document.activeElement instanceof HTMLElement) document.activeElement.blur()
   }
   const swipe = useEffectEvent(() => ({
-    canStart: () => position.value === 0,
+    canStart: () => position.value < pillUntil,
     start() {},
     moveBy() {},
     end: (pixelsPerSecond: number) => pixelsPerSecond < 0 && dismissPill(entry.key),

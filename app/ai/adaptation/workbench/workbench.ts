@@ -193,20 +193,23 @@ export function conversationOf(threadId: string): ConversationViewModel {
 function followConversation(key: AdaptationKey, threadId: string): void {
   const { stateProvider } = conversationOf(threadId)
   let shownSteps = ''
+  let stepsBefore: string | undefined
   const hear = () => {
     const state = store.get(stateProvider)
     const { isRunning: wasRunning = false, runningStep } = entryOf(key)
     const step = runningStepIn(state)
     if (state.isBusy !== wasRunning || step !== runningStep)
       changeEntry(key, { isRunning: state.isBusy, runningStep: step })
+    const steps = doneSteps(state)
+    const hasChanged = steps !== stepsBefore
+    if (!state.isBusy) stepsBefore = steps
     if (wasRunning && !state.isBusy) {
       const error = failureIn(state)
       if (error !== undefined) changeEntry(key, { error, isErrorInChat: true }, { isNews: true })
-      void readSiteState(key, { isNews: error === undefined })
+      void readSiteState(key, { isNews: error === undefined && hasChanged })
       return
     }
     // What it has written and shown is seen at once in the buttons.
-    const steps = doneSteps(state)
     if (steps !== shownSteps && state.isBusy) void readSiteState(key)
     shownSteps = steps
   }
