@@ -10,6 +10,8 @@ export interface GlassAlertAction {
   readonly icon?: LucideIcon | undefined
   /** Deletes or ends something: it is red, and never has the focus by itself. */
   readonly isDestructive?: boolean | undefined
+  /** It gives something away: a key that was meant for something else must not press it. */
+  readonly isGranting?: boolean | undefined
   /** An action without it is disabled. */
   readonly onPressed?: (() => void) | undefined
   readonly testId?: string | undefined
@@ -26,7 +28,9 @@ interface GlassAlertDialogProps {
 export function GlassAlertDialog({ title, children, actions }: GlassAlertDialogProps) {
   const dialog = useRef<HTMLDivElement>(null)
   const { dialogProps, titleProps, contentProps } = useDialog({ role: 'alertdialog' }, dialog)
-  const safeAction = actions.findLast(({ isDestructive, onPressed }) => !isDestructive && onPressed)
+  const safeAction = actions.findLast(
+    ({ isDestructive, isGranting, onPressed }) => !isDestructive && !isGranting && onPressed,
+  )
   return (
     <div {...dialogProps} ref={dialog} className={styles.dialog}>
       <GlassSurface glass cornerRadius={28} colour="light-dark(#fff, #302e2c)" className={styles.frame}>

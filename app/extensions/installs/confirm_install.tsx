@@ -26,7 +26,12 @@ export async function confirmExtensionInstall(asked: AskedAccess): Promise<boole
         message: items.length === 0 ? texts.noPermissions : <AccessList items={items} />,
         actions: [
           { label: texts.deny, value: false, testId: 'browser-extension-permission-deny' },
-          { label: texts.allow, value: true, testId: 'browser-extension-permission-allow' },
+          {
+            label: texts.allow,
+            value: true,
+            isGranting: true,
+            testId: 'browser-extension-permission-allow',
+          },
         ],
       }
     },

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { ArrowUpRight, ChevronDown, Trash2 } from 'lucide-react'
+import { ArrowUpRight, ChevronDown, Settings, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import {
   extensionEngine,
@@ -16,6 +16,7 @@ import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
 import { useTexts } from '../../l10n/l10n.ts'
 import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
 import { ExtensionIcon } from '../look/ExtensionIcon.tsx'
+import { openOptionsPage } from '../pages/options_page.ts'
 import {
   type ExtensionStoreRef,
   extensionStores,
@@ -47,7 +48,7 @@ function Details({ id }: { readonly id: string }) {
 }
 
 function Known({ extension }: { readonly extension: InstalledWebExtension }) {
-  const texts = useTexts().browser.extensions
+  const { extensions: texts, plugins } = useTexts().browser
   const { id, name, version, description, icon, enabled, isAllowedInPrivateBrowsing } = extension
   const isBusy = useAtomValue(busyExtensionsProvider).has(id)
   const leave = useDismissEnclosingSheet()
@@ -92,6 +93,14 @@ function Known({ extension }: { readonly extension: InstalledWebExtension }) {
       </SettingsSection>
       <ExecutionNotice extension={extension} />
       <SettingsSection>
+        {enabled && extension.surface.optionsPage !== undefined && (
+          <SettingsRow
+            title={plugins.settings}
+            leading={<Settings aria-hidden size={18} />}
+            data-testid="browser-extension-options"
+            onTap={() => void leave(() => openOptionsPage(extension))}
+          />
+        )}
         {source && (
           <SettingsRow
             title={texts.openStorePage}
