@@ -1,5 +1,5 @@
 import { spawn, spawnSync } from 'node:child_process'
-import { accessSync, constants } from 'node:fs'
+import { accessSync, constants, rmSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
@@ -70,12 +70,20 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
   if (!executablePath)
     throw new StartError('Chromium was not found. Install it, or name it in CHROMIUM_PATH.')
   prepareEnginePreferences(options.profileFolder, { windowOrigin, hasOwnFrame: options.hasOwnFrame })
+  // Dumps of crashed pages name their sites, also private ones. Without what writes them, no page has sound or a camera.
+  const dumps = join(options.profileFolder, 'dumps')
+  const removeDumps = () => rmSync(dumps, { recursive: true, force: true, maxRetries: 3 })
+  removeDumps()
   const running = spawn(executablePath, chromiumArguments(options), {
     // The protocol goes through the last two. When they close, however this process ends, Chromium ends too.
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Else Ctrl+C in the terminal would end it before it has put its profile in order.
     detached: process.platform !== 'win32',
-    env: { ...withUnicode(process.env), PATH: `${silencedTools}${delimiter}${process.env.PATH}` },
+    env: {
+      ...withUnicode(process.env),
+      PATH: `${silencedTools}${delimiter}${process.env.PATH}`,
+      BREAKPAD_DUMP_LOCATION: dumps,
+    },
   })
   let lastWords = ''
   running.stderr?.setEncoding('utf8').on('data', (text: string) => {
@@ -88,6 +96,7 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
       resolve({ code: null, signal: null })
     })
   })
+  void ended.then(removeDumps).catch(() => {})
   const processId = running.pid as number
   if (processId !== undefined) void ended.then(watchOverChromium(processId))
   const [, , , toChromium, fromChromium] = running.stdio as unknown as [null, null, null, Writable, Readable]
@@ -145,8 +154,7 @@ function chromiumArguments(options: ChromiumOptions): string[] {
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-sync',
-    // Dumps of crashed pages name their sites, also private ones, and lie outside the profile.
-    '--disable-crashpad-for-testing',
+    '--disable-breakpad',
     '--metrics-recording-only',
     '--disable-default-apps',
     '--disable-component-extensions-with-background-pages',

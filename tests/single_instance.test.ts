@@ -12,7 +12,7 @@ test('a second start with the same profile hands its addresses over and ends', a
   // As a person types it.
   assert.equal(await startAgain(`127.0.0.1:${site.port}`), undefined)
   await first.window.waitForSelector('::-p-text(handed over)')
-  assert.equal(await startAgain('chrome-extension://abc/x'), undefined)
+  assert.equal(await startAgain('chrome://settings'), undefined)
   await first.window.waitForSelector('::-p-text(Cannot open this type of link)')
 })
 
