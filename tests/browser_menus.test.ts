@@ -47,6 +47,7 @@ test('what a feature adds to a menu stands in its place in both layouts', async 
     ]
     assert.deepEqual(await rows(window), [...page, ...list])
     await window.keyboard.press('Escape')
+    await window.waitForSelector('[role="menu"]', { hidden: true })
     await press(window, pageMenu)
     const [reader, zoom, ...others] = await rows(window)
     assert.equal(reader, 'Show Reader')

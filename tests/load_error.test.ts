@@ -17,6 +17,8 @@ test('a page that can not be loaded says why on a paper that can be pulled; Retr
   const alert = await window.waitForSelector('[role="alert"]')
   assert.equal(await alert?.$eval('h1', (title) => title.textContent), 'Connection Interrupted')
 
+  // It is at rest when it hangs where it can be taken.
+  await window.waitForSelector('[data-testid="browser-load-error-paper"][data-moving="false"]')
   const paper = await element(window, 'browser-load-error-paper')
   const { x = 0, y = 0, width = 0, height = 0 } = (await paper?.boundingBox()) ?? {}
   await window.mouse.move(x + width / 2, y + height / 3)
