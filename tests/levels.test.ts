@@ -19,7 +19,8 @@ test('levels are there without a provider, better with one, and what was made st
 
   const openPath = async () => {
     const browser = await openTestBrowser(t, { profile, urls: ['vexlan://home'], size: phone })
-    await browser.window.locator('[data-testid^="home-learning-row-"]').click()
+    // The start page of the last time may lie behind.
+    await browser.window.locator('[data-testid^="home-learning-row-"]:not([inert] *)').click()
     return { browser, person: new NotebookPerson(browser.window) }
   }
   const alone = await openPath()
