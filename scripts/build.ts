@@ -10,20 +10,20 @@ const folder = `${project}/.build/window`
 const stamp = join(folder, '.built')
 
 /** Names the parts that every start needs, so that the first document can ask for them at once. */
-const listFirstParts: Plugin = {
-  name: 'list first parts',
-  setup({ onEnd }) {
-    onEnd(({ metafile }) => {
-      if (metafile) writeFileSync(join(folder, 'first_parts.json'), JSON.stringify(firstParts(metafile)))
-    })
-  },
+function listFirstParts(outputs: Metafile['outputs'], joined: readonly string[]): void {
+  const english = Object.keys(outputs).filter((path) => outputs[path]?.entryPoint === 'app/l10n/en.ts')
+  writeFileSync(join(folder, 'first_parts.json'), JSON.stringify([...joined, ...english]))
 }
 
-function firstParts({ outputs }: Metafile): string[] {
+/** By the paths in the window's folder. */
+function outputsOf({ outputs }: Metafile): Metafile['outputs'] {
   const inWindow = (path: string) => relative('.build/window', path)
-  const english = Object.keys(outputs).filter((path) => outputs[path]?.entryPoint === 'app/l10n/en.ts')
-  const joined = outputs['.build/window/main.js']?.imports.filter(({ kind }) => kind === 'import-statement')
-  return ['main.js', ...(joined ?? []).map(({ path }) => inWindow(path)), ...english.map(inWindow)]
+  return Object.fromEntries(
+    Object.entries(outputs).map(([path, output]) => [
+      inWindow(path),
+      { ...output, imports: output.imports.map((each) => ({ ...each, path: inWindow(each.path) })) },
+    ]),
+  )
 }
 
 // Fonts come in older formats too, which this engine never asks for.
@@ -59,7 +59,6 @@ const options: BuildOptions = {
   loader: assetLoaders,
   logLevel: 'warning',
   metafile: true,
-  plugins: [listFirstParts],
 }
 
 /** Only when there is something to build: most starts find everything built. */
@@ -113,8 +112,13 @@ export async function buildWindow(): Promise<void> {
   const begun = new Date()
   rmSync(folder, { recursive: true, force: true })
   copyAssets()
-  const { build, pageScripts } = await loadBuilder()
-  await Promise.all([build(options), build(pageScripts)])
+  const [{ build, pageScripts }, { joinFirstParts }] = await Promise.all([
+    loadBuilder(),
+    import('./join_first_parts.ts'),
+  ])
+  const [{ metafile }] = await Promise.all([build({ ...options, metafile: true }), build(pageScripts)])
+  const outputs = outputsOf(metafile)
+  listFirstParts(outputs, await joinFirstParts(folder, outputs))
   writeFileSync(stamp, '')
   utimesSync(stamp, begun, begun)
 }
@@ -129,12 +133,13 @@ export async function watchWindow(onBuilt: () => void): Promise<void> {
     minify: false,
     define: { 'process.env.NODE_ENV': '"development"' },
     plugins: [
-      listFirstParts,
       {
         name: 'report',
         setup: ({ onEnd }) =>
-          void onEnd(({ errors }) => {
-            if (errors.length === 0) onBuilt()
+          void onEnd(({ errors, metafile }) => {
+            if (errors.length > 0 || !metafile) return
+            listFirstParts(outputsOf(metafile), ['main.js'])
+            onBuilt()
           }),
       },
     ],

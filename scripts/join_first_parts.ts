@@ -1,0 +1,101 @@
+import { rmSync, writeFileSync } from 'node:fs'
+import { join, relative } from 'node:path'
+import { type BuildOptions, build, type Metafile, type Plugin } from 'esbuild'
+
+/** Each file is a request, and each is read on a core of its own: a few of one size are there soonest. */
+const wantedFiles = 5
+
+/** What the builder has cut off. */
+interface Part {
+  readonly path: string
+  /** What it is joined into. */
+  readonly file: string
+  /** The names in it, and what they are called there. */
+  readonly names: readonly (readonly [string, string])[]
+}
+
+/**
+ * The builder cuts the program wherever a later part shares something with it, into sixty files by now. They become a
+ * few, and where they were stand references to these. Returns the names of the few, all of which a start needs.
+ */
+export async function joinFirstParts(folder: string, outputs: Metafile['outputs']): Promise<string[]> {
+  const parts = inFiles(inOrder(outputs))
+  const files = [...new Set(parts.map(({ file }) => file))]
+  const joining = files.map((file) => {
+    const joined = parts.filter((part) => part.file === file)
+    const contents = [
+      ...(file === 'main.js' ? files.filter((other) => other !== file) : []).map(
+        (other) => `import './${other}'`,
+      ),
+      ...joined.map(({ path, names }) => `export { ${names.map((pair) => pair.join(' as '))} } from './${path}'`),
+    ]
+    const options: BuildOptions = {
+      stdin: { contents: contents.join('\n'), resolveDir: folder },
+      outfile: join(folder, file),
+      allowOverwrite: true,
+      bundle: true,
+      format: 'esm',
+      charset: 'utf8',
+      minify: true,
+      sourcemap: true,
+      plugins: [referToOthers(folder, file, parts)],
+    }
+    return build(options)
+  })
+  await Promise.all(joining)
+  for (const { path, file, names } of parts) {
+    if (path === 'main.js') continue
+    const list = names.map(([name, joined]) => `${joined} as ${name}`)
+    writeFileSync(join(folder, path), `export { ${list} } from '../${file}'\n`)
+    rmSync(join(folder, `${path}.map`))
+  }
+  return files
+}
+
+type Output = readonly [path: string, about: Metafile['outputs'][string]]
+
+/** As they run, so that each needs only those before it. */
+function inOrder(outputs: Metafile['outputs']): Output[] {
+  const ordered = new Map<string, Output[1]>()
+  const visit = (path: string) => {
+    const about = outputs[path]
+    if (!about || ordered.has(path)) return
+    for (const { kind, path: needed } of about.imports) if (kind === 'import-statement') visit(needed)
+    ordered.set(path, about)
+  }
+  visit('main.js')
+  return [...ordered]
+}
+
+function inFiles(ordered: readonly Output[]): Part[] {
+  const wantedSize = ordered.reduce((sum, [, { bytes }]) => sum + bytes, 0) / wantedFiles
+  let sizeBefore = 0
+  return ordered.map(([path, { bytes, exports }], index) => {
+    // What lies over a border belongs to the side with its middle.
+    const number = Math.floor((sizeBefore + bytes / 2) / wantedSize)
+    sizeBefore += bytes
+    const file = path === 'main.js' || number >= wantedFiles - 1 ? 'main.js' : `first_${number}.js`
+    return { path, file, names: exports.map((name) => [name, `part${index}_${name}`] as const) }
+  })
+}
+
+/** Takes in what belongs to this file, refers to the others for the rest, and leaves what is loaded later. */
+function referToOthers(folder: string, file: string, parts: readonly Part[]): Plugin {
+  return {
+    name: 'refer to others',
+    setup({ onResolve, onLoad }) {
+      onResolve({ filter: /^\./ }, ({ kind, path, resolveDir, namespace }) => {
+        const found = relative(folder, join(resolveDir, path))
+        if (kind === 'dynamic-import' || namespace === 'other') return { path: `./${found}`, external: true }
+        const part = parts.find((each) => each.path === found)
+        if (!part) return { path: `./${found}`, external: true }
+        return part.file === file ? undefined : { path: found, namespace: 'other' }
+      })
+      onLoad({ filter: /./, namespace: 'other' }, ({ path }) => {
+        const part = parts.find((each) => each.path === path) as Part
+        const list = part.names.map(([name, joined]) => `${joined} as ${name}`)
+        return { contents: `export { ${list} } from './${part.file}'`, resolveDir: folder }
+      })
+    },
+  }
+}
