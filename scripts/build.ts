@@ -1,7 +1,7 @@
 import { cpSync, mkdirSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import type { BuildOptions, Loader, Metafile, Plugin } from 'esbuild'
+import type { BuildOptions, Loader, Metafile } from 'esbuild'
 import { writeLicences } from './licences.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
@@ -38,7 +38,7 @@ export const assetLoaders: Record<string, Loader> = {
 export const formulaSheet = 'app/design/formulas/formulas.css'
 
 /** Only the window and what runs in pages are bundled; host and core run from their sources. */
-const options: BuildOptions = {
+const options = {
   absWorkingDir: project,
   entryPoints: {
     main: 'app/main.tsx',
@@ -59,7 +59,7 @@ const options: BuildOptions = {
   loader: assetLoaders,
   logLevel: 'warning',
   metafile: true,
-}
+} satisfies BuildOptions
 
 /** Only when there is something to build: most starts find everything built. */
 async function loadBuilder() {
@@ -116,7 +116,7 @@ export async function buildWindow(): Promise<void> {
     loadBuilder(),
     import('./join_first_parts.ts'),
   ])
-  const [{ metafile }] = await Promise.all([build({ ...options, metafile: true }), build(pageScripts)])
+  const [{ metafile }] = await Promise.all([build(options), build(pageScripts)])
   const outputs = outputsOf(metafile)
   listFirstParts(outputs, await joinFirstParts(folder, outputs))
   writeFileSync(stamp, '')

@@ -22,12 +22,13 @@ export async function joinFirstParts(folder: string, outputs: Metafile['outputs'
   const parts = inFiles(inOrder(outputs))
   const files = [...new Set(parts.map(({ file }) => file))]
   const joining = files.map((file) => {
-    const joined = parts.filter((part) => part.file === file)
+    // The last one brings the others along, in their order.
+    const others = file === 'main.js' ? files.filter((other) => other !== file) : []
     const contents = [
-      ...(file === 'main.js' ? files.filter((other) => other !== file) : []).map(
-        (other) => `import './${other}'`,
-      ),
-      ...joined.map(({ path, names }) => `export { ${names.map((pair) => pair.join(' as '))} } from './${path}'`),
+      ...others.map((other) => `import './${other}'`),
+      ...parts
+        .filter((part) => part.file === file)
+        .map((part) => `export { ${asJoined(part)} } from './${part.path}'`),
     ]
     const options: BuildOptions = {
       stdin: { contents: contents.join('\n'), resolveDir: folder },
@@ -43,14 +44,16 @@ export async function joinFirstParts(folder: string, outputs: Metafile['outputs'
     return build(options)
   })
   await Promise.all(joining)
-  for (const { path, file, names } of parts) {
-    if (path === 'main.js') continue
-    const list = names.map(([name, joined]) => `${joined} as ${name}`)
-    writeFileSync(join(folder, path), `export { ${list} } from '../${file}'\n`)
-    rmSync(join(folder, `${path}.map`))
+  for (const part of parts) {
+    if (part.path === 'main.js') continue
+    writeFileSync(join(folder, part.path), `export { ${asBefore(part)} } from '../${part.file}'\n`)
+    rmSync(join(folder, `${part.path}.map`))
   }
   return files
 }
+
+const asJoined = ({ names }: Part) => names.map(([name, joined]) => `${name} as ${joined}`)
+const asBefore = ({ names }: Part) => names.map(([name, joined]) => `${joined} as ${name}`)
 
 type Output = readonly [path: string, about: Metafile['outputs'][string]]
 
@@ -93,8 +96,7 @@ function referToOthers(folder: string, file: string, parts: readonly Part[]): Pl
       })
       onLoad({ filter: /./, namespace: 'other' }, ({ path }) => {
         const part = parts.find((each) => each.path === path) as Part
-        const list = part.names.map(([name, joined]) => `${joined} as ${name}`)
-        return { contents: `export { ${list} } from './${part.file}'`, resolveDir: folder }
+        return { contents: `export { ${asBefore(part)} } from './${part.file}'`, resolveDir: folder }
       })
     },
   }

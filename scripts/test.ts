@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process'
-import { globSync } from 'node:fs'
-import { availableParallelism } from 'node:os'
+import { globSync, mkdtempSync, rmSync } from 'node:fs'
+import { availableParallelism, tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { buildWindowIfChanged } from './build.ts'
 import { installChromium } from './install_chromium.ts'
@@ -21,6 +22,11 @@ const files =
   chosen.length > 0 ? chosen : globSync('{app,core,engine,host,protocol,server,tests}/**/*.test.{ts,tsx}')
 // Each test of the real browser keeps two cores busy; more of them at once only wait for each other.
 const atOnce = Math.max(1, Math.floor(availableParallelism() / 2))
+// Whatever tests leave behind goes with it.
+process.env.TMPDIR = mkdtempSync(join(tmpdir(), 'tests-'))
+process.on('exit', () =>
+  rmSync(process.env.TMPDIR as string, { recursive: true, force: true, maxRetries: 3 }),
+)
 const late = process.env.LATE_ANSWERS_MS ? ['--import', './tests/late_answers.ts'] : []
 run(
   'node',

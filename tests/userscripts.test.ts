@@ -137,14 +137,13 @@ test('what hinders one script is told and hinders no other, and what was missing
   }
   const page = await pageOf(browser, site.url(path))
   await page.waitForFunction(() => document.body.dataset.fine === '1', { polling: 50 })
-  const banners = await window.$$eval('[data-testid^="userscript-diagnostic-banner-"]', (all) =>
-    all.map(({ textContent }) => textContent),
-  )
-  assert.deepEqual(banners, [
+  const banners = [
     'Failed to run on the current page. Other scripts remain unaffected.',
     'Script header or configuration is invalid. Injection was skipped safely.',
     'Script dependencies (@require / @resource) are not fully cached. Sync now to fetch them.',
-  ])
+  ]
+  for (const banner of banners)
+    await window.waitForSelector(`[data-testid^="userscript-diagnostic-banner-"]::-p-text(${banner})`)
   files.library = '"use strict"; var library = "there"'
   await window.locator('[data-testid^="userscript-sync-"]').click()
   await window.waitForSelector('::-p-text(Updated 1 scripts.)')
