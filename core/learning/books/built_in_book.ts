@@ -1,0 +1,24 @@
+import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
+
+/** In the order in which they stand on the square. */
+export const builtInBookIds = [
+  'finance',
+  'law',
+  'medicine',
+  'computer_science',
+  'mathematics',
+  'neuroscience',
+] as const
+export type BuiltInBookId = (typeof builtInBookIds)[number]
+
+/** A book that comes with the browser: a chapter for each card. */
+export interface BuiltInBook {
+  readonly id: BuiltInBookId
+  readonly title: string
+  readonly author: string
+  readonly subject: string
+  /** By readers, not by teachers. */
+  readonly communityShared: boolean
+  readonly edition: number
+  readonly cards: readonly ConceptCard[]
+}
