@@ -7,6 +7,7 @@ import {
 import { listenCore } from '../core_bridge/runtime/core_link.ts'
 import { keepListening } from '../core_bridge/runtime/keep_listening.ts'
 import type { OperationResult } from '../core_bridge/runtime/repository_support.ts'
+import { store } from '../platform/store.ts'
 import { learningRepository } from './learning_repository.ts'
 
 /** Hears without a change when some may have been missed: then everything must be read again. */
@@ -43,10 +44,16 @@ export interface LearningRead<T> {
 /** Setting it reads again, for whoever wants to try once more. */
 export type LearningReadProvider<T> = WritableAtom<LearningRead<T>, [], Promise<void>>
 
-/** Read as soon as somebody looks, and again whenever the core tells of a change that concerns it. */
+const ageCheckMs = 10_000
+
+/**
+ * Read as soon as somebody looks, and again whenever the core tells of a change that concerns it, or when it is only
+ * true until a certain time.
+ */
 export function learningRead<T>(
   read: () => Promise<OperationResult<T>>,
   concerns: (change: LearningChange) => boolean,
+  validUntilMs?: (value: T) => number,
 ): LearningReadProvider<T> {
   const state = atom<LearningRead<T>>({})
   let latest: Promise<void> | undefined
@@ -68,7 +75,16 @@ export function learningRead<T>(
       if (!change || concerns(change)) void readAgain()
     })
     void readAgain()
-    return stopListening
+    if (!validUntilMs) return stopListening
+    // One long timer would stand still while the computer sleeps.
+    const timer = setInterval(() => {
+      const { value } = store.get(state)
+      if (value !== undefined && Date.now() >= validUntilMs(value)) void readAgain()
+    }, ageCheckMs)
+    return () => {
+      clearInterval(timer)
+      stopListening()
+    }
   }
   return provider
 }
@@ -86,7 +102,7 @@ export function notebookFlowProvider(notebookId: string): LearningReadProvider<L
   return flowProviders.getOrInsertComputed(notebookId, () =>
     learningRead(
       () => learningRepository.getNotebookFlow(notebookId),
-      (change) => change.notebookId === notebookId,
+      ({ notebookId: changed, part }) => changed === notebookId && part !== 'study',
     ),
   )
 }

@@ -1,4 +1,7 @@
+import type { LearningSubmission } from '../../protocol/learning/activities.ts'
+import type { QualityFeedback, SignalSubmission } from '../../protocol/learning/blocks.ts'
 import * as calls from '../../protocol/learning/notebooks.ts'
+import * as service from '../../protocol/learning/service.ts'
 import { type AnyOperation, type ArgumentsOf, Handle, type ResultOf } from '../../protocol/wire/wire.ts'
 import { ensureAiEnabled } from '../ai/switch/ai_switch.ts'
 import { callCore } from '../core_bridge/runtime/core_link.ts'
@@ -15,6 +18,12 @@ export interface LevelKey {
   readonly notebookId: string
   readonly compilationId: string
   readonly unitId: string
+}
+
+/** A section is a level too. */
+export interface SectionKey {
+  readonly notebookId: string
+  readonly sectionId: string
 }
 
 /** The window's one door to notebooks, their material and what is made of it. */
@@ -55,6 +64,49 @@ export const learningRepository = {
   generateUnit: (level: LevelKey) => run(calls.generateUnit, () => unit(level), true),
   getUnitSources: ({ notebookId, unitId }: LevelKey) =>
     run(calls.getUnitSources, () => ({ ...of(notebookId), unitId })),
+
+  listShelf: () => run(service.listShelf, () => ({})),
+  getNotebookDetail: (notebookId: string) => run(service.getNotebookDetail, () => of(notebookId)),
+  getNotebookProgress: (notebookId: string) => run(service.getNotebookProgress, () => of(notebookId)),
+  /** In a new notebook, unless there is one already. Answers its id. */
+  learnFromText: (text: Omit<ArgumentsOf<typeof service.learnFromText>, 'session'>) =>
+    run(service.learnFromText, () => text, true),
+  setLearningGoal: (notebookId: string, goal: service.LearningGoal) =>
+    run(service.setLearningGoal, () => ({ ...of(notebookId), goal })),
+  getDailyFlow: (duration: service.StudyDuration) => run(service.getDailyFlow, () => ({ duration })),
+
+  listSquareBooks: () => run(service.listSquareBooks, () => ({})),
+  getSquareBook: (bookId: string) => run(service.getSquareBook, () => ({ bookId })),
+  subscribeSquareBook: (bookId: string) => run(service.subscribeSquareBook, () => ({ bookId })),
+  shareNotebook: (notebookId: string) => run(service.shareNotebook, () => of(notebookId)),
+  unshareNotebook: (notebookId: string) => run(service.unshareNotebook, () => of(notebookId)),
+
+  /** Asks for its content where there is none. */
+  openSection: (section: SectionKey, windowIndex?: number) =>
+    run(service.openSection, () => ({ ...section, windowIndex })),
+  leaveSection: (section: SectionKey) => run(service.leaveSection, () => section),
+  saveCardSession: (section: SectionKey, card: service.CardSession) =>
+    run(service.saveCardSession, () => ({ ...section, card })),
+  submitSignal: (section: SectionKey, blockId: string, submission: SignalSubmission) =>
+    run(service.submitSignal, () => ({ ...section, blockId, submission })),
+  startFollowup: (section: SectionKey, blockId: string, submissionId: string) =>
+    run(service.startFollowup, () => ({ ...section, blockId, submissionId })),
+  dismissFollowup: (section: SectionKey, blockId: string) =>
+    run(service.dismissFollowup, () => ({ ...section, blockId })),
+  sendQualityFeedback: (section: SectionKey, feedback: QualityFeedback) =>
+    run(service.sendQualityFeedback, () => ({ ...section, feedback })),
+  getSectionSources: (section: SectionKey) => run(service.getSectionSources, () => section),
+  getGroundingDocument: (section: SectionKey, sourceId: string) =>
+    run(service.getGroundingDocument, () => ({ ...section, sourceId })),
+
+  getLessonPosition: (section: SectionKey) => run(service.getLessonPosition, () => section),
+  saveLessonPage: (section: SectionKey, page: number) =>
+    run(service.saveLessonPage, () => ({ ...section, page })),
+  saveActivityDraft: (section: SectionKey, draft: service.ActivityDraft) =>
+    run(service.saveActivityDraft, () => ({ ...section, draft })),
+  submitActivity: (submission: LearningSubmission) => run(calls.submitActivity, () => ({ submission })),
+  /** All but written answers are graded as soon as they are submitted. */
+  submissionStatus: (submissionId: string) => run(calls.getSubmissionStatus, () => ({ submissionId })),
 }
 
 function of(notebookId: string) {

@@ -101,8 +101,11 @@ export type UnitRunState = ValueOf<typeof UnitRunState>
 /** What has changed, to be read again by whoever shows it. */
 export const LearningChange = record('LearningChange', {
   notebookId: text,
-  /** `notebook` also when it has come or gone; `task` for each step of one. */
-  part: enumeration('LearningPart', ['notebook', 'materials', 'task', 'path', 'unit']),
+  /**
+   * `notebook` also when it has come or gone, or is shared; `task` for each step of one; `study` when somebody has
+   * learned something in a unit.
+   */
+  part: enumeration('LearningPart', ['notebook', 'materials', 'task', 'path', 'unit', 'study']),
   unitId: optional(text),
 })
 export type LearningChange = ValueOf<typeof LearningChange>

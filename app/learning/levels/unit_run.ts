@@ -35,7 +35,7 @@ export class UnitRunNotifier {
     this.#read = learningRead(
       () => learningRepository.unitGeneration(level),
       ({ notebookId, part, unitId }) =>
-        notebookId === level.notebookId && (unitId === level.unitId || part === 'path'),
+        notebookId === level.notebookId && ((unitId === level.unitId && part !== 'study') || part === 'path'),
     )
     this.sourcesProvider = learningRead(
       () => learningRepository.getUnitSources(level),

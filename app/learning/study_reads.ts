@@ -1,0 +1,101 @@
+import type { LearningChange } from '../../protocol/learning/notebooks.ts'
+import type {
+  DailyFlow,
+  GroundingDocument,
+  NotebookDetail,
+  NotebookProgress,
+  SectionSources,
+  SectionStudy,
+  SquareBookDetail,
+  StudyDuration,
+} from '../../protocol/learning/service.ts'
+import { type LearningReadProvider, learningRead } from './learning_reads.ts'
+import { learningRepository, type SectionKey } from './learning_repository.ts'
+
+/** What the learning home, the maps and the sections show. All of it follows the store by itself. */
+
+/** A step in making one level changes nothing that others show. */
+const isOfNotebook = ({ part, unitId }: LearningChange) => part !== 'task' || unitId === undefined
+
+export const notebookShelfListProvider = learningRead(
+  learningRepository.listShelf,
+  (change) => isOfNotebook(change) && change.part !== 'study',
+)
+
+export const squareBookListProvider = learningRead(
+  learningRepository.listSquareBooks,
+  ({ part }) => part === 'notebook',
+)
+
+export const squareBookProvider = family(
+  (bookId: string): LearningReadProvider<SquareBookDetail> =>
+    learningRead(
+      () => learningRepository.getSquareBook(bookId),
+      ({ part }) => part === 'notebook',
+    ),
+)
+
+export const dailyFlowProvider = family(
+  (duration: StudyDuration): LearningReadProvider<DailyFlow> =>
+    learningRead(
+      () => learningRepository.getDailyFlow(duration),
+      ({ part }) => part !== 'task' && part !== 'materials',
+      ({ validUntilMs }) => validUntilMs,
+    ),
+)
+
+export const notebookDetailProvider = family(
+  (notebookId: string): LearningReadProvider<NotebookDetail> =>
+    learningRead(
+      () => learningRepository.getNotebookDetail(notebookId),
+      (change) => change.notebookId === notebookId && isOfNotebook(change),
+    ),
+)
+
+export const notebookProgressProvider = family(
+  (notebookId: string): LearningReadProvider<NotebookProgress> =>
+    learningRead(
+      () => learningRepository.getNotebookProgress(notebookId),
+      (change) => change.notebookId === notebookId && isOfNotebook(change) && change.part !== 'study',
+    ),
+)
+
+/** Without an index, the window that the person has come to. */
+export const sectionStudyProvider = family(
+  ({
+    windowIndex,
+    ...section
+  }: SectionKey & { readonly windowIndex?: number }): LearningReadProvider<SectionStudy> =>
+    learningRead(() => learningRepository.openSection(section, windowIndex), concernsSection(section)),
+)
+
+export const sectionSourcesProvider = family(
+  (section: SectionKey): LearningReadProvider<SectionSources> =>
+    learningRead(
+      () => learningRepository.getSectionSources(section),
+      ({ notebookId, part }) =>
+        notebookId === section.notebookId && (part === 'materials' || part === 'path'),
+    ),
+)
+
+export const groundingDocumentProvider = family(
+  ({
+    sourceId,
+    ...section
+  }: SectionKey & { readonly sourceId: string }): LearningReadProvider<GroundingDocument> =>
+    learningRead(
+      () => learningRepository.getGroundingDocument(section, sourceId),
+      ({ notebookId, part }) => notebookId === section.notebookId && part === 'materials',
+    ),
+)
+
+function concernsSection(section: SectionKey) {
+  return ({ notebookId, unitId, part }: LearningChange) =>
+    notebookId === section.notebookId && (unitId === section.sectionId || part === 'path')
+}
+
+/** One for each key, and the same for the same. */
+function family<K, T>(make: (key: K) => T): (key: K) => T {
+  const known = new Map<string, T>()
+  return (key) => known.getOrInsertComputed(JSON.stringify(key), () => make(key))
+}
