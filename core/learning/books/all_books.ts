@@ -1,3 +1,4 @@
 import type { BuiltInBook } from './built_in_book.ts'
+import { mathematics } from './mathematics.ts'
 
-export const builtInBooks: readonly BuiltInBook[] = []
+export const builtInBooks: readonly BuiltInBook[] = [mathematics]
