@@ -40,7 +40,7 @@ const texts = list(text)
 
 /** How far a notebook's material has become something to learn from. */
 export const NotebookProgress = union('NotebookProgress', {
-  /** There is material, and nobody has begun. */
+  /** Nobody has begun with what is there. Without any material there is nothing to prepare. */
   idle: {},
   running: {
     /** `reading` until it is known what the material teaches. */
@@ -183,7 +183,7 @@ export const SquareBook = record('SquareBook', {
 })
 export type SquareBook = ValueOf<typeof SquareBook>
 
-export const SquareBookUnit = record('SquareBookUnit', { title: text, goal: text, concepts: texts })
+export const SquareBookUnit = record('SquareBookUnit', { title: text, goal: text })
 export type SquareBookUnit = ValueOf<typeof SquareBookUnit>
 
 export const SquareBookDetail = record('SquareBookDetail', {
@@ -205,8 +205,11 @@ export const CardSession = record('CardSession', {
   activeMs: int64,
   backgroundMs: int64,
   telemetry: list(ActivityEvent),
-  /** On its way, to be sent again as it is. */
-  pending: optional(SignalSubmission),
+  /**
+   * What was sent last, to be sent again as it is while there is no result. None while the person answers, also once
+   * more. With a result, the next time that somebody opens the section begins afresh.
+   */
+  submission: optional(SignalSubmission),
 })
 export type CardSession = ValueOf<typeof CardSession>
 
@@ -226,8 +229,8 @@ export const SectionWindow = record('SectionWindow', {
   qualityFeedback: list(QualityFeedback),
   /** Of these cards and of those in follow-ups. */
   sessions: list(CardSession),
-  /** The latest on each of these cards. */
-  results: list(record('CardResult', { blockId: text, result: SignalResult })),
+  /** Of the submissions in these sessions. */
+  results: list(SignalResult),
 })
 export type SectionWindow = ValueOf<typeof SectionWindow>
 
