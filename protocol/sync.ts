@@ -6,7 +6,6 @@ import {
   handle,
   int64,
   list,
-  newHandle,
   operation,
   optional,
   record,
@@ -17,6 +16,8 @@ import {
   uint64,
   type ValueOf,
 } from './wire/wire.ts'
+
+export { createSyncVault, localSyncDeviceId } from './runtime.ts'
 
 export const CloudSyncPreference = record('CloudSyncPreference', {
   enabled: bool,
@@ -90,8 +91,6 @@ const syncVault = handle('SyncVault')
 const fails = SyncError
 const takes = { syncVault }
 
-export const createSyncVault = operation(386, 'syncVault.new', { gives: newHandle('SyncVault') })
-
 export const getCloudSyncPreference = operation(380, 'getCloudSyncPreference', {
   takes,
   gives: CloudSyncPreference,
@@ -116,7 +115,6 @@ export const browserSyncProgressSnapshot = operation(377, 'browserSyncProgressSn
 })
 export const cancelBrowserSync = operation(378, 'cancelBrowserSync', { takes, fails })
 
-export const localSyncDeviceId = operation(384, 'localSyncDeviceId', { takes, gives: text, fails })
 /** A JSON array with `device_id`, `device_name`, `platform`, `app_version` and `last_synced_at`. */
 export const listSyncDevices = operation(382, 'listSyncDevices', { takes, gives: text, fails })
 export const localDeviceCustomName = operation(383, 'localDeviceCustomName', {
