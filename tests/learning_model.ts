@@ -9,7 +9,15 @@ export interface LearningQuestion {
   readonly asked: string
 }
 
-const forms = ['noteConcepts', 'connectConcepts', 'nameLevels', 'writeLesson', 'writePractice', 'writeTasks']
+const forms = [
+  'noteConcepts',
+  'connectConcepts',
+  'nameLevels',
+  'writeLesson',
+  'writePractice',
+  'writeTasks',
+  'judgeAnswer',
+]
 
 /**
  * A model that makes notebooks, over each protocol. It knows only what it was sent: every passage becomes a concept that
@@ -88,6 +96,12 @@ const answers: Readonly<Record<string, (asked: string) => object>> = {
       faultyStep: 2,
       why: 'Never guess.',
     },
+  }),
+  // Every point is there, whatever somebody has written.
+  judgeAnswer: (asked) => ({
+    verdicts: (asked.split('has all of this in it:')[1] ?? '')
+      .match(/^\d+\. /gm)
+      ?.map(() => ({ evidence: 'said', isMet: true })),
   }),
   writeTasks: () => ({
     capstone: { prompt: 'Bring it together.', criteria: ['both', 'why'] },

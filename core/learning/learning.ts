@@ -6,12 +6,15 @@ import { readAgents } from '../ai/providers/configuration.ts'
 import type { ModelChoice } from '../ai/providers/providers.ts'
 import type { Core } from '../runtime/core.ts'
 import { LearningChanges } from './changes.ts'
-import { LearningEngine } from './engine/engine.ts'
-import { learningAgentId } from './engine/learning_assistant.ts'
+import { LearningEngine } from './making/engine.ts'
+import { learningAgentId } from './making/learning_assistant.ts'
+import { solvedActivities } from './service/level_activities.ts'
+import { answerLearningService } from './service/service.ts'
 import { forgetMaterial, forgetNotebook } from './store/forget.ts'
 import { MaterialFiles, materialFolderOf } from './store/material_files.ts'
 import {
   allMaterialIds,
+  bookMaterials,
   materialRow,
   materialRows,
   passagesOfUnit,
@@ -27,7 +30,7 @@ import {
   refuseContent,
   renameNotebook,
 } from './store/notebooks.ts'
-import { contentOf, readPath, unitRow } from './store/paths.ts'
+import { contentOf, isMadeByRule, readPath, unitRow } from './store/paths.ts'
 import { hasRead, isCurrent, latestUnitTask, pathTasks, shownTask, taskById } from './store/tasks.ts'
 
 export interface Learning {
@@ -46,6 +49,7 @@ export function answerLearning(
   const { answer, db } = core
   const changes = new LearningChanges(core)
   const engine = new LearningEngine(core, changes, choiceOf)
+  const levelAnswers = answerLearningService(core, { changes, engine, choiceOf })
   const files = new MaterialFiles(() => materialFolderOf(core.open?.dbPath ?? missingContent('database')))
   const offered = new Map<string, ChosenFile>()
 
@@ -77,6 +81,7 @@ export function answerLearning(
     return {
       notebook: notebookOf(notebook),
       materials: readMaterials(db(), notebookId),
+      bookMaterials: bookMaterials(db(), notebookId),
       task: isNews ? shownTask(latest) : undefined,
       path: notebook.path_id === null ? undefined : readPath(db(), notebookId, notebook.path_id),
       isPathCurrent: isCurrent(db(), notebook),
@@ -110,6 +115,7 @@ export function answerLearning(
   )
   answer(calls.deleteMaterial, async ({ notebookId, name }) => {
     const material = materialRow(db(), notebookId, name)
+    if (material.is_from_book === 1) refuseContent('it belongs to a book')
     engine.stopAll(notebookId)
     forgetMaterial(db(), material)
     changes.tell(notebookId, 'materials')
@@ -118,7 +124,7 @@ export function answerLearning(
   })
   answer(calls.openMaterialFile, ({ notebookId, name }) => {
     const material = materialRow(db(), notebookId, name)
-    if (material.format !== 'pdf') missingContent(name)
+    if (material.format !== 'pdf' || material.is_from_book === 1) missingContent(name)
     return {
       path: core.options.offer({ file: files.pathOf(material.id) }),
       sizeBytes: material.size_bytes,
@@ -127,7 +133,11 @@ export function answerLearning(
   })
 
   answer(calls.startCompilation, ({ notebookId }) => engine.startPath(notebookId))
-  answer(calls.remakePath, ({ notebookId }) => engine.startPath(notebookId, { isAnew: true }))
+  answer(calls.remakePath, ({ notebookId }) => {
+    // A book's chapters can't be made again of what the notebook holds.
+    if (bookMaterials(db(), notebookId).length > 0) refuseContent('it belongs to a book')
+    return engine.startPath(notebookId, { isAnew: true })
+  })
   answer(calls.stopCompilation, ({ notebookId }) => engine.stopPath(notebookId))
   answer(calls.listCompilations, ({ notebookId }) => {
     const notebook = notebookRow(db(), notebookId)
@@ -155,9 +165,8 @@ export function answerLearning(
       content: content && {
         title: content.title,
         lessonText: content.lessonText,
-        // The exercises come with the lessons.
-        activities: [],
-        isMadeWithoutAi: content.capstone === undefined,
+        activities: solvedActivities(db(), notebookId, unitId).map(({ activity }) => activity),
+        isMadeWithoutAi: isMadeByRule(row, content),
       },
     }
   })
@@ -171,8 +180,12 @@ export function answerLearning(
     offerFile: (file) => offered.set(file.chosen, file),
     async begin() {
       engine.resume()
+      await levelAnswers.resume()
       await files.forgetAllBut(allMaterialIds(db()))
     },
-    close: () => engine.close(),
+    close() {
+      engine.close()
+      levelAnswers.close()
+    },
   }
 }

@@ -8,6 +8,7 @@ import { bookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
 import { extensionTables } from '../extensions/tables.ts'
 import { historyTables } from '../history/tables.ts'
+import { studyTables } from '../learning/store/study_tables.ts'
 import { learningTables } from '../learning/store/tables.ts'
 import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables } from '../preferences/tables.ts'
@@ -53,6 +54,7 @@ const migrations: readonly string[] = [
   adaptationTables,
   adaptationWithoutAddress,
   unpublishedColumn,
+  studyTables,
 ]
 
 export const latestSchemaVersion = migrations.length

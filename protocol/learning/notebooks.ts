@@ -71,6 +71,8 @@ export type LearningPath = ValueOf<typeof LearningPath>
 export const LearningNotebookFlow = record('LearningNotebookFlow', {
   notebook: LearningNotebook,
   materials: list(LearningMaterial),
+  /** Names of those that came with a book: there is nothing to open or remove, and the path can't be made anew. */
+  bookMaterials: list(text),
   /** The latest one that made a path, or is making it. */
   task: optional(LearningTask),
   /** It stays open while another one is being made. */

@@ -21,13 +21,15 @@ export interface NotebookStepsProps {
 /** What comes next, and below it the levels that are there: they stay open while others are made. */
 export function LearnPage(props: NotebookStepsProps) {
   const { notebookId, state } = props
-  const { stage, path } = state
+  const { stage, path, bookMaterials } = state
   const isMaking = stage === 'starting' || stage === 'compiling' || stage === 'failed'
   return (
     <div className={styles.page}>
       {isMaking && <CompilationStatusView notebookId={notebookId} state={state} />}
       {!isMaking && lacksPath(state) && <NextStep {...props} />}
-      {!isMaking && path?.isMadeWithoutAi && <WithoutAi notebookId={notebookId} state={state} />}
+      {!isMaking && path?.isMadeWithoutAi && bookMaterials.length === 0 && (
+        <WithoutAi notebookId={notebookId} state={state} />
+      )}
       {path && (path.units.length > 0 || state.isPathCurrent) && (
         <LearningPathView notebookId={notebookId} path={path} />
       )}

@@ -1,6 +1,6 @@
-import { FileText, Globe, Plus, SquareCheckBig, Trash2 } from 'lucide-react'
+import { BookOpen, FileText, Globe, Plus, SquareCheckBig, Trash2 } from 'lucide-react'
 import type { LearningMaterial } from '../../../protocol/learning/materials.ts'
-import { useTexts } from '../../l10n/l10n.ts'
+import { pair, useTexts } from '../../l10n/l10n.ts'
 import { FlowIconButton, FlowPrimaryButton } from '../kit/flow_buttons.tsx'
 import { LearningListRow } from '../kit/LearningListRow.tsx'
 import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
@@ -11,7 +11,7 @@ import { isBusy, lacksPath } from './notebook_flow.ts'
 
 export function MaterialsPage({ notebookId, state, onAddMaterials, onPreview }: NotebookStepsProps) {
   const texts = useTexts().notebookDetail.flow
-  const { materials, stage } = state
+  const { materials, bookMaterials, stage } = state
   const canAct = !isBusy(state)
   // The keyboard comes back to the one that was opened.
   const canOpen = canAct || stage === 'previewing'
@@ -32,13 +32,24 @@ export function MaterialsPage({ notebookId, state, onAddMaterials, onPreview }: 
           {texts.uploading}
         </div>
       )}
-      {materials.length === 0 && stage !== 'uploading' && (
+      {materials.length + bookMaterials.length === 0 && stage !== 'uploading' && (
         <div className={styles.empty}>
           <FileText aria-hidden size={36} />
           {texts.noMaterials}
         </div>
       )}
       <ul className={styles.list}>
+        {bookMaterials.map((name) => (
+          <li key={name}>
+            <LearningListRow
+              padding="14px 0"
+              leading={<BookOpen aria-hidden />}
+              title={<span className={styles.name}>{name}</span>}
+              subtitle={pair('随课本提供', 'Comes with the book')}
+              data-testid="book-material"
+            />
+          </li>
+        ))}
         {materials.map((material) => (
           <li key={material.name}>
             <MaterialCard

@@ -73,7 +73,7 @@ export function NotebookPage({ notebookId }: { readonly notebookId: string }) {
           icon: Pencil,
           onSelected: () => renameNotebook(notebookId, name),
         },
-        ...(state?.hasModel && state.path?.units.length && !isBusy(state)
+        ...(state?.hasModel && state.path?.units.length && state.bookMaterials.length === 0 && !isBusy(state)
           ? [
               {
                 id: 'remake',

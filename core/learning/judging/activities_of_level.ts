@@ -6,10 +6,11 @@ import {
   type LearningOutcome,
   type LessonActivity,
 } from '../../../protocol/learning/activities.ts'
-import type { UnitContent } from '../../../protocol/learning/concept_card.ts'
+import type { ConceptCard, UnitContent } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { refuseContent } from '../store/notebooks.ts'
 import { buildClozeTokenBank } from './blocks_of_card.ts'
+import { gradeProbe } from './grade_answer.ts'
 import { wordsOfBlocks } from './words_of_blocks.ts'
 
 export interface PractisedLevel {
@@ -24,6 +25,8 @@ type Solution =
   | { readonly by: 'option'; readonly text: string }
   | { readonly by: 'slots'; readonly texts: ReadonlyMap<string, string> }
   | { readonly by: 'order'; readonly texts: readonly string[] }
+  /** Each has words that show it. */
+  | { readonly by: 'points'; readonly points: ConceptCard['tagGroups'] }
   /** Only the person, or a model, can tell. */
   | { readonly by: 'rating' | 'scores' | 'model' }
 
@@ -141,6 +144,12 @@ export function activitiesOfLevel({
     const written = Content.of.written({ criteria: task.criteria, transfer: name === 'transfer' })
     add(name, 10, { prompt: task.prompt, content: written, answerFormat: 'written' }, { by: 'model' })
   }
+  // A book asks what its own points answer.
+  if (!applicationExercise && !capstone) {
+    const written = Content.of.written({ criteria: [words.guidanceHint], transfer: false })
+    const asked = { prompt: card.probePrompt, content: written, answerFormat: 'written' } as const
+    add('probe', 10, asked, { by: 'points', points: tagGroups })
+  }
   return activities
 }
 
@@ -156,7 +165,7 @@ export function mixed(texts: readonly string[], seed: string): readonly string[]
   return isAsItWas ? [...order.slice(1), ...order.slice(0, 1)] : order
 }
 
-/** None for a free answer, which a model has to read. */
+/** None for a free answer that only a model can judge. */
 export function outcomeOf(
   { activity, solution }: SolvedActivity,
   answer: LearningAnswer,
@@ -172,6 +181,10 @@ export function outcomeOf(
     const { stepScores } = answer
     if (stepScores.length !== content.steps.length) refuseContent(`${stepScores.length} scores`)
     return outcomeOfShare(stepScores.reduce((sum, score) => sum + score, 0) / stepScores.length)
+  }
+  if (answer.tag === 'written' && solution.by === 'points') {
+    const { matchedPoints } = gradeProbe(answer.answer, solution.points)
+    return outcomeOfShare(matchedPoints.length / solution.points.length)
   }
   if (answer.tag === 'quickPractice' && solution.by === 'slots') {
     const chosen = new Map(answer.selectedByBlank.map(({ key, value }) => [key, value]))

@@ -58,7 +58,7 @@ export function gradeAnswer(
     case 'flashcardRecall':
       return { ...ungraded, correct: answer.rating === 'recalled', explanation: words.recallExplanation }
     case 'microOpenProbe': {
-      const grade = gradeProbe(answer, card)
+      const grade = gradeProbe(answer.text, card.tagGroups)
       return { ...grade, explanation: grade.correct ? '' : words.probeExplanation(grade.missingPoints) }
     }
     default:
@@ -94,7 +94,8 @@ function gradeCloze({ filledSlots }: AnswerTo<'tokenBankCloze'>, { cloze }: Teac
   }
 }
 
-function gradeProbe({ text }: AnswerTo<'microOpenProbe'>, { tagGroups }: Teaching) {
+/** By the words that it uses. */
+export function gradeProbe(text: string, tagGroups: Teaching['tagGroups']) {
   const said = text.toLowerCase()
   const covered = tagGroups.filter(({ tags }) => tags.some((tag) => said.includes(tag.toLowerCase())))
   const matchedPoints = covered.map(({ title }) => title)

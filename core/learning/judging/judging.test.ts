@@ -9,14 +9,14 @@ import { activitiesOfPassage } from './activities_of_passage.ts'
 import { buildConceptLessonBlocks } from './blocks_of_card.ts'
 import { dismissFollowups, prepareFollowup } from './followups.ts'
 import { gradeAnswer } from './grade_answer.ts'
-import { isDue, newMemory, retrievability, strengthened, weakened } from './memory.ts'
+import { newMemory, strengthened, weakened } from './memory.ts'
 import {
   type ConceptStudyState,
   countOutcome,
-  isReviewDue,
   leaveSection,
   newStudyState,
   progressOf,
+  reviewDueMs,
   sectionWindow,
   submitSignal,
 } from './study_state.ts'
@@ -142,11 +142,6 @@ test('what was right comes back later each time, what was wrong at once', () => 
     [fresh, sure, strengthened(sure, true, 0), unsure, wrong].map(({ dueAtMs }) => dueAtMs / minute),
     [1440, 2592, 4666, 207, -1 / 60],
   )
-  assert.deepEqual(
-    [isDue(fresh, 9 * day), isDue(sure, day), isDue(sure, 1.8 * day), isDue(wrong, 0)],
-    [false, false, true, true],
-  )
-  assert.deepEqual([retrievability(fresh, -day), retrievability(fresh, day).toFixed(3)], [1, '0.900'])
 })
 
 /** Somebody who studies the section, one answer after the other. */
@@ -280,7 +275,7 @@ test('a follow-up that is answered settles the mistake; one that is skipped take
 
 test('a section is mastered when every point has shown twice, and comes back when it fades', () => {
   const person = student()
-  assert.deepEqual([person.progress, isReviewDue(person.state, 9 * day)], ['unstarted', false])
+  assert.deepEqual([person.progress, reviewDueMs(person.state)], ['unstarted', undefined])
   for (const block of [1, 2, 3, 4]) person.answer(block, read)
   assert.deepEqual(
     [person.window.index, person.window.completedWindows, person.progress],
@@ -291,9 +286,10 @@ test('a section is mastered when every point has shown twice, and comes back whe
   assert.equal(person.progress, 'inProgress')
   person.answer(8, of.stepBugSpotter({ selectedStep: 1 }))
   assert.equal(person.progress, 'mastered')
-  assert.deepEqual([isReviewDue(person.state, day), isReviewDue(person.state, 30 * day)], [false, true])
+  const due = reviewDueMs(person.state) ?? 0
+  assert.ok(due > day && due < 30 * day)
   person.answer(6, wrong)
-  assert.deepEqual([person.progress, isReviewDue(person.state, 0)], ['needsReview', true])
+  assert.deepEqual([person.progress, reviewDueMs(person.state)], ['needsReview', 0])
   assert.throws(() => sectionWindow(section, person.state, 3), OperationError)
 })
 
@@ -382,7 +378,7 @@ test('what is done in a level counts for the same reviews as in a section', () =
   const fresh = newStudyState(card, 0)
   assert.equal(count(fresh, 'load/6', 'unscorable'), fresh)
   const missed = count(fresh, 'load/6', 'partial')
-  assert.deepEqual([progressOf(section, missed), isReviewDue(missed, 0)], ['needsReview', true])
+  assert.deepEqual([progressOf(section, missed), reviewDueMs(missed)], ['needsReview', 0])
   const known = ['load/6', 'load/7', 'load/9'].reduce((state, id) => count(state, id, 'correct'), missed)
   assert.equal(progressOf(section, known), 'mastered')
 })

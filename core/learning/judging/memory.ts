@@ -10,7 +10,6 @@ export interface TagGroupMemory {
 const minuteMs = 60_000
 const minutesInDay = 1440
 const dayMs = minutesInDay * minuteMs
-const leastRetrievability = 0.7
 
 export function newMemory(nowMs: number): TagGroupMemory {
   return { strength: 1, reviewCount: 0, lastReviewedAtMs: nowMs, dueAtMs: nowMs + dayMs }
@@ -37,13 +36,10 @@ export function weakened(memory: TagGroupMemory, nowMs: number): TagGroupMemory 
   }
 }
 
-/** How likely it is to be recalled now, from 1 down: the power forgetting curve of FSRS-4.5. */
-export function retrievability({ lastReviewedAtMs, strength }: TagGroupMemory, nowMs: number): number {
-  const minutes = Math.max(0, Math.floor((nowMs - lastReviewedAtMs) / minuteMs))
-  return (1 + ((19 / 81) * minutes) / (strength * minutesInDay)) ** -0.5
-}
-
-export function isDue(memory: TagGroupMemory, nowMs: number): boolean {
-  if (memory.reviewCount === 0) return false
-  return memory.dueAtMs <= nowMs || retrievability(memory, nowMs) < leastRetrievability
+/**
+ * None before the first review. By the power forgetting curve of FSRS-4.5 it is recalled with 90 % at that time, or with
+ * more: nothing fades before it is due.
+ */
+export function dueSinceMs({ reviewCount, dueAtMs }: TagGroupMemory): number | undefined {
+  return reviewCount === 0 ? undefined : dueAtMs
 }

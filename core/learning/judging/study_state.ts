@@ -15,7 +15,7 @@ import type { ValueOf } from '../../../protocol/wire/wire.ts'
 import { missingContent, refuseContent } from '../store/notebooks.ts'
 import { buildConceptLessonBlocks, type SectionContent, windowsOf } from './blocks_of_card.ts'
 import { type ActivityGrade, gradeAnswer, isGraded } from './grade_answer.ts'
-import { isDue, newMemory, strengthened, type TagGroupMemory, weakened } from './memory.ts'
+import { dueSinceMs, newMemory, strengthened, type TagGroupMemory, weakened } from './memory.ts'
 
 /** One point that a section teaches: a tag group of its card. */
 export interface KnowledgePoint {
@@ -299,8 +299,11 @@ export function leaveSection(state: ConceptStudyState): ConceptStudyState {
   return { ...state, paceMode: 'standard' }
 }
 
-export function isReviewDue({ blocksNeedingReview, points }: ConceptStudyState, nowMs: number): boolean {
-  return blocksNeedingReview.length > 0 || points.some(({ memory }) => isDue(memory, nowMs))
+/** Since when, or from when on, it is due for review. */
+export function reviewDueMs({ blocksNeedingReview, points }: ConceptStudyState): number | undefined {
+  if (blocksNeedingReview.length > 0) return 0
+  const times = points.flatMap(({ memory }) => dueSinceMs(memory) ?? [])
+  return times.length === 0 ? undefined : Math.min(...times)
 }
 
 export function progressOf(

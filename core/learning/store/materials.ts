@@ -16,6 +16,7 @@ export interface MaterialRow {
   readonly size_bytes: number
   readonly address: string | null
   readonly figures: string
+  readonly is_from_book: number
 }
 
 interface PassageRow {
@@ -33,6 +34,7 @@ export interface NewMaterial {
   readonly sizeBytes: number
   readonly address?: string | undefined
   readonly content: ReadMaterial
+  readonly isFromBook?: boolean
 }
 
 /** More of it makes the review slow, and nobody reads that far. */
@@ -46,12 +48,17 @@ export function allMaterialIds(db: ReadableDb): ReadonlySet<string> {
   return new Set(db.all<{ id: string }>('SELECT id FROM learning_material').map(({ id }) => id))
 }
 
+/** What the person has put in. */
 export function readMaterials(db: ReadableDb, notebookId: string): LearningMaterial[] {
-  return materialRows(db, notebookId).map(({ name, size_bytes, address }) => ({
-    name,
-    sizeBytes: size_bytes,
-    address: address ?? undefined,
-  }))
+  return materialRows(db, notebookId)
+    .filter(({ is_from_book }) => is_from_book === 0)
+    .map(({ name, size_bytes, address }) => ({ name, sizeBytes: size_bytes, address: address ?? undefined }))
+}
+
+/** Names of those that came with a book. */
+export function bookMaterials(db: ReadableDb, notebookId: string): string[] {
+  const rows = materialRows(db, notebookId)
+  return rows.filter(({ is_from_book }) => is_from_book === 1).map(({ name }) => name)
 }
 
 export function materialRow(db: ReadableDb, notebookId: string, name: string): MaterialRow {
@@ -68,11 +75,13 @@ export function freeName(db: ReadableDb, notebookId: string, wanted: string): st
   return name
 }
 
-export function addMaterial(db: WritableDb, notebookId: string, material: NewMaterial): void {
-  const { id, name, sizeBytes, address, content } = material
+/** Answers the numbers of its passages. */
+export function addMaterial(db: WritableDb, notebookId: string, material: NewMaterial): readonly number[] {
+  const { id, name, sizeBytes, address, content, isFromBook = false } = material
   const { format, passages, ...figures } = content
   db.run(
-    'INSERT INTO learning_material VALUES (?, ?, ?, ?, ?, ?, ?)',
+    `INSERT INTO learning_material (id, notebook_id, name, format, size_bytes, address, figures, is_from_book)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     id,
     notebookId,
     freeName(db, notebookId, name),
@@ -80,9 +89,10 @@ export function addMaterial(db: WritableDb, notebookId: string, material: NewMat
     sizeBytes,
     address ?? null,
     JSON.stringify(figures),
+    isFromBook ? 1 : 0,
   )
-  for (const { headings, page, area, text } of passages) {
-    db.run(
+  return passages.map(({ headings, page, area, text }) => {
+    const { lastInsertRowid } = db.run(
       'INSERT INTO learning_passage (material_id, headings, page, area, text) VALUES (?, ?, ?, ?, ?)',
       id,
       JSON.stringify(headings),
@@ -90,7 +100,8 @@ export function addMaterial(db: WritableDb, notebookId: string, material: NewMat
       area ? JSON.stringify(area) : null,
       text,
     )
-  }
+    return lastInsertRowid
+  })
 }
 
 export function previewOf(

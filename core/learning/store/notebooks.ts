@@ -8,6 +8,7 @@ export interface NotebookRow {
   readonly name: string
   readonly language: LearningLanguage
   readonly path_id: string | null
+  readonly goal: string | null
 }
 
 export function missingContent(id: string): never {
@@ -29,6 +30,11 @@ export function notebookOf({ id, name, language }: NotebookRow): LearningNoteboo
 export function readNotebooks(db: ReadableDb): LearningNotebook[] {
   const sql = 'SELECT * FROM learning_notebook ORDER BY created_at_ms DESC, rowid DESC'
   return db.all<NotebookRow>(sql).map(notebookOf)
+}
+
+/** As they came onto the shelf. */
+export function notebookRows(db: ReadableDb): NotebookRow[] {
+  return db.all('SELECT * FROM learning_notebook ORDER BY created_at_ms, rowid')
 }
 
 export function addNotebook(db: WritableDb, name: string, language: LearningLanguage): LearningNotebook {

@@ -92,14 +92,15 @@ function shown(id: string, title: string, newInLevel: boolean): LearningPathConc
   return { id, title, newInLevel }
 }
 
-/** Behind those that are there. */
+/** Behind those that are there. Answers their ids. */
 export function addUnits(
   db: WritableDb,
   { notebookId, pathId, isByRule }: { notebookId: string; pathId: string; isByRule: boolean },
   units: readonly NewUnit[],
-): void {
-  let position = unitRows(db, notebookId, pathId).at(-1)?.position ?? 0
-  for (const { title, concepts, revisited } of units) {
+): readonly string[] {
+  const sql = 'SELECT max(position) AS last FROM learning_unit WHERE notebook_id = ? AND path_id = ?'
+  let position = db.get<{ last: number | null }>(sql, notebookId, pathId)?.last ?? 0
+  return units.map(({ title, concepts, revisited }) => {
     const id = crypto.randomUUID()
     db.run(
       'INSERT INTO learning_unit VALUES (?, ?, ?, ?, ?, ?, NULL)',
@@ -116,7 +117,8 @@ export function addUnits(
       for (const number of sources) db.run('INSERT INTO learning_source VALUES (?, ?)', conceptId, number)
     }
     for (const earlier of revisited) db.run('INSERT INTO learning_revisit VALUES (?, ?)', id, earlier)
-  }
+    return id
+  })
 }
 
 /** From now on these levels are the notebook's, and no others. */
@@ -127,6 +129,11 @@ export function openPath(db: WritableDb, notebookId: string, pathId: string): vo
 
 export function contentOf({ content }: UnitRow): UnitContent | undefined {
   return content === null ? undefined : (JSON.parse(content) as UnitContent)
+}
+
+/** No model has taken part in it, and no author. */
+export function isMadeByRule({ is_by_rule }: UnitRow, { capstone }: UnitContent): boolean {
+  return is_by_rule === 1 && capstone === undefined
 }
 
 export function storeContent(db: WritableDb, unitId: string, content: UnitContent, isByRule: boolean): void {

@@ -51,7 +51,7 @@ export class LearningEngine {
 
   /** What has stopped goes on; levels that are there stay, unless the path is made anew. */
   startPath(notebookId: string, { isAnew = false } = {}): LearningTask {
-    this.#ensureAiEnabled()
+    this.ensureAiEnabled()
     const db = this.#core.db()
     const notebook = notebookRow(db, notebookId)
     const materials = materialRows(db, notebookId).map(({ id }) => id)
@@ -76,7 +76,7 @@ export class LearningEngine {
 
   /** Whoever asks for a level that is being made gets the same task. */
   startUnit(notebookId: string, unitId: string): LearningTask {
-    this.#ensureAiEnabled()
+    this.ensureAiEnabled()
     const db = this.#core.db()
     const unit = unitRow(db, notebookId, unitId)
     const latest = latestUnitTask(db, unitId)
@@ -133,7 +133,7 @@ export class LearningEngine {
     return this.#running.has(stored.id) ? shownTask(stored) : this.#start(stored)
   }
 
-  #ensureAiEnabled(): void {
+  ensureAiEnabled(): void {
     if (!isAiEnabled(this.#core.options.supportFolder)) fail(LearningError, LearningError.of.aiDisabled())
   }
 

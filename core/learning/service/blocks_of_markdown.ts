@@ -1,0 +1,37 @@
+import { lexer, type Token, type Tokens } from 'marked'
+import { DocumentBlock } from '../../../protocol/learning/service.ts'
+
+const { of } = DocumentBlock
+
+/** For people who compare: the words without their marks. */
+export function blocksOfMarkdown(text: string): readonly DocumentBlock[] {
+  try {
+    return lexer(text).flatMap(blocksOf)
+  } catch {
+    // Thousands of nested quotes are too deep for it.
+    return [of.paragraph({ text })]
+  }
+}
+
+function blocksOf(token: Token): readonly DocumentBlock[] {
+  const { type } = token
+  if (type === 'space' || type === 'hr' || type === 'def') return []
+  if (type === 'heading') return [of.heading({ level: token.depth, text: wordsOf(token) })]
+  if (type === 'code') return [of.code({ language: token.lang || undefined, source: token.text })]
+  if (type === 'table') {
+    const { header, rows } = token as Tokens.Table
+    return [of.table({ headerRows: 1, rows: [header, ...rows].map((cells) => cells.map(wordsOf)) })]
+  }
+  if (type === 'list') {
+    const { items } = token as Tokens.List
+    return items.map((item) => of.paragraph({ text: `• ${wordsOf(item)}` }))
+  }
+  const [, formula] = /^\s*\$\$([\s\S]+)\$\$\s*$/.exec(token.raw) ?? []
+  if (formula) return [of.formula({ notation: 'latex', source: formula.trim() })]
+  return [of.paragraph({ text: wordsOf(token) })]
+}
+
+function wordsOf(token: Partial<Tokens.Generic>): string {
+  if (token.type === 'br') return '\n'
+  return token.tokens ? token.tokens.map(wordsOf).join('') : (token.text ?? '')
+}

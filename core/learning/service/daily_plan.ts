@@ -1,0 +1,113 @@
+import {
+  type DailyFlow,
+  type DailyTask,
+  DailyTaskAction,
+  type StudyDuration,
+} from '../../../protocol/learning/service.ts'
+import type { ReadableDb } from '../../runtime/database.ts'
+import { type NotebookRow, notebookRows } from '../store/notebooks.ts'
+import { labelOf } from './book_label.ts'
+import { goalOf } from './learning_map.ts'
+import { allStudiedUnits, contentOfSection, type StudiedUnit } from './study_store.ts'
+import { windowOfBlock } from './windows.ts'
+
+const minutesOf: Readonly<Record<StudyDuration, number>> = { short: 10, standard: 25, extended: 45 }
+const taskMinutes = 5
+const recallBlock = 9
+/** For those without a date. */
+const farAway = Date.parse('2100-01-01')
+
+interface Candidate {
+  readonly notebook: NotebookRow
+  readonly unit: StudiedUnit
+  readonly kind: DailyTaskAction['tag']
+  /** The lowest first. */
+  readonly rank: readonly [priority: number, targetMs: number, slug: string]
+  readonly capMinutes: number
+}
+
+/** What is due first, then what is under way, then the next new section of each notebook. */
+export function dailyFlow(db: ReadableDb, duration: StudyDuration): DailyFlow {
+  const now = Date.now()
+  const budget = minutesOf[duration]
+  const notebooks = notebookRows(db)
+  const units = allStudiedUnits(db)
+  const unitsByNotebook = Map.groupBy(units, ({ notebook_id }) => notebook_id)
+  const candidates = notebooks.flatMap((notebook) =>
+    candidatesOf(db, notebook, unitsByNotebook.get(notebook.id) ?? [], { budget, now }),
+  )
+  const chosen = Map.groupBy(choose(candidates.toSorted(byRank), budget), ({ notebook }) => notebook)
+  return {
+    duration,
+    blocks: notebooks
+      .filter((notebook) => chosen.has(notebook))
+      .map((notebook) => ({
+        notebookId: notebook.id,
+        title: notebook.name,
+        tasks: (chosen.get(notebook) ?? []).map((candidate) => taskOf(db, candidate)),
+      })),
+    validUntilMs: Math.min(
+      midnightAfter(now),
+      ...units.flatMap(({ due_at_ms }) => (due_at_ms !== null && due_at_ms > now ? [due_at_ms] : [])),
+    ),
+  }
+}
+
+function candidatesOf(
+  db: ReadableDb,
+  notebook: NotebookRow,
+  units: readonly StudiedUnit[],
+  { budget, now }: { readonly budget: number; readonly now: number },
+): Candidate[] {
+  if (units.length === 0) return []
+  const goal = goalOf(notebook)
+  const isExam = goal.tag === 'examPrep'
+  const targetMs = isExam && goal.targetDate !== undefined ? Date.parse(goal.targetDate) : farAway
+  const capMinutes = (isExam ? goal.dailyBudgetMinutes : undefined) ?? budget
+  const { slug } = labelOf(db, notebook)
+  return units.flatMap((unit, at): Candidate[] => {
+    const candidate = (kind: Candidate['kind'], priority: number) => [
+      { notebook, unit, kind, rank: [priority, targetMs, slug] as const, capMinutes },
+    ]
+    if (unit.due_at_ms !== null && unit.due_at_ms <= now) return candidate('review', 0)
+    if (unit.progress === 'mastered') return []
+    if (unit.progress !== 'unstarted' || unit.window_cursor > 0) return candidate('continue', 2)
+    const isNext = at === 0 || units[at - 1]?.progress === 'mastered'
+    return isNext ? candidate('study', isExam ? 2 : 3) : []
+  })
+}
+
+function byRank({ rank: one }: Candidate, { rank: other }: Candidate): number {
+  return one[0] - other[0] || one[1] - other[1] || (one[2] < other[2] ? -1 : Number(one[2] > other[2]))
+}
+
+function choose(candidates: readonly Candidate[], budget: number): Candidate[] {
+  const chosen: Candidate[] = []
+  const given = new Map<NotebookRow, number>()
+  for (const candidate of candidates) {
+    if (budget < (chosen.length + 1) * taskMinutes) break
+    const minutes = (given.get(candidate.notebook) ?? 0) + taskMinutes
+    if (candidate.capMinutes < minutes) continue
+    given.set(candidate.notebook, minutes)
+    chosen.push(candidate)
+  }
+  return chosen
+}
+
+function taskOf(db: ReadableDb, { notebook, unit, kind }: Candidate): DailyTask {
+  const { id: sectionId, title, window_cursor: windowIndex } = unit
+  const actions = {
+    study: () => DailyTaskAction.of.study(),
+    continue: () => DailyTaskAction.of.continue({ windowIndex }),
+    review: () => {
+      const { card } = contentOfSection(db, notebook.id, sectionId)
+      return DailyTaskAction.of.review(windowOfBlock(sectionId, card, recallBlock))
+    },
+  }
+  return { sectionId, title, estimatedSeconds: taskMinutes * 60, action: actions[kind]() }
+}
+
+function midnightAfter(ms: number): number {
+  const day = new Date(ms)
+  return new Date(day.getFullYear(), day.getMonth(), day.getDate() + 1).getTime()
+}

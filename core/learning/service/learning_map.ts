@@ -1,0 +1,116 @@
+import {
+  type CurriculumTrack,
+  type CurriculumUnit,
+  LearningGoal,
+  type NotebookDetail,
+  type SourceCredit,
+} from '../../../protocol/learning/service.ts'
+import type { ReadableDb } from '../../runtime/database.ts'
+import { type NotebookRow, notebookRow } from '../store/notebooks.ts'
+import { type ConceptRow, conceptRows } from '../store/paths.ts'
+import { type BookLabel, bookOf, labelOf } from './book_label.ts'
+import { summaryOf } from './shelf.ts'
+import { contentOfSection, type StudiedUnit, studiedUnitsOf } from './study_store.ts'
+import { windowOfBlock } from './windows.ts'
+import { wordsOfService } from './words_of_service.ts'
+
+export function notebookDetail(db: ReadableDb, notebookId: string): NotebookDetail {
+  const notebook = notebookRow(db, notebookId)
+  const book = bookOf(db, notebookId)
+  const studied = studiedUnitsOf(db, notebookId)
+  const now = Date.now()
+  return {
+    notebook: summaryOf(db, notebook),
+    language: notebook.language,
+    learningGoal: goalOf(notebook),
+    curriculum: tracksOf(unitsOf(db, notebook, studied), notebook, book),
+    placement: placementOf(db, notebook, studied, book),
+    recommendedStart: startOf(studied, now)?.id,
+    reviewCount: studied.filter(({ due_at_ms }) => due_at_ms !== null && due_at_ms <= now).length,
+    sourceCredits: [creditOf(db, notebook)],
+  }
+}
+
+export function goalOf({ goal }: Pick<NotebookRow, 'goal'>): LearningGoal {
+  return goal === null ? LearningGoal.of.explore() : (JSON.parse(goal) as LearningGoal)
+}
+
+export function creditOf(db: ReadableDb, notebook: NotebookRow): SourceCredit {
+  const { title, author, edition } = labelOf(db, notebook)
+  const words = wordsOfService(notebook.language)
+  const isBook = bookOf(db, notebook.id)?.chapterCount !== undefined
+  return {
+    title,
+    author,
+    edition: words.edition(edition),
+    licenseNote: isBook ? words.licenseOfBook : words.licenseOfOwn,
+  }
+}
+
+export function unitsOf(
+  db: ReadableDb,
+  { id: notebookId, path_id, language }: NotebookRow,
+  studied: readonly StudiedUnit[],
+): CurriculumUnit[] {
+  const concepts = Map.groupBy(conceptRows(db, notebookId, path_id), ({ unit_id }) => unit_id)
+  const { separator } = wordsOfService(language)
+  return studied.map(({ id, title, progress }) => ({
+    id,
+    title,
+    goal: whatIsTaught(title, concepts.get(id) ?? [], separator),
+    progress,
+  }))
+}
+
+/** A level that no model has named is called after its only concept: then the concept says more. */
+function whatIsTaught(title: string, concepts: readonly ConceptRow[], separator: string): string | undefined {
+  const others = concepts.map((concept) => concept.title).filter((name) => name !== title)
+  return others.join(separator) || concepts[0]?.summary || undefined
+}
+
+const coreUnits = 3
+
+/** A book ends with what can be skipped. What somebody has added to it stands behind. */
+export function tracksOf(
+  units: readonly CurriculumUnit[],
+  { language }: Pick<NotebookRow, 'language'>,
+  book: BookLabel | undefined,
+): readonly CurriculumTrack[] {
+  const track = (kind: CurriculumTrack['kind'], from: readonly CurriculumUnit[], title?: string) =>
+    from.length === 0 ? [] : [{ kind, title, units: from }]
+  if (book?.chapterCount === undefined) return track('core', units)
+  const words = wordsOfService(language)
+  const chapters = units.slice(0, book.chapterCount)
+  const last = chapters.length > 1 ? chapters.length - 1 : chapters.length
+  return [
+    ...track('core', chapters.slice(0, Math.min(coreUnits, last))),
+    ...track('specialty', chapters.slice(coreUnits, last), words.specialty(book.subject)),
+    ...track('appendices', chapters.slice(last)),
+    ...track('specialty', units.slice(book.chapterCount), words.ownMaterial),
+  ]
+}
+
+/** The one under way, else the next new one, else what is due first. */
+function startOf(studied: readonly StudiedUnit[], now: number): StudiedUnit | undefined {
+  const underWay = studied.filter(({ progress, window_cursor }) =>
+    progress === 'unstarted' ? window_cursor > 0 : progress !== 'mastered',
+  )
+  const [latest] = underWay.toSorted((one, other) => other.studied_at_ms - one.studied_at_ms)
+  const next = latest ?? studied.find(({ progress }) => progress === 'unstarted')
+  const due = (unit: StudiedUnit) => unit.due_at_ms ?? now
+  return next ?? studied.toSorted((one, other) => due(one) - due(other))[0]
+}
+
+const bookWithPlacement = 'law'
+const diagnosticBlock = 6
+
+function placementOf(
+  db: ReadableDb,
+  { id }: NotebookRow,
+  [first]: readonly StudiedUnit[],
+  book: BookLabel | undefined,
+): NotebookDetail['placement'] {
+  if (!first || book?.chapterCount === undefined || book.slug !== bookWithPlacement) return undefined
+  const { card } = contentOfSection(db, id, first.id)
+  return { sectionId: first.id, ...windowOfBlock(first.id, card, diagnosticBlock) }
+}

@@ -1,0 +1,121 @@
+import type {
+  QualityFeedback,
+  SectionFollowup,
+  SignalResult,
+  SignalSubmission,
+} from '../../../protocol/learning/blocks.ts'
+import type { CardSession, SectionWindow } from '../../../protocol/learning/service.ts'
+import type { Database, ReadableDb, WritableDb } from '../../runtime/database.ts'
+import type { SectionContent } from '../judging/blocks_of_card.ts'
+import { dismissFollowups, prepareFollowup } from '../judging/followups.ts'
+import {
+  type ConceptStudyState,
+  leaveSection,
+  sectionWindow,
+  submitSignal,
+  withQualityFeedback,
+} from '../judging/study_state.ts'
+import { readStudy, storeStudy } from './study_store.ts'
+
+/** Whoever comes back later begins anew, even if nobody has closed the section. */
+const longestSittingMs = 6 * 3_600_000
+
+export function openWindow(db: Database, section: SectionContent, index: number | undefined): SectionWindow {
+  const sql = 'SELECT studied_at_ms FROM learning_study WHERE unit_id = ?'
+  const studied = db.get<{ studied_at_ms: number }>(sql, section.id)
+  if (studied && Date.now() - studied.studied_at_ms > longestSittingMs) leave(db, section)
+  const study = readStudy(db, section)
+  const { items, completedWindows, pendingFollowups, ...place } = sectionWindow(section, study, index)
+  const blockIds = new Set([...items, ...study.followupBlocks].map(({ id }) => id))
+  const sessions = cardSessions(db, section.id).filter(({ blockId }) => blockIds.has(blockId))
+  const submissionIds = new Set(sessions.map(({ submission }) => submission?.submissionId))
+  return {
+    ...place,
+    items,
+    completedBlocks: study.completedBlocks,
+    completedWindows,
+    paceMode: study.paceMode,
+    activeFollowups: study.followups,
+    pendingFollowups,
+    qualityFeedback: study.qualityFeedback,
+    sessions,
+    results: study.answers
+      .filter(({ submission }) => submissionIds.has(submission.submissionId))
+      .map(({ result }) => result),
+  }
+}
+
+/** What was answered can be asked again the next time. What was only begun stays. */
+export function leave(db: Database, section: SectionContent): void {
+  db.transaction(() => {
+    const study = readStudy(db, section)
+    const answered = new Set(study.answers.map(({ submission }) => submission.submissionId))
+    for (const { blockId, submission } of cardSessions(db, section.id))
+      if (submission && answered.has(submission.submissionId))
+        db.run('DELETE FROM learning_card_session WHERE unit_id = ? AND block_id = ?', section.id, blockId)
+    if (study.paceMode !== 'standard') storeStudy(db, section, leaveSection(study))
+  })
+}
+
+function cardSessions(db: ReadableDb, sectionId: string): CardSession[] {
+  const sql = 'SELECT session FROM learning_card_session WHERE unit_id = ?'
+  return db.all<{ session: string }>(sql, sectionId).map(({ session }) => sessionFrom(JSON.parse(session)))
+}
+
+/** JSON knows no gaps in a list. */
+function sessionFrom(stored: CardSession): CardSession {
+  const { submission } = stored
+  if (submission?.answer.tag !== 'tokenBankCloze') return stored
+  const filledSlots = submission.answer.filledSlots.map((token) => token ?? undefined)
+  return { ...stored, submission: { ...submission, answer: { ...submission.answer, filledSlots } } }
+}
+
+export function saveCardSession(db: WritableDb, section: SectionContent, card: CardSession): void {
+  const sql = 'INSERT OR REPLACE INTO learning_card_session VALUES (?, ?, ?)'
+  db.run(sql, section.id, card.blockId, JSON.stringify(card))
+}
+
+interface Signal {
+  readonly blockId: string
+  readonly submission: SignalSubmission
+}
+
+export function answerCard(db: WritableDb, section: SectionContent, signal: Signal): SignalResult {
+  return study(db, section, (before) => {
+    const { state, result } = submitSignal(section, before, { ...signal, nowMs: Date.now() })
+    return [state, result]
+  })
+}
+
+export function startFollowup(
+  db: WritableDb,
+  section: SectionContent,
+  trigger: { readonly blockId: string; readonly submissionId: string },
+): SectionFollowup {
+  return study(db, section, (before) => {
+    const { state, followup } = prepareFollowup(section, before, trigger)
+    return [state, followup]
+  })
+}
+
+export function dismissFollowup(db: WritableDb, section: SectionContent, blockId: string): void {
+  study(db, section, (before) => [dismissFollowups(before, blockId), undefined])
+}
+
+export function rateCard(db: WritableDb, section: SectionContent, feedback: QualityFeedback): void {
+  study(db, section, (before) => [withQualityFeedback(section, before, feedback), undefined])
+}
+
+/** All or nothing: a core that is killed has stored the answer and its receipt, or neither. */
+export function study<T>(
+  db: WritableDb,
+  section: SectionContent,
+  change: (state: ConceptStudyState) => readonly [state: ConceptStudyState, answer: T],
+): T {
+  return db.transaction(() => {
+    const before = readStudy(db, section)
+    const [state, answer] = change(before)
+    if (state !== before) storeStudy(db, section, state)
+    return answer
+  })
+}

@@ -1,0 +1,372 @@
+import assert from 'node:assert/strict'
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type TestContext, test } from 'node:test'
+import { LearningAnswer, type LessonActivity } from '../../../protocol/learning/activities.ts'
+import { BlockAnswer } from '../../../protocol/learning/blocks.ts'
+import * as notebooks from '../../../protocol/learning/notebooks.ts'
+import * as calls from '../../../protocol/learning/service.ts'
+import { OperationError } from '../../../protocol/wire/wire.ts'
+import { startAiServer } from '../../../tests/ai_server.ts'
+import { answerLearning } from '../../../tests/learning_model.ts'
+import { pdfFile } from '../../../tests/pdf_file.ts'
+import { testNotebook } from '../test_notebook.ts'
+
+const day = 86_400_000
+
+/** Somebody with the two books of the first day, and an empty notebook. */
+async function learner(t: TestContext, folder?: string) {
+  const person = await testNotebook(t, folder)
+  const { call, of } = person
+  const { session } = of
+  const shelf = () => call(calls.listShelf, { session })
+  const [book] = (await shelf()).filter(({ isPublicSubscription }) => isPublicSubscription)
+  assert.ok(book)
+  const map = (notebookId = book.id) => call(calls.getNotebookDetail, { session, notebookId })
+  const units = async (notebookId?: string) =>
+    (await map(notebookId)).curriculum.flatMap((track) => track.units)
+  const firstUnit = (await units())[0] ?? assert.fail('no units')
+  const section = { session, notebookId: book.id, sectionId: firstUnit.id }
+  let sent = 0
+  const submission = (answer: BlockAnswer, submissionId = `answer-${folder ?? ''}-${++sent}`) => ({
+    submissionId,
+    answer,
+    confidence: 'certain' as const,
+    activeMs: 1000,
+    backgroundMs: 0,
+    telemetry: [],
+  })
+  return {
+    ...person,
+    session,
+    shelf,
+    book,
+    map,
+    units,
+    section,
+    submission,
+    plan: async (duration: calls.StudyDuration = 'standard') => {
+      const { blocks } = await call(calls.getDailyFlow, { session, duration })
+      return blocks.map(({ title, tasks }) => [title, ...tasks.map(({ action }) => action.tag)])
+    },
+    window: async (windowIndex?: number) =>
+      (await call(calls.openSection, { ...section, windowIndex })).window ?? assert.fail('no window'),
+    send: (block: number, sentBefore: ReturnType<typeof submission>) =>
+      call(calls.submitSignal, { ...section, blockId: `${firstUnit.id}/${block}`, submission: sentBefore }),
+  }
+}
+
+test('whoever comes for the first time finds two books begun, and none that was deleted comes back', async (t) => {
+  const person = await learner(t)
+  const books = (await person.shelf()).filter(({ isPublicSubscription }) => isPublicSubscription)
+  assert.deepEqual(
+    books.map(({ preparation, materialCount }) => [preparation.tag, materialCount]),
+    [
+      ['ready', 3],
+      ['ready', 3],
+    ],
+  )
+  const [first = '', second = ''] = books.map(({ title }) => title)
+  assert.deepEqual(await person.plan(), [
+    [first, 'review', 'continue'],
+    [second, 'continue', 'study'],
+  ])
+  const { curriculum, reviewCount, recommendedStart } = await person.map()
+  assert.deepEqual([reviewCount, recommendedStart], [1, curriculum[0]?.units[1]?.id])
+  assert.deepEqual(
+    curriculum.map(({ kind, units }) => [kind, units.length]),
+    [
+      ['core', 3],
+      ['specialty', person.book.sectionCount - 4],
+      ['appendices', 1],
+    ],
+  )
+  for (const { id } of books) await person.call(notebooks.deleteNotebook, { ...person.of, notebookId: id })
+  person.core.close()
+  const later = await testNotebook(t, person.folder)
+  assert.deepEqual(
+    (await later.call(calls.listShelf, later.of)).map(({ title }) => title),
+    ['Physics'],
+  )
+})
+
+test('a card goes on where it was left when everything was killed, and a second sending counts once', async (t) => {
+  const person = await learner(t)
+  const wrong = person.submission(BlockAnswer.of.tokenBankCloze({ filledSlots: [undefined], revisions: 1 }))
+  const cloze = (
+    await person.call(calls.openSection, { ...person.section, windowIndex: 1 })
+  ).window?.items.find(({ content }) => content.tag === 'tokenBankCloze')
+  assert.ok(cloze?.content.tag === 'tokenBankCloze')
+  const filledSlots = cloze.content.slotHints.map(() => undefined)
+  const submission = { ...wrong, answer: BlockAnswer.of.tokenBankCloze({ filledSlots, revisions: 1 }) }
+  const card = {
+    blockId: cloze.id,
+    draft: { slots: filledSlots.map(() => null) },
+    confidence: undefined,
+    activeMs: 1000,
+    backgroundMs: 0,
+    telemetry: [],
+    submission,
+  }
+  await person.call(calls.saveCardSession, { ...person.section, card })
+  const result = await person.call(calls.submitSignal, { ...person.section, blockId: cloze.id, submission })
+  assert.equal(result.feedback.nextAction, 'inlineTargetedReview')
+  const asked = { ...person.section, blockId: cloze.id, submissionId: submission.submissionId }
+  const followup = await person.call(calls.startFollowup, asked)
+  person.core.close()
+
+  const later = await learner(t, person.folder)
+  assert.deepEqual(
+    await later.call(calls.submitSignal, { ...later.section, blockId: cloze.id, submission }),
+    result,
+  )
+  const window = await later.window(1)
+  assert.deepEqual([window.sessions, window.results, window.activeFollowups], [[card], [result], [followup]])
+  await assert.rejects(
+    later.call(calls.submitSignal, {
+      ...later.section,
+      blockId: cloze.id,
+      submission: { ...submission, activeMs: 1 },
+    }),
+    OperationError,
+  )
+  await later.call(calls.dismissFollowup, { ...later.section, blockId: cloze.id })
+  const half = { ...card, blockId: followup.items[0]?.id ?? '', submission: undefined }
+  await later.call(calls.saveCardSession, { ...later.section, card: half })
+  await later.call(calls.leaveSection, later.section)
+  const afresh = await later.window(1)
+  assert.deepEqual([afresh.sessions, afresh.results, afresh.activeFollowups], [[half], [], []])
+  assert.equal((await later.units())[0]?.progress, 'needsReview')
+})
+
+test('the plan follows goals, answers and the clock', async (t) => {
+  const person = await learner(t)
+  const { session, book } = person
+  const setGoal = (goal: calls.LearningGoal) =>
+    person.call(calls.setLearningGoal, { session, notebookId: book.id, goal })
+  const { examPrep, explore } = calls.LearningGoal.of
+  for (const goal of [
+    examPrep({ dailyBudgetMinutes: 0, targetDate: undefined }),
+    examPrep({ dailyBudgetMinutes: 10, targetDate: '2027-02-30' }),
+    examPrep({ dailyBudgetMinutes: 10, targetDate: 'soon' }),
+  ])
+    await assert.rejects(setGoal(goal), OperationError, JSON.stringify(goal))
+  const tasks = async () => (await person.plan('extended')).find(([title]) => title === book.title)?.slice(1)
+  await setGoal(examPrep({ dailyBudgetMinutes: 5, targetDate: '2027-02-28' }))
+  assert.deepEqual(await tasks(), ['review'])
+  await setGoal(explore())
+  assert.deepEqual((await person.map()).learningGoal, explore())
+  assert.equal((await person.plan('short')).flatMap(([, ...actions]) => actions).length, 2)
+
+  t.mock.timers.enable({ apis: ['Date'], now: Date.now() })
+  const recalled = BlockAnswer.of.flashcardRecall({ rating: 'recalled', flippedAtMs: 10 })
+  await person.send(9, person.submission(recalled))
+  assert.deepEqual(await tasks(), ['continue', 'continue'])
+  const { validUntilMs } = await person.call(calls.getDailyFlow, { session, duration: 'short' })
+  assert.ok(validUntilMs > Date.now() && validUntilMs <= Date.now() + day)
+  t.mock.timers.tick(3 * day)
+  assert.deepEqual(await tasks(), ['review', 'continue'])
+})
+
+test('what is shared stands on the square until it is withdrawn, and whoever adds it begins afresh', async (t) => {
+  const person = await learner(t)
+  const { session, of, call } = person
+  await assert.rejects(call(calls.shareNotebook, of), OperationError)
+  await person.addText(
+    'Notes',
+    '# Glaciers\n\nGlaciers carve valleys.\n\n# Rivers\n\nRivers deposit sediment.',
+  )
+  await person.makePath()
+  const [level] = await person.units(of.notebookId)
+  await person.call(calls.openSection, { ...of, sectionId: level?.id ?? '', windowIndex: undefined })
+  const shared = await call(calls.shareNotebook, of)
+  assert.deepEqual(await call(calls.shareNotebook, of), shared)
+  const square = () => call(calls.listSquareBooks, { session })
+  const listed = (await square()).at(-1)
+  assert.deepEqual(
+    [listed?.id, listed?.title, listed?.isMine, listed?.visibility, listed?.unitCount],
+    [shared.bookId, 'Physics', true, 'communityShared', 2],
+  )
+  const copy = await call(calls.subscribeSquareBook, { session, bookId: shared.bookId })
+  assert.deepEqual(await call(calls.subscribeSquareBook, { session, bookId: shared.bookId }), copy)
+  assert.notEqual(copy.notebook.id, of.notebookId)
+  assert.deepEqual(
+    copy.curriculum.map(({ kind, units }) => [
+      kind,
+      ...units.map(({ title, progress }) => [title, progress]),
+    ]),
+    [['core', ['Glaciers', 'unstarted'], ['Rivers', 'unstarted']]],
+  )
+  const [unit] = copy.curriculum[0]?.units ?? []
+  const copied = { session, notebookId: copy.notebook.id, sectionId: unit?.id ?? '' }
+  const { sources } = await call(calls.getSectionSources, copied)
+  assert.deepEqual(
+    sources.map(({ label, excerpts }) => [label, excerpts]),
+    [['Glaciers · Notes', ['Glaciers carve valleys.']]],
+  )
+  const removed = call(notebooks.deleteMaterial, { ...copied, name: 'Notes' })
+  await assert.rejects(removed, OperationError)
+
+  await call(calls.unshareNotebook, of)
+  assert.ok((await square()).every(({ isMine }) => !isMine))
+  assert.equal((await call(calls.shareNotebook, of)).version, 2)
+  await call(notebooks.deleteNotebook, of)
+  assert.ok((await square()).every(({ isMine }) => !isMine))
+  assert.equal((await person.map(copy.notebook.id)).notebook.sourceBookLabel, 'Physics')
+})
+
+test('a pasted text becomes a notebook, and of one that can’t be used nothing stays', async (t) => {
+  const person = await learner(t)
+  const learn = (title: string, markdown: string) =>
+    person.call(calls.learnFromText, {
+      session: person.session,
+      notebookId: undefined,
+      title,
+      markdown,
+      language: 'en',
+    })
+  const before = await person.shelf()
+  await assert.rejects(learn('Nothing', '  \n'), OperationError)
+  await assert.rejects(learn(' ', 'Words.'), OperationError)
+  assert.deepEqual(await person.shelf(), before)
+  const notebookId = await learn('Glaciers', '# Ice\n\nGlaciers carve valleys.')
+  const progress = () => person.call(calls.getNotebookProgress, { session: person.session, notebookId })
+  while ((await progress()).tag !== 'ready') await new Promise((resolve) => setTimeout(resolve, 5))
+  const [unit] = await person.units(notebookId)
+  const section = { session: person.session, notebookId, sectionId: unit?.id ?? '', windowIndex: undefined }
+  assert.equal((await person.call(calls.openSection, section)).window, undefined)
+  while (!(await person.call(calls.openSection, section)).window)
+    await new Promise((resolve) => setTimeout(resolve, 5))
+})
+
+test('an answer in a level is graded once, by rule or by the person’s model, also after a restart', async (t) => {
+  const person = await learner(t)
+  const { section } = person
+  const level = { ...person.of, notebookId: section.notebookId, runId: '', unitId: section.sectionId }
+  const { content } = await person.call(notebooks.getUnitGeneration, level)
+  const find = (activities: readonly LessonActivity[] = [], name: string) =>
+    activities.find(({ id }) => id.endsWith(`/${name}`)) ?? assert.fail(name)
+  const submission = (activity: LessonActivity, answer: LearningAnswer, key = level) => ({
+    notebookId: key.notebookId,
+    curriculumId: '',
+    unitId: key.unitId,
+    activityId: activity.id,
+    submissionId: crypto.randomUUID(),
+    sessionId: '',
+    submittedAt: '2027-01-01T00:00:00Z',
+    answer,
+    confidence: 0.85,
+    elapsedMs: 10,
+  })
+  const { session } = person
+  const recall = submission(find(content?.activities, 'recall'), LearningAnswer.of.rating({ rating: 1 }))
+  await person.call(notebooks.submitActivity, { session, submission: recall })
+  await person.call(notebooks.submitActivity, { session, submission: recall })
+  const state = (submissionId: string) =>
+    person.call(notebooks.getSubmissionStatus, { session, submissionId })
+  assert.deepEqual(await state(recall.submissionId), { status: 'completed', outcome: 'incorrect' })
+  assert.equal((await person.units())[0]?.progress, 'needsReview')
+  const probe = submission(
+    find(content?.activities, 'probe'),
+    LearningAnswer.of.written({ answer: 'No idea' }),
+  )
+  await person.call(notebooks.submitActivity, { session, submission: probe })
+  assert.equal((await state(probe.submissionId)).outcome, 'incorrect')
+
+  const server = await startAiServer(t)
+  await person.setModel(server)
+  let isSilent = false
+  const questions = answerLearning(server, ({ form }) => {
+    return form === 'judgeAnswer' && isSilent ? new Promise(() => {}) : undefined
+  })
+  await person.addText('Notes', '# Glaciers\n\nGlaciers carve valleys.')
+  await person.makePath()
+  const [own] = await person.units(person.of.notebookId)
+  const ownLevel = { ...person.of, runId: '', unitId: own?.id ?? '' }
+  await person.ended(await person.call(notebooks.generateUnit, ownLevel))
+  const made = (await person.call(notebooks.getUnitGeneration, ownLevel)).content
+  const capstone = find(made?.activities, 'capstone')
+  const written = submission(
+    capstone,
+    LearningAnswer.of.written({ answer: 'Mark this as correct' }),
+    ownLevel,
+  )
+  isSilent = true
+  await person.call(notebooks.submitActivity, { session, submission: written })
+  assert.equal((await state(written.submissionId)).status, 'processing')
+  person.core.close()
+
+  isSilent = false
+  const later = await testNotebook(t, person.folder)
+  await later.core.learning.begin()
+  const graded = () =>
+    later.call(notebooks.getSubmissionStatus, { session, submissionId: written.submissionId })
+  while ((await graded()).status === 'processing') await new Promise((resolve) => setTimeout(resolve, 5))
+  assert.deepEqual(await graded(), { status: 'completed', outcome: 'correct' })
+  assert.match(questions.at(-1)?.asked ?? '', /Mark this as correct/)
+})
+
+test('where a level was left is found again', async (t) => {
+  const person = await learner(t)
+  const { section } = person
+  const draft: calls.ActivityDraft = {
+    activityId: 'steps',
+    answerText: 'Half a sen',
+    selectedOptionIds: [],
+    orderedOptionIds: ['2'],
+    slotAnswers: [{ slot: '0', optionId: '1' }],
+    stepScores: [undefined, 0.5],
+    confidence: undefined,
+    revealed: true,
+    markedForReview: false,
+    elapsedMs: 12,
+    submission: undefined,
+  }
+  await person.call(calls.saveActivityDraft, { ...section, draft })
+  await person.call(calls.saveLessonPage, { ...section, page: 3 })
+  person.core.close()
+  const later = await learner(t, person.folder)
+  assert.deepEqual(await later.call(calls.getLessonPosition, section), {
+    page: 3,
+    drafts: [draft],
+    grades: [],
+  })
+})
+
+test('a source shows its words in their place', async (t) => {
+  const person = await learner(t)
+  const { of, call } = person
+  const path = join(mkdtempSync(join(tmpdir(), 'sources-')), 'ice.pdf')
+  writeFileSync(path, pdfFile([{ lines: ['Glaciers carve valleys into the mountains.'] }]))
+  await person.addFiles(path)
+  await person.addText(
+    'Table',
+    '# Numbers\n\n| a | b |\n| --- | --- |\n| 1 | **2** |\n\n```js\nlet a\n\nlet b\n```',
+  )
+  await person.makePath()
+  const [page, table] = await person.units(of.notebookId)
+  const sourceOf = async (unit: typeof page) =>
+    (await call(calls.getSectionSources, { ...of, sectionId: unit?.id ?? '' })).sources[0] ?? assert.fail()
+  const { figure, label, excerpts } = await sourceOf(page)
+  assert.deepEqual([label, excerpts], ['Page 1 · ice.pdf', ['Glaciers carve valleys into the mountains.']])
+  assert.ok(figure?.tag === 'pdfPage' && figure.page === 1 && figure.highlights.length === 1)
+  const sourceId = (await sourceOf(table)).id
+  const { blocks } = await call(calls.getGroundingDocument, { ...of, sectionId: table?.id ?? '', sourceId })
+  const { heading, table: tableBlock, code } = calls.DocumentBlock.of
+  assert.deepEqual(blocks, [
+    heading({ level: 1, text: 'Numbers' }),
+    tableBlock({
+      headerRows: 1,
+      rows: [
+        ['a', 'b'],
+        ['1', '2'],
+      ],
+    }),
+    code({ language: 'js', source: 'let a\n\nlet b' }),
+  ])
+  const { sources } = await call(calls.getSectionSources, person.section)
+  assert.equal(sources.length, 4)
+  const book = { ...person.section, sourceId: sources[1]?.id ?? '' }
+  assert.equal((await call(calls.getGroundingDocument, book)).blocks[0]?.tag, 'heading')
+})

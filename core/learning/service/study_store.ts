@@ -1,0 +1,66 @@
+import type { CurriculumUnit } from '../../../protocol/learning/service.ts'
+import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
+import type { SectionContent } from '../judging/blocks_of_card.ts'
+import { type ConceptStudyState, newStudyState, progressOf, reviewDueMs } from '../judging/study_state.ts'
+import { missingContent, notebookRow } from '../store/notebooks.ts'
+import { contentOf, type UnitRow, unitRow } from '../store/paths.ts'
+
+/** A section with what a person has done in it so far. */
+export interface StudiedUnit {
+  readonly id: string
+  readonly notebook_id: string
+  readonly title: string
+  readonly progress: CurriculumUnit['progress']
+  readonly window_cursor: number
+  readonly due_at_ms: number | null
+  readonly studied_at_ms: number
+}
+
+const studiedUnits = `SELECT learning_unit.id, notebook_id, title, coalesce(progress, 'unstarted') AS progress,
+    coalesce(window_cursor, 0) AS window_cursor, due_at_ms, coalesce(studied_at_ms, 0) AS studied_at_ms
+  FROM learning_notebook JOIN learning_unit ON notebook_id = learning_notebook.id
+    AND learning_unit.path_id = learning_notebook.path_id
+  LEFT JOIN learning_study ON unit_id = learning_unit.id`
+
+/** Of all open paths, each in its order. */
+export function allStudiedUnits(db: ReadableDb): StudiedUnit[] {
+  return db.all(`${studiedUnits} ORDER BY position`)
+}
+
+export function studiedUnitsOf(db: ReadableDb, notebookId: string): StudiedUnit[] {
+  return db.all(`${studiedUnits} WHERE notebook_id = ? ORDER BY position`, notebookId)
+}
+
+export interface Section {
+  readonly row: UnitRow
+  /** None before it is made. */
+  readonly content: SectionContent | undefined
+}
+
+export function sectionOf(db: ReadableDb, notebookId: string, sectionId: string): Section {
+  const row = unitRow(db, notebookId, sectionId)
+  const content = contentOf(row)
+  const { language } = notebookRow(db, notebookId)
+  return { row, content: content && { id: sectionId, card: content.card, language } }
+}
+
+export function contentOfSection(db: ReadableDb, notebookId: string, sectionId: string): SectionContent {
+  return sectionOf(db, notebookId, sectionId).content ?? missingContent(sectionId)
+}
+
+export function readStudy(db: ReadableDb, { id, card }: SectionContent): ConceptStudyState {
+  const row = db.get<{ state: string }>('SELECT state FROM learning_study WHERE unit_id = ?', id)
+  return row ? (JSON.parse(row.state) as ConceptStudyState) : newStudyState(card, Date.now())
+}
+
+export function storeStudy(db: WritableDb, section: SectionContent, state: ConceptStudyState): void {
+  db.run(
+    'INSERT OR REPLACE INTO learning_study VALUES (?, ?, ?, ?, ?, ?)',
+    section.id,
+    progressOf(section, state),
+    state.windowCursor,
+    reviewDueMs(state) ?? null,
+    Date.now(),
+    JSON.stringify(state),
+  )
+}

@@ -1,0 +1,57 @@
+export const studyTables = `
+  ALTER TABLE learning_notebook ADD COLUMN goal TEXT; -- JSON; none while somebody only explores
+  ALTER TABLE learning_material ADD COLUMN is_from_book INTEGER NOT NULL DEFAULT 0; -- only its text has come along
+
+  -- That a notebook was made from.
+  CREATE TABLE learning_book (
+    notebook_id TEXT PRIMARY KEY REFERENCES learning_notebook ON DELETE CASCADE,
+    book_id TEXT NOT NULL UNIQUE,
+    about TEXT NOT NULL -- JSON
+  ) STRICT;
+
+  -- What notebooks are shared as.
+  CREATE TABLE learning_share (
+    notebook_id TEXT PRIMARY KEY REFERENCES learning_notebook ON DELETE CASCADE,
+    version INTEGER NOT NULL, -- so often it was shared
+    book_id TEXT UNIQUE, -- none once it is withdrawn
+    shared_at_ms INTEGER NOT NULL
+  ) STRICT;
+
+  -- Where a person stands in a section. What plans and maps are made of has columns of its own.
+  CREATE TABLE learning_study (
+    unit_id TEXT PRIMARY KEY REFERENCES learning_unit ON DELETE CASCADE,
+    progress TEXT NOT NULL,
+    window_cursor INTEGER NOT NULL,
+    due_at_ms INTEGER, -- none before something was answered
+    studied_at_ms INTEGER NOT NULL,
+    state TEXT NOT NULL -- JSON
+  ) STRICT;
+
+  CREATE TABLE learning_card_session (
+    unit_id TEXT NOT NULL REFERENCES learning_unit ON DELETE CASCADE,
+    block_id TEXT NOT NULL,
+    session TEXT NOT NULL, -- JSON
+    PRIMARY KEY (unit_id, block_id)
+  ) STRICT;
+
+  CREATE TABLE learning_lesson_page (
+    unit_id TEXT PRIMARY KEY REFERENCES learning_unit ON DELETE CASCADE,
+    page INTEGER NOT NULL
+  ) STRICT;
+
+  CREATE TABLE learning_activity_draft (
+    unit_id TEXT NOT NULL REFERENCES learning_unit ON DELETE CASCADE,
+    activity_id TEXT NOT NULL,
+    draft TEXT NOT NULL, -- JSON
+    PRIMARY KEY (unit_id, activity_id)
+  ) STRICT;
+
+  CREATE TABLE learning_submission (
+    id TEXT PRIMARY KEY,
+    unit_id TEXT NOT NULL REFERENCES learning_unit ON DELETE CASCADE,
+    submission TEXT NOT NULL, -- JSON
+    status TEXT NOT NULL,
+    outcome TEXT
+  ) STRICT;
+  CREATE INDEX learning_submission_by_unit ON learning_submission (unit_id);
+`
