@@ -33,6 +33,8 @@ export const SyncRefusal = union('SyncRefusal', {
   behind: {},
   full: {},
   noVault: {},
+  /** Another device was faster. */
+  vaultExists: {},
   /** A new vault has taken the place of the one that the device knows. */
   otherVault: {},
   /** Also for a PIN that came too early: nobody has looked at that one. */

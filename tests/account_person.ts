@@ -10,7 +10,7 @@ import { AuthError } from '../protocol/errors.ts'
 import { Handle, OperationError } from '../protocol/wire/wire.ts'
 import type { AccountOptions } from '../server/account/account.ts'
 import { type RunningServer, startServer } from '../server/program/server.ts'
-import type { Settings } from '../server/program/settings.ts'
+import { firstSettings, type Settings } from '../server/program/settings.ts'
 
 const flowSession = Handle.standing('AccountFlowSession')
 export const session = Handle.standing('AccountSession')
@@ -27,7 +27,7 @@ export async function testServer(
   let running: RunningServer | undefined
   let address = '127.0.0.1:0'
   const start = async () => {
-    const all = { proxy: '', mail: { server: '', from: '' }, accounts: [], address, ...settings }
+    const all = { ...firstSettings, address, ...settings }
     running = await startServer(folder, all, { print, ...options })
     address = running.address.replace('http://', '')
   }

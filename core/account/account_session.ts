@@ -4,13 +4,13 @@ import { AuthError } from '../../protocol/errors.ts'
 import type { AnyOperation, ArgumentsOf, ResultOf } from '../../protocol/wire/wire.ts'
 import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
-import { NetworkError } from '../runtime/faults.ts'
-import { AccountStore, authOf } from './account_store.ts'
-import { askAccountService, StrangeAnswerError } from './ask_account_service.ts'
+import { type Access, AccountStore, authOf } from './account_store.ts'
+import { askAccountService } from './ask_account_service.ts'
+import { askTwice, StrangeAnswerError } from './ask_service.ts'
 import { Farewells } from './farewells.ts'
 import { refuse } from './refusals.ts'
 import { readServiceAddress, safeServiceAddress, writeServiceAddress } from './service_address.ts'
-import { patienceMs, soon } from './soon.ts'
+import { soon } from './soon.ts'
 
 const renewAfterMs = 3600_000
 
@@ -84,31 +84,27 @@ export class AccountSession {
     this.#farewells.close()
   }
 
+  /** Proves to the service who asks. */
+  async access(): Promise<Access> {
+    return this.store.open(this.current() ?? fail(AuthError, AuthError.of.sessionExpired()))
+  }
+
   /** A question that only the signed-in person may ask. */
   async askAsPerson<O extends AnyOperation>(
     operation: O,
     args: Omit<ArgumentsOf<O>, 'key'>,
   ): Promise<ResultOf<O>> {
-    const session = this.current() ?? fail(AuthError, AuthError.of.sessionExpired())
-    const { service, key } = await this.store.open(session)
+    const { service, key } = await this.access()
     return this.ask(service, operation, { ...args, key } as unknown as ArgumentsOf<O>)
   }
 
-  /** Every question may be asked twice: a lost answer is no reason to bother the person. */
-  async ask<O extends AnyOperation>(
+  ask<O extends AnyOperation>(
     service: string,
     operation: O,
     args: ArgumentsOf<O>,
     givenUp?: AbortSignal,
   ): Promise<ResultOf<O>> {
-    const begunAt = Date.now()
-    try {
-      return await askAccountService(service, operation, args, givenUp)
-    } catch (error) {
-      const isLost = error instanceof NetworkError && !(error instanceof StrangeAnswerError)
-      if (!isLost || givenUp?.aborted || Date.now() - begunAt > patienceMs) throw error
-      return askAccountService(service, operation, args, givenUp)
-    }
+    return askTwice(() => askAccountService(service, operation, args, givenUp), givenUp)
   }
 
   async linkProvider(providerKey: string, code: string): Promise<ClientAccountState> {

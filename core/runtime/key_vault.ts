@@ -1,10 +1,9 @@
-import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { seal, unseal } from './seal.ts'
 
 const keyBytes = 32
-const nonceBytes = 12
-const tagBytes = 16
 const service = 'Vexlan'
 export const sealedKeysFile = 'ai-keys.secret'
 
@@ -31,26 +30,16 @@ export class KeyVault {
 
   /** `owner` is whom the key belongs to: for anybody else it can't be opened. */
   async seal(secret: string, owner: string): Promise<Uint8Array> {
-    const nonce = randomBytes(nonceBytes)
     const [found] = await this.#masters()
-    const master = found ?? (await this.#makeOnce())
-    const cipher = createCipheriv('aes-256-gcm', master, nonce)
-    cipher.setAAD(Buffer.from(owner))
-    const sealed = Buffer.concat([cipher.update(secret, 'utf8'), cipher.final()])
-    return Buffer.concat([nonce, cipher.getAuthTag(), sealed])
+    return seal(Buffer.from(secret), found ?? (await this.#makeOnce()), owner)
   }
 
   /** One that can't be opened any more counts as not set. */
   async open(sealed: Uint8Array | null, owner: string): Promise<string> {
     if (!sealed) return ''
     for (const master of await this.#masters()) {
-      try {
-        const decipher = createDecipheriv('aes-256-gcm', master, sealed.subarray(0, nonceBytes))
-        decipher.setAAD(Buffer.from(owner))
-        decipher.setAuthTag(sealed.subarray(nonceBytes, nonceBytes + tagBytes))
-        const rest = sealed.subarray(nonceBytes + tagBytes)
-        return Buffer.concat([decipher.update(rest), decipher.final()]).toString('utf8')
-      } catch {}
+      const opened = unseal(sealed, master, owner)
+      if (opened) return Buffer.from(opened).toString('utf8')
     }
     return ''
   }

@@ -14,6 +14,7 @@ import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables } from '../preferences/tables.ts'
 import { isDamage } from '../rescue/rescue_database.ts'
 import { siteIdentityTables } from '../site_identity/tables.ts'
+import { syncVaultTable } from '../sync/vault/tables.ts'
 import { declinedVersionColumn, unpublishedColumn, userScriptTables } from '../userscripts/tables.ts'
 import { cutLongValues } from '../workspace/cut_long_values.ts'
 import { workspaceTables } from '../workspace/tables.ts'
@@ -55,6 +56,7 @@ const migrations: readonly string[] = [
   adaptationWithoutAddress,
   unpublishedColumn,
   studyTables,
+  syncVaultTable,
 ]
 
 export const latestSchemaVersion = migrations.length

@@ -72,7 +72,8 @@ export function openRuntime(core: Core, dbPath: string, userUuid: string): void 
   }
 }
 
-function deviceId(db: WritableDb): string {
+/** Of this installation. */
+export function deviceId(db: WritableDb): string {
   db.run("INSERT OR IGNORE INTO installation (name, value) VALUES ('deviceId', ?)", crypto.randomUUID())
   const row = db.get<{ value: string }>("SELECT value FROM installation WHERE name = 'deviceId'")
   return row?.value ?? ''

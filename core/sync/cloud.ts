@@ -15,8 +15,8 @@ export interface PulledFrames {
 
 /** What a run needs of the cloud. Everything is sealed and opened on the way; failures are of `SyncError`. */
 export interface Cloud {
-  /** Where each category ends, in one question: whoever has read that far has nothing to pull. New ones are missing. */
-  begin(deviceName: string): Promise<ReadonlyMap<string, CloudCategory>>
+  /** Where each category ends, in one question: whoever has read that far has nothing to pull. New ones are missing. `givenUp` ends what the run asks. */
+  begin(deviceName: string, givenUp?: AbortSignal): Promise<ReadonlyMap<string, CloudCategory>>
   /** Another generation than the one asked for says that all was read from the start, and is to be sent anew. */
   pull(category: string, from: ReadUpTo | undefined): Promise<PulledFrames>
   /** 'behind' when something came after `readUpTo`: pull, and once more. */

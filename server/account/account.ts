@@ -1,5 +1,6 @@
 import type { Database } from '../../core/runtime/database.ts'
 import {
+  accountMediaType,
   describeService,
   endSession,
   linkIdentity,
@@ -12,8 +13,10 @@ import {
   submitToFlow,
   unlinkIdentity,
 } from '../../protocol/account_service.ts'
+import { AuthError } from '../../protocol/errors.ts'
+import { errorReply } from '../../protocol/wire/wire.ts'
 import type { Caller } from '../program/callers.ts'
-import type { ServiceAnswers } from '../program/service_answers.ts'
+import { authErrorOf, ServiceAnswers, statusOfAuth } from '../program/service_answers.ts'
 import { Accounts, profileOf } from './accounts.ts'
 import { CodeDelivery, type CodePost } from './deliver_code.ts'
 import { type ExternalProvider, ExternalSignIn } from './external_providers.ts'
@@ -32,10 +35,20 @@ export interface AccountOptions {
 
 /** Everything that a browser may ask about accounts. */
 export function answerAccounts(
-  { answer }: ServiceAnswers,
   db: Database,
   { post, showsCodesInTerminal, mayRegister, providers = [] }: AccountOptions,
-): { close(): void } {
+): { readonly service: ServiceAnswers<Caller>; close(): void } {
+  const service = new ServiceAnswers<Caller>({
+    path: '/account/',
+    mediaType: accountMediaType,
+    longestRequest: 64 * 1024,
+    admit: (caller) => caller,
+    replyFailure(error) {
+      const said = authErrorOf(error)
+      return { status: statusOfAuth(said), body: errorReply(AuthError, said) }
+    },
+  })
+  const { answer } = service
   const [accounts, limits, delivery] = [new Accounts(db), new Limits(db), new CodeDelivery(post, db)]
   const flows = new AccountFlows({ db, accounts, limits, delivery, mayRegister })
   const external = new ExternalSignIn(providers, { db, accounts, flows })
@@ -67,5 +80,5 @@ export function answerAccounts(
   }
   clear()
   const timer = setInterval(clear, clearEachMs).unref()
-  return { close: () => clearInterval(timer) }
+  return { service, close: () => clearInterval(timer) }
 }

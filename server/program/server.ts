@@ -2,8 +2,8 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { type AccountOptions, answerAccounts } from '../account/account.ts'
 import { mailCodes, showCodes } from '../account/deliver_code.ts'
+import { answerSync } from '../sync/sync.ts'
 import type { Caller } from './callers.ts'
-import { ServiceAnswers } from './service_answers.ts'
 import { isThisMachine, listeningPlace, type Settings } from './settings.ts'
 import { openStorage } from './storage.ts'
 
@@ -19,15 +19,18 @@ export async function startServer(
   { print, providers }: { print: (line: string) => void } & Pick<AccountOptions, 'providers'>,
 ): Promise<RunningServer> {
   const db = openStorage(folder)
-  const answers = new ServiceAnswers()
   const sendsMail = settings.mail.server !== ''
-  const accounts = answerAccounts(answers, db, {
+  const accounts = answerAccounts(db, {
     post: sendsMail ? await mailCodes(settings.mail) : showCodes(print),
     showsCodesInTerminal: !sendsMail,
     mayRegister: registrationRule(settings),
     ...(providers && { providers }),
   })
-  const server = createServer(answers.listener(settings.proxy))
+  const sync = answerSync(db, { folder, limitBytes: settings.megabytesEach * 1_000_000 })
+  const server = createServer((request, response) => {
+    const service = request.url?.startsWith('/sync/') ? sync : accounts.service
+    void service.reply(request, response, settings.proxy)
+  })
   const close = async () => {
     accounts.close()
     server.closeAllConnections()

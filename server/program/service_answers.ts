@@ -1,12 +1,10 @@
-import type { IncomingMessage, RequestListener, ServerResponse } from 'node:http'
-import { accountMediaType } from '../../protocol/account_service.ts'
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import { AuthError } from '../../protocol/errors.ts'
 import {
   type AnyOperation,
   type ArgumentsOf,
   ByteReader,
   decodeArguments,
-  errorReply,
   OperationError,
   type ResultOf,
   successReply,
@@ -14,33 +12,47 @@ import {
 import { errorOf, refuse } from '../account/refusals.ts'
 import { type Caller, callerOf } from './callers.ts'
 
-const longestRequest = 64 * 1024
+export interface ServiceReply {
+  readonly status: number
+  readonly body: Uint8Array
+}
 
-type Answerer = (body: Uint8Array, caller: Caller) => Promise<Uint8Array>
+interface ServiceManner<Asker> {
+  readonly path: string
+  readonly mediaType: string
+  readonly longestRequest: number
+  /** Before anything of the request's content is read. */
+  admit(caller: Caller, request: IncomingMessage): Asker
+  replyFailure(error: unknown): ServiceReply
+}
 
-/** The operations that browsers may call, over HTTP. */
-export class ServiceAnswers {
-  readonly #answerers = new Map<string, Answerer>()
+/** The operations of one service that browsers may call, over HTTP. */
+export class ServiceAnswers<Asker> {
+  readonly #manner: ServiceManner<Asker>
+  readonly #answerers = new Map<string, (body: Uint8Array, asker: Asker) => Promise<Uint8Array>>()
+
+  constructor(manner: ServiceManner<Asker>) {
+    this.#manner = manner
+  }
 
   readonly answer = <O extends AnyOperation>(
     operation: O,
-    handle: (args: ArgumentsOf<O>, caller: Caller) => ResultOf<O> | Promise<ResultOf<O>>,
+    handle: (args: ArgumentsOf<O>, asker: Asker) => ResultOf<O> | Promise<ResultOf<O>>,
   ): void => {
-    this.#answerers.set(`/account/${operation.name}`, async (body, caller) =>
-      successReply(operation.gives, await handle(readArguments(operation, body), caller)),
+    this.#answerers.set(`${this.#manner.path}${operation.name}`, async (body, asker) =>
+      successReply(operation.gives, await handle(readArguments(operation, body), asker)),
     )
   }
 
-  listener(proxy: string): RequestListener {
-    return async (request, response) => {
-      try {
-        send(response, 200, await this.#answerOne(request, proxy))
-      } catch (error) {
-        if (request.errored) return
-        const failure = failureOf(error)
-        const status = failure.tag === 'server' ? failure.status : 401
-        send(response, status, errorReply(AuthError, failure))
-      }
+  async reply(request: IncomingMessage, response: ServerResponse, proxy: string): Promise<void> {
+    const send = ({ status, body }: ServiceReply) => {
+      const headers = { 'content-type': this.#manner.mediaType, 'cache-control': 'no-store' }
+      response.writeHead(status, headers).end(body)
+    }
+    try {
+      send({ status: 200, body: await this.#answerOne(request, proxy) })
+    } catch (error) {
+      if (!request.errored) send(this.#manner.replyFailure(error))
     }
   }
 
@@ -50,7 +62,8 @@ export class ServiceAnswers {
     const answerer = this.#answerers.get(request.url ?? '')
     if (!answerer) refuse('noSuchPlace')
     if (request.method !== 'POST') refuse('notAsked')
-    return answerer(await readBody(request), caller)
+    const asker = this.#manner.admit(caller, request)
+    return answerer(await readBody(request, this.#manner.longestRequest), asker)
   }
 }
 
@@ -62,23 +75,24 @@ function readArguments<O extends AnyOperation>(operation: O, body: Uint8Array): 
   }
 }
 
-function failureOf(error: unknown) {
+/** Every service says in the same words what has nothing to do with its own work. */
+export function authErrorOf(error: unknown): AuthError {
   if (error instanceof OperationError && AuthError.is(error.value)) return error.value
   console.error(error)
   return errorOf('internal')
 }
 
-async function readBody(request: IncomingMessage): Promise<Uint8Array> {
+export function statusOfAuth(error: AuthError): number {
+  return error.tag === 'server' ? error.status : 401
+}
+
+async function readBody(request: IncomingMessage, longest: number): Promise<Uint8Array> {
   const chunks: Buffer[] = []
   let length = 0
   for await (const chunk of request as AsyncIterable<Buffer>) {
     length += chunk.length
-    if (length > longestRequest) refuse('tooLong')
+    if (length > longest) refuse('tooLong')
     chunks.push(chunk)
   }
   return Buffer.concat(chunks)
-}
-
-function send(response: ServerResponse, status: number, body: Uint8Array): void {
-  response.writeHead(status, { 'content-type': accountMediaType, 'cache-control': 'no-store' }).end(body)
 }

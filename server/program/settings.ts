@@ -18,14 +18,17 @@ const Settings = z.strictObject({
   }),
   /** Who may have an account: addresses, and whole domains. */
   accounts: z.array(z.string()),
+  /** How much each account may sync. */
+  megabytesEach: z.number().positive(),
 })
 export type Settings = z.infer<typeof Settings>
 
-const firstSettings: Settings = {
+export const firstSettings: Settings = {
   address: '127.0.0.1:8791',
   proxy: '',
   mail: { server: '', from: '' },
   accounts: [],
+  megabytesEach: 1000,
 }
 
 const fileName = 'settings.json'

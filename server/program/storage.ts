@@ -2,11 +2,13 @@ import { copyFileSync, existsSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { Database } from '../../core/runtime/database.ts'
 import { accountTables, knownDevices, mailTimes } from '../account/tables.ts'
+import { renewGenerations } from '../sync/categories.ts'
+import { syncTables } from '../sync/tables.ts'
 
 const fileName = 'server.sqlite'
 
 /** In order. Released steps are only followed by new ones. */
-const migrations: readonly string[] = [accountTables, knownDevices, mailTimes]
+const migrations: readonly string[] = [accountTables, knownDevices, mailTimes, syncTables]
 
 export function openStorage(folder: string): Database {
   return openDatabase(join(folder, fileName))
@@ -67,6 +69,7 @@ export function restore(folder: string, file: string): void {
     )
     for (const { name } of tables)
       db.execute(`DELETE FROM main."${name}"; INSERT INTO main."${name}" SELECT * FROM copy."${name}"`)
+    db.execute(renewGenerations)
   })
   db.execute('DETACH copy')
   db.close()

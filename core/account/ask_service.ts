@@ -1,0 +1,86 @@
+import tls from 'node:tls'
+import {
+  type AnyOperation,
+  type ArgumentsOf,
+  decodeReply,
+  encodeArguments,
+  OperationError,
+  type ResultOf,
+} from '../../protocol/wire/wire.ts'
+import { NetworkError } from '../runtime/faults.ts'
+import { failAsNetwork, readAnswer } from '../runtime/read_answer.ts'
+import { patienceMs as repeatWithinMs } from './soon.ts'
+
+export interface ServiceWay {
+  /** Before the operation's name, as in `/account/`. */
+  readonly path: string
+  /** Whatever answers otherwise is somebody else. */
+  readonly mediaType: string
+  readonly patienceMs: number
+  readonly longestAnswer: number
+  readonly headers?: Readonly<Record<string, string>>
+}
+
+let trustsSystem = false
+
+/**
+ * Home servers often have certificates of an authority that only their owner's machines know. To read those holds the
+ * core up for a tenth of a second, so it waits for the first certificate that needs it.
+ */
+async function fetchTrusted(address: string, request: RequestInit): Promise<Response> {
+  try {
+    return await fetch(address, request)
+  } catch (error) {
+    const { cause } = error as { cause?: { code?: string } }
+    if (trustsSystem || !/CERT|SIGNATURE/.test(cause?.code ?? '')) throw error
+    trustsSystem = true
+    const known = [...tls.getCACertificates('default'), ...tls.getCACertificates('system')]
+    tls.setDefaultCACertificates([...new Set(known)])
+    return fetch(address, request)
+  }
+}
+
+/** One question to the person's server. Only an answer that it has given itself counts. */
+export async function askService<O extends AnyOperation>(
+  service: string,
+  operation: O,
+  args: ArgumentsOf<O>,
+  { path, mediaType, patienceMs, longestAnswer, headers }: ServiceWay,
+  givenUp?: AbortSignal,
+): Promise<ResultOf<O>> {
+  const patience = AbortSignal.timeout(patienceMs)
+  const response = await fetchTrusted(`${service}${path}${operation.name}`, {
+    method: 'POST',
+    headers: { ...headers, 'content-type': mediaType },
+    body: encodeArguments(operation, args),
+    // Passwords and keys go nowhere else.
+    redirect: 'error',
+    signal: givenUp ? AbortSignal.any([patience, givenUp]) : patience,
+  }).catch(failAsNetwork)
+  if (response.headers.get('content-type') !== mediaType) {
+    void response.body?.cancel()
+    throw new StrangeAnswerError(`something else answers at ${service}`)
+  }
+  const reply = await readAnswer(response, longestAnswer).catch(failAsNetwork)
+  try {
+    return decodeReply<ResultOf<O>>(reply, operation)
+  } catch (error) {
+    if (error instanceof OperationError) throw error
+    throw new StrangeAnswerError(`${service} speaks differently`)
+  }
+}
+
+/** Every question may be asked twice: a lost answer is no reason to bother the person. */
+export async function askTwice<T>(question: () => Promise<T>, givenUp?: AbortSignal): Promise<T> {
+  const begunAt = Date.now()
+  try {
+    return await question()
+  } catch (error) {
+    const isLost = error instanceof NetworkError && !(error instanceof StrangeAnswerError)
+    if (!isLost || givenUp?.aborted || Date.now() - begunAt > repeatWithinMs) throw error
+    return question()
+  }
+}
+
+/** A hotel's sign-in page, a proxy without its server, or no such service at all. */
+export class StrangeAnswerError extends NetworkError {}
