@@ -1,11 +1,13 @@
 import assert from 'node:assert/strict'
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { randomBytes } from 'node:crypto'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
+import { answerVault } from '../../core/sync/vault/vault.ts'
 import { accountPerson, refusalOf } from '../../tests/account_person.ts'
 import { lossyWay } from '../../tests/lossy_way.ts'
 
@@ -86,4 +88,39 @@ test('a server killed right after it took a code goes on where it was, and its c
   assert.equal(server.run('accounts'), 'Nobody yet.\n')
   server.run('restore', copy)
   assert.match(server.run('accounts'), /ann@example\.com/)
+})
+
+test('a server killed while it swaps frames has all of the old ones afterwards, or all of the new', async (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'server-'))
+  writeFileSync(join(folder, 'settings.json'), JSON.stringify({ address: `127.0.0.1:${await freePort()}` }))
+  const server = terminal(t, folder)
+  const person = await accountPerson(t, await server.start())
+  await person.start('register')
+  await person.typeEmail('ann@example.com')
+  await person.typeCode(await server.find(/Code for ann@example\.com: (\d{6})/))
+  const { vault, cloud } = answerVault(person.core)
+  await vault.setUp('1', '271828')
+
+  const framesOf = (round: number) => Array.from({ length: 20 }, () => randomBytes(100_000).fill(round, 0, 1))
+  const begunAt = performance.now()
+  await cloud.push('history', (await cloud.pull('history', undefined)).readUpTo, framesOf(0))
+  const tookMs = performance.now() - begunAt
+  for (let round = 1; round <= 6; round++) {
+    const { readUpTo } = await cloud.pull('history', undefined)
+    const swapped = cloud.replace('history', readUpTo, framesOf(round)).catch(() => {})
+    await new Promise((resolve) => setTimeout(resolve, (tookMs * round) / 5))
+    await server.kill()
+    await swapped
+    await server.start()
+    const { frames } = await cloud.pull('history', undefined)
+    const rounds = new Set(frames.map(({ content }) => content[0]))
+    assert.deepEqual([frames.length, rounds.size], [20, 1])
+  }
+
+  const copy = join(folder, 'copy')
+  assert.match(server.run('backup', copy), /pin\.key/)
+  assert.match(server.run('clear-sync', 'ann@example.com'), /sets a new PIN/)
+  assert.equal(await vault.read(), undefined)
+  rmSync(join(folder, 'pin.key'))
+  assert.match(server.run('restore', copy), /One account has a sync PIN that opens nothing/)
 })

@@ -163,9 +163,9 @@ test('neither another account nor a changed database brings anybody foreign fram
   swap("name = 'bookmarks'", "name = 'history'")
   assert.match(await outcome(owner.read('history')), /SyncError\.protocol/)
 
-  const ofStranger = db.prepare('SELECT id FROM sync_vault WHERE account_id = 2').get()?.id
-  const key = db.prepare('SELECT count(*) AS count FROM sync_vault WHERE id = ?').get(String(ofStranger))
-  assert.equal(key?.count, 1)
+  const ofOwner = db.prepare('SELECT id FROM sync_vault WHERE account_id = 1').get()?.id
+  stranger.core.db().run('UPDATE sync_vault SET vault_id = ?', String(ofOwner))
+  assert.equal(await outcome(stranger.read('bookmarks')), 'SyncError.vaultLocked()')
   const noKey = await fetch(`${server.address}/sync/readUsage`, { method: 'POST' })
   assert.equal(noKey.status, 401)
 })
