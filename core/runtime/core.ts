@@ -28,6 +28,7 @@ import { answerOmnibox } from '../omnibox/omnibox.ts'
 import { answerPreferences } from '../preferences/preferences.ts'
 import { isDamage, markDamaged } from '../rescue/rescue_database.ts'
 import { SiteIdentity } from '../site_identity/site_identity.ts'
+import { answerSync, type Sync } from '../sync/sync.ts'
 import type { RunningScripts } from '../userscripts/running_scripts.ts'
 import { answerUserscripts } from '../userscripts/userscripts.ts'
 import { WorkspaceStores } from '../workspace/stores.ts'
@@ -85,6 +86,7 @@ export class Core {
   readonly extensions: ExtensionQuestions
   readonly downloads: DownloadManager
   readonly account: Account
+  readonly sync: Sync
   readonly threads: AgentThreads
   readonly runner: AgentRunner
   readonly learning: Learning
@@ -112,6 +114,7 @@ export class Core {
     answerBookmarks(this)
     answerHistory(this)
     this.account = answerAccount(this)
+    this.sync = answerSync(this)
     answerFeedback(this)
     this.downloads = answerDownloads(this)
     this.frontTab = new FrontTab(this)

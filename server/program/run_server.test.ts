@@ -7,7 +7,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
-import { answerVault } from '../../core/sync/vault/vault.ts'
 import { accountPerson, refusalOf } from '../../tests/account_person.ts'
 import { lossyWay } from '../../tests/lossy_way.ts'
 
@@ -98,7 +97,7 @@ test('a server killed while it swaps frames has all of the old ones afterwards, 
   await person.start('register')
   await person.typeEmail('ann@example.com')
   await person.typeCode(await server.find(/Code for ann@example\.com: (\d{6})/))
-  const { vault, cloud } = answerVault(person.core)
+  const { vault, cloud } = person.core.sync
   await vault.setUp('1', '271828')
 
   const framesOf = (round: number) => Array.from({ length: 20 }, () => randomBytes(100_000).fill(round, 0, 1))

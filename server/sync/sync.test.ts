@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { type TestContext, test } from 'node:test'
 import type { ReadUpTo } from '../../core/sync/cloud.ts'
-import { answerVault } from '../../core/sync/vault/vault.ts'
 import * as calls from '../../protocol/sync.ts'
 import { Handle, OperationError } from '../../protocol/wire/wire.ts'
 import { accountPerson, testServer } from '../../tests/account_person.ts'
@@ -25,7 +24,7 @@ async function device(t: TestContext, server: Server, email = ann, address = ser
   await person.typeEmail(email)
   const { auth } = await person.typeCode(server.codeFor(email))
   const accountId = String(auth?.profile.accountId)
-  const { cloud } = answerVault(person.core)
+  const { cloud } = person.core.sync
   return {
     ...person,
     cloud,
