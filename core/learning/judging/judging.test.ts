@@ -273,6 +273,18 @@ test('a follow-up that is answered settles the mistake; one that is skipped take
   assert.throws(() => person.followUp('load/6', 'never sent'), OperationError)
 })
 
+test('old answers go when the section is left, unless they still ask for something', () => {
+  const person = student()
+  const missed = person.answer(6, wrong)
+  for (let time = 0; time < 40; time++) person.answer(1, read)
+  person.leave()
+  const { answers } = person.state
+  assert.deepEqual(
+    [answers.length, answers[0]?.result.submissionId, person.state.paceMode],
+    [31, missed.submissionId, 'standard'],
+  )
+})
+
 test('a section is mastered when every point has shown twice, and comes back when it fades', () => {
   const person = student()
   assert.deepEqual([person.progress, reviewDueMs(person.state)], ['unstarted', undefined])

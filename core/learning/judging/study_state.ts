@@ -55,6 +55,7 @@ const longestCalmAnswerMs = 90_000
 const changesOfStruggle = 3
 const blocksForEvidence = 2
 const gradedBlocksForMastery = 3
+const keptAnswers = 30
 
 export function newStudyState(
   { tagGroups }: Pick<ConceptCard, 'tagGroups'>,
@@ -294,9 +295,16 @@ export function withQualityFeedback(
   return { ...state, qualityFeedback: [...others, feedback] }
 }
 
-/** A calm pace is for one sitting. */
+/** A calm pace is for one sitting. Old answers go, unless they still ask for a follow-up: they would pile up for years. */
 export function leaveSection(state: ConceptStudyState): ConceptStudyState {
-  return { ...state, paceMode: 'standard' }
+  const recent = state.answers.slice(-keptAnswers)
+  const answers = state.answers.filter((answer) => {
+    const isOpen = !state.closedTriggers.includes(answer.result.submissionId)
+    return recent.includes(answer) || (isOpen && asksForFollowup(answer.result))
+  })
+  const known = new Set(answers.map(({ result }) => result.submissionId))
+  const closedTriggers = state.closedTriggers.filter((id) => known.has(id))
+  return { ...state, paceMode: 'standard', answers, closedTriggers }
 }
 
 /** Since when, or from when on, it is due for review. */

@@ -31,6 +31,7 @@ export class LevelAnswers {
   readonly #tell: LearningChanges['tell']
   readonly #choiceOf: (agentId: string) => Promise<ModelChoice | undefined>
   readonly #abort = new AbortController()
+  readonly #judging = new Set<string>()
 
   constructor(
     core: Core,
@@ -48,20 +49,16 @@ export class LevelAnswers {
     const { submissionId, unitId, answer } = submission
     const activity = this.#activityOf(submission)
     const known = submissionRow(db, submissionId)
-    if (known) {
-      if (known.submission !== JSON.stringify(submission)) refuseContent('重复提交身份对应不同作答')
-      return
+    if (known && known.submission !== JSON.stringify(submission)) refuseContent('重复提交身份对应不同作答')
+    if (!known) {
+      const outcome = outcomeOf(activity, answer)
+      db.transaction(() => {
+        const sql = "INSERT INTO learning_submission VALUES (?, ?, ?, 'processing', NULL)"
+        db.run(sql, submissionId, unitId, JSON.stringify(submission))
+        if (outcome) this.#grade(submission, activity, outcome)
+      })
     }
-    const outcome = outcomeOf(activity, answer)
-    db.transaction(() => {
-      const sql = "INSERT INTO learning_submission VALUES (?, ?, ?, 'processing', NULL)"
-      db.run(sql, submissionId, unitId, JSON.stringify(submission))
-      if (outcome) this.#grade(submission, activity, outcome)
-    })
-    if (outcome) return
-    const choice = await this.#judge()
-    if (choice) void this.#judgeWritten(submission, activity, choice)
-    else this.#grade(submission, activity, 'unscorable')
+    if (isUngraded(db, submissionId)) void this.#judge(submission, await this.#findJudge())
   }
 
   /** Takes up what the last core has left without a grade. */
@@ -69,20 +66,15 @@ export class LevelAnswers {
     const sql = "SELECT submission FROM learning_submission WHERE status = 'processing'"
     const left = this.#core.db().all<SubmissionRow>(sql)
     if (left.length === 0) return
-    const choice = await this.#judge()
-    for (const row of left) {
-      const submission = JSON.parse(row.submission) as LearningSubmission
-      const activity = this.#activityOf(submission)
-      if (choice) void this.#judgeWritten(submission, activity, choice)
-      else this.#grade(submission, activity, 'unscorable')
-    }
+    const judge = await this.#findJudge()
+    for (const { submission } of left) void this.#judge(JSON.parse(submission) as LearningSubmission, judge)
   }
 
   close(): void {
     this.#abort.abort()
   }
 
-  async #judge(): Promise<ModelChoice | undefined> {
+  async #findJudge(): Promise<ModelChoice | undefined> {
     return isAiEnabled(this.#core.options.supportFolder) ? this.#choiceOf(learningAgentId) : undefined
   }
 
@@ -91,29 +83,40 @@ export class LevelAnswers {
     return activities.find(({ activity }) => activity.id === activityId) ?? missingContent(activityId)
   }
 
-  async #judgeWritten(
-    submission: LearningSubmission,
-    solved: SolvedActivity,
-    choice: ModelChoice,
-  ): Promise<void> {
-    const { signal } = this.#abort
+  /** Without a judge it is over at once. */
+  async #judge(submission: LearningSubmission, judge: ModelChoice | undefined): Promise<void> {
+    const { submissionId, notebookId, unitId } = submission
+    if (this.#judging.has(submissionId)) return
+    this.#judging.add(submissionId)
     try {
-      const { prompt, content } = solved.activity
-      const { language } = notebookRow(this.#core.db(), submission.notebookId)
-      const { judgeWritten } = await import('../making/judge_written.ts')
-      const { askFor } = await import('../making/ask_for.ts')
-      const outcome = await judgeWritten(
-        { prompt, criteria: content.tag === 'written' ? [...content.criteria] : [] },
-        submission.answer.tag === 'written' ? submission.answer.answer : '',
-        (question) => askFor(question, { choice, language, signal }),
-      )
+      const activity = this.#activityOf(submission)
+      const outcome = judge ? await this.#ask(judge, submission, activity) : 'unscorable'
       // The level may be gone by now.
-      if (submissionRow(this.#core.db(), submission.submissionId)) this.#grade(submission, solved, outcome)
+      if (isUngraded(this.#core.db(), submissionId)) this.#grade(submission, activity, outcome)
     } catch (error) {
       // The next core goes on with it.
-      if (signal.aborted) return
+      if (this.#abort.signal.aborted) return
       this.#core.faults.record(error, { kind: 'error', operation: submitActivity.name })
+      this.#core.db().run("UPDATE learning_submission SET status = 'failed' WHERE id = ?", submissionId)
+      this.#tell(notebookId, 'study', unitId)
+    } finally {
+      this.#judging.delete(submissionId)
     }
+  }
+
+  async #ask(
+    choice: ModelChoice,
+    { notebookId, answer }: LearningSubmission,
+    { activity: { prompt, content } }: SolvedActivity,
+  ): Promise<LearningOutcome> {
+    if (content.tag !== 'written' || answer.tag !== 'written') return 'unscorable'
+    const { language } = notebookRow(this.#core.db(), notebookId)
+    const { judgeWritten } = await import('../making/judge_written.ts')
+    const { askFor } = await import('../making/ask_for.ts')
+    const { signal } = this.#abort
+    return judgeWritten({ prompt, criteria: [...content.criteria] }, answer.answer, (question) =>
+      askFor(question, { choice, language, signal }),
+    )
   }
 
   #grade(
@@ -135,6 +138,10 @@ export class LevelAnswers {
 
 function submissionRow(db: ReadableDb, id: string): SubmissionRow | undefined {
   return db.get<SubmissionRow>('SELECT submission, status, outcome FROM learning_submission WHERE id = ?', id)
+}
+
+function isUngraded(db: ReadableDb, id: string): boolean {
+  return submissionRow(db, id)?.status === 'processing'
 }
 
 /** None where the core has never got it. */

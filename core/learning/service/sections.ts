@@ -53,7 +53,7 @@ export function leave(db: Database, section: SectionContent): void {
     for (const { blockId, submission } of cardSessions(db, section.id))
       if (submission && answered.has(submission.submissionId))
         db.run('DELETE FROM learning_card_session WHERE unit_id = ? AND block_id = ?', section.id, blockId)
-    if (study.paceMode !== 'standard') storeStudy(db, section, leaveSection(study))
+    if (study.answers.length > 0) storeStudy(db, section, leaveSection(study))
   })
 }
 
