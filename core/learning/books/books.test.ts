@@ -18,11 +18,10 @@ function everyCard(rule: string, holds: (card: ConceptCard, at: number) => boole
   })
 }
 
-test('the books stand in their order', () => {
-  const ids = books.map(({ id }) => id)
+test('the six books stand in their order, with all their chapters', () => {
   assert.deepEqual(
-    ids,
-    builtInBookIds.filter((id) => ids.includes(id)),
+    books.map(({ id, cards }) => [id, cards.length]),
+    builtInBookIds.map((id, at) => [id, at < 4 ? 6 : 5]),
   )
 })
 
