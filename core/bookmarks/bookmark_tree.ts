@@ -1,4 +1,4 @@
-import { generateKeyBetween } from 'fractional-indexing'
+import { generateKeyBetween, generateNKeysBetween } from 'fractional-indexing'
 import type { BookmarkChanges, BookmarkNode, BookmarkRecord } from '../../protocol/bookmarks.ts'
 import { BookmarkError } from '../../protocol/errors.ts'
 import { fail } from '../runtime/answers.ts'
@@ -69,7 +69,7 @@ export function insertNode(db: WritableDb, { title, url, parentId, index }: NewN
   if (url?.trim() === '') refuse('an empty address')
   const id = crypto.randomUUID()
   const now = Date.now()
-  const key = keyAt(childRows(db, parentId), index)
+  const key = keyAt(db, childRows(db, parentId), index)
   const values = [id, parentId, title, url ?? null, key, now, now]
   db.run('INSERT INTO bookmark_node VALUES (?, ?, ?, ?, ?, ?, ?)', ...values)
   return readNode(db, id)
@@ -116,8 +116,9 @@ export function placeNode(db: WritableDb, id: string, place: Place): BookmarkNod
   const parentId = place.parentId === undefined ? parent_id : place.parentId
   const siblings = childRows(db, parentId).filter((sibling) => sibling.id !== id)
   const isThere =
-    parentId === parent_id && place.index === siblings.filter((one) => one.position_key < position_key).length
-  return isThere ? readNode(db, id) : moveTo(db, id, parentId, keyAt(siblings, place.index))
+    parentId === parent_id &&
+    place.index === siblings.filter((one) => isBefore(one, { id, position_key })).length
+  return isThere ? readNode(db, id) : moveTo(db, id, parentId, keyAt(db, siblings, place.index))
 }
 
 /** With the key of an earlier place, the node stands there again. */
@@ -127,7 +128,7 @@ export function moveNode(db: WritableDb, id: string, parentId: ParentId, positio
   const next = positionKey === undefined ? -1 : siblings.findIndex((one) => one.position_key >= positionKey)
   const isFree = positionKey !== undefined && siblings[next]?.position_key !== positionKey
   if (isFree) requireKey(positionKey)
-  moveTo(db, id, parentId, isFree ? positionKey : keyAt(siblings, next < 0 ? undefined : next))
+  moveTo(db, id, parentId, isFree ? positionKey : keyAt(db, siblings, next < 0 ? undefined : next))
 }
 
 interface Grouping {
@@ -173,11 +174,21 @@ function moveTo(db: WritableDb, id: string, parentId: ParentId, key: string): Bo
 }
 
 /** A key for a node that comes before the one that has this place now. */
-function keyAt(siblings: readonly NodeRow[], index = siblings.length): string {
+function keyAt(db: WritableDb, siblings: readonly NodeRow[], index = siblings.length): string {
   const before = siblings[Math.min(index, siblings.length) - 1]?.position_key ?? null
-  // Devices that join their bookmarks may bring the same key twice.
-  const after = siblings.slice(index).find(({ position_key }) => before === null || position_key > before)
-  return generateKeyBetween(before, after?.position_key ?? null)
+  const next = siblings.slice(index)
+  // Devices that were apart may bring the same key twice: nothing goes between those.
+  const equal = next.filter(({ position_key }) => position_key === before)
+  const after = next[equal.length]?.position_key ?? null
+  const [key = '', ...others] = generateNKeysBetween(before, after, equal.length + 1)
+  equal.forEach(({ id }, at) => {
+    db.run('UPDATE bookmark_node SET position_key = ? WHERE id = ?', others[at] ?? '', id)
+  })
+  return key
+}
+
+function isBefore(one: Pick<NodeRow, 'id' | 'position_key'>, other: typeof one): boolean {
+  return one.position_key === other.position_key ? one.id < other.id : one.position_key < other.position_key
 }
 
 function requireKey(key: string): void {

@@ -1,3 +1,5 @@
+import { isNoted, noteChanges } from '../sync/tables.ts'
+
 /** Not "OR REPLACE": the statement that fires a trigger decides about that. */
 const noteChange = (id: string) => `BEGIN
     DELETE FROM bookmark_change WHERE node_id = ${id};
@@ -32,4 +34,28 @@ export const bookmarkTables = `
   CREATE TRIGGER bookmark_added AFTER INSERT ON bookmark_node ${noteChange('NEW.id')};
   CREATE TRIGGER bookmark_changed AFTER UPDATE ON bookmark_node ${noteChange('NEW.id')};
   CREATE TRIGGER bookmark_removed AFTER DELETE ON bookmark_node ${noteChange('OLD.id')};
+`
+
+/** What travels, each field with its own clock. */
+export const bookmarkFields = {
+  title: ['title'],
+  url: ['url'],
+  place: ['parent_id', 'position_key'],
+  made: ['created_at_ms'],
+}
+
+/** The bookmarks that come with the browser have been chosen by nobody, unless they were changed since. */
+export const sharedBookmarkTables = `
+  CREATE TABLE bookmark_chosen_folder ( -- for those that can't stand there: they stand at the top
+    node_id TEXT PRIMARY KEY REFERENCES bookmark_node ON DELETE CASCADE,
+    parent_id TEXT NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  CREATE TRIGGER bookmark_moved AFTER UPDATE OF parent_id ON bookmark_node
+    WHEN NEW.parent_id IS NOT OLD.parent_id AND ${isNoted}
+    BEGIN DELETE FROM bookmark_chosen_folder WHERE node_id = NEW.id; END;
+  ${noteChanges({ table: 'bookmark_node', kind: 'bookmark', key: 'id', fields: bookmarkFields })}
+
+  INSERT INTO sync_record (kind, id, changed, unsent)
+    SELECT 'bookmark', id, updated_at_ms * 1000, updated_at_ms * 1000 FROM bookmark_node
+    WHERE id NOT LIKE 'b00c3a4c-5f0e-4d6b-9a52-%' OR updated_at_ms <> created_at_ms;
 `

@@ -8,7 +8,11 @@ import {
   storedPreferences,
   updateBrowserSiteSettings,
 } from '../../protocol/preferences.ts'
-import { getCloudSyncPreference, saveCloudSyncPreference } from '../../protocol/sync.ts'
+import {
+  type CloudSyncPreference,
+  getCloudSyncPreference,
+  saveCloudSyncPreference,
+} from '../../protocol/sync.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
@@ -32,7 +36,10 @@ export function answerPreferences({ answer, db }: Core): void {
 
   answer(getCloudSyncPreference, () => readCloudSync(db()))
   answer(saveCloudSyncPreference, ({ syncVault: _, ...preference }) => {
-    writePreference(db(), 'cloudSync', preference)
+    const known = readCloudSync(db())
+    // Which categories are off, another account has not chosen.
+    const domains = known.accountId === preference.accountId ? known.domains : []
+    writePreference(db(), 'cloudSync', { ...preference, domains })
   })
 }
 
@@ -65,7 +72,7 @@ export const unsetCloudSync = {
   domains: [],
 }
 
-function readCloudSync(db: ReadableDb) {
+export function readCloudSync(db: ReadableDb): CloudSyncPreference {
   return { ...unsetCloudSync, ...(readPreference(db, 'cloudSync') as object | undefined) }
 }
 

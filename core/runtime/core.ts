@@ -175,6 +175,7 @@ export class Core {
 
   close(): void {
     this.sites.close()
+    this.sync.runs.cancel()
     this.account.session.close()
     this.downloads.end()
     this.runner.close()

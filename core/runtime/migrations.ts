@@ -4,7 +4,7 @@ import { adaptationTables, adaptationWithoutAddress } from '../ai/adaptation/tab
 import { agentSiteTable } from '../ai/agent/tables.ts'
 import { aiProviderTables } from '../ai/providers/tables.ts'
 import { agentThreadTables, answerStartColumn } from '../ai/threads/tables.ts'
-import { bookmarkTables } from '../bookmarks/tables.ts'
+import { bookmarkTables, sharedBookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
 import { extensionTables } from '../extensions/tables.ts'
 import { historyTables } from '../history/tables.ts'
@@ -14,6 +14,7 @@ import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables } from '../preferences/tables.ts'
 import { isDamage } from '../rescue/rescue_database.ts'
 import { siteIdentityTables } from '../site_identity/tables.ts'
+import { syncTables } from '../sync/tables.ts'
 import { syncVaultTable } from '../sync/vault/tables.ts'
 import { declinedVersionColumn, unpublishedColumn, userScriptTables } from '../userscripts/tables.ts'
 import { cutLongValues } from '../workspace/cut_long_values.ts'
@@ -57,6 +58,8 @@ const migrations: readonly string[] = [
   unpublishedColumn,
   studyTables,
   syncVaultTable,
+  syncTables,
+  sharedBookmarkTables,
 ]
 
 export const latestSchemaVersion = migrations.length

@@ -9,6 +9,8 @@ import { tablesOf } from '../rescue/copy_rows.ts'
 import { noteLostTables } from '../rescue/lost_data.ts'
 import { finishRescue, isDamage, isMarkedDamaged, rescueDatabase } from '../rescue/rescue_database.ts'
 import { notePlaces, readNotedPlaces } from '../rescue/tree_places.ts'
+import { noteAgain, stopNoting } from '../sync/rescued_tables.ts'
+import { withoutNoting } from '../sync/shared_data.ts'
 import { mendWorkspace } from '../workspace/mend_workspace.ts'
 import { Database } from './database.ts'
 import { migrate, schemaVersionOf } from './migrations.ts'
@@ -43,7 +45,7 @@ function open(path: string): Omit<OpenedStorage, 'isRescued'> {
     const isEmptied = schemaVersionOf(database) === 0 && readNotedPlaces(path) !== undefined
     migrate(database)
     if (isEmptied) noteLostTables(database, new Set(tablesOf(database).map(({ name }) => name)))
-    const mendedRows = database.transaction(() => {
+    const mendedRows = withoutNoting(database, () => {
       addDefaultBookmarks(database)
       endLeftRuns(database)
       return (
@@ -70,8 +72,14 @@ function settle(database: Database, path: string): void {
 
 function rescue(path: string): boolean {
   return rescueDatabase(path, {
-    makeTables: migrate,
+    makeTables(db, version) {
+      migrate(db, version)
+      stopNoting(db)
+    },
     derivedTables: new Set([...tablesKeptByTriggers, ...bookmarkTablesKeptByTriggers]),
-    onSaved: noteLostTables,
+    onSaved(db, lostTables) {
+      noteAgain(db)
+      noteLostTables(db, lostTables)
+    },
   })
 }

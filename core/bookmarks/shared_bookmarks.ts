@@ -1,0 +1,133 @@
+import type { ReadableDb, WritableDb } from '../runtime/database.ts'
+import { rowAccess, SharedRows } from '../sync/shared_rows.ts'
+import { bookmarkFields } from './tables.ts'
+
+const kind = 'bookmark'
+const rows = rowAccess({
+  table: 'bookmark_node',
+  key: 'id',
+  fields: bookmarkFields,
+  changedAt: 'updated_at_ms',
+})
+
+type Place = readonly [parentId: string | null, positionKey: string]
+
+/**
+ * Devices that were apart may put something into a folder that another has deleted, or two folders into each other. The
+ * place that was chosen travels; where such a node stands meanwhile is worked out on each device, and comes out the same.
+ */
+export const sharedBookmarks = new SharedRows({
+  kind,
+  category: 'bookmarks',
+  screens: 'bookmarks',
+  read(db, id) {
+    const fields = rows.read(db, id)
+    if (!fields) return undefined
+    const chosen = db.get<{ parent_id: string }>(
+      'SELECT parent_id FROM bookmark_chosen_folder WHERE node_id = ?',
+      id,
+    )
+    const [parentId, key] = fields.place as Place
+    return { ...fields, place: [chosen?.parent_id ?? parentId, key] }
+  },
+  write(db, id, fields) {
+    const [parentId, key] = fields.place as Place
+    // Only folders can come to lie in each other.
+    const isSafe = parentId === null || (fields.url !== null && isFolder(db, parentId))
+    rows.write(db, id, { ...fields, place: [isSafe ? parentId : null, key] })
+    if (isSafe) db.run('DELETE FROM bookmark_chosen_folder WHERE node_id = ?', id)
+    else choose(db, id, parentId)
+  },
+  remove(db, id) {
+    // Whoever removed it has named all that went with it. The rest was put there by others.
+    db.run(
+      'INSERT INTO bookmark_chosen_folder SELECT id, parent_id FROM bookmark_node WHERE parent_id = ?',
+      id,
+    )
+    db.run('UPDATE bookmark_node SET parent_id = NULL WHERE parent_id = ?', id)
+    rows.remove(db, id)
+  },
+  settle,
+  joinEqual: (db) => joinEqual(db, null),
+})
+
+function isFolder(db: ReadableDb, id: string): boolean {
+  return db.get('SELECT 1 FROM bookmark_node WHERE id = ? AND url IS NULL', id) !== undefined
+}
+
+function choose(db: WritableDb, id: string, parentId: string): void {
+  const sql =
+    'INSERT INTO bookmark_chosen_folder VALUES (?, ?) ON CONFLICT DO UPDATE SET parent_id = excluded.parent_id'
+  db.run(sql, id, parentId)
+}
+
+/** What has a folder goes there. Of folders that lie in each other, the one that was moved last stands at the top. */
+function settle(db: WritableDb): void {
+  const waiting = db.all<{ node_id: string; parent_id: string }>('SELECT * FROM bookmark_chosen_folder')
+  if (waiting.length === 0) return
+  const chosen = new Map(waiting.map(({ node_id, parent_id }) => [node_id, parent_id]))
+  const folders = new Map(
+    db
+      .all<{ id: string; parent_id: string | null }>(
+        'SELECT id, parent_id FROM bookmark_node WHERE url IS NULL',
+      )
+      .map(({ id, parent_id }) => [id, chosen.get(id) ?? parent_id]),
+  )
+  for (const [id, parentId] of chosen) {
+    const last = lastMoved(db, ringOf(id, folders))
+    const isAtTop = !folders.has(parentId) || last === id
+    db.run('UPDATE bookmark_node SET parent_id = ? WHERE id = ?', isAtTop ? null : parentId, id)
+    if (!isAtTop) db.run('DELETE FROM bookmark_chosen_folder WHERE node_id = ?', id)
+    const above = last === undefined ? undefined : folders.get(last)
+    if (last === undefined || !above || chosen.has(last)) continue
+    choose(db, last, above)
+    chosen.set(last, above)
+  }
+}
+
+/** The folders around which one comes back to this one. */
+function ringOf(id: string, folders: ReadonlyMap<string, string | null>): readonly string[] {
+  const ring = [id]
+  for (let above = folders.get(id); above; above = folders.get(above)) {
+    if (above === id) return ring
+    // A ring further up, to which this one doesn't belong.
+    if (ring.includes(above)) return []
+    ring.push(above)
+  }
+  return []
+}
+
+function lastMoved(db: ReadableDb, ring: readonly string[]): string | undefined {
+  const movedAt = (id: string) =>
+    db.get<{ clock: number }>(
+      "SELECT coalesce(clocks ->> '$.place', changed) AS clock FROM sync_record WHERE kind = ? AND id = ?",
+      kind,
+      id,
+    )?.clock ?? 0
+  const moves = ring.map((id) => ({ id, at: movedAt(id) }))
+  return moves.sort((one, other) => other.at - one.at || (one.id < other.id ? 1 : -1))[0]?.id
+}
+
+/** What the cloud has with the same title and address in the same folder takes the place of what this device brings. */
+function joinEqual(db: WritableDb, parentId: string | null): void {
+  type Node = { id: string; title: string; url: string | null; unsent: number }
+  const nodes = db.all<Node>(
+    `SELECT node.id, title, url, unsent FROM bookmark_node AS node JOIN sync_record AS record
+       ON record.kind = ? AND record.id = node.id WHERE parent_id IS ?`,
+    kind,
+    parentId,
+  )
+  const known = new Map(nodes.filter(({ unsent }) => unsent === 0).map((node) => [contentOf(node), node.id]))
+  const joined = new Set<string>()
+  for (const node of nodes.filter(({ unsent }) => unsent > 0)) {
+    const same = known.get(contentOf(node))
+    if (same === undefined) continue
+    db.run('UPDATE bookmark_node SET parent_id = ? WHERE parent_id = ?', same, node.id)
+    db.run('DELETE FROM bookmark_node WHERE id = ?', node.id)
+    db.run('DELETE FROM sync_record WHERE kind = ? AND id = ?', kind, node.id)
+    if (node.url === null) joined.add(same)
+  }
+  for (const folder of joined) joinEqual(db, folder)
+}
+
+const contentOf = ({ title, url }: { title: string; url: string | null }) => JSON.stringify([title, url])

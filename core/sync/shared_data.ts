@@ -1,0 +1,55 @@
+import type { ReadableDb, WritableDb } from '../runtime/database.ts'
+
+export const syncCategories = [
+  'bookmarks',
+  'settings',
+  'history',
+  'tabs',
+  'extensions',
+  'ai_threads',
+  'ai_images',
+] as const
+export type SyncCategory = (typeof syncCategories)[number]
+
+/** One kind of records that travel. What the records look like is between the devices' same kinds: frames carry JSON. */
+export interface SharedData<R = unknown> {
+  readonly kind: string
+  readonly category: SyncCategory
+  /** Where `followSyncedChanges` sends the screens. */
+  readonly screens: string
+  /** Before anything is read or sent. */
+  prepare?(db: WritableDb): void
+  countUnsent(db: ReadableDb): number
+  countAll(db: ReadableDb): number
+  /** The next ones after `last`, as the cloud should know them. */
+  unsent(db: ReadableDb, last: R | undefined, limit: number): R[]
+  /** Those that have changed since they were read stay unsent. */
+  markSent(db: WritableDb, records: readonly R[]): void
+  /** All that the cloud should know, for frames that take the place of older ones. */
+  all(db: ReadableDb, last: R | undefined, limit: number): R[]
+  /** Without what only this device needs to know of it. Nothing for what stays here. */
+  pack(record: R): unknown
+  /** Whether the cloud still holds words that were removed, and must lose them at once. */
+  mustForget?(db: ReadableDb): boolean
+  hasForgotten?(db: WritableDb): void
+  /** Answers how many of them have changed something here. */
+  merge(db: WritableDb, records: readonly unknown[]): number
+  /** After each merge, for what only the whole shows. */
+  settle?(db: WritableDb): void
+  /** The cloud has forgotten everything. */
+  sendAnew(db: WritableDb): void
+  /** What was removed before this device came to an account is nobody's business there. */
+  forgetRemoved(db: WritableDb): void
+  /** What this device brings and the cloud has already, under another id, becomes one. */
+  joinEqual?(db: WritableDb): void
+}
+
+/** What changes meanwhile is nobody's choice: it gets no clock, and no other device hears of it. */
+export function withoutNoting<T>(db: WritableDb, work: () => T): T {
+  return db.transaction(() => {
+    const isOuter = db.run('UPDATE sync_state SET is_merging = 1 WHERE is_merging = 0').changes > 0
+    const result = work()
+    if (isOuter) db.run('UPDATE sync_state SET is_merging = 0')
+    return result
+  })
+}

@@ -1,0 +1,130 @@
+import { SyncError } from '../../protocol/errors.ts'
+import * as calls from '../../protocol/sync.ts'
+import { readCloudSync, writePreference } from '../preferences/preferences.ts'
+import { fail } from '../runtime/answers.ts'
+import type { Core } from '../runtime/core.ts'
+import type { Cloud } from './cloud.ts'
+import { forgetPlace, type RunResult, SyncRun } from './run.ts'
+import { type SyncCategory, syncCategories } from './shared_data.ts'
+import { sharedFeatures } from './shared_features.ts'
+import type { SyncVault } from './vault/sync_vault.ts'
+
+/** One run at a time, and what the person has chosen about them. */
+export class SyncRuns {
+  readonly #core: Core
+  readonly #vault: SyncVault
+  readonly #cloud: Cloud
+  readonly #listeners = new Set<(screens: readonly string[]) => void>()
+  #underWay: SyncRun | undefined
+  /** For all runs that were asked for since the last time. */
+  #cancelling = new AbortController()
+  #last: Promise<unknown> = Promise.resolve()
+
+  constructor(core: Core, vault: SyncVault, cloud: Cloud) {
+    this.#core = core
+    this.#vault = vault
+    this.#cloud = cloud
+    const { answer, answerStream } = core
+    answer(calls.runBrowserSyncOnce, async ({ deviceName }) => this.#describe(await this.run(deviceName)))
+    answer(calls.cancelBrowserSync, () => this.cancel())
+    answer(calls.browserSyncProgressSnapshot, () => JSON.stringify(this.#snapshot()))
+    answer(calls.setSyncDomain, ({ domain, enabled, clearsCloudData }) =>
+      this.#switch(domain, enabled, clearsCloudData),
+    )
+    answer(calls.lastSyncedAccountId, () => this.#account ?? undefined)
+    answerStream(calls.followSyncedChanges, (_, { item }) => {
+      this.#listeners.add(item)
+      return () => this.#listeners.delete(item)
+    })
+  }
+
+  /** After the one that is under way. */
+  run(deviceName: string): Promise<RunResult> {
+    const { signal } = this.#cancelling
+    const run = this.#last.then(() => this.#run(deviceName, signal))
+    this.#last = run.catch(() => {})
+    return run
+  }
+
+  cancel(): void {
+    this.#cancelling.abort()
+    this.#cancelling = new AbortController()
+  }
+
+  async #run(deviceName: string, signal: AbortSignal): Promise<RunResult> {
+    const db = this.#core.db()
+    const account = this.#vault.unlockedAccountId() ?? fail(SyncError, SyncError.of.vaultLocked())
+    const run = new SyncRun({
+      db,
+      cloud: this.#cloud,
+      shared: sharedFeatures,
+      account,
+      deviceName,
+      isOff: (category) => readCloudSync(db).domains.includes(category),
+      switchOff: (category) => this.#note(category, false),
+      tellScreens: (screens) => {
+        for (const tell of this.#listeners) tell(screens)
+      },
+      signal,
+    })
+    this.#underWay = run
+    try {
+      signal.throwIfAborted()
+      return await run.run()
+    } catch (error) {
+      if (signal.aborted) fail(SyncError, SyncError.of.protocol({ field0: 'cancelled' }))
+      throw error
+    } finally {
+      this.#underWay = undefined
+    }
+  }
+
+  async #switch(domain: string, isOn: boolean, clearsCloudData: boolean): Promise<void> {
+    const category =
+      syncCategories.find((known) => known === domain) ??
+      fail(SyncError, SyncError.of.protocol({ field0: `no category ${domain}` }))
+    const db = this.#core.db()
+    if (isOn) {
+      await this.#cloud.reopen(category)
+      db.transaction(() => {
+        forgetPlace(db, category, sharedFeatures)
+        this.#note(category, true)
+      })
+    } else {
+      this.#note(category, false)
+      if (clearsCloudData) await this.#cloud.clear(category)
+    }
+  }
+
+  #note(category: SyncCategory, isOn: boolean): void {
+    const db = this.#core.db()
+    const preference = readCloudSync(db)
+    const others = preference.domains.filter((each) => each !== category)
+    writePreference(db, 'cloudSync', { ...preference, domains: isOn ? others : [...others, category] })
+  }
+
+  get #account(): string | null | undefined {
+    return this.#core.db().get<{ account: string | null }>('SELECT account FROM sync_state')?.account
+  }
+
+  #snapshot() {
+    const progress = this.#underWay?.progress
+    return {
+      phase: progress?.phase ?? 'idle',
+      upload_frames_done: progress?.framesSent ?? 0,
+      upload_frames_total: progress?.framesToSend ?? 0,
+      upload_wire_bytes_sent: progress ? this.#cloud.traffic.sent : 0,
+      download_wire_bytes: progress ? this.#cloud.traffic.received : 0,
+      is_checkpoint: progress?.isCheckpoint ?? false,
+    }
+  }
+
+  #describe({ framesSent, framesReceived, applied }: RunResult): string {
+    const { sent, received } = this.#cloud.traffic
+    return JSON.stringify({
+      upload: { frames: framesSent, wire_bytes: sent },
+      download: { frames: framesReceived, wire_bytes: received },
+      applied_cells: applied,
+    })
+  }
+}

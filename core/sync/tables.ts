@@ -1,0 +1,80 @@
+/**
+ * What the cloud has to hear, and how far this device has listened. A record's clocks say when somebody chose what
+ * stands in its fields; what nobody chose has no row here and never travels. Times are those of the server, in
+ * microseconds.
+ */
+export const syncTables = `
+  CREATE TABLE sync_state (
+    id INTEGER PRIMARY KEY CHECK (id = 1),
+    now INTEGER NOT NULL DEFAULT 0, -- the latest time that a change was given
+    ahead INTEGER NOT NULL DEFAULT 0, -- how much the server's clock is before this computer's
+    is_merging INTEGER NOT NULL DEFAULT 0, -- never 1 outside a transaction: what changes isn't this device's doing
+    account TEXT, -- whose cloud this device has joined
+    is_joining INTEGER NOT NULL DEFAULT 0 -- until its first run there has ended
+  ) STRICT;
+  INSERT INTO sync_state (id) VALUES (1);
+
+  CREATE TABLE sync_record (
+    kind TEXT NOT NULL,
+    id TEXT NOT NULL,
+    changed INTEGER NOT NULL, -- for the fields that have no clock of their own
+    clocks TEXT NOT NULL DEFAULT '{}', -- JSON, by field
+    removed INTEGER NOT NULL DEFAULT 0,
+    unsent INTEGER NOT NULL, -- when it last changed here, or 0 once the cloud knows
+    others TEXT, -- JSON: fields that only newer versions know
+    PRIMARY KEY (kind, id)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX sync_record_unsent ON sync_record (kind, unsent) WHERE unsent > 0;
+
+  CREATE TABLE sync_place (
+    category TEXT PRIMARY KEY,
+    generation TEXT NOT NULL,
+    place INTEGER NOT NULL,
+    records INTEGER NOT NULL -- in all frames up to there
+  ) STRICT, WITHOUT ROWID;
+`
+
+/** The condition and the beginning of each trigger that notes what a person has done. */
+export const isNoted = '(SELECT is_merging FROM sync_state) = 0'
+export const tick = `UPDATE sync_state SET
+    now = max(now + 1, CAST(unixepoch('subsec') * 1000 AS INTEGER) * 1000 + ahead);`
+
+interface NotedTable {
+  readonly table: string
+  /** What frames call such a record. */
+  readonly kind: string
+  readonly key: string
+  /** Columns that make sense only together are one field. */
+  readonly fields: Readonly<Record<string, readonly string[]>>
+}
+
+/**
+ * Triggers that follow whoever changes the table. For a migration, which keeps this text for good: a new field
+ * needs a trigger of its own.
+ */
+export function noteChanges(noted: NotedTable): string {
+  const { table, kind, key, fields } = noted
+  const note = (row: string, values: string, update: string) => `BEGIN
+    ${tick}
+    INSERT INTO sync_record (kind, id, changed, clocks, removed, unsent)
+      SELECT '${kind}', ${row}.${key}, ${values}, now FROM sync_state WHERE true
+      ON CONFLICT (kind, id) DO UPDATE SET ${update}, unsent = excluded.unsent;
+  END;`
+  const added = note('NEW', "now, '{}', 0", "changed = excluded.changed, clocks = '{}'")
+  const removed = note('OLD', "0, '{}', now", "removed = excluded.removed, clocks = '{}', others = NULL")
+  return `
+  CREATE TRIGGER ${table}_shared_added AFTER INSERT ON ${table} WHEN ${isNoted} ${added}
+  CREATE TRIGGER ${table}_shared_removed AFTER DELETE ON ${table} WHEN ${isNoted} ${removed}
+  ${Object.entries(fields)
+    .map(([field, columns]) => {
+      const differs = columns.map((column) => `NEW.${column} IS NOT OLD.${column}`).join(' OR ')
+      const changed = note(
+        'NEW',
+        `0, json_object('${field}', now), 0`,
+        `clocks = json_set(clocks, '$.${field}', excluded.unsent)`,
+      )
+      return `CREATE TRIGGER ${table}_shared_${field} AFTER UPDATE OF ${columns} ON ${table}
+    WHEN (${differs}) AND ${isNoted} ${changed}`
+    })
+    .join('\n  ')}`
+}
