@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import { builtInBookIds } from './built_in_book.ts'
 import { readBuiltInBooks } from './read_books.ts'
+import { documentOfSource, sourcesOfCard } from './source_pages.ts'
 
 const books = await readBuiltInBooks()
 const cards = books.flatMap(({ cards }) => cards.map((card, at) => ({ card, at })))
@@ -70,6 +71,26 @@ everyCard('whoever moves a slider or chooses a tab sees something change', ({ di
         (part) => part !== control && Object.values(part).some((it) => JSON.stringify(it) === path),
       )
     })
+})
+
+everyCard('what a chapter teaches can be looked up in four places', (card) => {
+  const sources = sourcesOfCard(card, 'section')
+  return (
+    new Set(sources.map(({ id }) => id)).size === 4 &&
+    sources.every(({ excerpts, figure }, at) => {
+      const page = figure?.tag === 'textPage' ? figure.paragraphs : []
+      const { blocks } = documentOfSource(card, at, { author: '', edition: 1 })
+      const count = (tag: string) => blocks.filter((block) => block.tag === tag).length
+      return (
+        page
+          .filter(({ isFocus }) => isFocus)
+          .map(({ text }) => text)
+          .join() === excerpts.join() &&
+        count('paragraph') === (at === 0 ? 2 : 1) &&
+        count('code') === (card.exhibit.codeListing === undefined ? 0 : 1)
+      )
+    })
+  )
 })
 
 test('every sum in the books is right', () => {

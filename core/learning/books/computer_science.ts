@@ -207,10 +207,10 @@ const copyOnWrite: ConceptCard = {
     { title: '写时才复制', tags: ['修改', '写入', '复制'] },
   ],
   diagram: stage('/fault', 'grid_2x2', {
-    'fork：合用只读页': 'shared',
-    '写入：引发中断': 'fault',
-    '内核：抄出新页': 'copied',
-    '重来：这次写成功': 'retried',
+    合用只读的页: 'shared',
+    写入引发中断: 'fault',
+    内核抄出新页: 'copied',
+    这次写入成功: 'retried',
   }),
   exhibit: {
     materialName: 'fork写保护处理流程',
@@ -314,10 +314,10 @@ const deadlock: ConceptCard = {
   ],
   diagram: column(
     stage('/wait', 'grid_2x2', {
-      '转账一：拿着甲': 'first-holds',
-      '转账一：等乙': 'first-waits',
-      '转账二：拿着乙': 'second-holds',
-      '转账二：等甲': 'second-waits',
+      转账一拿着甲: 'first-holds',
+      转账一在等乙: 'first-waits',
+      转账二拿着乙: 'second-holds',
+      转账二在等甲: 'second-waits',
     }),
     flow(
       '给每个账户一个编号',

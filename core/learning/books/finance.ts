@@ -298,24 +298,11 @@ const duration: ConceptCard = {
     { title: '久期：有多敏感', tags: ['久期', '敏感', '波动'] },
   ],
   diagram: column(
-    slider('/yield', {
-      label: '收益率变动',
-      value: 75,
-      min: -200,
-      max: 200,
-      step: 25,
-      unit: '基点',
-    }),
+    slider('/yield', { label: '收益率上升', value: 75, min: 0, max: 200, step: 25, unit: '基点' }),
     ...[2, 6, 10].map((years) =>
-      metric(`久期 ${years}：100 元变成`, {
-        value: '/yield',
-        scale: -years / 100,
-        offset: 100,
-        max: 120,
-        unit: '元',
-      }),
+      metric(`久期 ${years}：每 100 元跌掉`, { value: '/yield', scale: years / 100, max: 20, unit: '元' }),
     ),
-    text('100 个基点是 1 个百分点。往右拖，看哪一只跌得最快。'),
+    text('100 个基点是 1 个百分点。收益率若是下降，同样的幅度就变成上涨。'),
   ),
   exhibit: {
     materialName: '固定收益利率压力测试',
@@ -330,18 +317,27 @@ const duration: ConceptCard = {
   windowSizes: [3, 4, 4],
 }
 
-/** What shareholders and banks ask of an invented company, by the share of its debt in percent. */
-const askedByDebt: ReadonlyMap<number, readonly [shareholders: number, banks: number]> = new Map([
-  [0, [10, 5]],
-  [10, [10.3, 5]],
-  [20, [10.7, 5]],
-  [30, [11.1, 5.2]],
-  [40, [11.5, 5.5]],
-  [50, [12, 6]],
-  [60, [13.5, 7.2]],
-  [70, [16, 9]],
-  [80, [20.5, 11.5]],
-])
+/** What an invented company is asked for, the more of its money is debt: all in percent. */
+const askedByDebt = [
+  [0, 10, 5],
+  [10, 10.3, 5],
+  [20, 10.7, 5],
+  [30, 11.1, 5.2],
+  [40, 11.5, 5.5],
+  [50, 12, 6],
+  [60, 13.5, 7.2],
+  [70, 16, 9],
+  [80, 20.5, 11.5],
+].map(([debt = 0, shareholders = 0, bank = 0]) => {
+  const cost = ((100 - debt) * shareholders + debt * bank * 0.75) / 100
+  return { debt, shareholders, bank, cost: rounded(cost), saved: rounded(10 - cost) }
+})
+
+function adviceFor(debt: number): string {
+  if (debt === 0) return '借一些钱，利息就能抵税。'
+  if (debt === 50) return '这家公司的最低点。再借，代价就超过税盾。'
+  return debt < 50 ? '税盾占上风，多借一些更便宜。' : '银行和股东的要求涨得更快，再借就更贵。'
+}
 
 const capitalCost: ConceptCard = {
   title: 'WACC 税盾与杠杆权衡',
@@ -420,22 +416,17 @@ const capitalCost: ConceptCard = {
   ],
   diagram: row(
     slider('/debt', { label: '债务占多少？', value: 0, min: 0, max: 80, step: 10, unit: '%' }),
-    ...panelsFor('/debt', [...askedByDebt.keys()], (debt) => {
-      const [shareholders, banks] = askedByDebt.get(debt) ?? [0, 0]
-      const cost = rounded(((100 - debt) * shareholders + debt * banks * 0.75) / 100)
-      const saved = rounded(10 - cost)
-      const side = debt < 50 ? '税盾占上风，多借一些更便宜。' : '银行和股东的要求涨得更快，再借就更贵。'
-      return compare(
-        [
-          `资本成本 ${cost}%`,
-          `股东要求 ${shareholders}%，银行要求 ${banks}%，税后 ${rounded(banks * 0.75)}%。`,
-        ],
-        [
-          debt === 0 ? '不借钱' : `比不借钱${saved >= 0 ? '低' : '高'} ${Math.abs(saved)} 个百分点`,
-          debt === 50 ? '这家公司的最低点。再借，代价就超过税盾。' : side,
-        ],
-      )
-    }),
+    ...askedByDebt.flatMap(({ debt, shareholders, bank, cost, saved }) =>
+      panelsFor('/debt', [debt], () =>
+        compare(
+          [`资本成本 ${cost}%`, `股东要求 ${shareholders}%；银行要求 ${bank}%，抵税后更低。`],
+          [
+            debt === 0 ? '不借钱' : `比不借钱${saved < 0 ? '高' : '低'} ${Math.abs(saved)} 个百分点`,
+            adviceFor(debt),
+          ],
+        ),
+      ),
+    ),
   ),
   exhibit: {
     materialName: '资本结构测算表',

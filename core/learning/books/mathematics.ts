@@ -91,10 +91,10 @@ const sampleSpace: ConceptCard = {
     { title: '把概率相加', tags: ['相加', '之和', '两个结果'] },
   ],
   diagram: stage('/coin', 'grid_2x2', {
-    '正正：两个正面': 'heads-heads',
-    '正反：一正一反': 'heads-tails',
-    '反正：一正一反': 'tails-heads',
-    '反反：没有正面': 'tails-tails',
+    '正正：两正面': 'heads-heads',
+    '正反：一正面': 'heads-tails',
+    '反正：一正面': 'tails-heads',
+    '反反：无正面': 'tails-tails',
   }),
   exhibit: {
     materialName: '两枚硬币样本空间',

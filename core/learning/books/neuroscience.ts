@@ -182,11 +182,11 @@ const consolidation: ConceptCard = {
     { title: '皮层慢慢整合', tags: ['睡眠', '睡觉', '重新激活'] },
   ],
   diagram: stage('/network', 'hub_spoke', {
-    '海马：联结线索': 'hippocampus',
+    海马联结线索: 'hippocampus',
     '视觉皮层：脸': 'faces',
-    '听觉皮层：歌声': 'song',
-    '味觉皮层：蛋糕': 'taste',
-    '顶叶皮层：坐在哪里': 'place',
+    '听觉皮层：歌': 'song',
+    '味觉皮层：甜': 'taste',
+    '顶叶：坐在哪': 'place',
   }),
   exhibit: {
     materialName: '情景记忆系统关系图注',
