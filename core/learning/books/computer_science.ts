@@ -6,7 +6,7 @@ import {
   flow,
   hierarchy,
   metric,
-  panelsFor,
+  panels,
   row,
   slider,
   stage,
@@ -439,16 +439,15 @@ const raft: ConceptCard = {
   ],
   diagram: row(
     tabs('/candidate', { long: '甲：任期 4，序号 12', fresh: '乙：任期 5，序号 7' }),
-    ...panelsFor('/candidate', ['long', 'fresh'], (candidate) =>
-      candidate === 'long'
-        ? hierarchy({ 这一任还没投过票: '是', '日志的任期不小于 5': '否', 不投给甲: '✕' })
-        : hierarchy({
-            这一任还没投过票: '是',
-            '日志的任期不小于 5': '是',
-            '序号不小于 7': '是',
-            投给乙: '✓',
-          }),
-    ),
+    ...panels('/candidate', {
+      long: hierarchy({ 这一任还没投过票: '是', '日志的任期不小于 5': '否', 不投给甲: '✕' }),
+      fresh: hierarchy({
+        这一任还没投过票: '是',
+        '日志的任期不小于 5': '是',
+        '序号不小于 7': '是',
+        投给乙: '✓',
+      }),
+    }),
   ),
   exhibit: {
     materialName: 'Raft投票条件伪实现',

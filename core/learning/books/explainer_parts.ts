@@ -50,13 +50,17 @@ export const tabs = (path: Path, labels: Said): DiagramNode => ({
   options: Object.entries(labels).map(([value, label]) => ({ value, label })),
 })
 
-/** What a choice or a slider shows at each of its values. */
-export const panelsFor = <Value extends string | number>(
-  path: Path,
-  values: readonly Value[],
-  draw: (value: Value) => DiagramNode,
-): readonly DiagramNode[] =>
-  values.map((equals) => ({ type: 'ConditionalPanel', ...bound(path), equals, child: draw(equals) }))
+/** Shown while a choice or a slider has this value. */
+export const panel = (path: Path, equals: string | number, child: DiagramNode): DiagramNode => ({
+  type: 'ConditionalPanel',
+  ...bound(path),
+  equals,
+  child,
+})
+
+/** What a choice shows at each of its values. */
+export const panels = (path: Path, children: Readonly<Record<string, DiagramNode>>): readonly DiagramNode[] =>
+  Object.entries(children).map(([equals, child]) => panel(path, equals, child))
 
 /** With both ends. */
 export const valuesFrom = (min: number, max: number, step = 1): readonly number[] =>

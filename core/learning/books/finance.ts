@@ -7,7 +7,8 @@ import {
   compare,
   hierarchy,
   metric,
-  panelsFor,
+  panel,
+  panels,
   rounded,
   row,
   slider,
@@ -416,8 +417,10 @@ const capitalCost: ConceptCard = {
   ],
   diagram: row(
     slider('/debt', { label: '债务占多少？', value: 0, min: 0, max: 80, step: 10, unit: '%' }),
-    ...askedByDebt.flatMap(({ debt, shareholders, bank, cost, saved }) =>
-      panelsFor('/debt', [debt], () =>
+    ...askedByDebt.map(({ debt, shareholders, bank, cost, saved }) =>
+      panel(
+        '/debt',
+        debt,
         compare(
           [`资本成本 ${cost}%`, `股东要求 ${shareholders}%；银行要求 ${bank}%，抵税后更低。`],
           [
@@ -440,6 +443,17 @@ const capitalCost: ConceptCard = {
   },
   windowSizes: [5, 6],
 }
+
+const bothSidesAt = (share: number) =>
+  column(
+    chart('到期时各值多少元？', {
+      '一边：看涨期权': Math.max(share - 100, 0),
+      '一边：存款': 100,
+      '另一边：看跌期权': Math.max(100 - share, 0),
+      '另一边：股票': share,
+    }),
+    text(`两边合计都是 ${Math.max(share, 100)} 元。`),
+  )
 
 const parity: ConceptCard = {
   title: '衍生品无套利定价',
@@ -518,18 +532,7 @@ const parity: ConceptCard = {
   diagram: column(
     text('两份期权的行权价都是 100 元，同一天到期。到期时股价是多少？'),
     tabs('/share', { fallen: '80 元', unchanged: '100 元', risen: '120 元' }),
-    ...panelsFor('/share', ['fallen', 'unchanged', 'risen'], (share) => {
-      const price = { fallen: 80, unchanged: 100, risen: 120 }[share] ?? 0
-      return column(
-        chart('到期时各值多少元？', {
-          '一边：看涨期权': Math.max(price - 100, 0),
-          '一边：存款': 100,
-          '另一边：看跌期权': Math.max(100 - price, 0),
-          '另一边：股票': price,
-        }),
-        text(`两边合计都是 ${Math.max(price, 100)} 元。`),
-      )
-    }),
+    ...panels('/share', { fallen: bothSidesAt(80), unchanged: bothSidesAt(100), risen: bothSidesAt(120) }),
   ),
   exhibit: {
     materialName: '期权复制支付矩阵',

@@ -1,6 +1,6 @@
 import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { BuiltInBook } from './built_in_book.ts'
-import { column, compare, flow, hierarchy, panelsFor, row, tabs, text } from './explainer_parts.ts'
+import { column, compare, flow, hierarchy, panels, row, tabs, text } from './explainer_parts.ts'
 
 const offer: ConceptCard = {
   title: '要约与要约邀请',
@@ -79,22 +79,20 @@ const offer: ConceptCard = {
   ],
   diagram: column(
     tabs('/message', { offer: '报价', call: '招揽', bargain: '还价' }),
-    ...panelsFor('/message', ['offer', 'call', 'bargain'], (message) => {
-      if (message === 'offer')
-        return flow('卖方：“这辆 300 元卖给你，周五前答复有效。”', '买方：“同意。”', '合同成立')
-      if (message === 'call')
-        return flow(
-          '店主：“新到一批，欢迎选购。”',
-          '顾客：“那辆蓝色的，300 元卖给我吧。”这才是要约',
-          '店主：“同意。”',
-          '合同成立',
-        )
-      return flow(
+    ...panels('/message', {
+      offer: flow('卖方：“这辆 300 元卖给你，周五前答复有效。”', '买方：“同意。”', '合同成立'),
+      call: flow(
+        '店主：“新到一批，欢迎选购。”',
+        '顾客：“那辆蓝色的，300 元卖给我吧。”这才是要约',
+        '店主：“同意。”',
+        '合同成立',
+      ),
+      bargain: flow(
         '卖方：“这辆 300 元卖给你。”',
         '买方：“250 元我就要。”旧要约失效，这是新要约',
         '卖方：“同意。”',
         '合同按 250 元成立',
-      )
+      ),
     }),
   ),
   exhibit: {
@@ -187,16 +185,13 @@ const agency: ConceptCard = {
   ],
   diagram: row(
     tabs('/customer', { unaware: '不知情', informed: '已被告知', careless: '有疑不问' }),
-    ...panelsFor('/customer', ['unaware', 'informed', 'careless'], (customer) =>
-      text(
-        {
-          unaware: '客户照旧和熟识的业务员签约，没有人告诉他离职的事。合同约束公司。',
-          informed: '公司上个月发过离职通知，客户收到了。合同不约束公司，除非公司追认。',
-          careless:
-            '业务员要求把货款打进他私人的账户，客户没有问一句。客户有过失，合同不约束公司，除非公司追认。',
-        }[customer] ?? '',
+    ...panels('/customer', {
+      unaware: text('客户照旧和熟识的业务员签约，没有人告诉他离职的事。合同约束公司。'),
+      informed: text('公司上个月发过离职通知，客户收到了。合同不约束公司，除非公司追认。'),
+      careless: text(
+        '业务员要求把货款打进他私人的账户，客户没有问一句。客户有过失，合同不约束公司，除非公司追认。',
       ),
-    ),
+    }),
   ),
   exhibit: {
     materialName: '代理效力案情与证据表',
@@ -289,22 +284,21 @@ const termination: ConceptCard = {
   ],
   diagram: column(
     tabs('/trouble', { cheated: '受骗签约', unpaid: '迟迟不交货' }),
-    ...panelsFor('/trouble', ['cheated', 'unpaid'], (trouble) =>
-      trouble === 'cheated'
-        ? column(
-            text('毛病在订立时，所以撤销。'),
-            flow(
-              '保留受骗的证据',
-              '知道受骗后一年内，请求法院或仲裁机构撤销',
-              '合同自始没有约束力',
-              '互相返还，有过错的一方赔偿',
-            ),
-          )
-        : column(
-            text('问题在履行中，所以解除。'),
-            flow('催告，给一段合理的时间', '仍不交货，通知解除', '通知到达，合同解除', '要求退款和赔偿'),
-          ),
-    ),
+    ...panels('/trouble', {
+      cheated: column(
+        text('毛病在订立时，所以撤销。'),
+        flow(
+          '保留受骗的证据',
+          '知道受骗后一年内，请求法院或仲裁机构撤销',
+          '合同自始没有约束力',
+          '互相返还，有过错的一方赔偿',
+        ),
+      ),
+      unpaid: column(
+        text('问题在履行中，所以解除。'),
+        flow('催告，给一段合理的时间', '仍不交货，通知解除', '通知到达，合同解除', '要求退款和赔偿'),
+      ),
+    }),
   ),
   exhibit: {
     materialName: '合同救济规范对照页',
@@ -490,17 +484,15 @@ const changes: ConceptCard = {
   ],
   diagram: column(
     tabs('/change', { price: '涨价 15%', flood: '果园被淹', ban: '涨到 20 倍' }),
-    ...panelsFor('/change', ['price', 'flood', 'ban'], (change) => {
-      if (change === 'price')
-        return flow('做得到吗？做得到', '无法预见吗？往年也常涨', '按原价履行，自己承担风险')
-      if (change === 'flood')
-        return flow('做得到吗？做不到', '及时通知对方，提供证明', '按影响的大小免除责任')
-      return flow(
+    ...panels('/change', {
+      price: flow('做得到吗？做得到', '无法预见吗？往年也常涨', '按原价履行，自己承担风险'),
+      flood: flow('做得到吗？做不到', '及时通知对方，提供证明', '按影响的大小免除责任'),
+      ban: flow(
         '做得到吗？做得到',
         '无法预见、极不公平吗？是',
         '先和对方重新协商',
         '谈不成，请求法院变更或解除',
-      )
+      ),
     }),
   ),
   exhibit: {

@@ -4,7 +4,8 @@ import {
   chart,
   column,
   compare,
-  panelsFor,
+  panel,
+  panels,
   rounded,
   row,
   slider,
@@ -187,14 +188,17 @@ const bayes: ConceptCard = {
   ],
   diagram: column(
     slider('/prevalence', { label: '患病率', value: 1, min: 1, max: 12, unit: '%' }),
-    ...panelsFor('/prevalence', valuesFrom(1, 12), (percent) => {
-      const ill = percent * 100
-      const found = ill * 0.9
-      const falseAlarms = (10_000 - ill) * 0.05
+    ...valuesFrom(1, 12).map((percent) => {
+      const found = percent * 90
+      const falseAlarms = (100 - percent) * 5
       const share = rounded((found / (found + falseAlarms)) * 100)
-      return column(
-        chart('10000 人检测，谁呈阳性？', { 患者: found, 健康人: falseAlarms }),
-        text(`呈阳性的人中，${share}% 真的患病。`),
+      return panel(
+        '/prevalence',
+        percent,
+        column(
+          chart('10000 人检测，谁呈阳性？', { 患者: found, 健康人: falseAlarms }),
+          text(`呈阳性的人中，${share}% 真的患病。`),
+        ),
       )
     }),
   ),
@@ -383,11 +387,15 @@ const sampling: ConceptCard = {
   ],
   diagram: column(
     slider('/people', { label: '随机问多少人？', value: 100, min: 100, max: 1000, step: 100, unit: '人' }),
-    ...panelsFor('/people', valuesFrom(100, 1000, 100), (people) =>
-      chart('样本比例的标准误（百分点）', {
-        '起点：100 人': 5,
-        [`现在：${people} 人`]: 50 / Math.sqrt(people),
-      }),
+    ...valuesFrom(100, 1000, 100).map((people) =>
+      panel(
+        '/people',
+        people,
+        chart('样本比例的标准误（百分点）', {
+          '起点：100 人': 5,
+          [`现在：${people} 人`]: 50 / Math.sqrt(people),
+        }),
+      ),
     ),
   ),
   exhibit: {
@@ -481,11 +489,10 @@ const testing: ConceptCard = {
   diagram: column(
     text('规则：掷 10 次，正面不少于 9 次或不多于 1 次，就判硬币有问题。'),
     tabs('/truth', { fair: '硬币其实均匀', biased: '正面其实占八成' }),
-    ...panelsFor('/truth', ['fair', 'biased'], (truth) =>
-      truth === 'fair'
-        ? compare(['判为有问题：2.15%', '冤枉了它，第一类错误。'], ['判为没问题：97.85%', '判对了。'])
-        : compare(['判为有问题：37.58%', '判对了。'], ['判为没问题：62.42%', '放过了它，第二类错误。']),
-    ),
+    ...panels('/truth', {
+      fair: compare(['判为有问题：2.15%', '冤枉了它，第一类错误。'], ['判为没问题：97.85%', '判对了。']),
+      biased: compare(['判为有问题：37.58%', '判对了。'], ['判为没问题：62.42%', '放过了它，第二类错误。']),
+    }),
   ),
   exhibit: {
     materialName: '检验决策与真实状态',

@@ -8,7 +8,7 @@ import {
   compare,
   flow,
   metric,
-  panelsFor,
+  panels,
   row,
   slider,
   stage,
@@ -189,12 +189,10 @@ const chestPain: ConceptCard = {
   ],
   diagram: row(
     tabs('/patient', { pressing: '压痛出汗', tearing: '痛到后背', local: '一按就痛' }),
-    ...panelsFor('/patient', ['pressing', 'tearing', 'local'], (patient) => {
-      if (patient === 'pressing')
-        return flow('送进抢救区，接上监护', '10 分钟内做心电图', '抽血查肌钙蛋白，过一段时间再查')
-      if (patient === 'tearing')
-        return flow('突然撕裂般地痛：立刻叫医生', '比较两只手臂的血压', '尽快做 CT 血管造影')
-      return flow('照样量体征，做心电图', '没有红旗征，按次序就诊', '有任何变化，马上重新分诊')
+    ...panels('/patient', {
+      pressing: flow('送进抢救区，接上监护', '10 分钟内做心电图', '抽血查肌钙蛋白，过一段时间再查'),
+      tearing: flow('突然撕裂般地痛：立刻叫医生', '比较两只手臂的血压', '尽快做 CT 血管造影'),
+      local: flow('照样量体征，做心电图', '没有红旗征，按次序就诊', '有任何变化，马上重新分诊'),
     }),
   ),
   exhibit: {

@@ -7,7 +7,7 @@ import {
   compare,
   flow,
   metric,
-  panelsFor,
+  panels,
   row,
   stage,
   tabs,
@@ -90,9 +90,10 @@ const workingMemory: ConceptCard = {
   ],
   diagram: row(
     tabs('/chunk', { random: '随机数字', date: '熟悉日期' }),
-    ...panelsFor('/chunk', ['random', 'date'], (chunk) =>
-      metric('独立保持单位示意', { value: chunk === 'random' ? 8 : 4, max: 8, unit: '组块' }),
-    ),
+    ...panels('/chunk', {
+      random: metric('独立保持单位示意', { value: 8, max: 8, unit: '组块' }),
+      date: metric('独立保持单位示意', { value: 4, max: 8, unit: '组块' }),
+    }),
   ),
   exhibit: {
     materialName: '双任务负荷观察记录',
@@ -277,16 +278,15 @@ const retrieval: ConceptCard = {
   ],
   diagram: column(
     tabs('/practice', { reread: '重读', retrieve: '回想' }),
-    ...panelsFor('/practice', ['reread', 'retrieve'], (practice) =>
-      practice === 'reread'
-        ? flow('再读一遍，越来越顺', '五分钟后考：记得 81%', '两天后考：记得 54%', '一周后考：记得 42%')
-        : flow(
-            '合上书写下要点，有些想不起来',
-            '五分钟后考：记得 75%',
-            '两天后考：记得 68%',
-            '一周后考：记得 56%',
-          ),
-    ),
+    ...panels('/practice', {
+      reread: flow('再读一遍，越来越顺', '五分钟后考：记得 81%', '两天后考：记得 54%', '一周后考：记得 42%'),
+      retrieve: flow(
+        '合上书写下要点，有些想不起来',
+        '五分钟后考：记得 75%',
+        '两天后考：记得 68%',
+        '一周后考：记得 56%',
+      ),
+    }),
   ),
   exhibit: {
     materialName: '提取与重读练习日志',
