@@ -28,6 +28,8 @@ import { setReduceMotionFlag } from './reduce_motion.ts'
 /** Everything from the first line of the window's program to its first frame, and what follows right after. */
 export async function startBrowserApp(): Promise<void> {
   installErrorHooks()
+  // The core opens while the rest goes on. `loadAppBootstrap` waits for the same start and tells what went wrong with it.
+  nativeCoreService.ensureInitialized().catch(() => {})
   showThemeMode(parseThemeMode(startRecord.themeMode))
   setReduceMotionFlag(startRecord.reduceMotion ?? false)
   followGlassStyle()

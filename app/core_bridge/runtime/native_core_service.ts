@@ -87,24 +87,24 @@ export class NativeCoreService {
   }
 
   #startWith(options: CoreInitOptions) {
-    const done = startRuntime(options)
-      .finally(() => this.faults.collect())
-      .then(
-        () => {
-          this.#options = options
-          this.#start = undefined
-          logInfo('initialized', bridgeLogScope, { source: 'basalt' })
-          for (const listener of this.#startListeners) listener()
-        },
-        (error) => {
-          this.#start = undefined
-          logStartupFatal('runtime_initialization_failed', error, {
-            source: 'basalt',
-            context: this.faults.fieldsOf(error, 'runtime.initialize') ?? {},
-          })
-          throw error
-        },
-      )
+    const done = startRuntime(options).then(
+      () => {
+        void this.faults.collect()
+        this.#options = options
+        this.#start = undefined
+        logInfo('initialized', bridgeLogScope, { source: 'basalt' })
+        for (const listener of this.#startListeners) listener()
+      },
+      async (error) => {
+        await this.faults.collect()
+        this.#start = undefined
+        logStartupFatal('runtime_initialization_failed', error, {
+          source: 'basalt',
+          context: this.faults.fieldsOf(error, 'runtime.initialize') ?? {},
+        })
+        throw error
+      },
+    )
     return { options, done }
   }
 
