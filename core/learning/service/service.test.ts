@@ -218,10 +218,10 @@ test('what is shared stands on the square until it is withdrawn, and whoever add
 
 test('a pasted text becomes a notebook, and of one that can’t be used nothing stays', async (t) => {
   const person = await learner(t)
-  const learn = (title: string, markdown: string) =>
+  const learn = (title: string, markdown: string, notebookId?: string) =>
     person.call(calls.learnFromText, {
       session: person.session,
-      notebookId: undefined,
+      notebookId,
       title,
       markdown,
       language: 'en',
@@ -231,9 +231,11 @@ test('a pasted text becomes a notebook, and of one that can’t be used nothing 
   await assert.rejects(learn(' ', 'Words.'), OperationError)
   assert.deepEqual(await person.shelf(), before)
   const notebookId = await learn('Glaciers', '# Ice\n\nGlaciers carve valleys.')
+  assert.equal(await learn('Rivers', 'Rivers deposit sediment.', notebookId), notebookId)
   const progress = () => person.call(calls.getNotebookProgress, { session: person.session, notebookId })
   while ((await progress()).tag !== 'ready') await new Promise((resolve) => setTimeout(resolve, 5))
-  const [unit] = await person.units(notebookId)
+  const [unit, ...others] = await person.units(notebookId)
+  assert.equal(others.length, 1)
   const section = { session: person.session, notebookId, sectionId: unit?.id ?? '', windowIndex: undefined }
   assert.equal((await person.call(calls.openSection, section)).window, undefined)
   while (!(await person.call(calls.openSection, section)).window)

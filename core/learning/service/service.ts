@@ -58,6 +58,8 @@ export function answerLearningService(core: Core, { changes, engine, choiceOf }:
     })
     changes.tell(notebookId, 'notebook')
     changes.tell(notebookId, 'materials')
+    // One that is under way would leave the new text out. What it has done so far is kept.
+    engine.stopPath(notebookId)
     engine.startPath(notebookId)
     return notebookId
   })

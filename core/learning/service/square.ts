@@ -4,7 +4,7 @@ import { fail } from '../../runtime/answers.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
 import type { BuiltInBook } from '../books/built_in_book.ts'
 import { readBuiltInBooks } from '../books/read_books.ts'
-import { missingContent, type NotebookRow, notebookRow, notebookRows } from '../store/notebooks.ts'
+import { missingContent, type NotebookRow, notebookRow } from '../store/notebooks.ts'
 import { conceptRows } from '../store/paths.ts'
 import { labelOf, subscriptions } from './book_label.ts'
 import { creditOf, unitsOf } from './learning_map.ts'
@@ -57,8 +57,8 @@ export async function subscribe(db: WritableDb, bookId: string): Promise<string>
 
 export function share(db: WritableDb, notebookId: string): SharedBookRef {
   const notebook = notebookRow(db, notebookId)
-  const shared = sharedBookOf(db, notebookId)
-  if (shared) return shared
+  const known = sharedBookOf(db, notebookId)
+  if (known) return known
   if (preparationOf(db, notebook).tag !== 'ready')
     fail(LearningError, LearningError.of.conflict({ field0: 'material_processing' }))
   db.run(
@@ -76,16 +76,14 @@ export function withdraw(db: WritableDb, notebookId: string): void {
   db.run('UPDATE learning_share SET book_id = NULL WHERE notebook_id = ?', notebookId)
 }
 
+const shared = 'SELECT learning_notebook.* FROM learning_notebook JOIN learning_share ON notebook_id = id'
+
 function sharedNotebooks(db: ReadableDb): NotebookRow[] {
-  return db.all(
-    `SELECT learning_notebook.* FROM learning_notebook JOIN learning_share ON notebook_id = id
-      WHERE book_id IS NOT NULL ORDER BY shared_at_ms, learning_share.rowid`,
-  )
+  return db.all(`${shared} WHERE book_id IS NOT NULL ORDER BY shared_at_ms, learning_share.rowid`)
 }
 
 function notebookOfShared(db: ReadableDb, bookId: string): NotebookRow {
-  const shared = notebookRows(db).find(({ id }) => sharedBookOf(db, id)?.bookId === bookId)
-  return shared ?? missingContent(bookId)
+  return db.get<NotebookRow>(`${shared} WHERE book_id = ?`, bookId) ?? missingContent(bookId)
 }
 
 type Subscriptions = ReadonlyMap<string, string>
