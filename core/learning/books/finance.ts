@@ -53,7 +53,7 @@ const presentValue: ConceptCard = {
       id: 'plain-sum',
       text: '收回的总额：120 万元比 100 万元多，净赚 20 万元。',
       misconceptionLabel: '直接相加不同年份的钱',
-      feedback: '两年后的 60 万元今天只值 49.59 万元。直接相加，就当作等待不要代价。',
+      feedback: '两年后的 60 万元今天只值 49.59 万元。直接相加，就等于说等待没有代价。',
     },
     {
       id: 'payback',
@@ -550,7 +550,7 @@ const parity: ConceptCard = {
 const cashFlow: ConceptCard = {
   title: '财报现金流速查',
   bridge: '前面折现的都是现金流；财报先给出的却是利润，要自己换算。',
-  hookQuestion: '税后利润有 75 万元，能拿走的为什么只有 50 万元？',
+  hookQuestion: '税后经营利润有 75 万元，能拿走的为什么只有 50 万元？',
   formula: String.raw`\mathrm{FCFF}=\mathrm{EBIT}(1-T)+\mathrm{D\&A}-\mathrm{CapEx}-\Delta\mathrm{NWC}`,
   diagnosticQuestion:
     '息税前利润 100 万元，税率 25%，折旧 20 万元，购置设备 35 万元，营运资本增加 10 万元。公司自由现金流是多少？',
