@@ -2,40 +2,13 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { setImmediate } from 'node:timers/promises'
 import * as fc from 'fast-check'
-import { Database } from '../runtime/database.ts'
-import { migrate } from '../runtime/migrations.ts'
 import { MemoryCloud } from '../sync/memory_cloud.ts'
-import { SyncRun } from '../sync/run.ts'
 import { withoutNoting } from '../sync/shared_data.ts'
+import { syncAll, TestDevice } from '../sync/test_device.ts'
 import * as tree from './bookmark_tree.ts'
 import { addDefaultBookmarks } from './default_bookmarks.ts'
-import { sharedBookmarks } from './shared_bookmarks.ts'
 
-class Device {
-  readonly db = new Database(':memory:')
-  readonly cloud: MemoryCloud
-  account = '7'
-
-  constructor(cloud: MemoryCloud) {
-    this.cloud = cloud
-    migrate(this.db)
-  }
-
-  async sync(between?: () => void | Promise<void>) {
-    const run = new SyncRun({
-      db: this.db,
-      cloud: this.cloud.device(between),
-      shared: [sharedBookmarks],
-      account: this.account,
-      deviceName: 'test',
-      isOff: () => false,
-      switchOff: () => {},
-      tellScreens: () => {},
-      signal: new AbortController().signal,
-    })
-    return run.run()
-  }
-
+class Device extends TestDevice {
   add(title: string, parentId: string | null = null, index?: number): string {
     return tree.insertNode(this.db, { title, url: `https://${title}.test/`, parentId, index }).id
   }
@@ -52,9 +25,9 @@ class Device {
   }
 }
 
-function devices<const N extends readonly string[]>(...names: N) {
+function devices(count: number): Device[] {
   const cloud = new MemoryCloud()
-  return names.map(() => new Device(cloud)) as { -readonly [K in keyof N]: Device }
+  return Array.from({ length: count }, () => new Device(cloud))
 }
 
 async function nextMoment() {
@@ -62,13 +35,9 @@ async function nextMoment() {
   while (Date.now() <= now + 1) await setImmediate()
 }
 
-async function syncAll(all: readonly Device[]) {
-  for (const device of [...all, ...all]) await device.sync()
-}
-
 for (const order of ['first', 'second']) {
   test(`a deleted folder, what others did in it, and folders moved into each other: ${order} syncs first`, async () => {
-    const [one, two] = devices('one', 'two')
+    const [one, two] = devices(2) as [Device, Device]
     const trips = one.folder('trips')
     const rome = one.add('rome', trips)
     one.add('oslo', trips)
@@ -91,7 +60,7 @@ for (const order of ['first', 'second']) {
 }
 
 test('what a new device brings and the cloud has already becomes one; the bookmarks that nobody chose stay at home', async () => {
-  const [one, two] = devices('one', 'two')
+  const [one, two] = devices(2) as [Device, Device]
   for (const device of [one, two]) {
     withoutNoting(device.db, () => addDefaultBookmarks(device.db))
     const news = device.folder('news')
@@ -119,7 +88,7 @@ test('whatever three devices do while they are apart, all of it stands on each o
   )
   await fc.assert(
     fc.asyncProperty(fc.array(step, { maxLength: 30 }), async (steps) => {
-      const all = devices('one', 'two', 'three')
+      const all = devices(3)
       const safe = new Set<string>()
       for (const [at, step] of steps.entries()) await take(all, step, `${at}`, safe)
       await syncAll(all)

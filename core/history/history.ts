@@ -4,6 +4,8 @@ import { Handle } from '../../protocol/wire/wire.ts'
 import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
 import type { ReadableDb, WritableDb } from '../runtime/database.ts'
+import { withoutNoting } from '../sync/shared_data.ts'
+import { removeRange } from './shared_history.ts'
 import { holdsWords } from './words_of_pages.ts'
 
 interface VisitRow {
@@ -59,7 +61,10 @@ function forget(core: Core, work: (db: WritableDb) => void): void {
 }
 
 function clear(db: WritableDb, lastMs: number): void {
-  db.run('DELETE FROM visit WHERE visited_at_ms >= ?', Math.max(0, Date.now() - lastMs))
+  const now = Date.now()
+  withoutNoting(db, () => removeRange(db, Math.max(0, now - lastMs), now + 1, 'unsent'))
+  // From a time when the clock was ahead. A mark as long as that would hold against all that others visit until then.
+  db.run('DELETE FROM visit WHERE visited_at_ms > ?', now)
 }
 
 export function searchVisits(

@@ -11,6 +11,8 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   tab_thumbnail: undefined,
   visit: 'history',
   visited_address: undefined,
+  visit_unsent: undefined,
+  visit_removal: undefined,
   bookmark_node: 'bookmarks',
   bookmark_change: undefined,
   bookmark_chosen_folder: undefined,

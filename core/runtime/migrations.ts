@@ -7,7 +7,7 @@ import { agentThreadTables, answerStartColumn } from '../ai/threads/tables.ts'
 import { bookmarkTables, sharedBookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
 import { extensionTables } from '../extensions/tables.ts'
-import { historyTables } from '../history/tables.ts'
+import { historyTables, sharedVisitTables } from '../history/tables.ts'
 import { studyTables } from '../learning/store/study_tables.ts'
 import { learningTables } from '../learning/store/tables.ts'
 import { omniboxTables } from '../omnibox/tables.ts'
@@ -60,6 +60,7 @@ const migrations: readonly string[] = [
   syncVaultTable,
   syncTables,
   sharedBookmarkTables,
+  sharedVisitTables,
 ]
 
 export const latestSchemaVersion = migrations.length

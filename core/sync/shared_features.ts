@@ -1,5 +1,6 @@
 import { sharedBookmarks } from '../bookmarks/shared_bookmarks.ts'
+import { sharedRemovals, sharedVisits } from '../history/shared_history.ts'
 import type { SharedData } from './shared_data.ts'
 
 /** All that travels. Each feature declares its own part in its folder. */
-export const sharedFeatures: readonly SharedData[] = [sharedBookmarks]
+export const sharedFeatures: readonly SharedData[] = [sharedBookmarks, sharedRemovals, sharedVisits]

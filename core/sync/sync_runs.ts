@@ -62,9 +62,7 @@ export class SyncRuns {
       deviceName,
       isOff: (category) => readCloudSync(db).domains.includes(category),
       switchOff: (category) => this.#note(category, false),
-      tellScreens: (screens) => {
-        for (const tell of this.#listeners) tell(screens)
-      },
+      tellScreens: (screens) => this.#tell(screens),
       signal,
     })
     this.#underWay = run
@@ -77,6 +75,13 @@ export class SyncRuns {
     } finally {
       this.#underWay = undefined
     }
+  }
+
+  #tell(screens: readonly string[]): void {
+    this.#core.sites.forgetSoon()
+    // What was removed on another device can't be read here either.
+    if (screens.includes('history')) this.#core.db().emptyLog()
+    for (const tell of this.#listeners) tell(screens)
   }
 
   async #switch(domain: string, isOn: boolean, clearsCloudData: boolean): Promise<void> {

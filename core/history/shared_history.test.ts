@@ -1,0 +1,59 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { MemoryCloud } from '../sync/memory_cloud.ts'
+import { withoutNoting } from '../sync/shared_data.ts'
+import { syncAll, TestDevice } from '../sync/test_device.ts'
+import { removeRange } from './shared_history.ts'
+
+function threeDevices() {
+  const cloud = new MemoryCloud()
+  const devices = Array.from({ length: 3 }, () => new TestDevice(cloud))
+  return { cloud, devices, device: (at: number) => devices[at] as TestDevice }
+}
+
+function visit({ db }: TestDevice, title: string, at: number): number {
+  const sql = 'INSERT INTO visit (url, title, visited_at_ms) VALUES (?, ?, ?)'
+  return db.run(sql, `https://${title}.test/`, title, at).lastInsertRowid
+}
+
+const read = ({ db }: TestDevice) =>
+  db.all<{ title: string }>('SELECT title FROM visit ORDER BY visited_at_ms').map(({ title }) => title)
+
+const clear = ({ db }: TestDevice, from: number, until: number) =>
+  withoutNoting(db, () => removeRange(db, from, until, 'unsent'))
+
+test('a range that one device clears stays clear, also of what arrives later, and the cloud keeps no word of it', async () => {
+  const { cloud, devices, device } = threeDevices()
+  visit(device(0), 'secret', 10)
+  visit(device(0), 'kept', 20)
+  await syncAll(devices)
+  visit(device(2), 'late', 12)
+  const wrong = visit(device(1), 'wrong', 30)
+  await device(1).sync()
+  clear(device(1), 8, 15)
+  device(1).db.run('DELETE FROM visit WHERE id = ?', wrong)
+  await syncAll(devices)
+  for (const each of devices) assert.deepEqual(read(each), ['kept'])
+  const { frames = [] } = cloud.logs.get('history') ?? {}
+  const texts = frames.map(({ content }) => Buffer.from(content).toString()).join()
+  assert.deepEqual([/kept/.test(texts), /secret|late|wrong/.test(texts)], [true, false])
+})
+
+test('a title that comes after its visit reaches the others, and ranges that touch are one', async () => {
+  const { devices, device } = threeDevices()
+  const id = visit(device(0), '', 10)
+  await syncAll(devices)
+  device(0).db.run("UPDATE visit SET title = 'Titled' WHERE id = ?", id)
+  clear(device(1), 20, 30)
+  clear(device(2), 28, 40)
+  visit(device(2), 'after', 41)
+  await syncAll(devices)
+  for (const each of devices) {
+    assert.deepEqual(read(each), ['Titled', 'after'])
+    const marks = each.db.all<object>('SELECT from_ms, until_ms FROM visit_removal')
+    assert.deepEqual(
+      marks.map((mark) => ({ ...mark })),
+      [{ from_ms: 20, until_ms: 40 }],
+    )
+  }
+})

@@ -1,0 +1,40 @@
+import { Database } from '../runtime/database.ts'
+import { migrate } from '../runtime/migrations.ts'
+import type { MemoryCloud } from './memory_cloud.ts'
+import { type RunResult, SyncRun } from './run.ts'
+import { sharedFeatures } from './shared_features.ts'
+
+/** A browser's data without the browser. */
+export class TestDevice {
+  readonly db = new Database(':memory:')
+  readonly #cloud: MemoryCloud
+  /** What the last runs have told the screens. */
+  told: string[] = []
+  account = '7'
+
+  constructor(cloud: MemoryCloud) {
+    this.#cloud = cloud
+    migrate(this.db)
+  }
+
+  /** `between` is called around each request: whoever throws there tears the run off. */
+  sync(between?: () => void): Promise<RunResult> {
+    const run = new SyncRun({
+      db: this.db,
+      cloud: this.#cloud.device(between),
+      shared: sharedFeatures,
+      account: this.account,
+      deviceName: 'test',
+      isOff: () => false,
+      switchOff: () => {},
+      tellScreens: (screens) => this.told.push(...screens),
+      signal: new AbortController().signal,
+    })
+    return run.run()
+  }
+}
+
+/** Until each knows of all others. */
+export async function syncAll(devices: readonly TestDevice[]): Promise<void> {
+  for (const device of [...devices, ...devices]) await device.sync()
+}
