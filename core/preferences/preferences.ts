@@ -17,18 +17,23 @@ import { Handle } from '../../protocol/wire/wire.ts'
 import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
 import type { ReadableDb, WritableDb } from '../runtime/database.ts'
+import { ReaderRecord } from './reader_record.ts'
 import { changeSiteSettings, readSiteSettings } from './site_settings.ts'
 
 export function answerPreferences({ answer, db }: Core): void {
   answer(createBrowserPreferences, () => Handle.standing('BrowserPreferences'))
 
   for (const [name, { get, set }] of Object.entries(storedPreferences)) {
+    if (name === 'reader') continue
     answer(get, () => readPreference(db(), name) as never)
     answer(set, ({ value }) => {
       refuseUnknownText(name, value)
       writePreference(db(), name, value)
     })
   }
+  const reader = new ReaderRecord(db)
+  answer(storedPreferences.reader.get, () => reader.read())
+  answer(storedPreferences.reader.set, ({ value }) => reader.write(value))
 
   answer(getBrowserStartupPreferences, () => readStartupPreferences(db()))
   answer(getBrowserSiteSettings, ({ origin }) => readSiteSettings(db(), origin))
@@ -52,7 +57,8 @@ export function readPreference(db: ReadableDb, name: string): unknown {
 }
 
 export function writePreference(db: WritableDb, name: string, value: unknown): void {
-  db.run('INSERT OR REPLACE INTO preference (name, value) VALUES (?, ?)', name, JSON.stringify(value))
+  const change = 'DO UPDATE SET value = excluded.value WHERE value <> excluded.value'
+  db.run(`INSERT INTO preference VALUES (?, ?) ON CONFLICT ${change}`, name, JSON.stringify(value))
 }
 
 function refuseUnknownText(name: string, value: unknown): void {

@@ -1,3 +1,5 @@
+import { noteChanges } from '../sync/tables.ts'
+
 export const preferenceTables = `
   CREATE TABLE preference (
     name TEXT PRIMARY KEY,
@@ -11,4 +13,55 @@ export const preferenceTables = `
     microphone TEXT NOT NULL DEFAULT 'ask',
     location TEXT NOT NULL DEFAULT 'ask'
   ) STRICT, WITHOUT ROWID;
+`
+
+export const preferenceFields = { value: ['value'] }
+export const siteSettingFields = {
+  desktop: ['desktop'],
+  camera: ['camera'],
+  microphone: ['microphone'],
+  location: ['location'],
+}
+export const readerArticleFields = { position: ['position'], bookmarks: ['bookmarks'] }
+
+/** Where somebody reads, and what they have marked there, stands by article: two devices don't undo each other's. */
+export const sharedPreferenceTables = `
+  CREATE TABLE reader_article (
+    url TEXT PRIMARY KEY,
+    position TEXT, -- JSON
+    bookmarks TEXT, -- JSON
+    turned_at_ms INTEGER NOT NULL
+  ) STRICT;
+  -- What is there is written once more, so that the triggers note it.
+  CREATE TEMP TABLE preference_before AS SELECT * FROM preference;
+  CREATE TEMP TABLE site_setting_before AS SELECT * FROM site_setting;
+  DELETE FROM preference;
+  DELETE FROM site_setting;
+  ${noteChanges({ table: 'preference', kind: 'setting', key: 'name', fields: preferenceFields })}
+  ${noteChanges({
+    table: 'site_setting',
+    kind: 'site_setting',
+    key: 'origin',
+    fields: siteSettingFields,
+    unchosen: { desktop: 'NULL', camera: "'ask'", microphone: "'ask'", location: "'ask'" },
+  })}
+  ${noteChanges({
+    table: 'reader_article',
+    kind: 'reader_article',
+    key: 'url',
+    fields: readerArticleFields,
+    unchosen: { position: 'NULL', bookmarks: 'NULL' },
+  })}
+  INSERT INTO site_setting SELECT * FROM site_setting_before;
+  WITH reader AS (SELECT value ->> '$' AS text FROM preference_before
+      WHERE name = 'reader' AND json_valid(value) AND json_valid(value ->> '$')),
+    position AS (SELECT key, value FROM reader, json_each(text, '$.positions')),
+    bookmarks AS (SELECT key, value FROM reader, json_each(text, '$.bookmarks'))
+    INSERT INTO reader_article
+      SELECT key, position.value, bookmarks.value, 0 FROM position FULL JOIN bookmarks USING (key);
+  INSERT INTO preference SELECT name, CASE WHEN name = 'reader' AND json_valid(value) AND json_valid(value ->> '$')
+    THEN json_quote('' || json_remove(value ->> '$', '$.positions', '$.bookmarks')) ELSE value END
+    FROM preference_before;
+  DROP TABLE preference_before;
+  DROP TABLE site_setting_before;
 `

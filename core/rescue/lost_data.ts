@@ -43,6 +43,7 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   learning_submission: 'notebooks',
   preference: 'settings',
   site_setting: 'settings',
+  reader_article: 'settings',
   ai_provider: 'settings',
   ai_model: 'settings',
   ai_agent: 'settings',

@@ -1,6 +1,14 @@
 import { sharedBookmarks } from '../bookmarks/shared_bookmarks.ts'
 import { sharedRemovals, sharedVisits } from '../history/shared_history.ts'
+import { sharedReaderArticles, sharedSettings, sharedSiteSettings } from '../preferences/shared_settings.ts'
 import type { SharedData } from './shared_data.ts'
 
 /** All that travels. Each feature declares its own part in its folder. */
-export const sharedFeatures: readonly SharedData[] = [sharedBookmarks, sharedRemovals, sharedVisits]
+export const sharedFeatures: readonly SharedData[] = [
+  sharedBookmarks,
+  sharedRemovals,
+  sharedVisits,
+  sharedSettings,
+  sharedSiteSettings,
+  sharedReaderArticles,
+]

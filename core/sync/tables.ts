@@ -46,6 +46,8 @@ interface NotedTable {
   readonly key: string
   /** Columns that make sense only together are one field. */
   readonly fields: Readonly<Record<string, readonly string[]>>
+  /** What a field of one column has, as SQL, while nobody has chosen anything for it. */
+  readonly unchosen?: Readonly<Record<string, string>>
 }
 
 /**
@@ -53,14 +55,19 @@ interface NotedTable {
  * needs a trigger of its own.
  */
 export function noteChanges(noted: NotedTable): string {
-  const { table, kind, key, fields } = noted
+  const { table, kind, key, fields, unchosen } = noted
   const note = (row: string, values: string, update: string) => `BEGIN
     ${tick}
     INSERT INTO sync_record (kind, id, changed, clocks, removed, unsent)
       SELECT '${kind}', ${row}.${key}, ${values}, now FROM sync_state WHERE true
       ON CONFLICT (kind, id) DO UPDATE SET ${update}, unsent = excluded.unsent;
   END;`
-  const added = note('NEW', "now, '{}', 0", "changed = excluded.changed, clocks = '{}'")
+  const chosen = Object.entries(unchosen ?? {}).map(
+    ([field, value]) => `'${field}', CASE WHEN NEW.${fields[field]} IS NOT ${value} THEN now END`,
+  )
+  const added = unchosen
+    ? note('NEW', `0, json_patch('{}', json_object(${chosen})), 0`, 'changed = 0, clocks = excluded.clocks')
+    : note('NEW', "now, '{}', 0", "changed = excluded.changed, clocks = '{}'")
   const removed = note('OLD', "0, '{}', now", "removed = excluded.removed, clocks = '{}', others = NULL")
   return `
   CREATE TRIGGER ${table}_shared_added AFTER INSERT ON ${table} WHEN ${isNoted} ${added}

@@ -1,0 +1,72 @@
+import type { Database, ReadableDb } from '../runtime/database.ts'
+import { parseJson } from '../runtime/parse_json.ts'
+import { readPreference, writePreference } from './preferences.ts'
+
+interface Article {
+  readonly position: string | null
+  readonly bookmarks: string | null
+}
+
+interface Reader {
+  readonly positions?: Readonly<Record<string, unknown>>
+  readonly bookmarks?: Readonly<Record<string, unknown>>
+}
+
+/** The window reads and writes one text for the reader's look and all articles. Here, each article stands by itself. */
+export class ReaderRecord {
+  readonly #db: () => Database
+  /** As the window knows them. What has come from another device since, it can't have meant to undo. */
+  #known: ReadonlyMap<string, Article> | undefined
+
+  constructor(db: () => Database) {
+    this.#db = db
+  }
+
+  read(): string | undefined {
+    const look = readPreference(this.#db(), 'reader') as string | undefined
+    this.#known = readArticles(this.#db())
+    if (look === undefined && this.#known.size === 0) return undefined
+    const members = (column: keyof Article) =>
+      [...(this.#known ?? [])]
+        .filter(([, article]) => article[column] !== null)
+        .map(([url, article]) => `${JSON.stringify(url)}:${article[column]}`)
+    const articles = `"positions":{${members('position')}},"bookmarks":{${members('bookmarks')}}`
+    const text = JSON.stringify(parseJson(look ?? '') ?? {})
+    return `${text.slice(0, -1)}${text === '{}' ? '' : ','}${articles}}`
+  }
+
+  write(text: string): void {
+    const { positions = {}, bookmarks = {}, ...look } = (parseJson(text) ?? {}) as Reader
+    const db = this.#db()
+    const before = this.#known ?? readArticles(db)
+    const after = new Map(
+      [...new Set([...Object.keys(positions), ...Object.keys(bookmarks)])].map((url) => [
+        url,
+        { position: textOf(positions[url]), bookmarks: textOf(bookmarks[url]) },
+      ]),
+    )
+    db.transaction(() => {
+      writePreference(db, 'reader', JSON.stringify(look))
+      for (const url of before.keys())
+        if (!after.has(url)) db.run('DELETE FROM reader_article WHERE url = ?', url)
+      for (const [url, { position, bookmarks }] of after) {
+        const known = before.get(url)
+        if (known?.position === position && known.bookmarks === bookmarks) continue
+        db.run(
+          `INSERT INTO reader_article VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET position = excluded.position,
+            bookmarks = excluded.bookmarks, turned_at_ms = excluded.turned_at_ms`,
+          ...[url, position, bookmarks, Date.now()],
+        )
+      }
+    })
+    this.#known = after
+  }
+}
+
+const textOf = (value: unknown) => (value === undefined ? null : JSON.stringify(value))
+
+/** Those that were read last come last. */
+function readArticles(db: ReadableDb): ReadonlyMap<string, Article> {
+  const rows = db.all<Article & { url: string }>('SELECT * FROM reader_article ORDER BY turned_at_ms, rowid')
+  return new Map(rows.map(({ url, position, bookmarks }) => [url, { position, bookmarks }]))
+}

@@ -1,0 +1,78 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { MemoryCloud } from '../sync/memory_cloud.ts'
+import { syncAll, TestDevice } from '../sync/test_device.ts'
+import { readPreference, writePreference } from './preferences.ts'
+import { ReaderRecord } from './reader_record.ts'
+import { changeSiteSettings, readSiteSettings } from './site_settings.ts'
+
+function twoDevices() {
+  const cloud = new MemoryCloud()
+  return [new TestDevice(cloud), new TestDevice(cloud)] as const
+}
+
+test('settings travel one by one; the layout, sync itself and pictures of this computer stay', async () => {
+  const [one, two] = twoDevices()
+  writePreference(one.db, 'themeMode', 'dark')
+  writePreference(one.db, 'layoutMode', 'force_mobile')
+  writePreference(
+    one.db,
+    'startPage',
+    JSON.stringify({ wallpaper: 'rose', imagePath: '/one.png', useCustomImage: true }),
+  )
+  changeSiteSettings(one.db, 'https://a.test', {
+    union: 'BrowserSiteSettingsChange',
+    tag: 'camera',
+    permission: 'allow',
+  })
+  writePreference(two.db, 'userAgent', 'desktop')
+  writePreference(
+    two.db,
+    'startPage',
+    JSON.stringify({ wallpaper: 'dusk', imagePath: '/two.png', useCustomImage: false }),
+  )
+  changeSiteSettings(two.db, 'https://a.test', {
+    union: 'BrowserSiteSettingsChange',
+    tag: 'location',
+    permission: 'block',
+  })
+  await syncAll([one, two])
+  for (const { db } of [one, two]) {
+    assert.deepEqual([readPreference(db, 'themeMode'), readPreference(db, 'userAgent')], ['dark', 'desktop'])
+    const { camera, location } = readSiteSettings(db, 'https://a.test')
+    assert.deepEqual([camera, location], ['allow', 'block'])
+  }
+  assert.equal(readPreference(two.db, 'layoutMode'), undefined)
+  const pages = [one, two].map(({ db }) => JSON.parse(readPreference(db, 'startPage') as string))
+  assert.deepEqual(
+    pages.map(({ wallpaper, imagePath }) => [wallpaper, imagePath]),
+    [
+      ['dusk', '/one.png'],
+      ['dusk', '/two.png'],
+    ],
+  )
+})
+
+test('articles read on two devices are on both, also when the window writes before it has heard', async () => {
+  const [one, two] = twoDevices()
+  const [first, second] = [one, two].map(({ db }) => new ReaderRecord(() => db)) as [
+    ReaderRecord,
+    ReaderRecord,
+  ]
+  const place = { offset: 1, quote: 'There' }
+  first.write(JSON.stringify({ fontSize: 24, positions: { 'https://a.test/': place }, bookmarks: {} }))
+  second.write(JSON.stringify({ positions: {}, bookmarks: { 'https://b.test/': [place] } }))
+  await syncAll([one, two])
+  second.write(
+    JSON.stringify({ positions: { 'https://c.test/': place }, bookmarks: { 'https://b.test/': [place] } }),
+  )
+  await syncAll([one, two])
+  const expected = {
+    positions: { 'https://a.test/': place, 'https://c.test/': place },
+    bookmarks: { 'https://b.test/': [place] },
+  }
+  for (const reader of [first, second]) {
+    const { positions, bookmarks } = JSON.parse(reader.read() ?? '')
+    assert.deepEqual({ positions, bookmarks }, expected)
+  }
+})

@@ -1,0 +1,59 @@
+import { parseJson } from '../runtime/parse_json.ts'
+import { rowAccess, SharedRows } from '../sync/shared_rows.ts'
+import { preferenceFields, readerArticleFields, siteSettingFields } from './tables.ts'
+
+const place = { category: 'settings', screens: 'settings' } as const
+const settings = rowAccess({ table: 'preference', key: 'name', fields: preferenceFields })
+
+/** They describe this device. */
+const staying = new Set(['layoutMode', 'cloudSync'])
+
+/** A picture of the person's own lies in a file of this device. */
+const ownPicture = ['imagePath', 'useCustomImage']
+
+type StartPage = Readonly<Record<string, unknown>>
+
+const startPageOf = (value: unknown): StartPage => {
+  const text = typeof value === 'string' ? parseJson(value) : undefined
+  return ((typeof text === 'string' ? parseJson(text) : undefined) ?? {}) as StartPage
+}
+
+const picked = (page: StartPage, isOwnPicture: boolean) =>
+  Object.fromEntries(Object.entries(page).filter(([name]) => ownPicture.includes(name) === isOwnPicture))
+
+export const sharedSettings = new SharedRows({
+  ...place,
+  kind: 'setting',
+  ...settings,
+  read(db, name) {
+    const fields = staying.has(name) ? undefined : settings.read(db, name)
+    if (!fields || name !== 'startPage') return fields
+    return { value: JSON.stringify(JSON.stringify(picked(startPageOf(fields.value), false))) }
+  },
+  write(db, name, fields) {
+    if (staying.has(name)) return
+    if (name !== 'startPage') return settings.write(db, name, fields)
+    const page = {
+      ...startPageOf(fields.value),
+      ...picked(startPageOf(settings.read(db, name)?.value), true),
+    }
+    settings.write(db, name, { value: JSON.stringify(JSON.stringify(page)) })
+  },
+})
+
+export const sharedSiteSettings = new SharedRows({
+  ...place,
+  kind: 'site_setting',
+  ...rowAccess({ table: 'site_setting', key: 'origin', fields: siteSettingFields }),
+})
+
+export const sharedReaderArticles = new SharedRows({
+  ...place,
+  kind: 'reader_article',
+  ...rowAccess({
+    table: 'reader_article',
+    key: 'url',
+    fields: readerArticleFields,
+    changedAt: 'turned_at_ms',
+  }),
+})
