@@ -44,3 +44,22 @@ test('an older answer never takes the place of a newer one, and a failure keeps 
   await store.set(provider)
   assert.deepEqual(store.get(provider), { value: 'new', error: 'gone' })
 })
+
+test('what is true until midnight is read again after it, and only while somebody looks', async (t) => {
+  t.mock.timers.enable({ apis: ['Date', 'setInterval'], now: 0 })
+  let reads = 0
+  const provider = learningRead<number>(
+    async () => ({ outcome: 'success', value: ++reads }),
+    () => false,
+    () => 15_000,
+  )
+  const stop = store.sub(provider, () => {})
+  await until(() => store.get(provider).value === 1)
+  t.mock.timers.tick(10_000)
+  assert.equal(reads, 1)
+  t.mock.timers.tick(10_000)
+  await until(() => store.get(provider).value === 2)
+  stop()
+  t.mock.timers.tick(60_000)
+  assert.equal(reads, 2)
+})

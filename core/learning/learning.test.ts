@@ -6,6 +6,7 @@ import { test } from 'node:test'
 import { LearningError } from '../../protocol/errors.ts'
 import { ConceptCard } from '../../protocol/learning/concept_card.ts'
 import * as calls from '../../protocol/learning/notebooks.ts'
+import { saveCardSession } from '../../protocol/learning/service.ts'
 import { OperationError } from '../../protocol/wire/wire.ts'
 import { type ScriptedReply, startAiServer } from '../../tests/ai_server.ts'
 import { answerLearning, firstWords } from '../../tests/learning_model.ts'
@@ -313,6 +314,21 @@ test('of a deleted notebook no file holds a sentence', async (t) => {
   writeFileSync(path, secret)
   await notebook.addFiles(path)
   await notebook.makePath()
+  const unitId = (await notebook.flow()).path?.units[0]?.id ?? ''
+  await notebook.ended(await notebook.call(calls.generateUnit, { ...notebook.of, runId: '', unitId }))
+  await notebook.call(saveCardSession, {
+    ...notebook.of,
+    sectionId: unitId,
+    card: {
+      blockId: 'any',
+      draft: secret,
+      confidence: undefined,
+      activeMs: 0,
+      backgroundMs: 0,
+      telemetry: [],
+      submission: undefined,
+    },
+  })
   const filesWithSecret = () =>
     readdirSync(notebook.folder, { recursive: true, withFileTypes: true })
       .filter((entry) => entry.isFile())
