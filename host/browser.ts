@@ -16,7 +16,7 @@ import { StartError } from './start_error.ts'
 
 export const windowFolder = fileURLToPath(new URL('../.build/window', import.meta.url))
 
-/** Lost: an extension has ended the window, and the person wants it back. */
+/** Lost: an extension has ended the window, or the engine has crashed, and the person wants it back. */
 export type BrowserEnd = 'closed' | 'lost'
 
 export interface Browser {

@@ -21,7 +21,7 @@ interface Wanted {
 export function replaceEngineWindows(engine: Browser, wanted: Wanted): void {
   engine.on('targetcreated', (target) => {
     const url = target.url()
-    if (target.type() !== 'page' || !/^(https?|file|chrome|view-source):/.test(url)) return
+    if (target.type() !== 'page' || !/^(https?|file|chrome|chrome-extension|view-source):/.test(url)) return
     target
       .asPage()
       .then((page) => page.close())

@@ -6,6 +6,11 @@ import { takePicture } from './picture.ts'
 import { openProfile } from './profile.ts'
 import { StartError } from './start_error.ts'
 
+/** A browser that is lost again sooner than this is lost by what runs in it. */
+const soonMs = 60_000
+/** Then it isn't the extensions, and nothing here can help. */
+const lossesAllowed = 2
+
 /** The browser from the command line. `prepareWindow` runs while Chromium starts. */
 export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
   try {
@@ -42,10 +47,15 @@ export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
       await browser.close()
       await writePicture(options.screenshot, picture)
     }
-    for (let losses = 1; (await browser.closed) === 'lost'; losses++) {
+    let openedAtMs = performance.now()
+    let losses = 0
+    while ((await browser.closed) === 'lost') {
+      losses = performance.now() - openedAtMs < soonMs ? losses + 1 : 1
+      if (losses > lossesAllowed) break
       const again = await openBrowser({ ...wanted, urls: [], withoutExtensions: losses > 1 })
       if (!again) break
       browser = again
+      openedAtMs = performance.now()
     }
     process.exit(0)
   } catch (error) {

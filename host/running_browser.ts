@@ -51,6 +51,9 @@ const localUser = '00000000-0000-0000-0000-000000000001'
 /** Far longer than a start takes on a busy machine. */
 const startWithinMs = 60_000
 
+/** Somebody's will. All others are the engine's own end. */
+const endingSignals: ReadonlySet<NodeJS.Signals> = new Set(['SIGHUP', 'SIGINT', 'SIGKILL', 'SIGTERM'])
+
 interface StartedBrowser {
   readonly options: Options
   readonly profile: Profile
@@ -177,6 +180,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   let closing: Promise<void> | undefined
   const close = () => {
     closing ??= (async () => {
+      const hasEndedItself = engine.transport.hasEnded
       incoming.close()
       endMemoryWatch()
       const tooLate = setTimeout(engine.kill, 10_000)
@@ -184,8 +188,9 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       core.hand({ saving: 'ends' })
       await chromium?.close().catch(() => {})
       engine.transport.close()
-      await engine.ended
+      const { signal } = await engine.ended
       clearTimeout(tooLate)
+      if (hasEndedItself && signal && !endingSignals.has(signal)) isLost = true
       await Promise.all([core.close(), files.settle()])
       await telemetry.close()
       assets.close()
@@ -209,12 +214,14 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       { default: puppeteer },
       { PageEngine },
       { ExtensionRuntime },
+      { guardFrames },
       { readPageScripts },
       { tellEngineFaults },
     ] = await Promise.all([
       import('puppeteer-core'),
       import('../engine/page_engine.ts'),
       import('../engine/extension_runtime/extension_runtime.ts'),
+      import('../engine/extension_runtime/guard_frames.ts'),
       import('../engine/views/page_scripts.ts'),
       import('../engine/views/ignore_if_gone.ts'),
     ])
@@ -293,6 +300,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
         extensions,
         appVersion: identity.appVersion,
       }),
+      guardFrames(window),
     ])
     openLink = opened
     pages = pageEngine

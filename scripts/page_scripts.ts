@@ -17,6 +17,7 @@ export const pageScripts: BuildOptions = {
     'plugin_host/install.ts',
     'plugin_host/probe.ts',
     'extensions/first_script.ts',
+    'extensions/frame_guard.ts',
     'extensions/link_worker.ts',
     'extensions/page_world.ts',
     'extensions/panel.ts',

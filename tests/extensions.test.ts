@@ -19,8 +19,8 @@ declare const testTabs: TestTabs
 const folder = await buildTestWindow('tests/extensions_window.ts')
 after(() => rmSync(folder, { recursive: true }))
 
-async function openWindow(profile: string): Promise<TabsWindow> {
-  const tabs = await TabsWindow.open(folder, { profile })
+async function openWindow(profile: string, withoutExtensions = false): Promise<TabsWindow> {
+  const tabs = await TabsWindow.open(folder, { profile, withoutExtensions })
   await tabs.browser.window.waitForSelector('[data-extensions="ready"]')
   return tabs
 }
@@ -119,9 +119,12 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
   const extension = withFiles(testExtension('tab_helper'), {
     'picture.svg': '<svg xmlns="http://www.w3.org/2000/svg"><script href="close_all.js"></script></svg>',
     'close_all.js': 'chrome.tabs.query({}).then((tabs) => chrome.tabs.remove(tabs.map(({ id }) => id)))',
+    'frames.html': '<!doctype html><title>Frames</title><script src="frames.js"></script>',
+    'frames.js': `(${lookForTabs})()`,
   })
   const store = await startTestStore(t, [extension])
-  const tabs = await openWindow(newProfile())
+  const profile = newProfile()
+  let tabs = await openWindow(profile)
   t.after(() => tabs.browser.close())
   await tabs.run((url, id) => testExtensions.install(url, id), store.packageUrl(extension.id), extension.id)
   await tabs.load(site.url('/help'))
@@ -141,13 +144,22 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
     ['tabs.captureVisibleTab'],
   )
 
-  await tabs.run((id) => {
-    const frame = document.createElement('iframe')
-    frame.setAttribute('sandbox', 'allow-scripts allow-same-origin')
-    frame.src = `chrome-extension://${id}/picture.svg`
-    document.body.append(frame)
-    return testTabs.until(() => testTabs.summary().join() === 'normal,private')
-  }, extension.id)
+  const showPage = (name: string) =>
+    tabs.run(
+      (id, file) => {
+        const frame = document.createElement('iframe')
+        frame.setAttribute('sandbox', 'allow-scripts allow-same-origin')
+        frame.src = `chrome-extension://${id}/${file}`
+        document.body.append(frame)
+      },
+      extension.id,
+      name,
+    )
+  await showPage('frames.html')
+  const frames = await tabs.browser.window.waitForFrame((frame) => frame.url().endsWith('frames.html'))
+  assert.deepEqual((await marks(frames, 'found')).found, [])
+  await showPage('picture.svg')
+  await tabs.run(() => testTabs.until(() => testTabs.summary().join() === 'normal,private'))
 
   // One that has found a way past our scripts, or never had them.
   const stray = mkdtempSync(join(tmpdir(), 'vexlan-stray-'))
@@ -166,7 +178,36 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
     extension.id,
   )
   assert.deepEqual(await tabs.run(() => testTabs.summary()), [`normal [${site.url('/help')}]`, 'private'])
+
+  process.kill(tabs.browser.processId, 'SIGTRAP')
+  assert.equal(await tabs.browser.closed, 'lost')
+  tabs = await openWindow(profile, true)
+  await tabs.until(site.url('/help'))
+  const stopped = await tabs.run((id) => testExtensions.issues(id), extension.id)
+  assert.deepEqual(
+    stopped.map(({ code }) => code),
+    ['all_stopped'],
+  )
 })
+
+/** In frames that have no script of ours, and in frames that have been touched before they had anything. */
+async function lookForTabs(): Promise<void> {
+  const page = URL.createObjectURL(new Blob(['<p>Text'], { type: 'text/html' }))
+  const found: string[] = []
+  for (const src of [page, 'manifest.json', 'frames.js', '_generated_background_page.html'])
+    for (const isTouched of [true, false]) {
+      const frame = document.createElement('iframe')
+      frame.src = src
+      document.documentElement.append(frame)
+      if (isTouched) Object.assign(frame.contentWindow as Window, { touched: true })
+      await new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }))
+      // biome-ignore lint/suspicious/noExplicitAny: Chromium's own.
+      const { chrome, browser } = frame.contentWindow as any
+      for (const root of [chrome, browser])
+        if (await root?.tabs?.query?.({})) found.push(`${src} ${isTouched}`)
+    }
+  document.documentElement.dataset.found = JSON.stringify(found)
+}
 
 const strayManifest = { manifest_version: 3, version: '1', background: { service_worker: 'worker.js' } }
 

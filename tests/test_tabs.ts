@@ -8,6 +8,7 @@ declare const testTabs: TestTabs
 interface TabsWindowOptions {
   readonly profile?: string
   readonly urls?: readonly string[]
+  readonly withoutExtensions?: boolean
 }
 
 /**
@@ -26,9 +27,9 @@ export class TabsWindow {
       browser: Browser,
     ) => W,
     folder: string,
-    { profile = newProfile(), urls = [] }: TabsWindowOptions = {},
+    { profile = newProfile(), urls = [], ...rest }: TabsWindowOptions = {},
   ): Promise<W> {
-    const options = { headless: true, urls, profile, size: { width: 1000, height: 800 } }
+    const options = { headless: true, urls, profile, size: { width: 1000, height: 800 }, ...rest }
     const browser = await openBrowser(options, folder)
     if (!browser) throw new Error('another browser has this profile')
     browser.window.setDefaultTimeout(patienceMs)

@@ -9,8 +9,9 @@ import {
 import { callable } from './callable.ts'
 import { OwnEvent } from './event.ts'
 import { wrapPort } from './messages.ts'
-import { askBrowser, beginning, connectToBrowser, native, replace, roots } from './native.ts'
+import { askBrowser, beginning, connectToBrowser, native, roots } from './native.ts'
 import { preparations } from './prepare_values.ts'
+import { replace } from './replace.ts'
 
 type Members = Record<string, unknown>
 

@@ -2,14 +2,16 @@
  * Runs first in the worker and in each page of an extension. From then on, what would act on Chromium's own tabs and
  * windows acts on ours.
  */
+
 import type { OwnEvent } from './event.ts'
 import { replaceFamilies } from './families.ts'
 import { bridgeMessages } from './messages.ts'
-import { askBrowser, beginning, isWorker, native, replace, roots } from './native.ts'
+import { askBrowser, beginning, isWorker, native, roots } from './native.ts'
 import { carryCookies } from './own_requests.ts'
 import { tellOfWriting } from './own_storage.ts'
 import { linkPageWithWindow } from './page_in_window.ts'
 import { keepPagesFromWorker } from './pages_of_worker.ts'
+import { replace } from './replace.ts'
 
 const events = replaceFamilies()
 bridgeMessages(events)

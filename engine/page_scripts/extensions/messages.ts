@@ -3,9 +3,10 @@ import { answerMessage } from './answer_message.ts'
 import { BridgedEvent } from './bridged_event.ts'
 import { callable } from './callable.ts'
 import type { Listener, OwnEvent } from './event.ts'
-import { askBrowser, beginning, isWorker, type NativePort, native, replace, roots } from './native.ts'
+import { askBrowser, beginning, isWorker, type NativePort, native, roots } from './native.ts'
 import { ownTabNumber } from './own_tab.ts'
 import { Port } from './port.ts'
+import { replace } from './replace.ts'
 
 /** Around a message from a page that fills a tab: its listeners want to know which. */
 const tabMark = 'vexlanFromTab'

@@ -54,7 +54,3 @@ export async function askBrowser(ask: string, values: readonly unknown[] = []): 
 export function connectToBrowser(name: string, values: readonly unknown[]): NativePort {
   return connect(beginning.linkId, { name: JSON.stringify({ ask: name, values }) })
 }
-
-export function replace(place: object, name: string, value: unknown): void {
-  Object.defineProperty(place, name, { value, configurable: true, enumerable: true, writable: true })
-}

@@ -1,5 +1,6 @@
 import { callable } from './callable.ts'
-import { askBrowser, native, replace, roots } from './native.ts'
+import { askBrowser, native, roots } from './native.ts'
+import { replace } from './replace.ts'
 
 type Area = Readonly<Record<string, (...values: readonly unknown[]) => Promise<unknown>>>
 

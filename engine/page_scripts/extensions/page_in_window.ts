@@ -1,5 +1,5 @@
 import { type ExtensionPageNews, extensionPageNews } from '../../../protocol/extension_page.ts'
-import { replace } from './native.ts'
+import { replace } from './replace.ts'
 
 /** For a page of the extension that our window shows: a popup, or one in a tab. */
 export function linkPageWithWindow(): void {

@@ -1,0 +1,45 @@
+/**
+ * Runs first in every document that our window shows in a frame. An extension can make some that have no script of ours,
+ * and Chromium's own `chrome.tabs` there could close our window or end the browser.
+ */
+import { engineNamespaces } from '../../../protocol/extension_api.ts'
+import { replace } from './replace.ts'
+
+type Members = Record<string, unknown>
+const world = globalThis as unknown as Members
+const rootNames = ['chrome', 'browser']
+
+/** The names stay, for the first script. */
+function harmless(family: unknown): unknown {
+  if (typeof family !== 'object' || family === null) return undefined
+  return Object.fromEntries(
+    Object.entries(family).map(([name, member]) => [name, typeof member === 'function' ? () => {} : member]),
+  )
+}
+
+/**
+ * The next document keeps the objects of an empty one that somebody has touched, and Chromium adds to them without a
+ * word to us. It gives up at the first name that it can't take, and those behind `tabs` in the alphabet are missing too.
+ */
+function keepPlaces(): void {
+  for (const rootName of rootNames) {
+    const root = (world[rootName] ?? {}) as Members
+    Object.defineProperty(world, rootName, { value: root, enumerable: true })
+    for (const name of ['tabs', 'windows']) {
+      let family: unknown
+      const set = (given: unknown) => {
+        family = given
+      }
+      Object.defineProperty(root, name, { get: () => family, set, enumerable: true })
+    }
+  }
+}
+
+const isExtension = (world.chrome as { readonly runtime?: { readonly id?: string } } | undefined)?.runtime?.id
+if (isExtension)
+  for (const rootName of rootNames) {
+    const root = (world[rootName] ?? {}) as Members
+    for (const name of Object.keys(root))
+      if (!engineNamespaces.has(name)) replace(root, name, harmless(root[name]))
+  }
+else if (origin.startsWith('chrome-extension:')) keepPlaces()
