@@ -27,6 +27,7 @@ import { sceneBenches } from '../benches/scene.ts'
 import { settingsBenches } from '../benches/settings.ts'
 import { startBenches } from '../benches/start.ts'
 import { startPageBenches } from '../benches/start_page.ts'
+import { syncBenches } from '../benches/sync.ts'
 import { tabBenches } from '../benches/tabs.ts'
 import { telemetryBenches } from '../benches/telemetry.ts'
 import { translationBenches } from '../benches/translation.ts'
@@ -69,6 +70,7 @@ for (const { name, unit, aim, isOnRequest, run } of [
   ...killBenches,
   ...telemetryBenches,
   ...accountBenches,
+  ...syncBenches,
   ...learningBenches,
   ...learningServiceBenches,
 ]) {
