@@ -48,6 +48,7 @@ export const sharedBookmarks = new SharedRows({
     rows.remove(db, id)
   },
   settle,
+  heard: ({ sites }) => void sites.forgetSoon(),
   joinEqual: (db) => joinEqual(db, null),
 })
 

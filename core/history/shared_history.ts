@@ -88,6 +88,11 @@ export const sharedRemovals: SharedData<Removal> = {
       return removeRange(db, fromMs, untilMs, 'forgotten') > 0
     }).length
   },
+  // What was removed on another device can't be read here either.
+  heard(core) {
+    core.sites.forgetUnneeded()
+    core.db().emptyLog()
+  },
   sendAnew: (db) => void db.run("UPDATE visit_removal SET state = 'unsent'"),
   forgetRemoved: (db) => void db.run('DELETE FROM visit_removal'),
 }

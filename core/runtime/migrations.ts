@@ -2,7 +2,7 @@ import { ClientSchemaMigrationError, InitError } from '../../protocol/errors.ts'
 import { accountDeviceTable, accountTables } from '../account/tables.ts'
 import { adaptationTables, adaptationWithoutAddress } from '../ai/adaptation/tables.ts'
 import { agentSiteTable } from '../ai/agent/tables.ts'
-import { aiProviderTables } from '../ai/providers/tables.ts'
+import { aiProviderTables, sharedProviderTables } from '../ai/providers/tables.ts'
 import { agentThreadTables, answerStartColumn } from '../ai/threads/tables.ts'
 import { bookmarkTables, sharedBookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
@@ -16,7 +16,12 @@ import { isDamage } from '../rescue/rescue_database.ts'
 import { siteIdentityTables } from '../site_identity/tables.ts'
 import { syncTables } from '../sync/tables.ts'
 import { syncVaultTable } from '../sync/vault/tables.ts'
-import { declinedVersionColumn, unpublishedColumn, userScriptTables } from '../userscripts/tables.ts'
+import {
+  declinedVersionColumn,
+  sharedScriptTables,
+  unpublishedColumn,
+  userScriptTables,
+} from '../userscripts/tables.ts'
 import { cutLongValues } from '../workspace/cut_long_values.ts'
 import { workspaceTables } from '../workspace/tables.ts'
 import { fail } from './answers.ts'
@@ -62,6 +67,8 @@ const migrations: readonly string[] = [
   sharedBookmarkTables,
   sharedVisitTables,
   sharedPreferenceTables,
+  sharedProviderTables,
+  sharedScriptTables,
 ]
 
 export const latestSchemaVersion = migrations.length

@@ -53,7 +53,8 @@ interface RunOptions {
   readonly isOff: (category: SyncCategory) => boolean
   /** Somebody has cleared it in the cloud. */
   readonly switchOff: (category: SyncCategory) => void
-  readonly tellScreens: (screens: readonly string[]) => void
+  /** Something of these has changed here. */
+  readonly tell: (changed: ReadonlySet<SharedData>) => void
   readonly signal: AbortSignal
 }
 
@@ -75,7 +76,7 @@ export class SyncRun {
   readonly progress: RunProgress = { phase: 'preparing', framesSent: 0, framesToSend: 0, isCheckpoint: false }
   readonly #options: RunOptions
   readonly #result = { framesSent: 0, framesReceived: 0, applied: 0 }
-  readonly #changedScreens = new Set<string>()
+  #changed = new Set<SharedData>()
 
   constructor(options: RunOptions) {
     this.#options = options
@@ -98,7 +99,8 @@ export class SyncRun {
         if (!isTooOld(error)) throw error
         failures.push(error)
       } finally {
-        this.#tellScreens()
+        if (this.#changed.size > 0) this.#options.tell(this.#changed)
+        this.#changed = new Set()
       }
     }
     if (failures.length > 0) throw failures[0]
@@ -167,7 +169,7 @@ export class SyncRun {
       for (let at = 0; at < records.length; at += step) {
         const portion = records.slice(at, at + step)
         const applied = withoutNoting(db, () => data.merge(db, portion))
-        if (applied > 0) this.#changedScreens.add(data.screens)
+        if (applied > 0) this.#changed.add(data)
         this.#result.applied += applied
         await this.#pause()
       }
@@ -250,11 +252,6 @@ export class SyncRun {
   #place(category: SyncCategory): Place | undefined {
     const sql = 'SELECT generation, place, records FROM sync_place WHERE category = ?'
     return this.#options.db.get<Place>(sql, category)
-  }
-
-  #tellScreens(): void {
-    if (this.#changedScreens.size > 0) this.#options.tellScreens([...this.#changedScreens])
-    this.#changedScreens.clear()
   }
 
   async #pause(): Promise<void> {

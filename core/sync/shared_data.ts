@@ -1,3 +1,4 @@
+import type { Core } from '../runtime/core.ts'
 import type { ReadableDb, WritableDb } from '../runtime/database.ts'
 
 export const syncCategories = [
@@ -36,6 +37,8 @@ export interface SharedData<R = unknown> {
   merge(db: WritableDb, records: readonly unknown[]): number
   /** After each merge, for what only the whole shows. */
   settle?(db: WritableDb): void
+  /** After a run has changed something here. When more changes later, the screens are told once more. */
+  heard?(core: Core): undefined | Promise<boolean>
   /** The cloud has forgotten everything. */
   sendAnew(db: WritableDb): void
   /** What was removed before this device came to an account is nobody's business there. */

@@ -1,6 +1,8 @@
+import { sharedAgents, sharedModels, sharedProviders } from '../ai/providers/shared_providers.ts'
 import { sharedBookmarks } from '../bookmarks/shared_bookmarks.ts'
 import { sharedRemovals, sharedVisits } from '../history/shared_history.ts'
 import { sharedReaderArticles, sharedSettings, sharedSiteSettings } from '../preferences/shared_settings.ts'
+import { sharedScripts } from '../userscripts/shared_scripts.ts'
 import type { SharedData } from './shared_data.ts'
 
 /** All that travels. Each feature declares its own part in its folder. */
@@ -11,4 +13,8 @@ export const sharedFeatures: readonly SharedData[] = [
   sharedSettings,
   sharedSiteSettings,
   sharedReaderArticles,
+  sharedProviders,
+  sharedModels,
+  sharedAgents,
+  sharedScripts,
 ]

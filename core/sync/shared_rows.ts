@@ -5,6 +5,9 @@ import type { SharedData, SyncCategory } from './shared_data.ts'
 export type Fields = Readonly<Record<string, unknown>>
 type Clocks = Readonly<Record<string, number>>
 
+/** What SQLite says of a value that its table doesn't take. */
+const constraint = 19
+
 interface Row {
   readonly id: string
   readonly changed: number
@@ -36,7 +39,7 @@ export interface RowAccess {
   remove(db: WritableDb, id: string): void
 }
 
-interface Options extends RowAccess, Pick<SharedData, 'prepare' | 'settle' | 'joinEqual'> {
+interface Options extends RowAccess, Pick<SharedData, 'prepare' | 'settle' | 'joinEqual' | 'heard'> {
   readonly kind: string
   readonly category: SyncCategory
   readonly screens: string
@@ -50,18 +53,20 @@ export class SharedRows implements SharedData<SharedRecord> {
   readonly kind: string
   readonly category: SyncCategory
   readonly screens: string
-  readonly prepare?: (db: WritableDb) => void
-  readonly settle?: (db: WritableDb) => void
-  readonly joinEqual?: (db: WritableDb) => void
+  readonly prepare: SharedData['prepare']
+  readonly settle: SharedData['settle']
+  readonly joinEqual: SharedData['joinEqual']
+  readonly heard: SharedData['heard']
   readonly #access: RowAccess
 
   constructor(options: Options) {
     this.kind = options.kind
     this.category = options.category
     this.screens = options.screens
-    if (options.prepare) this.prepare = options.prepare
-    if (options.settle) this.settle = options.settle
-    if (options.joinEqual) this.joinEqual = options.joinEqual
+    this.prepare = options.prepare
+    this.settle = options.settle
+    this.joinEqual = options.joinEqual
+    this.heard = options.heard
     this.#access = options
   }
 
@@ -187,7 +192,12 @@ export class SharedRows implements SharedData<SharedRecord> {
 
   /** Answers what this version knows of it. */
   #write(db: WritableDb, id: string, fields: Fields, isNews: boolean): Fields | undefined {
-    if (isNews) this.#access.write(db, id, fields)
+    try {
+      if (isNews) this.#access.write(db, id, fields)
+    } catch (error) {
+      // It belongs to something that is gone here, or fits no longer. Others are none the worse for it.
+      if ((((error as { errcode?: number }).errcode ?? 0) & 0xff) !== constraint) throw error
+    }
     return this.#access.read(db, id)
   }
 }

@@ -1,9 +1,14 @@
 import assert from 'node:assert/strict'
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { type TestContext, test } from 'node:test'
 import * as bookmarks from '../../protocol/bookmarks.ts'
 import * as calls from '../../protocol/sync.ts'
+import { installUserScript } from '../../protocol/userscripts.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import { accountPerson, testServer } from '../../tests/account_person.ts'
+import { readProviders, storeProvider } from '../ai/providers/configuration.ts'
 
 const syncVault = Handle.standing('SyncVault')
 const saved = Handle.standing('BrowserBookmarks')
@@ -65,4 +70,47 @@ test('a category that was cleared is off everywhere, takes nothing from this com
   await one.turn('bookmarks', true)
   await one.run()
   assert.deepEqual(await one.titles(), ['garden', 'pond'])
+})
+
+test('a script from one device runs on the other once its files are there, and an AI provider lacks only its key', async (t) => {
+  const server = await testServer(t)
+  const [one, two] = [await device(t, server), await device(t, server)]
+  const files = createServer((_, response) => response.end('const greeting = "hello"')).listen(0, '127.0.0.1')
+  t.after(() => files.close())
+  await once(files, 'listening')
+  const address = `http://127.0.0.1:${(files.address() as AddressInfo).port}/`
+  const lines = [
+    '==UserScript==',
+    '@name Greeting',
+    '@match *://a.test/*',
+    `@require ${address}`,
+    '==/UserScript==',
+  ]
+  const source = `${lines.map((line) => `// ${line}`).join('\n')}\nalert(greeting)`
+  const scripts = {
+    userScripts: Handle.standing('BrowserUserScripts'),
+    pathLabel: undefined,
+    scriptId: undefined,
+  }
+  await one.call(installUserScript, { ...scripts, source })
+  storeProvider(one.core.db(), {
+    id: 'mine',
+    name: 'Mine',
+    protocol: 'anthropicMessages',
+    base_url: address,
+    sealed_key: new Uint8Array(3),
+  })
+  await one.run()
+
+  const told = Promise.withResolvers<void>()
+  let times = 0
+  await two.listen(calls.followSyncedChanges, {}, (names) => {
+    if (names.includes('userscripts') && ++times === 2) told.resolve()
+  }).started
+  await two.run()
+  await told.promise
+  const [run] = two.core.userScripts.runsFor({ url: 'https://a.test/' })
+  assert.match(run?.code ?? '', /const greeting.*alert/s)
+  const [provider] = readProviders(two.core.db())
+  assert.deepEqual([provider?.name, provider?.baseUrl, provider?.apiKey], ['Mine', address, ''])
 })

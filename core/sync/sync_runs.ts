@@ -5,7 +5,7 @@ import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
 import type { Cloud } from './cloud.ts'
 import { forgetPlace, type RunResult, SyncRun } from './run.ts'
-import { type SyncCategory, syncCategories } from './shared_data.ts'
+import { type SharedData, type SyncCategory, syncCategories } from './shared_data.ts'
 import { sharedFeatures } from './shared_features.ts'
 import type { SyncVault } from './vault/sync_vault.ts'
 
@@ -62,7 +62,7 @@ export class SyncRuns {
       deviceName,
       isOff: (category) => readCloudSync(db).domains.includes(category),
       switchOff: (category) => this.#note(category, false),
-      tellScreens: (screens) => this.#tell(screens),
+      tell: (changed) => this.#hear(changed),
       signal,
     })
     this.#underWay = run
@@ -77,11 +77,16 @@ export class SyncRuns {
     }
   }
 
-  #tell(screens: readonly string[]): void {
-    this.#core.sites.forgetSoon()
-    // What was removed on another device can't be read here either.
-    if (screens.includes('history')) this.#core.db().emptyLog()
-    for (const tell of this.#listeners) tell(screens)
+  #hear(changed: ReadonlySet<SharedData>): void {
+    for (const data of changed) {
+      const isMore = data.heard?.(this.#core)
+      isMore?.then((isNews) => isNews && this.#tellScreens(new Set([data.screens]))).catch(() => {})
+    }
+    this.#tellScreens(new Set([...changed].map(({ screens }) => screens)))
+  }
+
+  #tellScreens(screens: ReadonlySet<string>): void {
+    for (const tell of this.#listeners) tell([...screens])
   }
 
   async #switch(domain: string, isOn: boolean, clearsCloudData: boolean): Promise<void> {

@@ -85,3 +85,9 @@ export function noteChanges(noted: NotedTable): string {
     })
     .join('\n  ')}`
 }
+
+/** What was there before its table had triggers. */
+export function noteAll(table: string, kind: string, key: string): string {
+  return `INSERT INTO sync_record (kind, id, changed, unsent)
+    SELECT '${kind}', ${key}, unixepoch() * 1000000, unixepoch() * 1000000 FROM ${table};`
+}

@@ -8,8 +8,6 @@ import { sharedFeatures } from './shared_features.ts'
 export class TestDevice {
   readonly db = new Database(':memory:')
   readonly #cloud: MemoryCloud
-  /** What the last runs have told the screens. */
-  told: string[] = []
   account = '7'
 
   constructor(cloud: MemoryCloud) {
@@ -27,7 +25,7 @@ export class TestDevice {
       deviceName: 'test',
       isOff: () => false,
       switchOff: () => {},
-      tellScreens: (screens) => this.told.push(...screens),
+      tell: () => {},
       signal: new AbortController().signal,
     })
     return run.run()

@@ -17,6 +17,8 @@ export class RunningScripts implements UserScriptQuestions {
   readonly store: ScriptStore
   /** In some tabs other scripts run than elsewhere. */
   runsIn = (runs: readonly UserScriptRun[], _page: UserScriptPage): readonly UserScriptRun[] => runs
+  /** Fetches what scripts lack that came without their files. Answers whether one of them has got some. */
+  completeFiles: () => Promise<boolean> = async () => false
   /** Sources with an expression that never comes to an end: they run no more until they are changed. */
   readonly #endless = new Map<string, string>()
 

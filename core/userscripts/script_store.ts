@@ -44,6 +44,12 @@ export class ScriptStore {
     this.#db = db
   }
 
+  /** Somebody else has changed the tables. */
+  readAgain(): void {
+    this.#known = undefined
+    this.#codes.clear()
+  }
+
   /** In the order in which they were installed. */
   all(): readonly KnownScript[] {
     const db = this.#db()

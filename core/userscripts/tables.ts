@@ -1,3 +1,5 @@
+import { noteAll, noteChanges } from '../sync/tables.ts'
+
 /** Values are what scripts keep; files are what their headers require, by the address as it stands there. */
 export const userScriptTables = `
   CREATE TABLE user_script (
@@ -31,3 +33,14 @@ export const declinedVersionColumn = 'ALTER TABLE user_script ADD COLUMN decline
 /** The person has not yet read what an assistant has written for them. */
 export const unpublishedColumn =
   'ALTER TABLE user_script ADD COLUMN is_unpublished INTEGER NOT NULL DEFAULT 0;'
+
+export const scriptFields = {
+  source: ['identity', 'source', 'link', 'fetched', 'is_unpublished'],
+  enabled: ['enabled'],
+}
+
+/** What scripts keep, and the versions that wait for the person, stay on each device. */
+export const sharedScriptTables = `
+  ${noteChanges({ table: 'user_script', kind: 'user_script', key: 'id', fields: scriptFields })}
+  ${noteAll('user_script', 'user_script', 'id')}
+`

@@ -51,6 +51,15 @@ async function updateScript(store: ScriptStore, script: KnownScript, signIns: Si
   return 'updated'
 }
 
+/** What can't be had now, the next update tries again. */
+export async function completeScripts(store: ScriptStore, signIns: SignIns): Promise<boolean> {
+  const lacking = store.all().filter(({ missingFiles }) => missingFiles.length > 0)
+  const completed = await Promise.all(
+    lacking.map((script) => completeFiles(store, script, signIns).catch(() => false)),
+  )
+  return completed.includes(true)
+}
+
 async function completeFiles(
   store: ScriptStore,
   { id, missingFiles }: KnownScript,

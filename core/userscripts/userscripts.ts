@@ -11,12 +11,13 @@ import { checkScript, digestOf, identityOf, requiredFiles } from './read_script.
 import { RunningScripts } from './running_scripts.ts'
 import { isEdited, type KnownScript, ScriptStore } from './script_store.ts'
 import { SignIns } from './sign_ins.ts'
-import { fetchFiles, newWishesOf, updateScripts } from './updates.ts'
+import { completeScripts, fetchFiles, newWishesOf, updateScripts } from './updates.ts'
 
 export function answerUserscripts({ answer, options, db }: Core): RunningScripts {
   const store = new ScriptStore(db)
   const running = new RunningScripts(store)
   const signIns = new SignIns()
+  running.completeFiles = () => completeScripts(store, signIns)
   /** Of what the person was shown last from each link. */
   const shown = new Map<string, string>()
 

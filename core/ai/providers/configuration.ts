@@ -8,6 +8,7 @@ import { storedKeyMark } from '../../../protocol/agent_config.ts'
 import { AgentConfigError } from '../../../protocol/errors.ts'
 import { fail } from '../../runtime/answers.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
+import { withoutNoting } from '../../sync/shared_data.ts'
 import { declaredAgents, generalAgentId } from './agents.ts'
 
 export interface ProviderRow {
@@ -92,6 +93,11 @@ function reviveCounts(_: string, value: unknown): unknown {
 
 /** Every assistant has a model as long as there is one: its own, else the first that can use tools. */
 export function mendAgents(db: WritableDb): void {
+  // Nobody has chosen these: what was chosen on another device holds against them.
+  withoutNoting(db, () => giveModels(db))
+}
+
+function giveModels(db: WritableDb): void {
   const models = readModels(db)
   const canUseTools = ({ capabilities }: AgentModelConfig) =>
     capabilities.entries.some(({ capability, isSupported }) => capability === 'toolCalling' && isSupported)

@@ -1,3 +1,5 @@
+import { noteAll, noteChanges } from '../../sync/tables.ts'
+
 export const aiProviderTables = `
   CREATE TABLE ai_provider (
     id TEXT PRIMARY KEY,
@@ -18,4 +20,18 @@ export const aiProviderTables = `
     id TEXT PRIMARY KEY,
     model_id TEXT NOT NULL
   ) STRICT;
+`
+
+/** Keys stay on the device where they were typed. */
+export const providerFields = { connection: ['name', 'protocol', 'base_url'], place: ['position'] }
+export const modelFields = { config: ['provider_id', 'config'], place: ['position'] }
+export const agentFields = { model: ['model_id'] }
+
+export const sharedProviderTables = `
+  ${noteChanges({ table: 'ai_provider', kind: 'ai_provider', key: 'id', fields: providerFields })}
+  ${noteChanges({ table: 'ai_model', kind: 'ai_model', key: 'id', fields: modelFields })}
+  ${noteChanges({ table: 'ai_agent', kind: 'ai_agent', key: 'id', fields: agentFields })}
+  ${noteAll('ai_provider', 'ai_provider', 'id')}
+  ${noteAll('ai_model', 'ai_model', 'id')}
+  ${noteAll('ai_agent', 'ai_agent', 'id')}
 `

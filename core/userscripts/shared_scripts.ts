@@ -1,0 +1,26 @@
+import { rowAccess, SharedRows } from '../sync/shared_rows.ts'
+import { scriptFields } from './tables.ts'
+
+const kind = 'user_script'
+const rows = rowAccess({ table: 'user_script', key: 'id', fields: scriptFields })
+
+export const sharedScripts = new SharedRows({
+  kind,
+  category: 'extensions',
+  screens: 'userscripts',
+  ...rows,
+  heard: ({ userScripts }) => {
+    userScripts.store.readAgain()
+    return userScripts.completeFiles()
+  },
+  write(db, id, fields) {
+    const [identity] = fields.source as readonly [string]
+    const same = 'SELECT id FROM user_script WHERE identity = ? AND id <> ?'
+    const other = db.get<{ id: string }>(same, identity, id)
+    // Two devices may have given one script two ids: everywhere the same one of them stays.
+    if (other && other.id > id) return
+    if (other) rows.remove(db, other.id)
+    rows.write(db, id, fields)
+    db.run('UPDATE user_script SET draft = NULL WHERE id = ? AND draft = source', id)
+  },
+})
