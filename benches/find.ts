@@ -22,7 +22,8 @@ async function letterTimes(window: Page): Promise<number[]> {
   const times: number[] = []
   // Each of them leaves fewer matches than the one before.
   for (const letter of 'the') {
-    const counted = window.evaluate(`new Promise((resolve) => {
+    // Begun before the letter is typed: it would else come too late to hear of it.
+    await window.evaluate(`void (globalThis.counted = new Promise((resolve) => {
       const count = () => /\\d+\\/(\\d+)/.exec(document.querySelector('[data-testid="browser-page-find-surface"]').innerText)?.[1]
       const before = count()
       document.querySelector('${input}').addEventListener('input', () => {
@@ -31,9 +32,9 @@ async function letterTimes(window: Page): Promise<number[]> {
           ? resolve(performance.now() - beganAt) : requestAnimationFrame(look)
         look()
       }, { once: true })
-    })`)
+    }))`)
     await window.keyboard.type(letter)
-    times.push(Number(await counted))
+    times.push(Number(await window.evaluate('counted')))
   }
   return times
 }
