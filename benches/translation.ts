@@ -20,7 +20,9 @@ async function changeTimes(): Promise<number[]> {
     { length: 3000 },
     (_, index) => `<p>Der Absatz ${index} ist für alle Leser da`,
   )
-  const { url, close } = await serveHtml(`<html lang="de"><title>Seite</title>${paragraphs.join('')}`)
+  const { url, close } = await serveHtml(
+    `<html lang="de"><meta charset="utf-8"><title>Seite</title>${paragraphs.join('')}`,
+  )
   ends.push(close)
   try {
     const server = await startAiServer(end)
@@ -41,8 +43,9 @@ async function changeTimes(): Promise<number[]> {
           text.data === before ? requestAnimationFrame(look) : resolve(performance.timeOrigin + performance.now())
         look()
       })`)
-      await person.press('browser-page-menu-button')
       const row = '[data-testid="browser-page-translate-action"]'
+      await person.press('browser-page-menu-button')
+      await window.waitForSelector(row)
       const pressed = window.$eval(
         row,
         (element) =>
@@ -52,7 +55,10 @@ async function changeTimes(): Promise<number[]> {
           }),
       )
       await window.locator(row).click()
-      return Number(await changed) - (await pressed)
+      const time = Number(await changed) - (await pressed)
+      // A menu on its way out would be taken for the next one.
+      await window.waitForSelector(row, { hidden: true })
+      return time
     }
     // The first one asks the model.
     await press()

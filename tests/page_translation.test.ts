@@ -92,6 +92,8 @@ test('a page reads in the person’s language as far as they have come, stays al
   await person.press(...translate)
   await reads(page, '#list p:nth-child(101)', 'The paragraph 100 with a link for everybody .')
   await reads(page, 'button', 'Send')
+  // It is all there, and so is said to be.
+  await person.window.waitForSelector('[data-testid="page-translation-sign"]:not([data-waiting])')
   assert.equal(wishes.length, before)
   assert.equal(await page.$eval('input', ({ value }) => value), 'half filled')
   await page.evaluate(() => scrollTo(0, 0))

@@ -93,7 +93,8 @@ export class PageTranslator {
   readonly #askedPatterns = new Set<string>()
   /** In sight, and asked for. */
   readonly #awaited = new Set<Paragraph>()
-  #isAwaited = false
+  /** As last told; nothing before the first look after a press. */
+  #isAwaited: boolean | undefined
   #timer: ReturnType<typeof setTimeout> | undefined
   #looksAtMs = 0
   #passes = 0
@@ -122,6 +123,7 @@ export class PageTranslator {
     }
     this.#spentLetters = 0
     this.#isPaused = false
+    this.#isAwaited = undefined
     if (this.#isOn) {
       this.#lookSoon()
       return 'begun'
@@ -164,7 +166,6 @@ export class PageTranslator {
     this.#awaited.clear()
     this.#open.clear()
     this.#blocks = new WeakMap()
-    this.#tellAwaited()
     showOriginals()
   }
 
@@ -219,6 +220,8 @@ export class PageTranslator {
       if (target.shadowRoot) blocks.add(target.shadowRoot)
     }
     this.#read(blocks)
+    // Whoever pressed hears of it also when there is nothing to wait for.
+    if (this.#isAwaited === undefined) this.#lookSoon()
   }
 
   #read(blocks: Iterable<Block>): void {
