@@ -103,6 +103,7 @@ export const stage = (
   nodes: Object.entries(nodes).map(([label, select_value], at) => ({ id: `${at}`, label, select_value })),
 })
 
-export function rounded(value: number, digits = 2): number {
-  return Number(value.toFixed(digits))
+/** To two digits. */
+export function rounded(value: number): number {
+  return Number(value.toFixed(2))
 }
