@@ -174,6 +174,11 @@ export function isRightInEngine(permission: string): boolean {
   return engineRights.has(permission)
 }
 
+/** Whether an extension that has this right can do here what it is for. */
+export function isGivenRight(permission: string): boolean {
+  return permission === 'tabs' || /:\/\/|^<all_urls>$/.test(permission) || isRightInEngine(permission)
+}
+
 export function isOperation(name: string): boolean {
   const [namespace = '', operation = ''] = name.split('.')
   if (namespace === 'runtime') return ownRuntimeOperations.some((each) => each === operation)

@@ -160,6 +160,11 @@ export const installExtensionPackage = operation(1123, 'extensions.install', {
   gives: InstalledWebExtension,
   fails,
 })
+/** The engine has refused the version that was installed last: the one before it runs on. */
+export const restoreReplacedExtension = operation(1130, 'extensions.restoreReplaced', {
+  takes: { id: text },
+  fails: CoreFault,
+})
 export const dropExtensionPackage = operation(1124, 'extensions.dropPackage', {
   takes: { token: text },
   fails,

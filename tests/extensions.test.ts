@@ -105,6 +105,20 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
     events: ['install', 'startup', 'update 1.0'],
   })
 
+  offered[0] = withFiles(extension, {
+    'manifest.json': String(extension.files['manifest.json']).replace(
+      '"1.0"',
+      '"1.2", "minimum_chrome_version": "9999"',
+    ),
+  })
+  await assert.rejects(install(), /version/i)
+  await open('/plain')
+  const goesOn = await marks(await open('/strict'), 'begun', 'events')
+  assert.deepEqual(goesOn, {
+    begun: ['before the page', 'Hello you', '1.1', 'undefined'],
+    events: ['install', 'startup', 'update 1.0'],
+  })
+
   await tabs.run((id) => testExtensions.setEnabled(id, false), extension.id)
   await open('/plain')
   const off = await open('/strict')

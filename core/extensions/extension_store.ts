@@ -44,6 +44,8 @@ export interface Access {
 export class ExtensionStore {
   readonly #db: () => WritableDb
   readonly #folder: string
+  /** The version before the one installed last. Its files stay until the next start. */
+  readonly #replaced = new Map<string, Row>()
 
   constructor(db: () => WritableDb, folder: string) {
     this.#db = db
@@ -91,11 +93,23 @@ export class ExtensionStore {
         union(permissions, before?.permissions),
         union(origins, before?.origins),
       )
+      if (before) this.#replaced.set(id, before)
     } catch (error) {
       await rm(path, { recursive: true, force: true })
       throw error
     }
     return this.find(id) as InstalledWebExtension
+  }
+
+  restoreReplaced(id: string): void {
+    const before = this.#replaced.get(id)
+    if (!before) throw new Error(`no version of ${id} has been replaced`)
+    const { version, key, folder, manifest, name, description, icon, permissions, origins } = before
+    this.#db().run(
+      `UPDATE extension SET version = ?, key = ?, folder = ?, manifest = ?, name = ?, description = ?, icon = ?,
+        permissions = ?, origins = ? WHERE id = ?`,
+      ...[version, key, folder, manifest, name, description, icon, permissions, origins, id],
+    )
   }
 
   setEnabled(id: string, enabled: boolean): void {

@@ -7,6 +7,7 @@ import {
   installExtensionPackage,
   listInstalledExtensions,
   readExtensionPackage,
+  restoreReplacedExtension,
   setExtensionEnabled,
   uninstallExtension,
 } from '../../protocol/extensions.ts'
@@ -63,6 +64,8 @@ test('an extension is checked, installed, replaced by a newer version, switched 
   assert.deepEqual(newAccess, ['tabs'])
   const [second] = running()
   assert.deepEqual([second?.version, second?.kept], ['2', { alarms: [1] }])
+  await call(restoreReplacedExtension, { id })
+  assert.deepEqual(running(), [{ ...first, kept: { alarms: [1] } }])
 
   await call(setExtensionEnabled, { id, enabled: false })
   assert.deepEqual(running(), [])

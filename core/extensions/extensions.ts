@@ -37,6 +37,7 @@ export function answerExtensions({ answer, answerStream, options, db }: Core): E
   answer(calls.installExtensionPackage, ({ token }) =>
     explained(async () => (await packages()).install(token)),
   )
+  answer(calls.restoreReplacedExtension, ({ id }) => store.restoreReplaced(id))
   answer(calls.dropExtensionPackage, async ({ token }) => (await packages()).drop(token))
   answerStream(calls.fetchExtensionPackage, async ({ url, id }, sink) => {
     const waiting = await packages()

@@ -2,7 +2,7 @@ import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CDPSession, Browser as Chromium } from 'puppeteer-core'
 import type { Channels } from '../../host/channels.ts'
-import { apiFamilies, isOperation } from '../../protocol/extension_api.ts'
+import { apiFamilies, isGivenRight, isOperation } from '../../protocol/extension_api.ts'
 import type { AskedByExtension } from '../../protocol/extension_link.ts'
 import type { AskExtensions, RunningExtension } from '../../protocol/extension_runs.ts'
 import { extensionRuntime, type KeptActionChanges } from '../../protocol/extension_runtime.ts'
@@ -252,20 +252,7 @@ export class ExtensionRuntime {
     if (ask === 'started') return this.#due.get(id) ?? []
     if (ask === 'told') return this.#dropDue(extension)
     if (ask === 'listen') return void this.#listen(id, String(values[0]))
-    if (ask === 'missing') {
-      const relatedApi = String(values[0]).slice(0, longestName)
-      const message = `chrome.${relatedApi} is not available in this browser`
-      this.note(id, {
-        stage: 'api',
-        severity: 'unsupported',
-        code: 'api_unavailable',
-        message,
-        relatedApi,
-        impact: 'featureUnavailable',
-        count: undefined,
-      })
-      return undefined
-    }
+    if (ask === 'missing') return this.#noteMissing(id, String(values[0]).slice(0, longestName))
     if (ask === 'storageWritten') return this.storageAnswers.forget(id)
     if (ask === 'storageChanged') {
       this.storageAnswers.forget(id)
@@ -311,10 +298,24 @@ export class ExtensionRuntime {
       if (this.#known.has(id)) await link.setEnabled(id, true)
     } catch (error) {
       this.#loaded.delete(id)
+      this.#due.delete(id)
       throw error
     }
     this.#known.add(id)
     for (const listener of this.#startListeners) listener(extension)
+    for (const right of extension.permissions) if (!isGivenRight(right)) this.#noteMissing(id, right)
+  }
+
+  #noteMissing(id: string, relatedApi: string): void {
+    this.note(id, {
+      stage: 'api',
+      severity: 'unsupported',
+      code: 'api_unavailable',
+      message: `chrome.${relatedApi} is not available in this browser`,
+      relatedApi,
+      impact: 'featureUnavailable',
+      count: undefined,
+    })
   }
 
   /** Loading it anew would end the page or worker that has just been given a right. */

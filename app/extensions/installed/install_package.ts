@@ -4,6 +4,7 @@ import {
   type InstalledWebExtension,
   installExtensionPackage,
   type ReadExtensionPackage,
+  restoreReplacedExtension,
 } from '../../../protocol/extensions.ts'
 import { callCore, listenCore } from '../../core_bridge/runtime/core_link.ts'
 import { refreshExtensions } from './installed_extensions.ts'
@@ -45,7 +46,7 @@ export function fetchPackage(
 
 /**
  * Installs a package that has been read, when `isAllowed` says so after it has asked the person. One that the engine
- * refuses is gone again. Answers nothing when the person has declined.
+ * refuses is gone again, and the version before it runs on. Answers nothing when the person has declined.
  */
 export async function installPackage(
   read: ReadExtensionPackage,
@@ -60,5 +61,9 @@ export async function installPackage(
   const refused = (await refreshExtensions()).find(({ id }) => id === installed.id)
   if (!refused) return installed
   if (read.newAccess === undefined) await uninstall(installed.id)
+  else {
+    await callCore(restoreReplacedExtension, { id: installed.id })
+    await refreshExtensions()
+  }
   throw new Error(refused.reason)
 }

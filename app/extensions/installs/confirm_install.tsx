@@ -3,6 +3,8 @@ import type { ReadExtensionPackage } from '../../../protocol/extensions.ts'
 import { showGlassAlert } from '../../design/overlays/glass_alert.tsx'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
+import { AccessList } from '../look/AccessList.tsx'
+import { type AccessWords, wordsForAccess } from '../look/access_words.ts'
 import styles from './confirm_install.module.css'
 
 const questions = atom(0)
@@ -15,15 +17,18 @@ type AskedAccess = Pick<ReadExtensionPackage, 'name' | 'permissions' | 'origins'
 export async function confirmExtensionInstall(asked: AskedAccess): Promise<boolean> {
   const { name, permissions, origins, newAccess } = asked
   const isUpdate = newAccess !== undefined && newAccess.length > 0
-  const items = [...new Set(isUpdate ? newAccess : [...permissions, ...origins])].sort()
+  const wanted = isUpdate ? newAccess : [...permissions, ...origins]
+  // Nothing that a person would have to think about.
+  if (isUpdate && wordsForAccess(wanted).length === 0) return true
   store.set(questions, (count) => count + 1)
   const answer = await showGlassAlert(
     () => {
       const texts = currentTranslations().browser.extensions
+      const items = wordsForAccess(wanted)
       const title = isUpdate ? texts.updatePermissionTitle({ name }) : texts.permissionTitle({ name })
       return {
         title,
-        message: items.length === 0 ? texts.noPermissions : <AccessList items={items} />,
+        message: items.length === 0 ? texts.noPermissions : <Access items={items} />,
         actions: [
           { label: texts.deny, value: false, testId: 'browser-extension-permission-deny' },
           {
@@ -41,15 +46,13 @@ export async function confirmExtensionInstall(asked: AskedAccess): Promise<boole
   return answer ?? false
 }
 
-function AccessList({ items }: { readonly items: readonly string[] }) {
+function Access({ items }: { readonly items: readonly AccessWords[] }) {
   return (
     <div className={styles.access}>
       <p>{currentTranslations().browser.extensions.permissionDescription}</p>
-      <ul>
-        {items.map((item) => (
-          <li key={item}>{item}</li>
-        ))}
-      </ul>
+      <div>
+        <AccessList items={items} />
+      </div>
     </div>
   )
 }

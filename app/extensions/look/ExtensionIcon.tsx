@@ -1,4 +1,3 @@
-import { Box } from 'lucide-react'
 import { type CSSProperties, useLayoutEffect, useState } from 'react'
 import styles from './ExtensionIcon.module.css'
 
@@ -15,10 +14,11 @@ interface ExtensionIconProps {
   readonly icon: Uint8Array
   readonly size?: number
   readonly badge?: ExtensionBadge | undefined
-  /** With a ground of its own, and the first letter of the name where there is no picture. */
+  /** With a ground of its own. */
   readonly framed?: boolean
 }
 
+/** Where there is no picture stands the first letter of the name, on a colour that the extension always has. */
 export function ExtensionIcon({ id, name, icon, size = 20, badge, framed = false }: ExtensionIconProps) {
   const source = useAddressOf(icon)
   const [failed, setFailed] = useState<string>()
@@ -32,15 +32,18 @@ export function ExtensionIcon({ id, name, icon, size = 20, badge, framed = false
       data-framed={framed || undefined}
       data-testid={`extension-icon-${id}`}
       style={
-        { width: size, height: size, '--radius': `${size * (framed ? 3 / 11 : 0.2)}px` } as CSSProperties
+        {
+          width: size,
+          height: size,
+          '--size': `${size}px`,
+          '--radius': `${size * (framed ? 3 / 11 : 0.2)}px`,
+        } as CSSProperties
       }
     >
       {isShown ? (
         <img src={source} alt="" draggable={false} onError={() => setFailed(source)} />
-      ) : framed ? (
-        <LetterTile id={id} name={name} />
       ) : (
-        <Box aria-hidden size={size * 0.7} />
+        <LetterTile id={id} name={name} />
       )}
       {hasBadge && (
         <span
@@ -74,7 +77,7 @@ function LetterTile({ id, name }: Pick<ExtensionIconProps, 'id' | 'name'>) {
   const [first] = new Intl.Segmenter().segment(name.trim())
   return (
     <span className={styles.letter} style={{ '--hue': hue } as CSSProperties} aria-hidden>
-      {first?.segment ?? '?'}
+      {first?.segment.toUpperCase() ?? '?'}
     </span>
   )
 }

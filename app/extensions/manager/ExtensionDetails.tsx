@@ -15,6 +15,8 @@ import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
 import { useTexts } from '../../l10n/l10n.ts'
 import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
+import { AccessList } from '../look/AccessList.tsx'
+import { wordsForAccess } from '../look/access_words.ts'
 import { ExtensionIcon } from '../look/ExtensionIcon.tsx'
 import { openOptionsPage } from '../pages/options_page.ts'
 import {
@@ -122,7 +124,7 @@ function Known({ extension }: { readonly extension: InstalledWebExtension }) {
 function Permissions({ extension }: { readonly extension: InstalledWebExtension }) {
   const texts = useTexts().browser.extensions
   const [isOpen, setIsOpen] = useState(false)
-  const items = [...new Set([...extension.permissions, ...extension.origins])].filter(Boolean)
+  const items = wordsForAccess([...extension.permissions, ...extension.origins])
   const hasSome = items.length > 0
   return (
     <div>
@@ -138,11 +140,9 @@ function Permissions({ extension }: { readonly extension: InstalledWebExtension 
         onTap={hasSome ? () => setIsOpen(!isOpen) : undefined}
       />
       <FlagReveal visible={isOpen}>
-        <ul className={styles.permissions}>
-          {items.map((item) => (
-            <li key={item}>{item}</li>
-          ))}
-        </ul>
+        <div className={styles.permissions}>
+          <AccessList items={items} />
+        </div>
       </FlagReveal>
     </div>
   )

@@ -25,8 +25,22 @@ import { type ExtensionMenuContext, menuItemsFor } from './menu_items.ts'
 
 const menus = atom<ExtensionMenus>({})
 
+let isLoading = false
+let isOutdated = false
+
+/** An extension that adds a hundred entries tells of each. */
 async function loadMenus(): Promise<void> {
-  store.set(menus, await callHost(extensionRuntime.menus))
+  isOutdated = true
+  if (isLoading) return
+  isLoading = true
+  try {
+    while (isOutdated) {
+      isOutdated = false
+      store.set(menus, await callHost(extensionRuntime.menus))
+    }
+  } finally {
+    isLoading = false
+  }
   for (const { page } of allOpenTabs()) if (page) tellOfText(page)
 }
 

@@ -16,6 +16,10 @@ export interface ShownMenuItem {
   readonly label: string
 }
 
+/** Nobody reads through more, and the menu would come late. */
+const mostShown = 50
+const longestLabel = 200
+
 /** `undefined` is a line between two groups. Items below another one carry its title: there are no submenus. */
 export function menuItemsFor(
   items: readonly ExtensionMenuItem[],
@@ -35,9 +39,13 @@ export function menuItemsFor(
   })
   const parents = new Set(eligible.map(({ parentId }) => parentId))
   const titleOf = ({ title }: ExtensionMenuItem) =>
-    title.replaceAll('%s', selectionText).replaceAll(/&(.)/g, '$1')
+    title
+      .replaceAll(/&(.)/g, '$1')
+      .replaceAll('%s', () => selectionText.slice(0, longestLabel))
+      .slice(0, longestLabel)
   const shown: (ShownMenuItem | undefined)[] = []
   for (const item of eligible) {
+    if (shown.length >= mostShown) break
     if (item.type === 'separator') {
       if (shown.at(-1)) shown.push(undefined)
     } else if (!parents.has(item.id) && item.title !== '') {

@@ -18,6 +18,9 @@ interface Properties {
 
 /** Workers add their entries when they are installed, and count on finding them later. */
 const menusKept = 'menus'
+/** As many as Chromium takes. */
+const mostItems = 1000
+const longestTitle = 300
 const itemsOf = ({ kept }: RunningExtension) => (kept[menusKept] ?? []) as readonly ExtensionMenuItem[]
 
 function changed(item: ExtensionMenuItem, properties: Properties): ExtensionMenuItem {
@@ -25,7 +28,7 @@ function changed(item: ExtensionMenuItem, properties: Properties): ExtensionMenu
   const { documentUrlPatterns, targetUrlPatterns } = properties
   return {
     ...item,
-    ...(title !== undefined && { title }),
+    ...(title !== undefined && { title: String(title).slice(0, longestTitle) }),
     ...(type !== undefined && { type }),
     ...(contexts !== undefined && { contexts: [contexts].flat() as readonly string[] }),
     ...(parentId != null && { parentId: String(parentId) }),
@@ -80,6 +83,8 @@ export const contextMenus: HostFamily = (runtime) => {
       const items = itemsOf(extension)
       const id = String(properties.id ?? crypto.randomUUID())
       if (items.some((item) => item.id === id)) throw new Error(`Cannot create item with duplicate id ${id}`)
+      if (items.length >= mostItems)
+        throw new Error(`An extension can create a maximum of ${mostItems} menu items.`)
       if (properties.parentId != null) find(extension, properties.parentId)
       const fresh: ExtensionMenuItem = {
         id,

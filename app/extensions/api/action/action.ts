@@ -12,6 +12,10 @@ interface Details {
   readonly tabId?: number | null
 }
 
+/** Far more than anybody can read on a button. A text without end would hold up the window. */
+const longestBadge = 20
+const longestTitle = 300
+
 /** None when all tabs are meant. */
 function tabOf(caller: ExtensionCaller, number: number | null | undefined): string | undefined {
   if (number == null) return undefined
@@ -58,7 +62,9 @@ export const action: WindowFamily = {
   enable: (caller, number?: number) => changeAction(caller.id, tabOf(caller, number), { isEnabled: true }),
   disable: (caller, number?: number) => changeAction(caller.id, tabOf(caller, number), { isEnabled: false }),
   isEnabled: (caller, number?: number) => actionOf(caller, tabOf(caller, number)).isEnabled,
-  setTitle: setter(({ title }: Details & { title: string }) => ({ title })),
+  setTitle: setter(({ title }: Details & { title: string }) => ({
+    title: String(title).slice(0, longestTitle),
+  })),
   getTitle: reader(({ title }) => title),
   setPopup: setter(({ popup }: Details & { popup: string }) => ({ popup })),
   getPopup: reader(({ popup, extension }) =>
@@ -67,7 +73,9 @@ export const action: WindowFamily = {
   setIcon: setter(({ icon }: Details & { icon?: string }) =>
     icon === undefined ? {} : { icon: Uint8Array.fromBase64(icon) },
   ),
-  setBadgeText: setter(({ text }: Details & { text?: string | null }) => ({ badgeText: text ?? '' })),
+  setBadgeText: setter(({ text }: Details & { text?: string | null }) => ({
+    badgeText: String(text ?? '').slice(0, longestBadge),
+  })),
   getBadgeText: reader(({ badge }) => badge.text),
   setBadgeBackgroundColor: setter(({ color }: Details & { color: Colour }) => ({
     badgeBackground: cssColour(color),

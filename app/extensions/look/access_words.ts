@@ -1,0 +1,73 @@
+import { isGivenRight } from '../../../protocol/extension_api.ts'
+import { appLocaleProvider, pair } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+
+/** Something that an extension wants, as a person understands it. */
+export interface AccessWords {
+  readonly text: string
+  /** The browser can't give it, whatever the person says. */
+  readonly isMissing: boolean
+}
+
+/** Chinese and English. Rights that touch nothing of the person's have no words. */
+const words: Readonly<Record<string, readonly [string, string]>> = {
+  bookmarks: ['读取和更改你的书签', 'Read and change your bookmarks'],
+  browsingData: ['清除浏览数据', 'Delete browsing data'],
+  clipboardRead: ['读取你复制的内容', 'Read what you copy'],
+  clipboardWrite: ['更改剪贴板的内容', 'Change what is on the clipboard'],
+  contentSettings: ['更改网站的权限设置', 'Change what websites may do'],
+  cookies: ['读取和更改这些网站的 Cookie 与登录状态', 'Read and change cookies and sign-ins on its websites'],
+  debugger: ['控制浏览器中的所有网页', 'Control every page in the browser'],
+  declarativeNetRequest: ['拦截和更改网页加载的内容', 'Block and change what pages load'],
+  declarativeNetRequestWithHostAccess: [
+    '拦截和更改这些网站加载的内容',
+    'Block and change what its websites load',
+  ],
+  desktopCapture: ['录制屏幕', 'Record the screen'],
+  downloads: ['下载文件并查看下载记录', 'Download files and see your downloads'],
+  geolocation: ['获取你的位置', 'Know where you are'],
+  history: ['读取和更改浏览历史', 'Read and change your history'],
+  identity: ['获取你的账号信息', 'Know which account you use'],
+  management: ['管理其他扩展', 'Manage other extensions'],
+  nativeMessaging: ['与此电脑上的其他程序通信', 'Exchange data with other programs on this computer'],
+  notifications: ['显示通知', 'Show notifications'],
+  pageCapture: ['保存网页的全部内容', 'Save pages with everything in them'],
+  privacy: ['更改隐私设置', 'Change privacy settings'],
+  proxy: ['更改浏览器的网络连接方式', 'Change how the browser reaches the network'],
+  sessions: ['查看最近关闭的标签页', 'See the tabs that you have closed'],
+  sidePanel: ['在侧边栏中显示页面', 'Show a page in a side panel'],
+  tabCapture: ['录制标签页', 'Record tabs'],
+  tabs: ['查看你打开的网页', 'See which pages you have open'],
+  topSites: ['查看你常访问的网站', 'See which websites you visit most'],
+  userScripts: ['在网页中运行用户脚本', 'Run userscripts in pages'],
+  webNavigation: ['查看你访问的网页', 'See which pages you visit'],
+  webRequest: ['查看网页加载的内容', 'See what pages load'],
+}
+
+const isPattern = (item: string) => item === '<all_urls>' || item.includes('://')
+
+/** `items` are rights and patterns of sites, as manifests have them. The sites come first, all of them in one line. */
+export function wordsForAccess(items: readonly string[]): readonly AccessWords[] {
+  const sites = sitesIn(items.filter(isPattern))
+  const rights = items.filter((item) => !isPattern(item) && (words[item] || !isGivenRight(item)))
+  const found = [
+    ...(sites === undefined ? [] : [{ text: sites, isMissing: false }]),
+    ...rights.map((right) => ({
+      text: pair(...(words[right] ?? [right, right])),
+      isMissing: !isGivenRight(right),
+    })),
+  ]
+  return [...new Map(found.map((each) => [each.text, each])).values()].sort(
+    (a, b) => Number(a.isMissing) - Number(b.isMissing),
+  )
+}
+
+function sitesIn(patterns: readonly string[]): string | undefined {
+  if (patterns.length === 0) return undefined
+  const hosts = patterns.map((pattern) => /^[^:]+:\/\/([^/]*)/.exec(pattern)?.[1] ?? '*')
+  if (hosts.some((host) => host === '*' || host.startsWith('*:')))
+    return pair('读取和更改所有网站上的内容', 'Read and change everything on all websites')
+  const names = [...new Set(hosts.map((host) => host.replace(/^\*\.(?=.+\.)/, '')))].sort()
+  const list = new Intl.ListFormat(store.get(appLocaleProvider)).format(names)
+  return pair(`读取和更改 ${list} 上的内容`, `Read and change everything on ${list}`)
+}
