@@ -1,10 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { setImmediate } from 'node:timers/promises'
 import * as fc from 'fast-check'
 import { MemoryCloud } from '../sync/memory_cloud.ts'
 import { withoutNoting } from '../sync/shared_data.ts'
-import { syncAll, TestDevice } from '../sync/test_device.ts'
+import { nextMoment, syncAll, TestDevice } from '../sync/test_device.ts'
 import * as tree from './bookmark_tree.ts'
 import { addDefaultBookmarks } from './default_bookmarks.ts'
 
@@ -28,11 +27,6 @@ class Device extends TestDevice {
 function devices(count: number): Device[] {
   const cloud = new MemoryCloud()
   return Array.from({ length: count }, () => new Device(cloud))
-}
-
-async function nextMoment() {
-  const now = Date.now()
-  while (Date.now() <= now + 1) await setImmediate()
 }
 
 for (const order of ['first', 'second']) {

@@ -20,7 +20,6 @@ export const sharedVisits: SharedData<Visit> = {
   ...place,
   kind: 'visit',
   countUnsent: (db) => countRows(db, 'visit_unsent'),
-  countAll: (db) => countRows(db, 'visit'),
   unsent: (db, last, limit) =>
     db.all<Visit>(
       'SELECT visit.* FROM visit_unsent JOIN visit ON id = visit_id WHERE visit_id > ? ORDER BY visit_id LIMIT ?',
@@ -72,7 +71,6 @@ export const sharedRemovals: SharedData<Removal> = {
   ...place,
   kind: 'visit_removal',
   countUnsent: (db) => countRows(db, "visit_removal WHERE state = 'unsent'"),
-  countAll: (db) => countRows(db, 'visit_removal'),
   unsent: (db, last, limit) => readRemovals(db, "AND state = 'unsent'", last, limit),
   markSent(db, removals) {
     const sql =

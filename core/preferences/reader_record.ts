@@ -1,4 +1,5 @@
-import type { Database, ReadableDb } from '../runtime/database.ts'
+import { createHash } from 'node:crypto'
+import type { ReadableDb, WritableDb } from '../runtime/database.ts'
 import { parseJson } from '../runtime/parse_json.ts'
 import { readPreference, writePreference } from './preferences.ts'
 
@@ -14,16 +15,22 @@ interface Reader {
 
 /** The window reads and writes one text for the reader's look and all articles. Here, each article stands by itself. */
 export class ReaderRecord {
-  readonly #db: () => Database
+  readonly #db: () => WritableDb
   /** As the window knows them. What has come from another device since, it can't have meant to undo. */
   #known: ReadonlyMap<string, Article> | undefined
 
-  constructor(db: () => Database) {
+  constructor(db: () => WritableDb) {
     this.#db = db
   }
 
   read(): string | undefined {
-    const look = readPreference(this.#db(), 'reader') as string | undefined
+    let look = readPreference(this.#db(), 'reader') as string | undefined
+    const { positions, bookmarks } = (parseJson(look ?? '') ?? {}) as Reader
+    if (look !== undefined && (positions || bookmarks)) {
+      // Earlier versions kept everything in one text.
+      this.write(look)
+      look = readPreference(this.#db(), 'reader') as string
+    }
     this.#known = readArticles(this.#db())
     if (look === undefined && this.#known.size === 0) return undefined
     const members = (column: keyof Article) =>
@@ -48,14 +55,14 @@ export class ReaderRecord {
     db.transaction(() => {
       writePreference(db, 'reader', JSON.stringify(look))
       for (const url of before.keys())
-        if (!after.has(url)) db.run('DELETE FROM reader_article WHERE url = ?', url)
+        if (!after.has(url)) db.run('DELETE FROM reader_article WHERE id = ?', idOf(url))
       for (const [url, { position, bookmarks }] of after) {
         const known = before.get(url)
         if (known?.position === position && known.bookmarks === bookmarks) continue
         db.run(
-          `INSERT INTO reader_article VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET position = excluded.position,
+          `INSERT INTO reader_article VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET position = excluded.position,
             bookmarks = excluded.bookmarks, turned_at_ms = excluded.turned_at_ms`,
-          ...[url, position, bookmarks, Date.now()],
+          ...[idOf(url), url, position, bookmarks, Date.now()],
         )
       }
     })
@@ -63,6 +70,7 @@ export class ReaderRecord {
   }
 }
 
+const idOf = (url: string) => createHash('sha256').update(url).digest('base64url').slice(0, 22)
 const textOf = (value: unknown) => (value === undefined ? null : JSON.stringify(value))
 
 /** Those that were read last come last. */

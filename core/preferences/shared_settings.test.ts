@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { MemoryCloud } from '../sync/memory_cloud.ts'
-import { syncAll, TestDevice } from '../sync/test_device.ts'
+import { nextMoment, syncAll, TestDevice } from '../sync/test_device.ts'
 import { readPreference, writePreference } from './preferences.ts'
 import { ReaderRecord } from './reader_record.ts'
 import { changeSiteSettings, readSiteSettings } from './site_settings.ts'
@@ -25,6 +25,7 @@ test('settings travel one by one; the layout, sync itself and pictures of this c
     tag: 'camera',
     permission: 'allow',
   })
+  await nextMoment()
   writePreference(two.db, 'userAgent', 'desktop')
   writePreference(
     two.db,

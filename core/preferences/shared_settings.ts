@@ -1,5 +1,6 @@
 import { parseJson } from '../runtime/parse_json.ts'
 import { rowAccess, SharedRows } from '../sync/shared_rows.ts'
+import { ReaderRecord } from './reader_record.ts'
 import { preferenceFields, readerArticleFields, siteSettingFields } from './tables.ts'
 
 const place = { category: 'settings', screens: 'settings' } as const
@@ -50,9 +51,11 @@ export const sharedSiteSettings = new SharedRows({
 export const sharedReaderArticles = new SharedRows({
   ...place,
   kind: 'reader_article',
+  // Earlier versions kept them all in one text.
+  prepare: (db) => void new ReaderRecord(() => db).read(),
   ...rowAccess({
     table: 'reader_article',
-    key: 'url',
+    key: 'id',
     fields: readerArticleFields,
     changedAt: 'turned_at_ms',
   }),

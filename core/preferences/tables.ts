@@ -22,12 +22,13 @@ export const siteSettingFields = {
   microphone: ['microphone'],
   location: ['location'],
 }
-export const readerArticleFields = { position: ['position'], bookmarks: ['bookmarks'] }
+export const readerArticleFields = { url: ['url'], position: ['position'], bookmarks: ['bookmarks'] }
 
 /** Where somebody reads, and what they have marked there, stands by article: two devices don't undo each other's. */
 export const sharedPreferenceTables = `
   CREATE TABLE reader_article (
-    url TEXT PRIMARY KEY,
+    id TEXT PRIMARY KEY, -- a digest of the address: it stays when the article is forgotten
+    url TEXT NOT NULL,
     position TEXT, -- JSON
     bookmarks TEXT, -- JSON
     turned_at_ms INTEGER NOT NULL
@@ -48,20 +49,12 @@ export const sharedPreferenceTables = `
   ${noteChanges({
     table: 'reader_article',
     kind: 'reader_article',
-    key: 'url',
+    key: 'id',
     fields: readerArticleFields,
     unchosen: { position: 'NULL', bookmarks: 'NULL' },
   })}
   INSERT INTO site_setting SELECT * FROM site_setting_before;
-  WITH reader AS (SELECT value ->> '$' AS text FROM preference_before
-      WHERE name = 'reader' AND json_valid(value) AND json_valid(value ->> '$')),
-    position AS (SELECT key, value FROM reader, json_each(text, '$.positions')),
-    bookmarks AS (SELECT key, value FROM reader, json_each(text, '$.bookmarks'))
-    INSERT INTO reader_article
-      SELECT key, position.value, bookmarks.value, 0 FROM position FULL JOIN bookmarks USING (key);
-  INSERT INTO preference SELECT name, CASE WHEN name = 'reader' AND json_valid(value) AND json_valid(value ->> '$')
-    THEN json_quote('' || json_remove(value ->> '$', '$.positions', '$.bookmarks')) ELSE value END
-    FROM preference_before;
+  INSERT INTO preference SELECT * FROM preference_before;
   DROP TABLE preference_before;
   DROP TABLE site_setting_before;
 `

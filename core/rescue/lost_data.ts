@@ -59,6 +59,8 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   account_farewell: undefined,
   account_device: undefined,
   sync_vault: undefined,
+  device_tabs: undefined,
+  device_tab_icon: undefined,
   sync_state: undefined,
   sync_record: undefined,
   sync_place: undefined,

@@ -23,7 +23,7 @@ import {
   userScriptTables,
 } from '../userscripts/tables.ts'
 import { cutLongValues } from '../workspace/cut_long_values.ts'
-import { workspaceTables } from '../workspace/tables.ts'
+import { deviceTabTables, workspaceTables } from '../workspace/tables.ts'
 import { fail } from './answers.ts'
 import type { Database, ReadableDb } from './database.ts'
 
@@ -69,6 +69,7 @@ const migrations: readonly string[] = [
   sharedPreferenceTables,
   sharedProviderTables,
   sharedScriptTables,
+  deviceTabTables,
 ]
 
 export const latestSchemaVersion = migrations.length

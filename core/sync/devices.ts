@@ -2,6 +2,7 @@ import { readDevices, removeDevice } from '../../protocol/sync_service.ts'
 import type { Core } from '../runtime/core.ts'
 import { deviceId } from '../runtime/runtime.ts'
 import { seal, unseal } from '../runtime/seal.ts'
+import { forgetDevice } from '../workspace/shared_tabs.ts'
 import type { SyncVault } from './vault/sync_vault.ts'
 
 interface Description {
@@ -65,7 +66,8 @@ export class SyncDevices {
     })
   }
 
-  remove(id: string): Promise<void> {
-    return this.#vault.ask(removeDevice, { deviceId: id })
+  async remove(id: string): Promise<void> {
+    await this.#vault.ask(removeDevice, { deviceId: id })
+    forgetDevice(this.#core.db(), id)
   }
 }

@@ -20,8 +20,8 @@ const versions: Readonly<Record<SyncCategory, number>> = {
 /** So few at once that other calls are answered in between. */
 const step = 100
 const longestFrame = 512 * 1024
-/** A log of that many records more than there are is made anew. */
-const leastWaste = 1000
+/** For less, frames are not made anew. */
+const leastWaste = 256 * 1024
 
 export interface RunProgress {
   phase:
@@ -58,10 +58,6 @@ interface RunOptions {
   readonly signal: AbortSignal
 }
 
-interface Place extends ReadUpTo {
-  readonly records: number
-}
-
 interface Frame {
   readonly content: Uint8Array
   readonly records: ReadonlyMap<SharedData, readonly unknown[]>
@@ -89,7 +85,7 @@ export class SyncRun {
     db.transaction(() => {
       adoptServerTime(db, cloud.serverTime())
       join(db, account, shared)
-      for (const data of shared) if (!isOff(data.category)) data.prepare?.(db)
+      for (const data of shared) if (!isOff(data.category)) data.prepare?.(db, deviceName)
     })
     const failures: unknown[] = []
     for (const category of syncCategories.filter((each) => !isOff(each))) {
@@ -116,7 +112,7 @@ export class SyncRun {
     if (end?.isOff) return this.#options.switchOff(category)
     if (!isAt(this.#place(category), end?.end) && !(await this.#pull(category, shared))) return
     while (!(await this.#push(category, shared))) if (!(await this.#pull(category, shared))) return
-    await this.#compact(category, shared)
+    await this.#compact(category, shared, end?.bytes)
   }
 
   /** Answers false when the category has been cleared meanwhile. */
@@ -129,25 +125,21 @@ export class SyncRun {
       if (isOff) this.#options.switchOff(category)
       if (isOff) return false
       this.progress.phase = 'applying'
-      let { records } = known ?? { records: 0 }
-      if (known && known.generation !== readUpTo.generation) {
-        records = 0
-        // First, so that what the frames hold already isn't sent once more.
+      // First, so that what the frames hold already isn't sent once more.
+      if (known && known.generation !== readUpTo.generation)
         db.transaction(() => forgetPlace(db, category, shared))
-      }
-      for (const { content } of frames) records += await this.#merge(category, shared, content)
+      for (const { content } of frames) await this.#merge(category, shared, content)
       this.#result.framesReceived += frames.length
       withoutNoting(db, () => {
         if (isAll && isJoining(db)) for (const data of shared) data.joinEqual?.(db)
         for (const data of shared) data.settle?.(db)
-        notePlace(db, category, { ...readUpTo, records })
+        notePlace(db, category, readUpTo)
       })
       if (isAll) return true
     }
   }
 
-  /** Answers how many records the frame held. */
-  async #merge(category: SyncCategory, shared: readonly SharedData[], content: Uint8Array): Promise<number> {
+  async #merge(category: SyncCategory, shared: readonly SharedData[], content: Uint8Array): Promise<void> {
     const { db } = this.#options
     const { version, ...kinds } = JSON.parse(new TextDecoder().decode(content)) as Record<
       string,
@@ -162,10 +154,8 @@ export class SyncRun {
         SyncError.of.upgradeRequired({ domain: category, remoteVersion: version, supportedVersion }),
       )
     }
-    let count = 0
     for (const data of shared) {
       const records = kinds[data.kind] ?? []
-      count += records.length
       for (let at = 0; at < records.length; at += step) {
         const portion = records.slice(at, at + step)
         const applied = withoutNoting(db, () => data.merge(db, portion))
@@ -174,7 +164,6 @@ export class SyncRun {
         await this.#pause()
       }
     }
-    return count
   }
 
   /** Answers false when others have sent something since this device has read. */
@@ -193,7 +182,7 @@ export class SyncRun {
       if (readUpTo === 'behind') return false
       db.transaction(() => {
         for (const [data, records] of frame.records) data.markSent(db, records)
-        notePlace(db, category, { ...readUpTo, records: place.records + frame.count })
+        notePlace(db, category, readUpTo)
       })
       this.progress.framesSent++
       if (frame.count > 0) this.#result.framesSent++
@@ -202,29 +191,33 @@ export class SyncRun {
     return true
   }
 
-  /** New frames for old ones, once most of what they hold has been changed since. */
-  async #compact(category: SyncCategory, shared: readonly SharedData[]): Promise<void> {
+  /** New frames for old ones, once the log has grown to twice what it needs. */
+  async #compact(
+    category: SyncCategory,
+    shared: readonly SharedData[],
+    bytes: number | undefined,
+  ): Promise<void> {
     const { db, cloud } = this.#options
     const place = this.#place(category)
     if (!place) return
-    const count = shared.reduce((sum, data) => sum + data.countAll(db), 0)
-    const isDue = shared.some((data) => data.mustForget?.(db)) || place.records > 2 * count + leastWaste
-    if (!isDue) return
+    const sql = 'SELECT usual_bytes AS bytes FROM sync_place WHERE category = ?'
+    const usual = db.get<{ bytes: number | null }>(sql, category)?.bytes ?? undefined
+    if (usual === undefined && bytes !== undefined)
+      db.run('UPDATE sync_place SET usual_bytes = ? WHERE category = ?', bytes, category)
+    const isWasteful = bytes !== undefined && usual !== undefined && bytes > 2 * usual + leastWaste
+    if (!isWasteful && !shared.some((data) => data.mustForget?.(db))) return
     this.progress.phase = 'checkpointing'
     this.progress.isCheckpoint = true
     const frames = await Array.fromAsync(this.#frames(category, shared, 'all'))
-    const readUpTo = await cloud.replace(
-      category,
-      place,
-      frames.filter(({ count }) => count > 0).map(({ content }) => content),
-    )
+    const contents = frames.filter(({ count }) => count > 0).map(({ content }) => content)
+    const readUpTo = await cloud.replace(category, place, contents)
     this.progress.isCheckpoint = false
     // Somebody else was faster; it will be due again.
     if (readUpTo === 'behind') return
-    const records = frames.reduce((sum, frame) => sum + frame.count, 0)
     db.transaction(() => {
       for (const data of shared) data.hasForgotten?.(db)
-      notePlace(db, category, { ...readUpTo, records })
+      notePlace(db, category, readUpTo)
+      db.run('UPDATE sync_place SET usual_bytes = NULL WHERE category = ?', category)
     })
   }
 
@@ -249,9 +242,9 @@ export class SyncRun {
     if (!frame.isEmpty) yield frame.finish()
   }
 
-  #place(category: SyncCategory): Place | undefined {
-    const sql = 'SELECT generation, place, records FROM sync_place WHERE category = ?'
-    return this.#options.db.get<Place>(sql, category)
+  #place(category: SyncCategory): ReadUpTo | undefined {
+    const sql = 'SELECT generation, place FROM sync_place WHERE category = ?'
+    return this.#options.db.get<ReadUpTo>(sql, category)
   }
 
   async #pause(): Promise<void> {
@@ -301,13 +294,16 @@ function listIn<K, V>(map: Map<K, V[]>, key: K): V[] {
   return list
 }
 
-function notePlace(db: Database, category: SyncCategory, { generation, place, records }: Place): void {
-  const sql = 'INSERT OR REPLACE INTO sync_place (category, generation, place, records) VALUES (?, ?, ?, ?)'
-  db.run(sql, category, generation, place, records)
+function notePlace(db: Database, category: SyncCategory, { generation, place }: ReadUpTo): void {
+  db.run(
+    `INSERT INTO sync_place (category, generation, place) VALUES (?, ?, ?)
+      ON CONFLICT DO UPDATE SET generation = excluded.generation, place = excluded.place`,
+    ...[category, generation, place],
+  )
 }
 
 /** Nobody has sent anything yet to a category that the cloud doesn't know. */
-function isAt(place: Place | undefined, end: ReadUpTo | undefined): boolean {
+function isAt(place: ReadUpTo | undefined, end: ReadUpTo | undefined): boolean {
   if (!place) return false
   return end ? place.generation === end.generation && place.place === end.place : place.place === 0
 }
@@ -330,10 +326,12 @@ function join(db: Database, account: string, shared: readonly SharedData[]): voi
   )
     return
   db.run('DELETE FROM sync_place')
-  for (const data of shared) {
-    data.forgetRemoved(db)
-    data.sendAnew(db)
-  }
+  withoutNoting(db, () => {
+    for (const data of shared) {
+      data.forgetRemoved(db)
+      data.sendAnew(db)
+    }
+  })
 }
 
 function isTooOld(error: unknown): boolean {

@@ -19,9 +19,8 @@ export interface SharedData<R = unknown> {
   /** Where `followSyncedChanges` sends the screens. */
   readonly screens: string
   /** Before anything is read or sent. */
-  prepare?(db: WritableDb): void
+  prepare?(db: WritableDb, deviceName: string): void
   countUnsent(db: ReadableDb): number
-  countAll(db: ReadableDb): number
   /** The next ones after `last`, as the cloud should know them. */
   unsent(db: ReadableDb, last: R | undefined, limit: number): R[]
   /** Those that have changed since they were read stay unsent. */

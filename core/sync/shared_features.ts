@@ -3,6 +3,7 @@ import { sharedBookmarks } from '../bookmarks/shared_bookmarks.ts'
 import { sharedRemovals, sharedVisits } from '../history/shared_history.ts'
 import { sharedReaderArticles, sharedSettings, sharedSiteSettings } from '../preferences/shared_settings.ts'
 import { sharedScripts } from '../userscripts/shared_scripts.ts'
+import { sharedDeviceTabs, sharedTabIcons } from '../workspace/shared_tabs.ts'
 import type { SharedData } from './shared_data.ts'
 
 /** All that travels. Each feature declares its own part in its folder. */
@@ -17,4 +18,6 @@ export const sharedFeatures: readonly SharedData[] = [
   sharedModels,
   sharedAgents,
   sharedScripts,
+  sharedTabIcons,
+  sharedDeviceTabs,
 ]

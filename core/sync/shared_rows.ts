@@ -40,6 +40,8 @@ export interface RowAccess {
 }
 
 interface Options extends RowAccess, Pick<SharedData, 'prepare' | 'settle' | 'joinEqual' | 'heard'> {
+  /** What came from other devices and means nothing to another account. */
+  readonly forgetOthers?: (db: WritableDb) => void
   readonly kind: string
   readonly category: SyncCategory
   readonly screens: string
@@ -58,6 +60,7 @@ export class SharedRows implements SharedData<SharedRecord> {
   readonly joinEqual: SharedData['joinEqual']
   readonly heard: SharedData['heard']
   readonly #access: RowAccess
+  readonly #forgetOthers: Options['forgetOthers']
 
   constructor(options: Options) {
     this.kind = options.kind
@@ -68,15 +71,11 @@ export class SharedRows implements SharedData<SharedRecord> {
     this.joinEqual = options.joinEqual
     this.heard = options.heard
     this.#access = options
+    this.#forgetOthers = options.forgetOthers
   }
 
   countUnsent(db: ReadableDb): number {
     const sql = 'SELECT count(*) AS count FROM sync_record WHERE kind = ? AND unsent > 0'
-    return db.get<{ count: number }>(sql, this.kind)?.count ?? 0
-  }
-
-  countAll(db: ReadableDb): number {
-    const sql = 'SELECT count(*) AS count FROM sync_record WHERE kind = ?'
     return db.get<{ count: number }>(sql, this.kind)?.count ?? 0
   }
 
@@ -123,6 +122,8 @@ export class SharedRows implements SharedData<SharedRecord> {
   }
 
   forgetRemoved(db: WritableDb): void {
+    this.#forgetOthers?.(db)
+    if (this.#forgetOthers) db.run('DELETE FROM sync_record WHERE kind = ?', this.kind)
     // What has no time of its own was there without anybody's choice, also on devices that never met this one.
     const sql =
       "DELETE FROM sync_record WHERE kind = ? AND removed > changed AND clocks = '{}' AND changed > 0"

@@ -3,6 +3,7 @@ import * as calls from '../../protocol/sync.ts'
 import { readCloudSync, writePreference } from '../preferences/preferences.ts'
 import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
+import { readOtherDeviceTabs } from '../workspace/shared_tabs.ts'
 import type { Cloud } from './cloud.ts'
 import { forgetPlace, type RunResult, SyncRun } from './run.ts'
 import { type SharedData, type SyncCategory, syncCategories } from './shared_data.ts'
@@ -31,6 +32,7 @@ export class SyncRuns {
     answer(calls.setSyncDomain, ({ domain, enabled, clearsCloudData }) =>
       this.#switch(domain, enabled, clearsCloudData),
     )
+    answer(calls.otherDeviceTabs, () => readOtherDeviceTabs(core.db()))
     answer(calls.lastSyncedAccountId, () => this.#account ?? undefined)
     answerStream(calls.followSyncedChanges, (_, { item }) => {
       this.#listeners.add(item)

@@ -30,7 +30,7 @@ export const syncTables = `
     category TEXT PRIMARY KEY,
     generation TEXT NOT NULL,
     place INTEGER NOT NULL,
-    records INTEGER NOT NULL -- in all frames up to there
+    usual_bytes INTEGER -- what it takes in the cloud while it holds little that is out of date
   ) STRICT, WITHOUT ROWID;
 `
 

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { Database } from '../runtime/database.ts'
 import { migrate } from '../runtime/migrations.ts'
 import type { MemoryCloud } from './memory_cloud.ts'
@@ -7,11 +8,11 @@ import { sharedFeatures } from './shared_features.ts'
 /** A browser's data without the browser. */
 export class TestDevice {
   readonly db = new Database(':memory:')
-  readonly #cloud: MemoryCloud
+  cloud: MemoryCloud
   account = '7'
 
   constructor(cloud: MemoryCloud) {
-    this.#cloud = cloud
+    this.cloud = cloud
     migrate(this.db)
   }
 
@@ -19,7 +20,7 @@ export class TestDevice {
   sync(between?: () => void): Promise<RunResult> {
     const run = new SyncRun({
       db: this.db,
-      cloud: this.#cloud.device(between),
+      cloud: this.cloud.device(between),
       shared: sharedFeatures,
       account: this.account,
       deviceName: 'test',
@@ -35,4 +36,10 @@ export class TestDevice {
 /** Until each knows of all others. */
 export async function syncAll(devices: readonly TestDevice[]): Promise<void> {
   for (const device of [...devices, ...devices]) await device.sync()
+}
+
+/** What one device does after another in the same millisecond may count as earlier. */
+export async function nextMoment(): Promise<void> {
+  const now = Date.now()
+  while (Date.now() <= now + 1) await setImmediate()
 }

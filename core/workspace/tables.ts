@@ -1,3 +1,5 @@
+import { noteChanges } from '../sync/tables.ts'
+
 /** Ids are never given twice: the window may still hold something under the id of a tab that has gone. */
 export const workspaceTables = `
   CREATE TABLE browser_window (
@@ -41,4 +43,23 @@ export const workspaceTables = `
     tab_id INTEGER PRIMARY KEY REFERENCES tab ON DELETE CASCADE,
     state BLOB NOT NULL
   ) STRICT;
+`
+
+export const deviceTabFields = { tabs: ['name', 'told_at_ms', 'tabs'] }
+export const tabIconFields = { image: ['image'] }
+
+/** The open tabs of all devices of an account, as each has told them with its last run. */
+export const deviceTabTables = `
+  CREATE TABLE device_tabs (
+    id TEXT PRIMARY KEY,
+    name TEXT NOT NULL,
+    told_at_ms INTEGER NOT NULL,
+    tabs TEXT NOT NULL -- JSON
+  ) STRICT, WITHOUT ROWID;
+  CREATE TABLE device_tab_icon (
+    id TEXT PRIMARY KEY,
+    image TEXT NOT NULL -- in base64
+  ) STRICT, WITHOUT ROWID;
+  ${noteChanges({ table: 'device_tabs', kind: 'device_tabs', key: 'id', fields: deviceTabFields })}
+  ${noteChanges({ table: 'device_tab_icon', kind: 'tab_icon', key: 'id', fields: tabIconFields })}
 `
