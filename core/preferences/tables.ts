@@ -58,3 +58,14 @@ export const sharedPreferenceTables = `
   DROP TABLE preference_before;
   DROP TABLE site_setting_before;
 `
+
+export const settingFileFields = { text: ['text'] }
+
+export const settingFileTable = `
+  CREATE TABLE setting_file (
+    name TEXT PRIMARY KEY,
+    text TEXT NOT NULL,
+    seen TEXT -- in the file itself, which may be behind
+  ) STRICT, WITHOUT ROWID;
+  ${noteChanges({ table: 'setting_file', kind: 'setting_file', key: 'name', fields: settingFileFields })}
+`

@@ -11,7 +11,7 @@ import { historyTables, sharedVisitTables } from '../history/tables.ts'
 import { studyTables } from '../learning/store/study_tables.ts'
 import { learningTables } from '../learning/store/tables.ts'
 import { omniboxTables } from '../omnibox/tables.ts'
-import { preferenceTables, sharedPreferenceTables } from '../preferences/tables.ts'
+import { preferenceTables, settingFileTable, sharedPreferenceTables } from '../preferences/tables.ts'
 import { isDamage } from '../rescue/rescue_database.ts'
 import { siteIdentityTables } from '../site_identity/tables.ts'
 import { syncTables } from '../sync/tables.ts'
@@ -70,6 +70,7 @@ const migrations: readonly string[] = [
   sharedProviderTables,
   sharedScriptTables,
   deviceTabTables,
+  settingFileTable,
 ]
 
 export const latestSchemaVersion = migrations.length

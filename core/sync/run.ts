@@ -4,7 +4,13 @@ import { fail } from '../runtime/answers.ts'
 import type { Database } from '../runtime/database.ts'
 import { adoptServerTime } from './clock.ts'
 import type { Cloud, CloudCategory, ReadUpTo } from './cloud.ts'
-import { type SharedData, type SyncCategory, syncCategories, withoutNoting } from './shared_data.ts'
+import {
+  type SharedData,
+  type SyncCategory,
+  type SyncedDevice,
+  syncCategories,
+  withoutNoting,
+} from './shared_data.ts'
 
 /** What frames of this version hold. Older browsers keep fields that they don't know; a new kind of records is a new version. */
 const versions: Readonly<Record<SyncCategory, number>> = {
@@ -44,12 +50,11 @@ export interface RunResult {
   readonly applied: number
 }
 
-interface RunOptions {
+interface RunOptions extends SyncedDevice {
   readonly db: Database
   readonly cloud: Cloud
   readonly shared: readonly SharedData[]
   readonly account: string
-  readonly deviceName: string
   readonly isOff: (category: SyncCategory) => boolean
   /** Somebody has cleared it in the cloud. */
   readonly switchOff: (category: SyncCategory) => void
@@ -85,7 +90,7 @@ export class SyncRun {
     db.transaction(() => {
       adoptServerTime(db, cloud.serverTime())
       join(db, account, shared)
-      for (const data of shared) if (!isOff(data.category)) data.prepare?.(db, deviceName)
+      for (const data of shared) if (!isOff(data.category)) data.prepare?.(db, this.#options)
     })
     const failures: unknown[] = []
     for (const category of syncCategories.filter((each) => !isOff(each))) {

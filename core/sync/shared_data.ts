@@ -12,6 +12,11 @@ export const syncCategories = [
 ] as const
 export type SyncCategory = (typeof syncCategories)[number]
 
+export interface SyncedDevice {
+  readonly deviceName: string
+  readonly supportFolder: string
+}
+
 /** One kind of records that travel. What the records look like is between the devices' same kinds: frames carry JSON. */
 export interface SharedData<R = unknown> {
   readonly kind: string
@@ -19,7 +24,7 @@ export interface SharedData<R = unknown> {
   /** Where `followSyncedChanges` sends the screens. */
   readonly screens: string
   /** Before anything is read or sent. */
-  prepare?(db: WritableDb, deviceName: string): void
+  prepare?(db: WritableDb, device: SyncedDevice): void
   countUnsent(db: ReadableDb): number
   /** The next ones after `last`, as the cloud should know them. */
   unsent(db: ReadableDb, last: R | undefined, limit: number): R[]

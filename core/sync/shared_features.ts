@@ -1,6 +1,7 @@
 import { sharedAgents, sharedModels, sharedProviders } from '../ai/providers/shared_providers.ts'
 import { sharedBookmarks } from '../bookmarks/shared_bookmarks.ts'
 import { sharedRemovals, sharedVisits } from '../history/shared_history.ts'
+import { sharedSettingFiles } from '../preferences/setting_files.ts'
 import { sharedReaderArticles, sharedSettings, sharedSiteSettings } from '../preferences/shared_settings.ts'
 import { sharedScripts } from '../userscripts/shared_scripts.ts'
 import { sharedDeviceTabs, sharedTabIcons } from '../workspace/shared_tabs.ts'
@@ -8,6 +9,7 @@ import type { SharedData } from './shared_data.ts'
 
 /** All that travels. Each feature declares its own part in its folder. */
 export const sharedFeatures: readonly SharedData[] = [
+  sharedSettingFiles,
   sharedBookmarks,
   sharedRemovals,
   sharedVisits,

@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict'
 import { once } from 'node:events'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import * as bookmarks from '../../protocol/bookmarks.ts'
 import * as calls from '../../protocol/sync.ts'
@@ -34,6 +36,7 @@ async function device(t: TestContext, server: Server) {
     run: async () => JSON.parse(await call(calls.runBrowserSyncOnce, { syncVault, deviceName: 'Desk' })),
     titles: async () =>
       (await call(bookmarks.getAllBookmarks, { bookmarks: saved })).map(({ title }) => title).slice(21),
+    content: () => call(calls.syncedContent, { accountId }),
     turn: (domain: string, enabled: boolean, clearsCloudData = false) =>
       call(calls.setSyncDomain, { syncVault, domain, enabled, clearsCloudData }),
     isOff: async (domain: string) =>
@@ -47,9 +50,20 @@ test('what one device saves the other has after a run, and a run without changes
   const news = two.listen(calls.followSyncedChanges, {})
   await news.started
   await one.add('garden')
-  assert.equal((await one.run()).upload.frames, 1)
-  assert.equal((await two.run()).applied_cells, 1)
-  assert.deepEqual([await two.titles(), news.items], [['garden'], [['bookmarks']]])
+  writeFileSync(join(one.folder, 'glassStyle.txt'), 'liquid')
+  writeFileSync(join(two.folder, 'browser-ai-enabled.txt'), 'true')
+  assert.equal(await two.content(), undefined)
+  assert.equal((await one.run()).upload.frames, 2)
+  assert.equal((await two.run()).applied_cells, 2)
+  assert.deepEqual([await two.titles(), news.items], [['garden'], [['bookmarks'], ['settings']]])
+  assert.equal(readFileSync(join(two.folder, 'glassStyle.txt'), 'utf8'), 'liquid')
+  assert.deepEqual(
+    (await two.content())?.entries.map(({ kind, bytes }) => [kind, bytes > 0n]),
+    [
+      ['bookmark', true],
+      ['settings', true],
+    ],
+  )
   const { upload, download, applied_cells } = await one.run()
   assert.deepEqual([upload.frames, download.frames, applied_cells], [0, 0, 0])
 })

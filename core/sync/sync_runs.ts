@@ -1,14 +1,25 @@
 import { SyncError } from '../../protocol/errors.ts'
 import * as calls from '../../protocol/sync.ts'
+import { readUsage } from '../../protocol/sync_service.ts'
+import { OperationError } from '../../protocol/wire/wire.ts'
 import { readCloudSync, writePreference } from '../preferences/preferences.ts'
 import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
+import { NetworkError } from '../runtime/faults.ts'
 import { readOtherDeviceTabs } from '../workspace/shared_tabs.ts'
 import type { Cloud } from './cloud.ts'
 import { forgetPlace, type RunResult, SyncRun } from './run.ts'
 import { type SharedData, type SyncCategory, syncCategories } from './shared_data.ts'
 import { sharedFeatures } from './shared_features.ts'
 import type { SyncVault } from './vault/sync_vault.ts'
+
+/** What the figures of the storage call the categories. */
+const contentKinds: Readonly<Record<string, string>> = {
+  bookmarks: 'bookmark',
+  tabs: 'browser_device_tabs',
+  ai_threads: 'agent_thread',
+  ai_images: 'agent_images',
+}
 
 /** One run at a time, and what the person has chosen about them. */
 export class SyncRuns {
@@ -32,6 +43,7 @@ export class SyncRuns {
     answer(calls.setSyncDomain, ({ domain, enabled, clearsCloudData }) =>
       this.#switch(domain, enabled, clearsCloudData),
     )
+    answer(calls.syncedContent, ({ accountId }) => this.#contentOf(accountId))
     answer(calls.otherDeviceTabs, () => readOtherDeviceTabs(core.db()))
     answer(calls.lastSyncedAccountId, () => this.#account ?? undefined)
     answerStream(calls.followSyncedChanges, (_, { item }) => {
@@ -62,6 +74,7 @@ export class SyncRuns {
       shared: sharedFeatures,
       account,
       deviceName,
+      supportFolder: this.#core.options.supportFolder,
       isOff: (category) => readCloudSync(db).domains.includes(category),
       switchOff: (category) => this.#note(category, false),
       tell: (changed) => this.#hear(changed),
@@ -113,6 +126,25 @@ export class SyncRuns {
     const preference = readCloudSync(db)
     const others = preference.domains.filter((each) => each !== category)
     writePreference(db, 'cloudSync', { ...preference, domains: isOn ? others : [...others, category] })
+  }
+
+  async #contentOf(accountId: string): Promise<calls.SyncStorageCategories | undefined> {
+    const sql = 'SELECT 1 FROM sync_state WHERE account = ? AND is_joining = 0'
+    if (!this.#core.db().get(sql, accountId)) return undefined
+    try {
+      const { categories } = await this.#vault.ask(readUsage, {})
+      const entries = categories
+        .filter(({ bytes }) => bytes > 0)
+        .map(({ name, bytes }) => ({
+          kind: contentKinds[name] ?? name,
+          bytes: BigInt(bytes),
+          recordCount: 0n,
+        }))
+      return { measuredAtMs: Date.now(), entries }
+    } catch (error) {
+      // Those who ask know no other failures than that the figures can't be had.
+      throw error instanceof OperationError ? new NetworkError(error.message) : error
+    }
   }
 
   get #account(): string | null | undefined {

@@ -24,6 +24,7 @@ export class TestDevice {
       shared: sharedFeatures,
       account: this.account,
       deviceName: 'test',
+      supportFolder: '/nowhere',
       isOff: () => false,
       switchOff: () => {},
       tell: () => {},

@@ -27,7 +27,7 @@ test("each device sees the others' tabs as they were at their last run, and none
   const read = ({ db }: TestDevice) =>
     readOtherDeviceTabs(db).map(({ tabs }) => tabs.map(({ url, title }) => [url, title]))
   await syncAll([one, two])
-  assert.deepEqual([read(one), read(two)], [[[]], [[['https://a.test/page', 'A title']]]])
+  assert.deepEqual([read(one), read(two)], [[], [[['https://a.test/page', 'A title']]]])
 
   one.db.run('DELETE FROM tab WHERE id = ?', closed)
   openTab(one, 'https://b.test/')

@@ -33,7 +33,7 @@ export const sharedDeviceTabs = new SharedRows({
   ...place,
   kind: 'device_tabs',
   ...rowAccess({ table: 'device_tabs', key: 'id', fields: deviceTabFields }),
-  prepare: (db, deviceName) => tellOwnTabs(db, deviceName),
+  prepare: (db, { deviceName }) => tellOwnTabs(db, deviceName),
   // Those of the devices of another account.
   forgetOthers: (db) => void db.run('DELETE FROM device_tabs'),
 })
