@@ -2,7 +2,6 @@ import { readDevices, removeDevice } from '../../protocol/sync_service.ts'
 import type { Core } from '../runtime/core.ts'
 import { deviceId } from '../runtime/runtime.ts'
 import { seal, unseal } from '../runtime/seal.ts'
-import { forgetDevice } from '../workspace/shared_tabs.ts'
 import type { SyncVault } from './vault/sync_vault.ts'
 
 interface Description {
@@ -68,6 +67,6 @@ export class SyncDevices {
 
   async remove(id: string): Promise<void> {
     await this.#vault.ask(removeDevice, { deviceId: id })
-    forgetDevice(this.#core.db(), id)
+    this.#core.db().run('DELETE FROM device_tabs WHERE id = ?', id)
   }
 }

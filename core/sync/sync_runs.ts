@@ -6,12 +6,14 @@ import { readCloudSync, writePreference } from '../preferences/preferences.ts'
 import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
 import { NetworkError } from '../runtime/faults.ts'
-import { readOtherDeviceTabs } from '../workspace/shared_tabs.ts'
 import type { Cloud } from './cloud.ts'
-import { forgetPlace, type RunResult, SyncRun } from './run.ts'
+import type { RunResult, SyncRun } from './run.ts'
 import { type SharedData, type SyncCategory, syncCategories } from './shared_data.ts'
-import { sharedFeatures } from './shared_features.ts'
 import type { SyncVault } from './vault/sync_vault.ts'
+
+// Whoever doesn't sync shall not wait for these with each start.
+const tabs = () => import('../workspace/shared_tabs.ts')
+const engine = async () => ({ ...(await import('./run.ts')), ...(await import('./shared_features.ts')) })
 
 /** What the figures of the storage call the categories. */
 const contentKinds: Readonly<Record<string, string>> = {
@@ -44,7 +46,7 @@ export class SyncRuns {
       this.#switch(domain, enabled, clearsCloudData),
     )
     answer(calls.syncedContent, ({ accountId }) => this.#contentOf(accountId))
-    answer(calls.otherDeviceTabs, () => readOtherDeviceTabs(core.db()))
+    answer(calls.otherDeviceTabs, async () => (await tabs()).readOtherDeviceTabs(core.db()))
     answer(calls.lastSyncedAccountId, () => this.#account ?? undefined)
     answerStream(calls.followSyncedChanges, (_, { item }) => {
       this.#listeners.add(item)
@@ -66,6 +68,7 @@ export class SyncRuns {
   }
 
   async #run(deviceName: string, signal: AbortSignal): Promise<RunResult> {
+    const { SyncRun, sharedFeatures } = await engine()
     const db = this.#core.db()
     const account = this.#vault.unlockedAccountId() ?? fail(SyncError, SyncError.of.vaultLocked())
     const run = new SyncRun({
@@ -111,6 +114,7 @@ export class SyncRuns {
     const db = this.#core.db()
     if (isOn) {
       await this.#cloud.reopen(category)
+      const { forgetPlace, sharedFeatures } = await engine()
       db.transaction(() => {
         forgetPlace(db, category, sharedFeatures)
         this.#note(category, true)

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { MemoryCloud } from '../sync/memory_cloud.ts'
 import { syncAll, TestDevice } from '../sync/test_device.ts'
-import { forgetDevice, readOtherDeviceTabs } from './shared_tabs.ts'
+import { readOtherDeviceTabs } from './shared_tabs.ts'
 
 function openTab({ db }: TestDevice, url: string, type = 'normal'): number {
   const window = db.run("INSERT INTO browser_window (type, name) VALUES (?, '')", type).lastInsertRowid
@@ -38,6 +38,4 @@ test("each device sees the others' tabs as they were at their last run, and none
   two.cloud = new MemoryCloud()
   await two.sync()
   assert.deepEqual(read(two), [])
-  forgetDevice(one.db, readOtherDeviceTabs(one.db)[0]?.device.deviceId ?? '')
-  assert.deepEqual(read(one), [])
 })

@@ -114,8 +114,3 @@ function iconOf(db: ReadableDb, id: string | undefined): Uint8Array | undefined 
   const row = db.get<{ image: string }>('SELECT image FROM device_tab_icon WHERE id = ?', id)
   return row && Buffer.from(row.image, 'base64')
 }
-
-/** The person has removed it from the account. */
-export function forgetDevice(db: WritableDb, id: string): void {
-  db.run('DELETE FROM device_tabs WHERE id = ?', id)
-}
