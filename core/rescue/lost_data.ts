@@ -21,6 +21,8 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   agent_run: undefined,
   agent_item: 'chats',
   agent_image: 'chats',
+  agent_image_frame: undefined,
+  agent_image_waiting: undefined,
   agent_site: undefined,
   adaptation_version: undefined,
   adaptation_site: undefined,

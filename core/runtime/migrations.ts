@@ -3,7 +3,7 @@ import { accountDeviceTable, accountTables } from '../account/tables.ts'
 import { adaptationTables, adaptationWithoutAddress } from '../ai/adaptation/tables.ts'
 import { agentSiteTable } from '../ai/agent/tables.ts'
 import { aiProviderTables, sharedProviderTables } from '../ai/providers/tables.ts'
-import { agentThreadTables, answerStartColumn } from '../ai/threads/tables.ts'
+import { agentThreadTables, answerStartColumn, sharedThreadTables } from '../ai/threads/tables.ts'
 import { bookmarkTables, sharedBookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
 import { extensionTables } from '../extensions/tables.ts'
@@ -71,6 +71,7 @@ const migrations: readonly string[] = [
   sharedScriptTables,
   deviceTabTables,
   settingFileTable,
+  sharedThreadTables,
 ]
 
 export const latestSchemaVersion = migrations.length

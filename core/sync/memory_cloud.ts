@@ -65,12 +65,12 @@ export class MemoryCloud {
         await between()
         return endOf(one)
       },
-      async replace(category, readUpTo, contents) {
+      async replace(category, readUpTo, contents, places) {
         await between()
         const one = log(category)
         if (!isAt(one, readUpTo)) return 'behind'
         const standsFor = one.end
-        one.frames = []
+        one.frames = one.frames.filter(({ place }) => places && !places.includes(place))
         for (const content of contents) add(one, content, standsFor)
         return endOf(one)
       },

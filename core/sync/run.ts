@@ -3,7 +3,7 @@ import { SyncError } from '../../protocol/errors.ts'
 import { fail } from '../runtime/answers.ts'
 import type { Database } from '../runtime/database.ts'
 import { adoptServerTime } from './clock.ts'
-import type { Cloud, CloudCategory, ReadUpTo } from './cloud.ts'
+import type { Cloud, CloudCategory, PulledFrames, ReadUpTo } from './cloud.ts'
 import {
   type SharedData,
   type SyncCategory,
@@ -133,7 +133,7 @@ export class SyncRun {
       // First, so that what the frames hold already isn't sent once more.
       if (known && known.generation !== readUpTo.generation)
         db.transaction(() => forgetPlace(db, category, shared))
-      for (const { content } of frames) await this.#merge(category, shared, content)
+      for (const frame of frames) await this.#merge(category, shared, frame)
       this.#result.framesReceived += frames.length
       withoutNoting(db, () => {
         if (isAll && isJoining(db)) for (const data of shared) data.joinEqual?.(db)
@@ -144,7 +144,11 @@ export class SyncRun {
     }
   }
 
-  async #merge(category: SyncCategory, shared: readonly SharedData[], content: Uint8Array): Promise<void> {
+  async #merge(
+    category: SyncCategory,
+    shared: readonly SharedData[],
+    { place, content }: PulledFrames['frames'][number],
+  ): Promise<void> {
     const { db } = this.#options
     const { version, ...kinds } = JSON.parse(new TextDecoder().decode(content)) as Record<
       string,
@@ -163,7 +167,7 @@ export class SyncRun {
       const records = kinds[data.kind] ?? []
       for (let at = 0; at < records.length; at += step) {
         const portion = records.slice(at, at + step)
-        const applied = withoutNoting(db, () => data.merge(db, portion))
+        const applied = withoutNoting(db, () => data.merge(db, portion, place))
         if (applied > 0) this.#changed.add(data)
         this.#result.applied += applied
         await this.#pause()
@@ -186,7 +190,7 @@ export class SyncRun {
       const readUpTo = frame.count === 0 ? place : await cloud.push(category, place, [frame.content])
       if (readUpTo === 'behind') return false
       db.transaction(() => {
-        for (const [data, records] of frame.records) data.markSent(db, records)
+        for (const [data, records] of frame.records) data.markSent(db, records, readUpTo.place)
         notePlace(db, category, readUpTo)
       })
       this.progress.framesSent++
@@ -205,6 +209,13 @@ export class SyncRun {
     const { db, cloud } = this.#options
     const place = this.#place(category)
     if (!place) return
+    for (const data of shared) {
+      const places = data.unneededFrames?.(db) ?? []
+      if (places.length === 0) continue
+      const readUpTo = await cloud.replace(category, place, [], places)
+      if (readUpTo !== 'behind') db.transaction(() => data.forgetFrames?.(db, places))
+    }
+    if (shared.some((data) => data.unneededFrames)) return
     const sql = 'SELECT usual_bytes AS bytes FROM sync_place WHERE category = ?'
     const usual = db.get<{ bytes: number | null }>(sql, category)?.bytes ?? undefined
     if (usual === undefined && bytes !== undefined)
@@ -237,7 +248,7 @@ export class SyncRun {
         last = records.at(-1)
         for (const record of records) {
           frame.add(data, record)
-          if (frame.length < longestFrame) continue
+          if (frame.length < longestFrame && !data.unneededFrames) continue
           yield frame.finish()
           frame = new NewFrame(versions[category])
         }

@@ -28,8 +28,8 @@ export interface SharedData<R = unknown> {
   countUnsent(db: ReadableDb): number
   /** The next ones after `last`, as the cloud should know them. */
   unsent(db: ReadableDb, last: R | undefined, limit: number): R[]
-  /** Those that have changed since they were read stay unsent. */
-  markSent(db: WritableDb, records: readonly R[]): void
+  /** In the frame at that place. Those that have changed since they were read stay unsent. */
+  markSent(db: WritableDb, records: readonly R[], place: number): void
   /** All that the cloud should know, for frames that take the place of older ones. */
   all(db: ReadableDb, last: R | undefined, limit: number): R[]
   /** Without what only this device needs to know of it. Nothing for what stays here. */
@@ -38,7 +38,10 @@ export interface SharedData<R = unknown> {
   mustForget?(db: ReadableDb): boolean
   hasForgotten?(db: WritableDb): void
   /** Answers how many of them have changed something here. */
-  merge(db: WritableDb, records: readonly unknown[]): number
+  merge(db: WritableDb, records: readonly unknown[], place: number): number
+  /** For large records, of which each is a frame of its own: the places of those that the cloud needs no longer. */
+  unneededFrames?(db: ReadableDb): number[]
+  forgetFrames?(db: WritableDb, places: readonly number[]): void
   /** After each merge, for what only the whole shows. */
   settle?(db: WritableDb): void
   /** After a run has changed something here. When more changes later, the screens are told once more. */

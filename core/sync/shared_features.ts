@@ -1,4 +1,6 @@
 import { sharedAgents, sharedModels, sharedProviders } from '../ai/providers/shared_providers.ts'
+import { sharedChats, sharedTurns } from '../ai/threads/shared_chats.ts'
+import { sharedImages } from '../ai/threads/shared_images.ts'
 import { sharedBookmarks } from '../bookmarks/shared_bookmarks.ts'
 import { sharedRemovals, sharedVisits } from '../history/shared_history.ts'
 import { sharedSettingFiles } from '../preferences/setting_files.ts'
@@ -22,4 +24,7 @@ export const sharedFeatures: readonly SharedData[] = [
   sharedScripts,
   sharedTabIcons,
   sharedDeviceTabs,
+  sharedChats,
+  sharedTurns,
+  sharedImages,
 ]

@@ -215,9 +215,11 @@ interface Columns {
   readonly fields: Readonly<Record<string, readonly string[]>>
   /** The column that says when this device has last changed it, in milliseconds. */
   readonly changedAt?: string
+  /** What a new row has in columns that don't travel. */
+  readonly fixed?: Readonly<Record<string, SQLInputValue>>
 }
 
-export function rowAccess({ table, key, fields, changedAt }: Columns): RowAccess {
+export function rowAccess({ table, key, fields, changedAt, fixed = {} }: Columns): RowAccess {
   const columns = Object.values(fields).flat()
   const select = `SELECT ${columns} FROM ${table} WHERE ${key} = ?`
   return {
@@ -237,12 +239,11 @@ export function rowAccess({ table, key, fields, changedAt }: Columns): RowAccess
       })
       if (changedAt) values.push([changedAt, Date.now()])
       const names = values.map(([column]) => column)
-      const places = names.map(() => '?')
+      const inserted = [[key, id] as const, ...values, ...Object.entries(fixed)]
       db.run(
-        `INSERT INTO ${table} (${[key, ...names]}) VALUES (${['?', ...places]})
+        `INSERT INTO ${table} (${inserted.map(([column]) => column)}) VALUES (${inserted.map(() => '?')})
           ON CONFLICT (${key}) DO UPDATE SET ${names.map((name) => `${name} = excluded.${name}`)}`,
-        id,
-        ...values.map(([, value]) => value),
+        ...inserted.map(([, value]) => value),
       )
     },
     remove: (db, id) => void db.run(`DELETE FROM ${table} WHERE ${key} = ?`, id),

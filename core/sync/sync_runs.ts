@@ -48,10 +48,13 @@ export class SyncRuns {
     answer(calls.syncedContent, ({ accountId }) => this.#contentOf(accountId))
     answer(calls.otherDeviceTabs, async () => (await tabs()).readOtherDeviceTabs(core.db()))
     answer(calls.lastSyncedAccountId, () => this.#account ?? undefined)
-    answerStream(calls.followSyncedChanges, (_, { item }) => {
-      this.#listeners.add(item)
-      return () => this.#listeners.delete(item)
-    })
+    answerStream(calls.followSyncedChanges, (_, { item }) => this.follow(item))
+  }
+
+  /** Hears of which screens a run has changed something. Answers how to stop. */
+  follow(hear: (screens: readonly string[]) => void): () => void {
+    this.#listeners.add(hear)
+    return () => this.#listeners.delete(hear)
   }
 
   /** After the one that is under way. */
@@ -117,6 +120,8 @@ export class SyncRuns {
       const { forgetPlace, sharedFeatures } = await engine()
       db.transaction(() => {
         forgetPlace(db, category, sharedFeatures)
+        // Those that came meanwhile have found no conversation.
+        if (category === 'ai_threads') forgetPlace(db, 'ai_images', sharedFeatures)
         this.#note(category, true)
       })
     } else {

@@ -48,6 +48,8 @@ interface NotedTable {
   readonly fields: Readonly<Record<string, readonly string[]>>
   /** What a field of one column has, as SQL, while nobody has chosen anything for it. */
   readonly unchosen?: Readonly<Record<string, string>>
+  /** A condition in SQL, for a table of which not all rows travel. */
+  readonly only?: (row: 'NEW' | 'OLD') => string
 }
 
 /**
@@ -55,7 +57,8 @@ interface NotedTable {
  * needs a trigger of its own.
  */
 export function noteChanges(noted: NotedTable): string {
-  const { table, kind, key, fields, unchosen } = noted
+  const { table, kind, key, fields, unchosen, only } = noted
+  const isMeant = (row: 'NEW' | 'OLD') => (only ? `${isNoted} AND ${only(row)}` : isNoted)
   const note = (row: string, values: string, update: string) => `BEGIN
     ${tick}
     INSERT INTO sync_record (kind, id, changed, clocks, removed, unsent)
@@ -70,8 +73,8 @@ export function noteChanges(noted: NotedTable): string {
     : note('NEW', "now, '{}', 0", "changed = excluded.changed, clocks = '{}'")
   const removed = note('OLD', "0, '{}', now", "removed = excluded.removed, clocks = '{}', others = NULL")
   return `
-  CREATE TRIGGER ${table}_shared_added AFTER INSERT ON ${table} WHEN ${isNoted} ${added}
-  CREATE TRIGGER ${table}_shared_removed AFTER DELETE ON ${table} WHEN ${isNoted} ${removed}
+  CREATE TRIGGER ${table}_shared_added AFTER INSERT ON ${table} WHEN ${isMeant('NEW')} ${added}
+  CREATE TRIGGER ${table}_shared_removed AFTER DELETE ON ${table} WHEN ${isMeant('OLD')} ${removed}
   ${Object.entries(fields)
     .map(([field, columns]) => {
       const differs = columns.map((column) => `NEW.${column} IS NOT OLD.${column}`).join(' OR ')
@@ -81,7 +84,7 @@ export function noteChanges(noted: NotedTable): string {
         `clocks = json_set(clocks, '$.${field}', excluded.unsent)`,
       )
       return `CREATE TRIGGER ${table}_shared_${field} AFTER UPDATE OF ${columns} ON ${table}
-    WHEN (${differs}) AND ${isNoted} ${changed}`
+    WHEN (${differs}) AND ${isMeant('NEW')} ${changed}`
     })
     .join('\n  ')}`
 }

@@ -119,7 +119,7 @@ export class Categories {
       const before = this.usage(account).usedBytes
       const knownAt = makeRoom(category)
       // Were places only counted, a device could take the new ones of a server whose folder was copied back for its own.
-      let place = Math.max(category.place, Date.now())
+      let place = contents.length > 0 ? Math.max(category.place, Date.now()) : category.place
       for (const content of contents) {
         place++
         this.#db.run(

@@ -112,10 +112,12 @@ export function nextPosition(db: WritableDb, runId: string): number {
   return db.get<{ next: number | null }>(sql, runId)?.next ?? 0
 }
 
+/** It begins with the time, so that questions which two devices ask apart follow each other. */
 export function nextQuestionPosition(db: WritableDb, thread: number): number {
   const sql = 'SELECT max(position) AS last FROM agent_item WHERE thread_number = ?'
   const last = db.get<{ last: number | null }>(sql, thread)?.last ?? 0
-  return last - (last % questionDistance) + questionDistance
+  const seconds = Math.floor(Date.now() / 1000)
+  return Math.max(last - (last % questionDistance) + questionDistance, seconds * questionDistance)
 }
 
 function idsOf(db: WritableDb, runId: string): string[] {

@@ -1,3 +1,5 @@
+import { isNoted, noteChanges, tick } from '../../sync/tables.ts'
+
 /** Thinking ends where the answer begins. */
 export const answerStartColumn = 'ALTER TABLE agent_run ADD COLUMN answer_started_at_ms INTEGER'
 
@@ -58,4 +60,71 @@ export const agentThreadTables = `
     bytes BLOB NOT NULL
   ) STRICT;
   CREATE INDEX agent_image_by_item ON agent_image (item_id);
+`
+
+/** Those of the sidebar's assistant. Notebooks stay on their device, and private windows leave nothing. */
+const isShared = (row: string) =>
+  `${row}.is_listed = 1 AND ${row}.target = '{"union":"ConversationTarget","tag":"global"}'`
+export const sharedThreads = `agent_thread AS chat WHERE ${isShared('chat')}`
+
+export const threadFields = {
+  title: ['title', 'is_titled'],
+  used: ['updated_at_ms'],
+  made: ['agent_id', 'created_at_ms'],
+}
+
+const noteTurn = (id: string) => `INSERT INTO sync_record (kind, id, changed, unsent)
+      SELECT 'chat_turn', ${id}, now, now FROM sync_state WHERE true
+      ON CONFLICT (kind, id) DO UPDATE SET changed = excluded.changed, clocks = '{}', unsent = excluded.unsent;`
+const isKnownTurn = (id: string) =>
+  `EXISTS (SELECT 1 FROM sync_record WHERE kind = 'chat_turn' AND id = ${id}) AND ${isNoted}`
+
+/** A question travels with its answer, once that has come to its end. */
+export const sharedThreadTables = `
+  ${noteChanges({ table: 'agent_thread', kind: 'chat', key: 'id', fields: threadFields, only: isShared })}
+  CREATE TRIGGER agent_thread_shared_unlisted AFTER UPDATE OF is_listed ON agent_thread
+    WHEN ${isShared('OLD')} AND NEW.is_listed = 0 AND ${isNoted} BEGIN
+    ${tick}
+    UPDATE sync_record SET removed = now, unsent = now, clocks = '{}'
+      FROM sync_state WHERE kind = 'chat' AND sync_record.id = NEW.id;
+  END;
+
+  CREATE TRIGGER agent_run_shared_ended AFTER UPDATE OF status, replaced_by ON agent_run
+    WHEN NEW.status <> 'running' AND NEW.replaced_by IS NULL AND ${isNoted}
+      AND EXISTS (SELECT 1 FROM ${sharedThreads} AND number = NEW.thread_number) BEGIN
+    ${tick}
+    ${noteTurn('NEW.id')}
+    -- Nobody hears of a conversation in which nothing was said yet.
+    UPDATE sync_record SET unsent = now FROM sync_state
+      WHERE kind = 'chat' AND sync_record.id = (SELECT id FROM agent_thread WHERE number = NEW.thread_number);
+  END;
+  CREATE TRIGGER agent_run_shared_removed AFTER DELETE ON agent_run WHEN ${isKnownTurn('OLD.id')} BEGIN
+    ${tick}
+    UPDATE sync_record SET removed = now, unsent = now, clocks = '{}'
+      FROM sync_state WHERE kind = 'chat_turn' AND sync_record.id = OLD.id;
+  END;
+  CREATE TRIGGER agent_item_shared_changed AFTER UPDATE OF view ON agent_item
+    WHEN NEW.view <> OLD.view AND ${isKnownTurn('NEW.run_id')} BEGIN ${tick} ${noteTurn('NEW.run_id')} END;
+  CREATE TRIGGER agent_item_shared_removed AFTER DELETE ON agent_item
+    WHEN ${isKnownTurn('OLD.run_id')} BEGIN ${tick} ${noteTurn('OLD.run_id')} END;
+
+  INSERT INTO sync_record (kind, id, changed, unsent)
+    SELECT 'chat', id, updated_at_ms * 1000, updated_at_ms * 1000 FROM ${sharedThreads};
+  INSERT INTO sync_record (kind, id, changed, unsent)
+    SELECT 'chat_turn', agent_run.id, finished_at_ms * 1000, finished_at_ms * 1000
+    FROM agent_run JOIN ${sharedThreads} AND number = thread_number
+      AND status <> 'running' AND replaced_by IS NULL AND finished_at_ms IS NOT NULL;
+
+  CREATE TABLE agent_image_frame ( -- where each image that was here lies in the cloud
+    image_id TEXT PRIMARY KEY,
+    place INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  CREATE TABLE agent_image_waiting ( -- for its message
+    id TEXT PRIMARY KEY,
+    item_id TEXT NOT NULL,
+    media_type TEXT NOT NULL,
+    bytes BLOB NOT NULL,
+    place INTEGER NOT NULL,
+    came_at_ms INTEGER NOT NULL
+  ) STRICT;
 `

@@ -80,6 +80,15 @@ export class ThreadContents {
     }
   }
 
+  /** Other devices may have changed any thread. */
+  tellAnew(): void {
+    for (const [thread, followers] of this.#followers) {
+      this.settle(thread)
+      const news = News.of.changes({ changes: this.#lastPart(threadByNumber(this.#db(), thread)) })
+      for (const hear of followers) hear(news)
+    }
+  }
+
   readEarlier(row: ThreadRow, before: number): AgentThreadChanges {
     return this.#lastPart(row, before)
   }

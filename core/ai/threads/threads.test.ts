@@ -158,9 +158,9 @@ test('what a private window has asked goes with it, and after a crash with the n
   const holds = (folder: string, word: string) =>
     readdirSync(folder).some((file) => readFileSync(join(folder, file)).includes(word))
   await ask(target, 'ordinary')
-  await ask(privateWindows, 'forgotten')
+  await ask(privateWindows, 'confided')
   await window.call(calls.forgetPrivateAgentThreads)
-  assert.deepEqual([holds(window.folder, 'ordinary'), holds(window.folder, 'forgotten')], [true, false])
+  assert.deepEqual([holds(window.folder, 'ordinary'), holds(window.folder, 'confided')], [true, false])
 
   await ask(privateWindows, 'crashed')
   const left = mkdtempSync(join(tmpdir(), 'core-'))

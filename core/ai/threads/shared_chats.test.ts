@@ -1,0 +1,139 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { ConversationTarget } from '../../../protocol/agent_threads.ts'
+import type { WritableDb } from '../../runtime/database.ts'
+import { MemoryCloud } from '../../sync/memory_cloud.ts'
+import { syncAll, TestDevice } from '../../sync/test_device.ts'
+import { createThread, renameThread } from './catalog.ts'
+import { message } from './heard_thread.ts'
+import { beginAgain, beginRun, endRun, nextPosition, nextQuestionPosition } from './runs.ts'
+
+const global = ConversationTarget.of.global()
+
+function twoDevices() {
+  const cloud = new MemoryCloud()
+  return { cloud, one: new TestDevice(cloud), two: new TestDevice(cloud) }
+}
+
+const newChat = ({ db }: TestDevice, target: ConversationTarget = global) =>
+  createThread(db, { target, title: 'New chat', agentId: 'assistant' })
+
+function put(
+  db: WritableDb,
+  thread: number,
+  id: string,
+  runId: string,
+  position: number,
+  view: object,
+): void {
+  db.run(
+    'INSERT INTO agent_item VALUES (?, ?, ?, ?, 1, ?, NULL)',
+    id,
+    thread,
+    runId,
+    position,
+    JSON.stringify(view),
+  )
+}
+
+/** Asks, and leaves the answer open. */
+function ask({ db }: TestDevice, thread: number, name: string, image?: Uint8Array): void {
+  const position = nextQuestionPosition(db, thread)
+  beginRun({ db, thread, revision: 1 }, `run ${name}`, `${name}?`)
+  put(db, thread, `${name}?`, `run ${name}`, position, message('user', `${name}?`))
+  if (image)
+    db.run('INSERT INTO agent_image VALUES (?, ?, ?, ?)', `${name} image`, `${name}?`, 'image/png', image)
+}
+
+function answer({ db }: TestDevice, thread: number, name: string): void {
+  const runId = `run ${name}`
+  put(db, thread, `${name}!`, runId, nextPosition(db, runId), message('assistant', `${name}!`))
+  endRun({ db, thread, revision: 2 }, runId, { status: 'completed', stopReason: 'endTurn' })
+}
+
+/** The conversations of a list, with what they say. */
+const read = ({ db }: TestDevice) =>
+  db
+    .all<{ title: string; words: string | null }>(
+      `SELECT title, (SELECT group_concat(view ->> 'content', ' ' ORDER BY position) FROM agent_item
+          WHERE thread_number = number) AS words
+        FROM agent_thread WHERE is_listed = 1 ORDER BY created_at_ms`,
+    )
+    .map(({ title, words }) => `${title}: ${words ?? ''}`)
+
+const numberOf = ({ db }: TestDevice, id: string) =>
+  db.get<{ number: number }>('SELECT number FROM agent_thread WHERE id = ?', id)?.number ?? 0
+
+test('what is said to its end reaches the others; an empty, a private and a notebook’s conversation stay', async () => {
+  const { cloud, one, two } = twoDevices()
+  const chat = newChat(one)
+  newChat(one)
+  for (const target of [
+    ConversationTarget.of.privateWindows(),
+    ConversationTarget.of.notebook({ notebookId: 'n' }),
+  ]) {
+    const { number } = newChat(one, target)
+    ask(one, number, target.tag)
+    answer(one, number, target.tag)
+  }
+  ask(one, chat.number, 'a')
+  answer(one, chat.number, 'a')
+  ask(one, chat.number, 'b')
+  await syncAll([one, two])
+  assert.deepEqual(read(two), ['New chat: a? a!'])
+  answer(one, chat.number, 'b')
+  renameThread(two.db, numberOf(two, chat.id), 'Letters')
+  await syncAll([one, two])
+  assert.deepEqual(read(two), ['Letters: a? a! b? b!'])
+  const texts = [...cloud.logs.values()].flatMap(({ frames }) => frames.map(({ content }) => content))
+  assert.doesNotMatch(Buffer.concat(texts).toString(), /privateWindows|notebook/)
+})
+
+test('two devices go on with one conversation, one asks again and removes a question: both read the same', async () => {
+  const { one, two } = twoDevices()
+  const { id, number } = newChat(one)
+  for (const name of ['a', 'b']) {
+    ask(one, number, name, Uint8Array.of(1, 2, 3))
+    answer(one, number, name)
+  }
+  await syncAll([one, two])
+  ask(two, numberOf(two, id), 'c')
+  answer(two, numberOf(two, id), 'c')
+  beginAgain({ db: one.db, thread: number, revision: 3 }, 'run again', 'a?')
+  answer(one, number, 'again')
+  one.db.run("DELETE FROM agent_item WHERE id = 'b?'")
+  await syncAll([one, two])
+  assert.deepEqual(read(one), ['New chat: a? again! b! c? c!'])
+  assert.deepEqual(read(two), read(one))
+  const images = ({ db }: TestDevice) =>
+    db.all<{ id: string }>('SELECT id FROM agent_image').map((image) => image.id)
+  assert.deepEqual([images(one), images(two)], [['a image'], ['a image']])
+})
+
+test('a deleted conversation goes everywhere and takes its images out of the cloud, unless somebody has gone on with it', async () => {
+  const { cloud, one, two } = twoDevices()
+  const { id, number } = newChat(one)
+  ask(one, number, 'a', new Uint8Array(1000))
+  answer(one, number, 'a')
+  await syncAll([one, two])
+  const frames = () => cloud.logs.get('ai_images')?.frames.length
+  assert.equal(frames(), 1)
+  const remove = (device: TestDevice) =>
+    device.db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', id)
+  remove(one)
+  await syncAll([one, two])
+  assert.deepEqual([read(two), frames()], [[], 0])
+
+  const other = newChat(two)
+  ask(two, other.number, 'b')
+  answer(two, other.number, 'b')
+  await syncAll([one, two])
+  one.db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', other.id)
+  await one.sync()
+  ask(two, other.number, 'c')
+  two.db.run('UPDATE agent_thread SET updated_at_ms = updated_at_ms + 1 WHERE id = ?', other.id)
+  answer(two, other.number, 'c')
+  await syncAll([one, two])
+  assert.deepEqual(read(one), ['New chat: b? b! c? c!'])
+  assert.deepEqual(read(two), read(one))
+})

@@ -1,0 +1,139 @@
+import { ConversationTarget } from '../../../protocol/agent_threads.ts'
+import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
+import { rowAccess, SharedRows } from '../../sync/shared_rows.ts'
+import { sharedThreads, threadFields } from './tables.ts'
+import { targetKey } from './thread_rows.ts'
+
+const place = { category: 'ai_threads', screens: 'ai_threads' } as const
+const threads = rowAccess({
+  table: 'agent_thread',
+  key: 'id',
+  fields: threadFields,
+  fixed: { target: targetKey(ConversationTarget.of.global()), is_listed: 1 },
+})
+
+export const sharedChats = new SharedRows({
+  ...place,
+  kind: 'chat',
+  read(db, id) {
+    const hasAnswer = "SELECT 1 FROM agent_run WHERE thread_number = number AND status <> 'running'"
+    const sql = `SELECT 1 FROM ${sharedThreads} AND id = ? AND EXISTS (${hasAnswer})`
+    return db.get(sql, id) ? threads.read(db, id) : undefined
+  },
+  write(db, id, fields) {
+    threads.write(db, id, fields)
+    const isBack = db.run('UPDATE agent_thread SET is_listed = 1 WHERE id = ? AND is_listed = 0', id)
+    // Somebody has gone on with it elsewhere. What was said before may have left the cloud since.
+    if (isBack.changes > 0)
+      db.run(
+        `UPDATE sync_record SET unsent = max(changed, 1) WHERE kind = 'chat_turn' AND unsent = 0
+          AND id IN (SELECT agent_run.id FROM agent_run JOIN agent_thread ON number = thread_number
+            WHERE agent_thread.id = ?)`,
+        id,
+      )
+  },
+  remove: (db, id) => void db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', id),
+})
+
+const runColumns = [
+  'question_id',
+  'status',
+  'stop_reason',
+  'started_at_ms',
+  'finished_at_ms',
+  'answer_started_at_ms',
+  'failure',
+  'input_tokens',
+  'output_tokens',
+]
+const itemColumns = ['id', 'position', 'view', 'tool_output']
+
+type Columns = Readonly<Record<string, string | number | null>>
+
+interface Turn {
+  readonly chat: string
+  readonly run: Columns
+  readonly items: readonly Columns[]
+}
+
+/** A question with all that came of it: one thing, which nobody has in parts. */
+export const sharedTurns = new SharedRows({
+  ...place,
+  kind: 'chat_turn',
+  read(db, id) {
+    const run = db.get<Columns & { chat: string }>(
+      `SELECT chat.id AS chat, ${runColumns.map((name) => `run.${name}`)} FROM agent_run AS run
+        JOIN ${sharedThreads} AND number = thread_number
+        AND run.id = ? AND run.status <> 'running' AND run.replaced_by IS NULL`,
+      id,
+    )
+    if (!run) return undefined
+    const { chat, ...rest } = run
+    const items = db.all<Columns>(
+      `SELECT ${itemColumns} FROM agent_item WHERE run_id = ? ORDER BY position, id`,
+      id,
+    )
+    return { turn: { chat, run: rest, items: items.map((item) => ({ ...item })) } satisfies Turn }
+  },
+  write(db, id, { turn }) {
+    const { chat, run, items } = turn as Turn
+    const thread = db.get<{ number: number }>('SELECT number FROM agent_thread WHERE id = ?', chat)
+    if (thread) writeTurn(db, { id, thread: thread.number, revision: anew(db, thread.number) }, run, items)
+  },
+  // What it was asked may go over to another answer, with its images: the rest goes when all is read.
+  remove: (db, id) => void db.run("UPDATE agent_run SET replaced_by = '' WHERE id = ?", id),
+  settle(db) {
+    const gone = db.all<{ id: string; thread_number: number }>(
+      "SELECT id, thread_number FROM agent_run WHERE replaced_by = ''",
+    )
+    for (const { id, thread_number } of gone) {
+      anew(db, thread_number)
+      db.run('DELETE FROM agent_item WHERE run_id = ?', id)
+      db.run('DELETE FROM agent_run WHERE id = ?', id)
+    }
+  },
+})
+
+interface Place {
+  readonly id: string
+  readonly thread: number
+  readonly revision: number
+}
+
+function writeTurn(
+  db: WritableDb,
+  { id, thread, revision }: Place,
+  run: Columns,
+  items: readonly Columns[],
+): void {
+  const given = runColumns.filter((name) => name in run)
+  db.run(
+    `INSERT INTO agent_run (id, thread_number, revision, ${given}) VALUES (?, ?, ?, ${given.map(() => '?')})
+      ON CONFLICT DO UPDATE SET revision = excluded.revision, replaced_by = NULL,
+        ${given.map((name) => `${name} = excluded.${name}`)}`,
+    ...[id, thread, revision, ...given.map((name) => run[name] ?? null)],
+  )
+  db.run(
+    'DELETE FROM agent_item WHERE run_id = ? AND id NOT IN (SELECT value FROM json_each(?))',
+    id,
+    JSON.stringify(items.map((item) => item.id)),
+  )
+  for (const item of items) {
+    db.run(
+      `INSERT INTO agent_item (thread_number, run_id, revision, ${itemColumns}) VALUES (?, ?, ?, ?, ?, ?, ?)
+        ON CONFLICT DO UPDATE SET run_id = excluded.run_id, revision = excluded.revision,
+          ${itemColumns.map((name) => `${name} = excluded.${name}`)}`,
+      ...[thread, id, revision, ...itemColumns.map((name) => item[name] ?? null)],
+    )
+  }
+}
+
+/** Whoever follows the thread reads all of it again. */
+function anew(db: WritableDb & ReadableDb, thread: number): number {
+  const sql =
+    'UPDATE agent_thread SET revision = revision + 1, removed_at_revision = revision + 1 WHERE number = ?'
+  db.run(sql, thread)
+  return (
+    db.get<{ revision: number }>('SELECT revision FROM agent_thread WHERE number = ?', thread)?.revision ?? 0
+  )
+}

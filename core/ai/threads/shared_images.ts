@@ -1,0 +1,65 @@
+import type { ReadableDb } from '../../runtime/database.ts'
+import type { SharedData } from '../../sync/shared_data.ts'
+import { sharedThreads } from './tables.ts'
+
+interface Image {
+  readonly id: string
+  readonly item_id: string
+  readonly media_type: string
+  readonly bytes: Uint8Array
+}
+
+type PackedImage = readonly [id: string, itemId: string, mediaType: string, bytes: string]
+
+/** Those of conversations that travel. */
+const shared = `agent_image JOIN agent_item ON agent_item.id = item_id
+  JOIN agent_run ON agent_run.id = run_id AND status <> 'running'
+  JOIN ${sharedThreads} AND number = agent_item.thread_number`
+const isUnsent = 'agent_image.id NOT IN (SELECT image_id FROM agent_image_frame)'
+
+/** How long one may come before its message. */
+const waitMs = 24 * 3600_000
+
+/** Nobody changes an image: what has no frame in the cloud yet is to be sent. */
+export const sharedImages: SharedData<Image> = {
+  kind: 'chat_image',
+  category: 'ai_images',
+  screens: 'ai_threads',
+  countUnsent: (db) => count(db, `${shared} AND ${isUnsent}`),
+  // One at a time: a hundred would fill the memory.
+  unsent: (db, last) =>
+    db.all<Image>(
+      `SELECT agent_image.* FROM ${shared} AND ${isUnsent} AND agent_image.id > ? ORDER BY agent_image.id LIMIT 1`,
+      last?.id ?? '',
+    ),
+  markSent(db, images, place) {
+    for (const { id } of images) db.run('INSERT OR REPLACE INTO agent_image_frame VALUES (?, ?)', id, place)
+  },
+  all: () => [],
+  pack: ({ id, item_id, media_type, bytes }): PackedImage => [id, item_id, media_type, bytes.toBase64()],
+  merge(db, images, place) {
+    const sql = 'INSERT OR REPLACE INTO agent_image_waiting VALUES (?, ?, ?, ?, ?, ?)'
+    for (const [id, itemId, mediaType, bytes] of images as readonly PackedImage[])
+      db.run(sql, id, itemId, mediaType, Uint8Array.fromBase64(bytes), place, Date.now())
+    return images.length
+  },
+  settle(db) {
+    const come = 'FROM agent_image_waiting WHERE item_id IN (SELECT id FROM agent_item)'
+    db.run(`INSERT OR IGNORE INTO agent_image SELECT id, item_id, media_type, bytes ${come}`)
+    db.run(`INSERT OR REPLACE INTO agent_image_frame SELECT id, place ${come}`)
+    db.run(`DELETE ${come} OR came_at_ms < ?`, Date.now() - waitMs)
+  },
+  sendAnew: (db) => void db.run('DELETE FROM agent_image_frame'),
+  forgetRemoved() {},
+  unneededFrames(db) {
+    const sql = `SELECT place FROM agent_image_frame WHERE image_id NOT IN (SELECT agent_image.id FROM ${shared})`
+    return db.all<{ place: number }>(sql).map(({ place }) => place)
+  },
+  forgetFrames(db, places) {
+    const sql = 'DELETE FROM agent_image_frame WHERE place IN (SELECT value FROM json_each(?))'
+    db.run(sql, JSON.stringify(places))
+  },
+}
+
+const count = (db: ReadableDb, rows: string) =>
+  db.get<{ count: number }>(`SELECT count(*) AS count FROM ${rows}`)?.count ?? 0
