@@ -48,13 +48,10 @@ export class SyncRuns {
     answer(calls.syncedContent, ({ accountId }) => this.#contentOf(accountId))
     answer(calls.otherDeviceTabs, async () => (await tabs()).readOtherDeviceTabs(core.db()))
     answer(calls.lastSyncedAccountId, () => this.#account ?? undefined)
-    answerStream(calls.followSyncedChanges, (_, { item }) => this.follow(item))
-  }
-
-  /** Hears of which screens a run has changed something. Answers how to stop. */
-  follow(hear: (screens: readonly string[]) => void): () => void {
-    this.#listeners.add(hear)
-    return () => this.#listeners.delete(hear)
+    answerStream(calls.followSyncedChanges, (_, { item }) => {
+      this.#listeners.add(item)
+      return () => this.#listeners.delete(item)
+    })
   }
 
   /** After the one that is under way. */

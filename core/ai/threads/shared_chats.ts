@@ -1,10 +1,15 @@
 import { ConversationTarget } from '../../../protocol/agent_threads.ts'
+import type { Core } from '../../runtime/core.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
 import { rowAccess, SharedRows } from '../../sync/shared_rows.ts'
 import { sharedThreads, threadFields } from './tables.ts'
 import { targetKey } from './thread_rows.ts'
 
-const place = { category: 'ai_threads', screens: 'ai_threads' } as const
+const place = {
+  category: 'ai_threads',
+  screens: 'ai_threads',
+  heard: ({ threads }: Core) => void threads.tellAnew(),
+} as const
 const threads = rowAccess({
   table: 'agent_thread',
   key: 'id',

@@ -80,7 +80,6 @@ export class ThreadContents {
     }
   }
 
-  /** Other devices may have changed any thread. */
   tellAnew(): void {
     for (const [thread, followers] of this.#followers) {
       this.settle(thread)

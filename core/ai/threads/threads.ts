@@ -14,7 +14,6 @@ import {
 } from './catalog.ts'
 import { ImageUploads, imageLimits, readImage } from './images.ts'
 import { forgetPrivateThreads, privateThreads } from './private_threads.ts'
-import { sharedChats } from './shared_chats.ts'
 import { type ItemContent, type ItemRow, ThreadContents } from './thread_contents.ts'
 import {
   activeRunOf,
@@ -40,11 +39,12 @@ export class AgentThreads {
     this.contents = new ThreadContents(core.db)
     this.#answerCatalog()
     this.#answerContents()
-    core.sync.runs.follow((screens) => {
-      if (!screens.includes(sharedChats.screens)) return
-      this.contents.tellAnew()
-      this.tell(calls.AgentThreadsNews.of.catalog({ target: calls.ConversationTarget.of.global() }))
-    })
+  }
+
+  /** Other devices may have changed any conversation. */
+  tellAnew(): void {
+    this.contents.tellAnew()
+    this.tell(calls.AgentThreadsNews.of.catalog({ target: calls.ConversationTarget.of.global() }))
   }
 
   /** To everybody who follows the threads as such. */
