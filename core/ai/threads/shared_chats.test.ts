@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import { ConversationTarget } from '../../../protocol/agent_threads.ts'
 import type { WritableDb } from '../../runtime/database.ts'
 import { MemoryCloud } from '../../sync/memory_cloud.ts'
-import { syncAll, TestDevice } from '../../sync/test_device.ts'
+import { nextMoment, syncAll, TestDevice } from '../../sync/test_device.ts'
 import { createThread, renameThread } from './catalog.ts'
 import { message } from './heard_thread.ts'
 import { beginAgain, beginRun, endRun, nextPosition, nextQuestionPosition } from './runs.ts'
@@ -130,6 +130,7 @@ test('a deleted conversation goes everywhere and takes its images out of the clo
   await syncAll([one, two])
   one.db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', other.id)
   await one.sync()
+  await nextMoment()
   ask(two, other.number, 'c')
   two.db.run('UPDATE agent_thread SET updated_at_ms = updated_at_ms + 1 WHERE id = ?', other.id)
   answer(two, other.number, 'c')
