@@ -2,6 +2,9 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { context } from 'esbuild'
+import { readBuiltInBooks } from '../core/learning/books/read_books.ts'
+import { buildConceptLessonBlocks } from '../core/learning/judging/blocks_of_card.ts'
+import { startRecordId } from '../protocol/start_record.ts'
 import { formulaSheet } from './build.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
@@ -11,6 +14,7 @@ const html = `<!doctype html>
   <meta name="viewport" content="width=device-width">
   <title>Gallery</title>
   <link rel="stylesheet" href="main.css">
+  <script type="application/json" id="${startRecordId}">{"files":{}}</script>
   <body><div id="root"></div><script type="module" src="main.js"></script></body>
 </html>`
 
@@ -24,6 +28,7 @@ export async function serveGallery(port = 0): Promise<GalleryServer> {
   const folder = join(project, '.build', 'gallery')
   mkdirSync(folder, { recursive: true })
   writeFileSync(join(folder, 'index.html'), html)
+  writeFileSync(join(folder, 'lessons.json'), JSON.stringify(await lessons()))
   const building = await context({
     absWorkingDir: project,
     entryPoints: { main: 'app/design/gallery/main.tsx', formulas: formulaSheet },
@@ -39,4 +44,16 @@ export async function serveGallery(port = 0): Promise<GalleryServer> {
   })
   const server = await building.serve({ servedir: folder, host: '127.0.0.1', port })
   return { address: `http://127.0.0.1:${server.port}/`, close: () => building.dispose() }
+}
+
+/** The cards of all built-in books, as a section gets them: the window itself knows no book. */
+async function lessons() {
+  return (await readBuiltInBooks()).map(({ id, title, cards }) => ({
+    id,
+    title,
+    lessons: cards.map((card, at) => ({
+      title: card.title,
+      blocks: buildConceptLessonBlocks({ id: `${id}-${at}`, card, language: 'zh-CN' }),
+    })),
+  }))
 }

@@ -79,6 +79,9 @@ const AnyNode = z.discriminatedUnion('type', [
   }),
 ])
 
+/** A node that was checked. Those below it were checked with it. */
+export type DiagramComponent = z.infer<typeof AnyNode>
+
 /** Measured before anything goes down into it: a tree may come from a stranger, or hold itself. */
 function isSmall(root: unknown): boolean {
   const left = [{ value: root, level: 0 }]

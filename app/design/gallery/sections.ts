@@ -1,3 +1,4 @@
+import { explainersSection, sectionCardsSection } from '../../learning/lessons/lessons.gallery.tsx'
 import { barsSection } from '../bars/bars.gallery.tsx'
 import { buttonsSection } from '../buttons/buttons.gallery.tsx'
 import { controlsSection } from '../controls/controls.gallery.tsx'
@@ -29,4 +30,6 @@ export const sections: readonly GallerySection[] = [
   menusSection,
   routesSection,
   motionSection,
+  sectionCardsSection,
+  explainersSection,
 ]

@@ -15,6 +15,8 @@ interface ValueSliderProps {
   readonly 'data-testid'?: string
 }
 
+const farSteps = 24
+
 export function ValueSlider({
   value,
   onChanged,
@@ -38,6 +40,7 @@ export function ValueSlider({
       maxValue={max}
       step={(max - min) / (divisions ?? 1000)}
       isDisabled={isDisabled}
+      data-far-steps={(divisions && divisions <= farSteps) || undefined}
     >
       <SliderTrack className={styles.track ?? ''}>
         <SliderFill className={styles.fill ?? ''} />

@@ -1,0 +1,47 @@
+import { BlockAnswer } from '../../../../protocol/learning/blocks.ts'
+import { pair } from '../../../l10n/l10n.ts'
+import { LessonAnswerField } from '../../kit/LessonAnswerField.tsx'
+import type { BlockKind, BlockViewProps } from './block_kind.ts'
+import { BridgeLine, SerifTitle } from './block_parts.tsx'
+import styles from './OpenProbe.module.css'
+
+interface OpenProbeDraft {
+  readonly text: string
+}
+
+export const microOpenProbe: BlockKind<'microOpenProbe', OpenProbeDraft> = {
+  start: () => ({ text: '' }),
+  answer: ({ text }) => (text.trim() === '' ? undefined : BlockAnswer.of.microOpenProbe({ text })),
+  View: OpenProbe,
+}
+
+const letters = new Intl.Segmenter()
+
+function OpenProbe({
+  content: { prompt, guidanceHint },
+  draft: { text },
+  change,
+  outcome,
+}: BlockViewProps<'microOpenProbe', OpenProbeDraft>) {
+  const count = [...letters.segment(text)].length
+  return (
+    <>
+      <SerifTitle text={prompt} />
+      <BridgeLine text={guidanceHint} />
+      <div>
+        <LessonAnswerField
+          initialText={text}
+          placeholder={pair('用自己的话说明', 'Explain it in your own words')}
+          isLocked={outcome !== undefined}
+          minLines={3}
+          maxLines={6}
+          onChanged={(written) => change({ text: written })}
+          data-testid="card-answer"
+        />
+        <p className={styles.count}>
+          {pair(`${count} 字`, count === 1 ? '1 character' : `${count} characters`)}
+        </p>
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,86 @@
+import { X } from 'lucide-react'
+import { BlockAnswer } from '../../../../protocol/learning/blocks.ts'
+import { GlassToneChip } from '../../../design/pieces/GlassToneChip.tsx'
+import { PressableBox } from '../../../design/press/PressableBox.tsx'
+import { pair } from '../../../l10n/l10n.ts'
+import type { BlockKind, BlockViewProps } from './block_kind.ts'
+import { SerifTitle } from './block_parts.tsx'
+import { type ClozeDraft, clearedSlot, filledSlot, slotToFill } from './cloze_slots.ts'
+import styles from './TokenBankCloze.module.css'
+
+export const tokenBankCloze: BlockKind<'tokenBankCloze', ClozeDraft> = {
+  start: ({ slotHints }) => ({ slots: slotHints.map(() => null), activeSlot: null, revisions: 0 }),
+  // Whoever has touched it may leave gaps.
+  answer: ({ slots, activeSlot, revisions }) =>
+    activeSlot === null && slots.every((token) => token === null)
+      ? undefined
+      : BlockAnswer.of.tokenBankCloze({ filledSlots: slots.map((token) => token ?? undefined), revisions }),
+  View: TokenBankCloze,
+}
+
+/** Words to put into the gaps of a sentence. */
+function TokenBankCloze({
+  content: { prompt, template, slotHints, tokens },
+  draft,
+  change,
+  record,
+  outcome,
+}: BlockViewProps<'tokenBankCloze', ClozeDraft>) {
+  const target = outcome ? undefined : slotToFill(draft)
+  const clear = (slot: number) => {
+    record('clearSlot', { slot })
+    if (draft.slots[slot] !== null) record('rollback', { slot })
+    change(clearedSlot(draft, slot))
+  }
+  const fill = (slot: number, token: number) => {
+    record('fillSlot', { slot, id: token })
+    change(filledSlot(draft, slot, token))
+  }
+  return (
+    <>
+      <SerifTitle text={prompt} />
+      <div className={styles.sentence}>
+        {template.split(/\{\{(\d+)\}\}/).map((part, at) => {
+          // Every second part is the number of a gap.
+          if (at % 2 === 0) return part
+          const slot = Number(part)
+          const token = draft.slots[slot] ?? undefined
+          return (
+            <PressableBox
+              key={part}
+              className={styles.slot}
+              borderRadius={10}
+              data-filled={token !== undefined || undefined}
+              data-target={slot === target || undefined}
+              data-testid={`card-slot-${slot}`}
+              onTap={outcome || slot >= slotHints.length ? undefined : () => clear(slot)}
+            >
+              {token === undefined ? `${slot + 1} · ${slotHints[slot] ?? ''}` : tokens[token]}
+              {token !== undefined && !outcome && <X aria-hidden size={14} />}
+            </PressableBox>
+          )
+        })}
+      </div>
+      {!outcome && (
+        <div className={styles.bank}>
+          <p>
+            {pair('备选词元（点选填入当前空槽）', 'Words to choose from (tap one to fill the marked gap)')}
+          </p>
+          {tokens.map((label, token) => {
+            const isUsed = draft.slots.includes(token)
+            return (
+              <GlassToneChip
+                // biome-ignore lint/suspicious/noArrayIndexKey: a word is its place
+                key={token}
+                label={label}
+                selected={isUsed}
+                data-testid={`card-token-${token}`}
+                onTap={isUsed || target === undefined ? undefined : () => fill(target, token)}
+              />
+            )
+          })}
+        </div>
+      )}
+    </>
+  )
+}

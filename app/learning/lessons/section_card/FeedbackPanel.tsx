@@ -1,0 +1,56 @@
+import { Check, CircleCheck, Info } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import type { AnswerFeedback } from '../../../../protocol/learning/blocks.ts'
+import { MarkdownTextView } from '../../../design/markdown/MarkdownTextView.tsx'
+import { playAnimation, reducesMotion } from '../../../design/motion/motion.ts'
+import { pair } from '../../../l10n/l10n.ts'
+import styles from './FeedbackPanel.module.css'
+
+interface FeedbackPanelProps {
+  readonly feedback: AnswerFeedback
+  /** Nobody is right or wrong about what they have only read. */
+  readonly isAnswer: boolean
+}
+
+/** What was right, and why. */
+export function FeedbackPanel({ feedback, isAnswer }: FeedbackPanelProps) {
+  const { explanation, matchedPoints, missingPoints, outcome, reinforcementNote } = feedback
+  const panel = useRef<HTMLElement>(null)
+  useEffect(() => {
+    const element = panel.current
+    if (!element) return
+    element.scrollIntoView({ block: 'nearest', behavior: reducesMotion() ? 'instant' : 'smooth' })
+    void playAnimation(element, [{ opacity: 0, translate: '0 10px', offset: 0 }], { durationMs: 260 })
+  }, [])
+  const isRight = isAnswer && outcome === 'correct'
+  return (
+    <section ref={panel} className={styles.panel} data-right={isRight || undefined} role="status">
+      <h4 className={styles.title} data-testid="card-outcome">
+        {isRight ? <CircleCheck aria-hidden data-right size={22} /> : <Info aria-hidden size={22} />}
+        {isAnswer ? titleOf(outcome) : pair('已记录', 'Noted')}
+      </h4>
+      {explanation && <MarkdownTextView text={explanation} fontSize={16} />}
+      {reinforcementNote && <MarkdownTextView text={reinforcementNote} fontSize={16} />}
+      <ul className={styles.points}>
+        {matchedPoints.map((point) => (
+          <li key={point}>
+            <Check aria-hidden size={16} />
+            {pair('已说明 · ', 'Covered · ')}
+            {point}
+          </li>
+        ))}
+        {missingPoints.map((point) => (
+          <li key={point} data-missing>
+            <Info aria-hidden size={16} />
+            {pair('待补充 · ', 'To add · ')}
+            {point}
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+function titleOf(outcome: AnswerFeedback['outcome']): string {
+  return outcome === 'correct' ? pair('回答正确', 'Correct') : pair('还需巩固', 'Needs more practice')
+}

@@ -1,0 +1,220 @@
+import { useAtomValue } from 'jotai'
+import { FastForward, type LucideIcon } from 'lucide-react'
+import { Component, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import {
+  type ActivityBlock,
+  BlockAnswer,
+  type ReadingPaceMode,
+  type SignalResult,
+} from '../../../../protocol/learning/blocks.ts'
+import type { SectionSource, SectionWindow } from '../../../../protocol/learning/service.ts'
+import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { SegmentedTabStrip } from '../../../design/controls/SegmentedTabStrip.tsx'
+import { pair } from '../../../l10n/l10n.ts'
+import { FlowErrorLine } from '../../kit/failures.tsx'
+import { FlowPrimaryButton } from '../../kit/flow_buttons.tsx'
+import type { SectionKey } from '../../learning_repository.ts'
+import { kindOf } from '../blocks/block_kinds.ts'
+import { CardVotes } from './CardVotes.tsx'
+import { type CardCalls, type CardState, type CardStudy, cardStudy } from './card_study.ts'
+import { FeedbackPanel } from './FeedbackPanel.tsx'
+import styles from './SectionCard.module.css'
+import { SourceChips } from './SourceChips.tsx'
+
+export interface SectionCardProps {
+  readonly section: SectionKey
+  /** Give the card its id as `key`. */
+  readonly block: ActivityBlock
+  /** The one that holds the card. What was done before a restart comes from there. */
+  readonly window: SectionWindow
+  readonly sources: readonly SectionSource[]
+  /** The person goes on to what comes next. */
+  readonly onDone: () => void
+  readonly onOpenSource: (sourceId: string) => void
+  readonly onPaceModeChanged?: ((mode: ReadingPaceMode) => void) | undefined
+  /** Within the card whose answer has asked for it. */
+  readonly isFollowup?: boolean
+  /** In place of the core. */
+  readonly calls?: CardCalls | undefined
+}
+
+/** A card of a section: read or answered, judged at once, and followed by a short way round where that helps. */
+export function SectionCard(props: SectionCardProps) {
+  const { block, sources, onDone, onOpenSource, onPaceModeChanged, isFollowup = false } = props
+  const [study] = useState(() => cardStudy(props))
+  const state = useAtomValue(study.provider)
+  const { draft, error, isSubmitting, result } = state
+  const { answer: answerOf, View } = kindOf(block.content.tag)
+  const answer = answerOf ? answerOf(draft, block.content) : BlockAnswer.of.read()
+  const isShown = useRef(true)
+
+  const submit = async (whole: BlockAnswer) => {
+    const judged = await study.submit(whole)
+    if (!judged || !isShown.current) return
+    onPaceModeChanged?.(judged.paceMode)
+    if (!answerOf && isPlain(judged)) onDone()
+  }
+  const comeUp = useEffectEvent(() => {
+    if (study.wasInterrupted && answer) void submit(answer)
+    return study.show()
+  })
+  useEffect(() => {
+    isShown.current = true
+    const leave = comeUp()
+    return () => {
+      isShown.current = false
+      leave()
+    }
+  }, [])
+
+  return (
+    <article className={styles.card} data-followup={isFollowup || undefined} data-testid={`card-${block.id}`}>
+      <Guard>
+        <View
+          content={block.content}
+          draft={draft}
+          change={study.changeDraft}
+          record={study.record}
+          elapsedMs={study.elapsedMs}
+          outcome={answerOf && result?.feedback.outcome}
+        />
+      </Guard>
+      <SourceChips
+        sources={sources}
+        onOpen={(source) => {
+          study.record('sourcePage', { source })
+          onOpenSource(source)
+        }}
+      />
+      {!result && answerOf && <ConfidenceChoice study={study} state={state} />}
+      {!result && error !== undefined && <FlowErrorLine error={error} />}
+      {!result && (
+        <FlowPrimaryButton
+          label={submitLabel(state, answerOf !== undefined)}
+          onPressed={answer && !isSubmitting ? () => void submit(answer) : undefined}
+          data-testid="card-submit"
+        />
+      )}
+      {result && (
+        <>
+          {(answerOf || !isPlain(result)) && (
+            <FeedbackPanel feedback={result.feedback} isAnswer={answerOf !== undefined} />
+          )}
+          <AfterResult {...props} study={study} state={state} />
+          <CardVotes study={study} state={state} recordedCount={result.recordedSeq} />
+        </>
+      )}
+    </article>
+  )
+}
+
+/** Nothing has to be said about it. */
+const isPlain = ({ feedback }: SignalResult) => feedback.nextAction === 'advance'
+
+function submitLabel({ error, isSubmitting }: CardState, isAnswer: boolean): string {
+  if (error !== undefined) return pair('重试提交', 'Try again')
+  if (isSubmitting) return pair('正在提交…', 'Submitting…')
+  return isAnswer ? pair('提交回答', 'Submit answer') : pair('已读，继续', 'Read, continue')
+}
+
+interface StudyProps {
+  readonly study: CardStudy
+  readonly state: CardState
+}
+
+function ConfidenceChoice({ study, state }: StudyProps) {
+  return (
+    <SegmentedTabStrip
+      label={pair('有多大把握？', 'How sure are you?')}
+      segments={[
+        { label: pair('有把握', 'I’m sure'), key: 'card-certain' },
+        { label: pair('还想确认', 'I’d like to check'), key: 'card-uncertain' },
+      ]}
+      selectedIndex={state.confidence === 'uncertain' ? 1 : 0}
+      onChanged={(index) => study.chooseConfidence(index === 1 ? 'uncertain' : 'certain')}
+    />
+  )
+}
+
+/** On to the next card, to try again, or the short way round, which then comes first. */
+function AfterResult({ study, state, ...props }: SectionCardProps & StudyProps) {
+  const { followup, followupAt, isBusy, offersFollowup, result } = state
+  const item = followup?.items[followupAt]
+  const Next = item || offersFollowup ? SideButton : FlowPrimaryButton
+  const skip = async () => {
+    if (await study.skipFollowup()) props.onDone()
+  }
+  return (
+    <>
+      {result?.feedback.canRetry && !item && (
+        <SideButton
+          label={pair('重新作答', 'Answer again')}
+          isBare
+          onPressed={() => study.answerAgain()}
+          data-testid="card-again"
+        />
+      )}
+      {offersFollowup && (
+        <FlowPrimaryButton
+          label={pair('明白了，做一道确认题', 'Got it, check me with a question')}
+          onPressed={isBusy ? undefined : () => void study.startFollowup()}
+          data-testid="card-followup"
+        />
+      )}
+      {item && (
+        <>
+          <SectionCard
+            {...props}
+            key={item.id}
+            block={item}
+            isFollowup
+            onDone={() => study.advanceFollowup()}
+          />
+          <SideButton
+            icon={FastForward}
+            label={pair('先跳过，继续主线', 'Skip this and go on')}
+            isBare
+            onPressed={isBusy ? undefined : () => void skip()}
+            data-testid="card-skip"
+          />
+        </>
+      )}
+      <Next label={pair('继续下一卡', 'Next card')} onPressed={props.onDone} data-testid="card-next" />
+    </>
+  )
+}
+
+interface SideButtonProps {
+  readonly label: string
+  readonly icon?: LucideIcon
+  readonly isBare?: boolean
+  readonly onPressed: (() => void) | undefined
+  readonly 'data-testid': string
+}
+
+/** Beside the one that leads on. */
+function SideButton({ isBare = false, ...rest }: SideButtonProps) {
+  return (
+    <GlassActionButton
+      {...rest}
+      width="100%"
+      height={48}
+      cornerRadius={24}
+      background={isBare ? 'transparent' : undefined}
+    />
+  )
+}
+
+/** What a card holds may come from a model. One that can't be drawn costs a line, and the person can go on. */
+class Guard extends Component<{ readonly children: ReactNode }, { readonly hasFailed: boolean }> {
+  override state = { hasFailed: false }
+
+  static getDerivedStateFromError() {
+    return { hasFailed: true }
+  }
+
+  override render() {
+    if (!this.state.hasFailed) return this.props.children
+    return <p>{pair('这张卡片无法显示，可以先继续。', 'This card can’t be shown. You can go on.')}</p>
+  }
+}

@@ -1,0 +1,36 @@
+import { FileText } from 'lucide-react'
+import type { SectionSource } from '../../../../protocol/learning/service.ts'
+import { GlassToneChip } from '../../../design/pieces/GlassToneChip.tsx'
+import { pair } from '../../../l10n/l10n.ts'
+import styles from './SourceChips.module.css'
+
+interface SourceChipsProps {
+  readonly sources: readonly SectionSource[]
+  readonly onOpen: (sourceId: string) => void
+}
+
+const mostNamed = 2
+
+/** Where a card was taken from. Many sources are one button: they are leafed through behind it. */
+export function SourceChips({ sources, onOpen }: SourceChipsProps) {
+  const [first] = sources
+  if (!first) return undefined
+  const original = pair('参考原件', 'Sources')
+  const chips =
+    sources.length > mostNamed
+      ? [{ id: first.id, label: `${original} (${sources.length})` }]
+      : sources.map(({ id, label }) => ({ id, label: label.split(' · ')[0] || original }))
+  return (
+    <div className={styles.chips}>
+      {chips.map(({ id, label }) => (
+        <GlassToneChip
+          key={id}
+          icon={FileText}
+          label={label}
+          onTap={() => onOpen(id)}
+          data-testid={`card-source-${id}`}
+        />
+      ))}
+    </div>
+  )
+}
