@@ -61,6 +61,7 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   account_farewell: undefined,
   account_device: undefined,
   sync_vault: undefined,
+  seen_guide: undefined,
   setting_file: undefined,
   device_tabs: undefined,
   device_tab_icon: undefined,

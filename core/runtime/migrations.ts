@@ -7,6 +7,7 @@ import { agentThreadTables, answerStartColumn, sharedThreadTables } from '../ai/
 import { bookmarkTables, sharedBookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
 import { extensionTables } from '../extensions/tables.ts'
+import { seenGuideTable } from '../feature_guides/tables.ts'
 import { historyTables, sharedVisitTables } from '../history/tables.ts'
 import { studyTables } from '../learning/store/study_tables.ts'
 import { learningTables } from '../learning/store/tables.ts'
@@ -72,6 +73,7 @@ const migrations: readonly string[] = [
   deviceTabTables,
   settingFileTable,
   sharedThreadTables,
+  seenGuideTable,
 ]
 
 export const latestSchemaVersion = migrations.length

@@ -213,7 +213,11 @@ export class SyncRun {
       const places = data.unneededFrames?.(db) ?? []
       if (places.length === 0) continue
       const readUpTo = await cloud.replace(category, place, [], places)
-      if (readUpTo !== 'behind') db.transaction(() => data.forgetFrames?.(db, places))
+      if (readUpTo === 'behind') return
+      db.transaction(() => {
+        data.forgetFrames?.(db, places)
+        notePlace(db, category, readUpTo)
+      })
     }
     if (shared.some((data) => data.unneededFrames)) return
     const sql = 'SELECT usual_bytes AS bytes FROM sync_place WHERE category = ?'

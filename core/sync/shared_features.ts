@@ -2,6 +2,7 @@ import { sharedAgents, sharedModels, sharedProviders } from '../ai/providers/sha
 import { sharedChats, sharedTurns } from '../ai/threads/shared_chats.ts'
 import { sharedImages } from '../ai/threads/shared_images.ts'
 import { sharedBookmarks } from '../bookmarks/shared_bookmarks.ts'
+import { sharedGuides } from '../feature_guides/shared_guides.ts'
 import { sharedRemovals, sharedVisits } from '../history/shared_history.ts'
 import { sharedSettingFiles } from '../preferences/setting_files.ts'
 import { sharedReaderArticles, sharedSettings, sharedSiteSettings } from '../preferences/shared_settings.ts'
@@ -21,6 +22,7 @@ export const sharedFeatures: readonly SharedData[] = [
   sharedProviders,
   sharedModels,
   sharedAgents,
+  sharedGuides,
   sharedScripts,
   sharedTabIcons,
   sharedDeviceTabs,
