@@ -206,7 +206,7 @@ const copyOnWrite: ConceptCard = {
     { title: '先合用', tags: ['合用', '共用', '共享'] },
     { title: '写时才复制', tags: ['修改', '写入', '复制'] },
   ],
-  diagram: stage('/fault', 'grid_2x2', {
+  diagram: stage('/fault', 'pipeline', {
     合用只读的页: 'shared',
     写入引发中断: 'fault',
     内核抄出新页: 'copied',
@@ -313,11 +313,12 @@ const deadlock: ConceptCard = {
     { title: '拆掉等待的圈', tags: ['次序', '编号', '先拿右'] },
   ],
   diagram: column(
-    stage('/wait', 'grid_2x2', {
-      转账一拿着甲: 'first-holds',
-      转账一在等乙: 'first-waits',
-      转账二拿着乙: 'second-holds',
-      转账二在等甲: 'second-waits',
+    // Who holds a lock lights up with who waits for it.
+    stage('/lock', 'grid_2x2', {
+      转账一拿着甲: 'first',
+      转账一在等乙: 'second',
+      转账二在等甲: 'first',
+      转账二拿着乙: 'second',
     }),
     flow(
       '给每个账户一个编号',

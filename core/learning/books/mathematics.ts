@@ -92,10 +92,11 @@ const sampleSpace: ConceptCard = {
     { title: '把概率相加', tags: ['相加', '之和', '两个结果'] },
   ],
   diagram: stage('/coin', 'grid_2x2', {
-    '正正：两正面': 'heads-heads',
-    '正反：一正面': 'heads-tails',
-    '反正：一正面': 'tails-heads',
-    '反反：无正面': 'tails-tails',
+    '正正：两正面': 'two',
+    // One class with two results: they light up together.
+    '正反：一正面': 'one',
+    '反正：一正面': 'one',
+    '反反：无正面': 'none',
   }),
   exhibit: {
     materialName: '两枚硬币样本空间',

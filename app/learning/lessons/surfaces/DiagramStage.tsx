@@ -7,12 +7,18 @@ import { type PartProps, useChoice } from './surface_state.ts'
 /** Things in their places: one after the other, in four fields, or around what they belong to. */
 export function DiagramStage({ part, node }: PartProps<'DiagramStage'>) {
   const { isChosen, choose } = useChoice(part)
+  const reached = node.nodes.findIndex(({ select_value }) => isChosen(select_value))
   const cards = node.nodes.map(({ id, label, select_value }, at) => {
     const [x, y] = isHub(node.layout) ? placeAround(at, node.nodes.length) : [0, 0]
     return (
       <Fragment key={id}>
         {node.layout === 'pipeline' && at > 0 && (
-          <ChevronRight aria-hidden className={styles.arrow} size={18} />
+          <ChevronRight
+            aria-hidden
+            className={styles.arrow}
+            data-lit={at <= reached || undefined}
+            size={18}
+          />
         )}
         <ChoiceCard
           className={styles.node}

@@ -85,12 +85,13 @@ export function HierarchyStack({ part, node: { levels } }: PartProps<'HierarchyS
 
 export function FlowStepList({ part, node: { steps } }: PartProps<'FlowStepList'>) {
   const { isChosen, choose } = useChoice(part)
+  const reached = steps.findIndex((_, at) => isChosen(part.choice(at)))
   return (
     <ol className={styles.steps}>
       {steps.map(({ label }, at) => {
         const choice = part.choice(at)
         return (
-          <li key={choice} className={styles.step} data-chosen={isChosen(choice) || undefined}>
+          <li key={choice} className={styles.step} data-reached={at <= reached || undefined}>
             <span aria-hidden className={styles.number}>
               {at + 1}
             </span>
