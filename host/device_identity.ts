@@ -1,3 +1,4 @@
+import { hostname } from 'node:os'
 import { deviceIdentity } from '../protocol/host_channels.ts'
 import type { Channels } from './channels.ts'
 import type { SupportFiles } from './support_files.ts'
@@ -12,4 +13,6 @@ export function serveDeviceIdentity(channels: Channels, files: SupportFiles): vo
     await files.write(identityFile, seed)
     return seed
   })
+  // The network's part of the name says nothing to the person.
+  channels.serve(deviceIdentity.getReadableDeviceInfo, () => ({ name: hostname().split('.')[0] ?? '' }))
 }

@@ -41,6 +41,10 @@ export const deviceIdentity = {
     takes: record('Seed', { seed: text }),
     gives: optional(text),
   }),
+  /** What other devices call this one. */
+  getReadableDeviceInfo: deviceIdentityMethod('getReadableDeviceInfo', {
+    gives: record('ReadableDeviceInfo', { name: text }),
+  }),
 }
 
 /** Small texts in the support folder, named with their ending. */

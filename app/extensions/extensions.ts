@@ -11,6 +11,7 @@ import { addTabPageService } from '../browser/tabs/page_services.ts'
 import { currentTranslations } from '../l10n/l10n.ts'
 import { settingsRows } from '../settings/settings_door.ts'
 import { deferredServices } from '../shell/deferred_services.ts'
+import { syncedScreens } from '../sync/synced_screens.ts'
 import { extensionMenuActions } from './actions/menu_actions.tsx'
 import { ToolbarActions } from './actions/ToolbarActions.tsx'
 import { forgetActionsOf, restoreActions } from './api/action/action_state.ts'
@@ -35,6 +36,7 @@ deferredServices.add('extensions_and_sync_start', async () => {
   followUpdates()
 })
 
+syncedScreens.add('extensions', refreshExtensions)
 contextMenuParts.add('extensions', entriesForPlace)
 tabMenu.add('extensions', entriesForTab)
 ownPages.add('extension', ExtensionTabPage)

@@ -5,6 +5,7 @@ import { dismissGlassModal, showGlassModal } from '../design/overlays/overlay_st
 import { pushPage } from '../design/routes/pages.ts'
 import { currentTranslations } from '../l10n/l10n.ts'
 import { store } from '../platform/store.ts'
+import { syncedScreens } from '../sync/synced_screens.ts'
 import { desktopLayoutProvider } from '../webview/user_agent/user_agent.ts'
 import './default_browser.ts'
 import { BrowserSettingsPage } from './layouts/BrowserSettingsPage.tsx'
@@ -15,6 +16,7 @@ import './panes/performance_pane.tsx'
 import './panes/reset_settings.tsx'
 import { loadSearchEngine } from './panes/search_engine_row.tsx'
 import './panes/web_view_rows.tsx'
+import { readPreferencesAgain } from './preferences/preference_store.ts'
 import './storage/StoragePage.tsx'
 
 const panelId = 'browser-settings'
@@ -34,6 +36,8 @@ export async function openBrowserSettings(): Promise<void> {
     onPressBeside: () => void leaveSettings(() => dismissGlassModal(panelId)),
   })
 }
+
+syncedScreens.add('settings', readPreferencesAgain)
 
 mainMenu.add('settings', () => ({
   title: currentTranslations().browser.menu.settings,

@@ -4,7 +4,9 @@ import { logWarning } from '../telemetry/app_logger.ts'
 /** After the frame that follows the start, or the person's consent. */
 const delaysMs = {
   account_and_sync_restore: 700,
+  cloud_sync_restore: 700,
   extensions_and_sync_start: 1600,
+  cloud_sync_start: 1600,
   activity_collector: 1600,
   agent_workspace: 700,
   page_adaptation: 700,
@@ -28,7 +30,9 @@ export function scheduleDeferredServices(): void {
   requestAnimationFrame(() => {
     const restored = runLater('account_and_sync_restore')
     // What is synced needs to know for whom.
-    void runLater('extensions_and_sync_start', restored)
+    const isSyncKnown = runLater('cloud_sync_restore', restored)
+    const areExtensionsThere = runLater('extensions_and_sync_start', restored)
+    void runLater('cloud_sync_start', Promise.all([isSyncKnown, areExtensionsThere]))
     for (const name of [
       'agent_workspace',
       'page_adaptation',
@@ -41,7 +45,7 @@ export function scheduleDeferredServices(): void {
   })
 }
 
-async function runLater(name: DeferredService, before?: Promise<void>): Promise<void> {
+async function runLater(name: DeferredService, before?: Promise<unknown>): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, delaysMs[name]))
   await before
   try {

@@ -28,7 +28,7 @@ export function AccountButton() {
         tooltip={useTexts().browser.account.title}
         glassStyle
         data-testid="browser-home-account-button"
-        onPressed={isOpen ? undefined : () => openAccount(openPage)}
+        onPressed={isOpen ? undefined : () => openAccount({ openPage })}
       />
     </HeroAnchor>
   )

@@ -1,4 +1,5 @@
 import { useAtomValue } from 'jotai'
+import type { ReactNode } from 'react'
 import { browserBookmarkProvider } from '../../browser/bookmarks/bookmarks.ts'
 import { openBookmarksPage } from '../../browser/saved_page/saved_page.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
@@ -13,12 +14,14 @@ interface AccountOverviewPageProps {
   readonly onOpenSecurity: () => void
   /** Something else takes the place of the page. */
   readonly onLeave: () => void
+  /** What the account is good for, on its pass. */
+  readonly services: ReactNode
 }
 
-export function AccountOverviewPage({ onOpenSecurity, onLeave }: AccountOverviewPageProps) {
+export function AccountOverviewPage({ onOpenSecurity, onLeave, services }: AccountOverviewPageProps) {
   return (
     <div className={styles.page} data-testid="browser-account-overview-page">
-      <AccountPassCard onOpenSecurity={onOpenSecurity} />
+      <AccountPassCard onOpenSecurity={onOpenSecurity}>{services}</AccountPassCard>
       <div className={styles.tiles}>
         <BookmarksTile onLeave={onLeave} />
       </div>

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { ChevronLeft, CircleHelp, LogOut, Settings } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { SegmentedPager } from '../../design/controls/SegmentedPager.tsx'
 import { easeOutCubic } from '../../design/motion/motion.ts'
@@ -12,14 +12,21 @@ import { AccountBarButton, AccountPageFrame } from '../pieces/AccountPageFrame.t
 import { openAccountAuthPage } from '../sign_in/open_account_auth_page.tsx'
 import { AccountOverviewPage } from './AccountOverviewPage.tsx'
 import { AccountSecurityPage } from './AccountSecurityPage.tsx'
+import { accountServices } from './account_page_door.ts'
 import { showSecurityGuide } from './security_guide.tsx'
 import { askAndSignOut } from './sign_out.tsx'
 import { useIdentities } from './use_identities.ts'
 
 const pageChange = { durationMs: 360, curve: easeOutCubic }
 
+interface AccountPageProps {
+  readonly onClose: () => void
+  /** Begins with the cloud sync in front. */
+  readonly showsCloudSync?: boolean
+}
+
 /** Who the person is here, and what keeps that safe. Further pages open where this one is, also inside a panel. */
-export function AccountPage({ onClose }: { readonly onClose: () => void }) {
+export function AccountPage({ onClose, showsCloudSync = false }: AccountPageProps) {
   const texts = useTexts().browser.account
   const push = usePushPage()
   const account = useAtomValue(accountProvider)
@@ -34,10 +41,20 @@ export function AccountPage({ onClose }: { readonly onClose: () => void }) {
     if (await askAndSignOut()) showOverview()
   }
   useBackHandler(showsSecurity ? showOverview : undefined)
+  const cloudSync = accountServices.get('cloudSync')
+  const openCloudSync = () => cloudSync?.open(push)
+  const showAtOnce = useEffectEvent(() => showsCloudSync && openCloudSync())
+  useEffect(() => void showAtOnce(), [])
 
   const overview = {
     key: 'account-overview',
-    content: <AccountOverviewPage onOpenSecurity={openSecurity} onLeave={onClose} />,
+    content: (
+      <AccountOverviewPage
+        onOpenSecurity={openSecurity}
+        onLeave={onClose}
+        services={cloudSync && <cloudSync.Pill onOpen={openCloudSync} />}
+      />
+    ),
   }
   const security = {
     key: 'account-security',
@@ -69,7 +86,7 @@ export function AccountPage({ onClose }: { readonly onClose: () => void }) {
         />
       }
       dock={
-        showsSecurity && (
+        showsSecurity ? (
           <GlassActionButton
             icon={LogOut}
             label={texts.securityPage.signOut}
@@ -81,6 +98,14 @@ export function AccountPage({ onClose }: { readonly onClose: () => void }) {
             data-testid="browser-account-logout-button"
             onPressed={() => void signOut()}
           />
+        ) : (
+          cloudSync && (
+            <cloudSync.Dock
+              onOpen={() =>
+                isSignedIn ? openCloudSync() : void openAccountAuthPage({ push, entryPoint: 'account' })
+              }
+            />
+          )
         )
       }
     >

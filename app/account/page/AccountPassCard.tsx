@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { ArrowUpRight, UserRound } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { AccountAvatar } from '../../design/pieces/AccountAvatar.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
@@ -10,8 +11,13 @@ import styles from './AccountPassCard.module.css'
 
 const gradient = 'linear-gradient(135deg, light-dark(#fff4df, #40362b), light-dark(#e3edf6, #2b333c))'
 
+interface AccountPassCardProps {
+  readonly onOpenSecurity: () => void
+  readonly children: ReactNode
+}
+
 /** Who the person is here. For a guest it leads to the sign-in. */
-export function AccountPassCard({ onOpenSecurity }: { readonly onOpenSecurity: () => void }) {
+export function AccountPassCard({ onOpenSecurity, children }: AccountPassCardProps) {
   const texts = useTexts().browser.account.dashboard
   const { session } = useAtomValue(accountProvider)
   return (
@@ -30,6 +36,7 @@ export function AccountPassCard({ onOpenSecurity }: { readonly onOpenSecurity: (
           <p>{session ? texts.welcomeBack : texts.guestSubtitle}</p>
         </div>
       </div>
+      <div className={styles.services}>{children}</div>
       <footer className={styles.footer}>
         <p>{texts.passCaption}</p>
         <GlassActionButton

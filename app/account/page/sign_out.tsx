@@ -5,6 +5,7 @@ import { currentTranslations } from '../../l10n/l10n.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
 import { accountSession } from '../account_session.ts'
 import { IconTitle } from '../pieces/IconTitle.tsx'
+import { accountServices } from './account_page_door.ts'
 
 /** True when the person has signed out. */
 export async function askAndSignOut(): Promise<boolean> {
@@ -24,6 +25,7 @@ export async function askAndSignOut(): Promise<boolean> {
     }
   })
   if (!isSure) return false
+  for (const [, { beforeSignOut }] of accountServices.entries()) await beforeSignOut()
   const result = await runRepositoryAction('account.signOut', () => accountSession.logout())
   if (result.outcome === 'failure') {
     await presentActionError(result.error, currentTranslations().browser.account.logout)

@@ -12,10 +12,12 @@ import {
 import { pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { deferredServices } from '../../shell/deferred_services.ts'
+import { syncedScreens } from '../../sync/synced_screens.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { agentQuestionsProvider } from '../agent/questions/agent_questions.ts'
 import { aiAgentAvailable } from '../switch/ai_switch.ts'
 import { ordinaryChats } from './conversation/conversation_in_front.ts'
+import { readCatalogsAgain } from './conversation/threads_news.ts'
 import { isChatOpenProvider, leadsToChatProvider } from './page/open_chats.ts'
 import './quick_question/follow_pulls.tsx'
 import { prepareChatPage } from './quick_question/ChatPage.tsx'
@@ -59,4 +61,5 @@ mainMenu.add('quick-qa', (get) => {
   }
 })
 
+syncedScreens.add('ai_threads', readCatalogsAgain)
 deferredServices.add('chat_page', prepareChatPage)

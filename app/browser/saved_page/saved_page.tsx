@@ -2,9 +2,16 @@
 import { atom } from 'jotai'
 import { Bookmark, BookmarkCheck } from 'lucide-react'
 import { currentTranslations } from '../../l10n/l10n.ts'
-import { bookmarkByUrl, browserBookmarkProvider, isBookmarkable } from '../bookmarks/bookmarks.ts'
+import { syncedScreens } from '../../sync/synced_screens.ts'
+import {
+  bookmarkByUrl,
+  browserBookmarkProvider,
+  isBookmarkable,
+  refreshBookmarks,
+} from '../bookmarks/bookmarks.ts'
 import { mainMenu } from '../chrome/menus/main_menu.ts'
 import { clearHistoryFromScreen } from '../history/history_commands.tsx'
+import { refreshHistory } from '../history/history_list.ts'
 import { onWindowCommand } from '../pages/window_keys/window_keys.ts'
 import { ownPages } from '../tabs/OwnPage.tsx'
 import { effectiveUrl } from '../tabs/tab_state.ts'
@@ -17,6 +24,9 @@ export { openBookmarksPage, openHistoryPage } from './open_saved_page.tsx'
 
 ownPages.add('bookmarks', (props) => <SavedTabPage {...props} segment="bookmark" />)
 ownPages.add('history', (props) => <SavedTabPage {...props} segment="history" />)
+
+syncedScreens.add('bookmarks', refreshBookmarks)
+syncedScreens.add('history', refreshHistory)
 
 onWindowCommand('showBookmarks', () => openBookmarksPage())
 onWindowCommand('showHistory', openHistoryPage)

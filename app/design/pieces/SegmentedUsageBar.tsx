@@ -10,6 +10,7 @@ interface UsageItem {
 interface SegmentedUsageBarProps {
   readonly items: readonly UsageItem[]
   readonly showTotal?: boolean
+  readonly showBar?: boolean
   readonly showLegend?: boolean
   /** A thinner bar, and two columns below it. */
   readonly compact?: boolean
@@ -34,6 +35,7 @@ const colours = [
 export function SegmentedUsageBar({
   items,
   showTotal = false,
+  showBar = true,
   showLegend = false,
   compact = false,
   capacity = 0,
@@ -48,15 +50,17 @@ export function SegmentedUsageBar({
   return (
     <div className={styles.usage} data-compact={compact || undefined}>
       {showTotal && <div className={styles.total}>{formatByteSize(total)}</div>}
-      <div aria-hidden className={styles.track} style={{ background: trackColour }}>
-        <div className={styles.used} style={{ width: `${share * 100}%` }}>
-          {items.map(({ label, bytes }, place) =>
-            bytes > 0 ? (
-              <span key={label} style={{ flexGrow: bytes, background: colourAt(place) }} />
-            ) : undefined,
-          )}
+      {showBar && (
+        <div aria-hidden className={styles.track} style={{ background: trackColour }}>
+          <div className={styles.used} style={{ width: `${share * 100}%` }}>
+            {items.map(({ label, bytes }, place) =>
+              bytes > 0 ? (
+                <span key={label} style={{ flexGrow: bytes, background: colourAt(place) }} />
+              ) : undefined,
+            )}
+          </div>
         </div>
-      </div>
+      )}
       {showLegend && (
         <ul className={styles.legend}>
           {items.map(({ label, bytes }, place) => (

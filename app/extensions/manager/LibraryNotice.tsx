@@ -11,7 +11,11 @@ export function LibraryNotice() {
     <div className={styles.notice} data-testid="browser-extension-library-locked">
       <Cloud aria-hidden size={28} />
       <p>{texts.accountUnavailable}</p>
-      <GlassActionButton icon={Cloud} label={texts.cloudEnable} onPressed={() => openAccount()} />
+      <GlassActionButton
+        icon={Cloud}
+        label={texts.cloudEnable}
+        onPressed={() => openAccount({ showsCloudSync: true })}
+      />
     </div>
   )
 }

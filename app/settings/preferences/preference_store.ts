@@ -105,6 +105,16 @@ export async function savePreference<K extends PreferenceKey>(
   return result
 }
 
+/** For whoever has changed them past this store. */
+export async function readPreferencesAgain(): Promise<void> {
+  for (const key of keys.filter((each) => !entryOf(each).isFileBacked && each !== 'cloudSync')) {
+    const before = JSON.stringify(preferenceStore.read(key))
+    const result = await loadPreferenceValue(key)
+    const value = preferenceStore.read(key)
+    if (result.outcome === 'success' && JSON.stringify(value) !== before) tellWatchers(key, value)
+  }
+}
+
 export function resetPreference(key: PreferenceKey): Promise<OperationResult<void>> {
   return savePreference(key, entryOf(key).default)
 }

@@ -22,6 +22,11 @@ export function onCatalogChange(target: ConversationTarget, hear: () => void): (
   return () => void listeners.delete(listener)
 }
 
+/** For whoever has changed chats past the core's news. */
+export function readCatalogsAgain(): void {
+  for (const { hear } of listeners) hear()
+}
+
 type TaskEnd = Extract<AgentThreadsNews, { readonly tag: 'taskEnded' }>
 let hearTaskEnd: (end: TaskEnd) => void = () => {}
 

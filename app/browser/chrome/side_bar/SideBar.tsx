@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { Book, ChevronsLeft, CopyPlus, type LucideIcon } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { SectionChevron } from '../../../design/motion/components/SectionChevron.tsx'
 import { SliverReveal } from '../../../design/motion/components/SliverReveal.tsx'
 import { GlassDecoratedBox } from '../../../design/surface/GlassDecoratedBox.tsx'
@@ -14,6 +14,8 @@ import {
 } from '../../workspace/workspace.ts'
 import { NameEditor } from './NameEditor.tsx'
 import styles from './SideBar.module.css'
+import { SideBarEntry } from './SideBarEntry.tsx'
+import { sideBarSections } from './side_bar_door.ts'
 import { windowsOfSideBar } from './side_bar_windows.ts'
 import { WindowSection } from './WindowSection.tsx'
 
@@ -95,14 +97,16 @@ function Panel({ onHide }: { readonly onHide: () => void }) {
             </SliverReveal>
           </>
         )}
+        {!isPrivate && sideBarSections.entries().map(([id, Section]) => <Section key={id} />)}
         {ownPages.get('bookmarks') && (
-          <SideBarRow
+          <SideBarEntry
+            className={styles.bookmarks}
             icon={<Book size={19} />}
             data-testid="browser-desktop-sidebar-bookmarks"
             onClick={() => void openNewTabFromScreen('vexlan://bookmarks')}
           >
             {pair('书签', 'Bookmarks')}
-          </SideBarRow>
+          </SideBarEntry>
         )}
       </div>
     </GlassDecoratedBox>
@@ -127,22 +131,6 @@ function HeaderButton({ icon: Icon, label, isDisabled = false, onPressed }: Head
       onClick={onPressed}
     >
       <Icon size={18} aria-hidden />
-    </button>
-  )
-}
-
-interface SideBarRowProps {
-  readonly icon: ReactNode
-  readonly children: ReactNode
-  readonly onClick: () => void
-  readonly 'data-testid': string
-}
-
-function SideBarRow({ icon, children, ...rest }: SideBarRowProps) {
-  return (
-    <button type="button" className={`${styles.row} ${styles.bookmarks}`} {...rest}>
-      <span className={styles.icon}>{icon}</span>
-      <span className={styles.name}>{children}</span>
     </button>
   )
 }

@@ -1,6 +1,5 @@
 import { Layers2, Sparkles, SquareStack } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { SectionChevron } from '../../../design/motion/components/SectionChevron.tsx'
 import { SliverReveal } from '../../../design/motion/components/SliverReveal.tsx'
 import { pair, useTexts } from '../../../l10n/l10n.ts'
 import {
@@ -12,7 +11,7 @@ import {
 } from '../../workspace/workspace.ts'
 import { TabTile } from '../tab_tiles/TabTile.tsx'
 import { NameEditor } from './NameEditor.tsx'
-import styles from './SideBar.module.css'
+import { SideBarEntry } from './SideBarEntry.tsx'
 
 interface WindowSectionProps {
   readonly window: WorkspaceWindow
@@ -59,10 +58,9 @@ export function WindowSection({ window, isCurrent }: WindowSectionProps) {
       {isRenaming ? (
         <NameEditor name={name} onSubmit={rename} onCancel={() => setRenaming(false)} />
       ) : (
-        <button
-          type="button"
-          className={styles.row}
-          aria-expanded={isExpanded}
+        <SideBarEntry
+          icon={<Icon size={19} aria-hidden />}
+          isExpanded={isExpanded}
           onClick={press}
           onKeyDown={({ key }) => key === 'F2' && isGroup && setRenaming(true)}
           onContextMenu={(event) => {
@@ -70,12 +68,8 @@ export function WindowSection({ window, isCurrent }: WindowSectionProps) {
             if (isGroup) setRenaming(true)
           }}
         >
-          <span className={styles.icon}>
-            <Icon size={19} aria-hidden />
-          </span>
-          <span className={styles.name}>{label}</span>
-          <SectionChevron expanded={isExpanded} />
-        </button>
+          {label}
+        </SideBarEntry>
       )}
       <SliverReveal isOpen={isExpanded} durationMs={220}>
         {tabIds.map((tabId) => (

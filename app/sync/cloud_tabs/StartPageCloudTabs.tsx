@@ -1,0 +1,72 @@
+import { useAtomValue } from 'jotai'
+import { ChevronRight, Cloud } from 'lucide-react'
+import { SectionCard, SectionTitle } from '../../browser/start_page/section_parts.tsx'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { PressableBox } from '../../design/press/PressableBox.tsx'
+import { pushPage } from '../../design/routes/pages.ts'
+import { useTexts } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+import { CloudTabRow } from './CloudTabRow.tsx'
+import { CloudTabsPage } from './CloudTabsPage.tsx'
+import { type CloudDevice, cloudTabsProvider, openCloudTab, otherDeviceTabsProvider } from './cloud_tabs.ts'
+import styles from './StartPageCloudTabs.module.css'
+
+const previewLength = 3
+
+/** A few of the pages that are open elsewhere; nothing while there are none. */
+export function StartPageCloudTabs() {
+  const texts = useTexts().browser.bookmarkHome
+  const { phase, value = [], isReloading } = useAtomValue(cloudTabsProvider)
+  const total = value.reduce((sum, { tabs }) => sum + tabs.length, 0)
+  if (total === 0 && phase !== 'failed') return undefined
+  return (
+    <section aria-label={texts.deviceTabs} data-testid="start-page-cloud-tabs">
+      <SectionTitle icon={Cloud} title={texts.deviceTabs} />
+      <SectionCard>
+        {total === 0 ? (
+          <div className={styles.failure}>
+            <p>{texts.deviceTabsUnavailable}</p>
+            <GlassActionButton
+              label={texts.retryDeviceTabs}
+              data-testid="cloud-tabs-retry"
+              onPressed={isReloading ? undefined : () => store.set(otherDeviceTabsProvider)}
+            />
+          </div>
+        ) : (
+          <div className={styles.rows}>
+            {previewOf(value).map(({ device, tab }) => (
+              <CloudTabRow
+                key={`${device.id} ${tab.tabId}`}
+                tab={tab}
+                deviceId={device.id}
+                detail={texts.tabFromDevice({ deviceName: device.name })}
+                onOpen={() => void openCloudTab(tab)}
+              />
+            ))}
+            {total > previewLength && (
+              <PressableBox className={styles.all} data-testid="cloud-tabs-show-all" onTap={showAll}>
+                {texts.showAllDeviceTabs({ count: total })}
+                <ChevronRight aria-hidden size={16} />
+              </PressableBox>
+            )}
+          </div>
+        )}
+      </SectionCard>
+    </section>
+  )
+}
+
+/** The first tab of each device, then the second of each. */
+export function previewOf(devices: readonly CloudDevice[]) {
+  const longest = Math.max(0, ...devices.map(({ tabs }) => tabs.length))
+  return Array.from({ length: Math.min(longest, previewLength) }, (_, at) =>
+    devices.flatMap((device) => (device.tabs[at] ? [{ device, tab: device.tabs[at] }] : [])),
+  )
+    .flat()
+    .slice(0, previewLength)
+}
+
+async function showAll(): Promise<void> {
+  const chosen = await pushPage<CloudDevice['tabs'][number]>(({ close }) => <CloudTabsPage onClose={close} />)
+  if (chosen) await openCloudTab(chosen)
+}

@@ -1,0 +1,96 @@
+import { openAccountAuthPage } from '../../account/sign_in/open_account_auth_page.tsx'
+import { showGlassAlert, showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
+import type { pushPage } from '../../design/routes/pages.ts'
+import { currentTranslations, pair } from '../../l10n/l10n.ts'
+import { presentActionError } from '../../shell/action_errors.ts'
+import {
+  changePin,
+  enableWithPin,
+  joinsAnotherAccount,
+  type PinRefusal,
+  readVaultState,
+  secondsToNextPin,
+  sessionKeyNow,
+} from '../cloud_sync.ts'
+import { syncService } from '../service/sync_service.ts'
+import { SixPinPage } from './SixPinPage.tsx'
+
+type Push = typeof pushPage
+type Submit = (pin: string) => Promise<PinRefusal | undefined>
+
+/** Asks for the PIN, or for a new one, and resolves with it. Without `submit` any six digits will do. */
+function openSyncPinPage(push: Push, mode: 'setup' | 'unlock', submit?: Submit): Promise<string | undefined> {
+  const texts = currentTranslations().browser.syncPin
+  const isNew = mode === 'setup'
+  return push<string>(
+    ({ close }) => (
+      <SixPinPage
+        title={isNew ? texts.setupFirstTitle : texts.unlockFirstTitle}
+        subtitle={isNew ? texts.setupFirstSubtitle : texts.unlockFirstSubtitle}
+        confirmation={
+          isNew ? { title: texts.setupConfirmTitle, subtitle: texts.setupConfirmSubtitle } : undefined
+        }
+        waitSeconds={submit && secondsToNextPin()}
+        submit={async (pin) => {
+          const refusal = await submit?.(pin)
+          if (!refusal) close(pin)
+          return refusal
+        }}
+        onCancel={() => close()}
+        help={isNew ? undefined : { label: texts.forgotPin, open: explainForgottenPin }}
+      />
+    ),
+    { isDialog: true },
+  )
+}
+
+function explainForgottenPin(): void {
+  void showGlassAlert(() => {
+    const { forgotPin, forgotPinHelp } = currentTranslations().browser.syncPin
+    return {
+      title: forgotPin,
+      message: <span style={{ whiteSpace: 'pre-line' }}>{forgotPinHelp}</span>,
+      actions: [{ label: pair('确定', 'OK'), testId: 'sync-pin-help-ok' }],
+    }
+  })
+}
+
+/** From the switch to the first run: signs in where nobody is, and asks for the PIN. */
+export async function enableCloudSync(push: Push): Promise<void> {
+  if (sessionKeyNow() === undefined) await openAccountAuthPage({ push, entryPoint: 'syncGate' })
+  const sessionKey = sessionKeyNow()
+  if (sessionKey === undefined) return
+  let isOpen = true
+  const isWanted = () => isOpen && sessionKey === sessionKeyNow()
+  let mode: 'setup' | 'unlock' | undefined
+  try {
+    mode = await readVaultState()
+    if (!mode || ((await joinsAnotherAccount()) && !(await askToJoin()))) return
+  } catch (error) {
+    await presentActionError(error, currentTranslations().browser.cloudSync.title)
+    return
+  }
+  if (!isWanted()) return
+  const pin = await openSyncPinPage(push, mode, (typed) => enableWithPin(typed, isWanted))
+  isOpen = false
+  if (sessionKey !== sessionKeyNow()) return
+  if (pin === undefined) await syncService.pauseUntilUnlock()
+  else syncService.requestSync()
+}
+
+function askToJoin(): Promise<boolean> {
+  return showGlassConfirmDialog(() => ({
+    title: pair('将本机数据加入此账号？', 'Add this computer’s data to this account?'),
+    message: pair(
+      '这台电脑上的书签、浏览历史和其他数据此前与另一个账号同步。继续后，它们也会出现在当前账号的所有设备上。',
+      'The bookmarks, history and other data on this computer were synced with another account. If you go on, they appear on all devices of this one too.',
+    ),
+    confirm: { label: pair('加入', 'Add'), testId: 'cloud-sync-join' },
+  }))
+}
+
+/** Asks for the PIN in force, then for the new one. */
+export async function changeSyncPin(push: Push): Promise<void> {
+  const oldPin = await openSyncPinPage(push, 'unlock')
+  if (oldPin !== undefined) await openSyncPinPage(push, 'setup', (newPin) => changePin(oldPin, newPin))
+}

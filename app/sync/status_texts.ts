@@ -1,0 +1,63 @@
+import { currentTranslations } from '../l10n/l10n.ts'
+import { describeErrorForUser } from '../shell/error_messages.ts'
+import type { SyncProgress } from './service/sync_progress.ts'
+import type { SyncStatus } from './service/sync_status.ts'
+
+interface Account {
+  readonly isSignedIn: boolean
+  /** Whether a PIN was set for the account, as far as it is known. */
+  readonly vault: 'loading' | 'present' | 'absent' | 'unknown'
+}
+
+/** How things stand, in a word or two. */
+export function statusLabel(
+  { state, progress }: SyncStatus,
+  { isSignedIn }: Pick<Account, 'isSignedIn'>,
+): string {
+  const texts = currentTranslations().browser.cloudSync.status
+  switch (state) {
+    case 'syncing':
+      return progress ? texts.syncingProgress({ percent: percentOf(progress) }) : texts.syncing
+    case 'needsSetup':
+      return texts.settingUp
+    case 'pausedAuth':
+      return texts.signedOut
+    case 'off':
+      return isSignedIn ? texts.off : texts.signedOut
+    default:
+      return texts[state]
+  }
+}
+
+/** The same in a sentence, which says what to do where something is to be done. */
+export function statusDescription(status: SyncStatus, { isSignedIn, vault }: Account): string {
+  const texts = currentTranslations().browser.cloudSync.description
+  const { state, error, lastSyncedAt, progress } = status
+  if (error !== undefined) return describeErrorForUser(error)
+  if (isSignedIn && vault === 'loading') return texts.checkingVault
+  if (isSignedIn && vault === 'absent') return texts.noPin
+  if (state === 'synced' && lastSyncedAt) return texts.lastSyncedAt({ time: shortTime(lastSyncedAt) })
+  if (!isSignedIn || state === 'pausedAuth') return texts.signedOut
+  if (state === 'syncing' && progress) return progressText(progress)
+  return state === 'needsSetup' ? texts.noPin : texts[state]
+}
+
+function progressText(progress: SyncProgress): string {
+  const texts = currentTranslations().browser.cloudSync.progress
+  const { phase, uploadFramesDone: completed, uploadFramesTotal: total } = progress
+  if (phase === 'uploading' && total > 0) {
+    return texts.uploadingFrames({ completed, total, percent: percentOf(progress) })
+  }
+  if (phase === 'pulling' || phase === 'checkpointing' || phase === 'finalizing') return texts[phase]
+  return phase === 'vacuuming' ? texts.finalizing : texts.preparing
+}
+
+function percentOf({ overallProgress }: SyncProgress): number {
+  return Math.floor(overallProgress * 100)
+}
+
+/** `03-07 09:05`. */
+function shortTime(time: Date): string {
+  const two = (number: number) => String(number).padStart(2, '0')
+  return `${two(time.getMonth() + 1)}-${two(time.getDate())} ${two(time.getHours())}:${two(time.getMinutes())}`
+}

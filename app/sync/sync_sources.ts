@@ -1,0 +1,44 @@
+import { atom } from 'jotai'
+import { syncedContent } from '../../protocol/sync.ts'
+import { accountServiceProvider } from '../account/account_service.ts'
+import { accountProvider, sessionKeyOf } from '../account/account_session.ts'
+import { callCore } from '../core_bridge/runtime/core_link.ts'
+import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
+import { readJsonObject } from '../core_bridge/runtime/read_json_object.ts'
+import { loadedSource } from './loaded_source.ts'
+import { syncRunNumberProvider, syncStatusProvider } from './service/sync_status.ts'
+import { syncCalls } from './sync_calls.ts'
+
+const sessionKey = atom((get) => sessionKeyOf(get(accountProvider)))
+const isCompacting = atom((get) => get(syncStatusProvider).progress?.isCheckpoint ?? false)
+const hasFailed = atom((get) => get(syncStatusProvider).state === 'failed')
+
+/** How much of its room the account uses. */
+export const cloudStorageProvider = loadedSource(async (get) => {
+  get(syncRunNumberProvider)
+  get(isCompacting)
+  get(hasFailed)
+  return get(sessionKey) === undefined ? undefined : syncCalls.storageUsage()
+})
+
+/** What takes it up, as estimated by the last run. */
+export const cloudContentProvider = loadedSource(async (get) => {
+  get(syncRunNumberProvider)
+  const accountId = get(accountServiceProvider)?.accountId
+  if (accountId === undefined) return undefined
+  return nativeCoreService.runOperation(syncedContent.name, () => callCore(syncedContent, { accountId }))
+})
+
+/** The categories that the person has switched off, here or on another device. */
+export const disabledDomainsProvider = loadedSource(async (get) => {
+  get(syncRunNumberProvider)
+  get(sessionKey)
+  return new Set((await syncCalls.storedPreference()).domains)
+})
+
+/** Bytes in the cloud by category. */
+export const domainUsageProvider = loadedSource(async (get) => {
+  get(syncRunNumberProvider)
+  if (get(sessionKey) === undefined) return {}
+  return readJsonObject(await syncCalls.domainUsage()) as Readonly<Record<string, number>>
+})

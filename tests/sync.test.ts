@@ -1,0 +1,98 @@
+import assert from 'node:assert/strict'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { type TestContext, test } from 'node:test'
+import { testCore } from '../core/runtime/test_core.ts'
+import { openProfile } from '../host/profile.ts'
+import { addBookmark } from '../protocol/bookmarks.ts'
+import { Handle } from '../protocol/wire/wire.ts'
+import { testServer } from './account_person.ts'
+import { accountVisitor } from './account_visitor.ts'
+import { pressKey } from './person_keys.ts'
+import { newProfile, openTestBrowser } from './test_browser.ts'
+
+const phone = { width: 430, height: 930 }
+const desktop = { width: 1280, height: 800 }
+const pin = '194823'
+
+type Server = Awaited<ReturnType<typeof testServer>>
+
+/** Somebody at one of their devices, signed in and with the account page in front. `bookmark` was there before. */
+async function device(t: TestContext, server: Server, bookmark: string, size = phone) {
+  const profile = newProfile()
+  const { core, open, call } = testCore(openProfile(profile).support)
+  await open()
+  await call(addBookmark, {
+    bookmarks: Handle.standing('BrowserBookmarks'),
+    url: `https://${bookmark.toLowerCase()}.test/`,
+    title: bookmark,
+  })
+  core.close()
+  const browser = await openTestBrowser(t, { size, profile })
+  const { window } = browser
+  const visitor = accountVisitor(window)
+  await visitor.press('browser-home-account-button', 'browser-account-login-button')
+  await visitor.signIn(server, 'ann@example.com')
+  return {
+    ...visitor,
+    window,
+    async switchOn() {
+      await visitor.press('browser-account-cloud-sync-dock', 'browser-cloud-sync-settings-switch')
+      await visitor.sees('sync-pin-page')
+    },
+    /** On the keyboard, once the dots are empty. */
+    async typePin(typed: string) {
+      await window.waitForSelector('[data-testid="sync-pin-dots"][aria-valuenow="0"]')
+      await window.keyboard.type(typed)
+    },
+    async leaveSheet() {
+      await window.keyboard.press('Escape')
+      await visitor.isGone('cloud-sync-panel')
+    },
+    hasSynced: () => visitor.sees('browser-account-cloud-sync-row', 'Synced'),
+    async leaveAccount() {
+      await visitor.press('browser-account-page-close')
+      await visitor.isGone('browser-page')
+    },
+  }
+}
+
+test('what one device has sealed opens on another with the PIN, and wrong ones make everybody wait', async (t) => {
+  const server = await testServer(t)
+  const one = await device(t, server, 'Apples')
+  await one.switchOn()
+  await one.typePin(pin)
+  await one.sees('sync-pin-page', 'Confirm sync PIN')
+  await one.typePin('194824')
+  await one.sees('sync-pin-page', 'The PINs do not match')
+  await one.typePin(pin)
+  await one.sees('sync-pin-page', 'Confirm sync PIN')
+  await one.typePin(pin)
+  await one.hasSynced()
+
+  const other = await device(t, server, 'Pears', desktop)
+  await other.switchOn()
+  for (const wrong of ['000000', '111111', '222222']) {
+    await other.typePin(wrong)
+    await other.sees('sync-pin-page', 'The sync PIN is incorrect')
+  }
+  await other.press('sync-pin-cancel')
+  await other.switchOn()
+  await other.sees('sync-pin-page', 'Please wait')
+  await other.sees('sync-pin-page', 'Enter your 6-digit')
+  await other.typePin(pin)
+  await other.hasSynced()
+
+  await one.press('browser-account-cloud-sync-dock', 'browser-cloud-sync-now')
+  await one.leaveSheet()
+  await one.leaveAccount()
+  await pressKey(one.window, 'Control+Shift+o')
+  await one.sees('browser-bookmarks-scroll', 'Pears')
+  await other.leaveAccount()
+  await other.sees('home-favorites', 'Apples')
+  const stored = readdirSync(server.folder).map((name) => readFileSync(join(server.folder, name), 'latin1'))
+  assert(stored.some((content) => content.includes('ann@example.com')))
+  for (const word of [pin, 'Apples', 'pears.test']) {
+    assert(!stored.some((content) => content.includes(word)), `the server knows ${word}`)
+  }
+})
