@@ -1,14 +1,9 @@
 import assert from 'node:assert/strict'
-import { rmSync } from 'node:fs'
-import { after, test } from 'node:test'
+import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
-import { buildTestWindow } from './build_test_window.ts'
 import { pressKey } from './person_keys.ts'
 import { drawn, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
-
-const folder = await buildTestWindow('tests/browser_menus_window.ts')
-after(() => rmSync(folder, { recursive: true }))
 
 const phone = { size: { width: 430, height: 930 }, mainMenu: 'browser-bottom-bar-menu-trigger' }
 const desktop = { size: { width: 1000, height: 800 }, mainMenu: 'browser-desktop-menu' }
@@ -26,25 +21,16 @@ async function rows(window: Page): Promise<string[]> {
   )
 }
 
-test('what a feature adds to a menu stands in its place in both layouts', async (t) => {
+test('what features add to a menu stands in its place in both layouts', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Found</title>' })
   for (const { size, mainMenu } of [phone, desktop]) {
-    const { window } = await openTestBrowser(t, { folder, size, urls: [site.url('/')] })
+    const { window } = await openTestBrowser(t, { size, urls: [site.url('/')] })
     // At this key the engine has a menu of its own, which could remove our window for good.
     await window.waitForSelector(`[data-testid="${mainMenu}"]`)
     await pressKey(window, 'Alt+f')
     const chat = size === desktop.size ? ['Vexlan AI', '-'] : []
     const page = ['Share', 'Add Bookmark', 'Downloads', 'Extensions', '-']
-    const list = [
-      'Account',
-      'Bookmarks',
-      'Added to the browser',
-      'Settings',
-      '-',
-      ...chat,
-      'All Tabs',
-      'New Tab',
-    ]
+    const list = ['Account', 'Bookmarks', 'Learning', 'Settings', '-', ...chat, 'All Tabs', 'New Tab']
     assert.deepEqual(await rows(window), [...page, ...list])
     await window.keyboard.press('Escape')
     await window.waitForSelector('[role="menu"]', { hidden: true })
@@ -53,7 +39,7 @@ test('what a feature adds to a menu stands in its place in both layouts', async 
     assert.equal(reader, 'Show Reader')
     assert.match(zoom ?? '', /^Page view/)
     const notebooks = ['New Notebook', 'Add to Notebook']
-    const tools = ['Adapt this webpage', ...notebooks, 'Added to the page', 'Immersive Mode']
+    const tools = ['Adapt this webpage', ...notebooks, 'Learning', 'Immersive Mode']
     assert.deepEqual(others, ['Find', 'Translate', '-', ...tools, '-', 'Website Settings'])
     await window.keyboard.press('Escape')
     await press(window, mainMenu, 'account')

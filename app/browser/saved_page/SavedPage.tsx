@@ -1,11 +1,12 @@
 import { useAtomValue } from 'jotai'
 import { X } from 'lucide-react'
-import { useDeferredValue, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useDeferredValue, useMemo } from 'react'
 import { SearchablePageShell } from '../../design/bars/SearchablePageShell.tsx'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { usePagePosition } from '../../design/controls/page_position.ts'
 import { SegmentedPager } from '../../design/controls/SegmentedPager.tsx'
 import { easeOutCubic } from '../../design/motion/motion.ts'
+import { useWidthOf } from '../../design/use_width_of.ts'
 import { useTexts } from '../../l10n/l10n.ts'
 import { BookmarkManagerPage } from '../bookmarks/manager/BookmarkManagerPage.tsx'
 import { HistoryPage } from '../history/HistoryPage.tsx'
@@ -123,19 +124,4 @@ export function SavedPage({ state, isOnCard = false, onOpenUrl, onClose }: Saved
       )}
     </div>
   )
-}
-
-/** Whether the element has that much room: a page may be narrower than its window. */
-function useWidthOf(atLeast: number) {
-  const box = useRef<HTMLDivElement>(null)
-  const [isWide, setIsWide] = useState(innerWidth >= atLeast)
-  useLayoutEffect(() => {
-    const element = box.current as HTMLDivElement
-    const measure = () => element.clientWidth > 0 && setIsWide(element.clientWidth >= atLeast)
-    measure()
-    const resizing = new ResizeObserver(measure)
-    resizing.observe(element)
-    return () => resizing.disconnect()
-  }, [atLeast])
-  return [box, isWide] as const
 }

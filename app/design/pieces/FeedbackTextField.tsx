@@ -8,6 +8,7 @@ interface FeedbackTextFieldProps {
   readonly maxLength: number
   readonly maxLines: number
   readonly minLines?: number
+  readonly isLocked?: boolean
   readonly 'data-testid'?: string
 }
 
@@ -19,6 +20,7 @@ export function FeedbackTextField({
   maxLength,
   maxLines,
   minLines = 1,
+  isLocked = false,
   ...rest
 }: FeedbackTextFieldProps) {
   const field = useRef<HTMLTextAreaElement>(null)
@@ -42,6 +44,7 @@ export function FeedbackTextField({
       placeholder={placeholder}
       aria-label={placeholder}
       maxLength={maxLength}
+      readOnly={isLocked}
       rows={minLines}
       enterKeyHint={isSingleLine ? 'next' : 'enter'}
       onKeyDown={isSingleLine ? goToNextField : undefined}

@@ -1,0 +1,46 @@
+import { useAtomValue } from 'jotai'
+import type { NotebookSummary } from '../../../../protocol/learning/service.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
+import { BookCoverArt } from '../../kit/covers/BookCover.tsx'
+import { LearningHeroCard } from '../../kit/LearningHeroCard.tsx'
+import { learningMapPage } from '../../study_pages.tsx'
+import { squareBookListProvider } from '../../study_reads.ts'
+import styles from './ShelfNotebookCard.module.css'
+
+/** A notebook whose map opens out of its cover. */
+export function ShelfNotebookCard({ notebook }: { readonly notebook: NotebookSummary }) {
+  const texts = useTexts().learningHome.shelf
+  const { id, title, isPublicSubscription, sharedBook, materialCount, sectionCount } = notebook
+  const { value: books = [] } = useAtomValue(squareBookListProvider)
+  const book = books.find(({ subscribedNotebookId }) => subscribedNotebookId === id)
+  const origin = isPublicSubscription ? texts.fromSquare : sharedBook ? texts.shared : texts.mine
+  return (
+    <LearningHeroCard
+      className={styles.card}
+      page={() => learningMapPage(id)}
+      data-testid={`shelf-notebook-${id}`}
+    >
+      {(hero) => (
+        <>
+          <span className={styles.cover}>
+            {hero(
+              <BookCoverArt
+                coverKey={book?.slug ?? id}
+                title={title}
+                discipline={book?.disciplineLabel}
+                edition={book?.version}
+                width={220}
+                height={150}
+              />,
+            )}
+          </span>
+          <span className={styles.texts}>
+            <small>{origin}</small>
+            <strong>{title}</strong>
+            <small>{texts.amounts({ materials: materialCount, sections: sectionCount })}</small>
+          </span>
+        </>
+      )}
+    </LearningHeroCard>
+  )
+}

@@ -1,0 +1,39 @@
+import { lazy, type ReactNode, Suspense } from 'react'
+import { pushPage } from '../design/routes/pages.ts'
+
+/** The way from everywhere to a notebook's learning map and to its sections. */
+
+export interface SectionPlace {
+  readonly notebookId: string
+  readonly sectionId: string
+  /** Without it, the one that the person has come to. */
+  readonly windowIndex?: number | undefined
+  /** The card to begin with. */
+  readonly blockId?: string | undefined
+}
+
+const NotebookPage = lazy(async () => ({
+  default: (await import('./notebooks/NotebookPage.tsx')).NotebookPage,
+}))
+const LevelScreen = lazy(async () => ({ default: (await import('./levels/LevelScreen.tsx')).LevelScreen }))
+
+export function learningMapPage(notebookId: string): ReactNode {
+  return (
+    <Suspense>
+      <NotebookPage notebookId={notebookId} />
+    </Suspense>
+  )
+}
+
+/** Resolves when the person has left it. */
+export async function openLearningMap(notebookId: string): Promise<void> {
+  await pushPage(() => learningMapPage(notebookId))
+}
+
+export async function openSection({ notebookId, sectionId }: SectionPlace): Promise<void> {
+  await pushPage(() => (
+    <Suspense>
+      <LevelScreen notebookId={notebookId} unitId={sectionId} />
+    </Suspense>
+  ))
+}
