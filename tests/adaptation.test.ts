@@ -125,6 +125,11 @@ test('larger text is compared, saved, and there after a restart, until it is swi
   await untilSize(next, '24px')
   const login = await again.openPage(site.url('/login'))
   assert.equal(await size(login), '14px')
+  const onePage = await again.openPage(site.url('/next#/login'))
+  await onePage.waitForSelector('[data-is-rebuilt]')
+  assert.equal(await size(onePage), '14px')
+  await onePage.evaluate(() => location.assign('#/news'))
+  await untilSize(onePage, '24px')
   const first = await again.openPage(site.url('/'))
   await untilSize(first, '24px')
   await openWorkbench(again)
@@ -235,15 +240,16 @@ test('on a phone the pill is drawn up, flung open, let down and swiped away', as
     window.$eval('[data-testid="webpage-adaptation-mobile-sheet"]', (sheet) =>
       Math.round(sheet.getBoundingClientRect().top),
     )
-  const until = async (isThere: (top: number) => boolean) => {
-    while (!isThere(await top())) await new Promise((resolve) => setTimeout(resolve, 20))
-  }
   const input = await window.createCDPSession()
   await input.send('Emulation.setTouchEmulationEnabled', { enabled: true })
   /** With these steps every 16 ms, however busy the machine is. */
-  const drag = async (x: number, y: number, { steps, rests = false }: { steps: number; rests?: boolean }) => {
-    const box = await (await window.waitForSelector(handle))?.boundingBox()
-    if (!box) throw new Error('there is no handle')
+  const drag = async (
+    x: number,
+    y: number,
+    { steps, rests = false, on = handle }: { steps: number; rests?: boolean; on?: string },
+  ) => {
+    const box = await (await window.waitForSelector(on))?.boundingBox()
+    if (!box) throw new Error(`there is no ${on}`)
     let timestamp = Date.now() / 1000
     const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part = 0) => {
       timestamp += 0.016
@@ -256,14 +262,31 @@ test('on a phone the pill is drawn up, flung open, let down and swiped away', as
     if (rests) timestamp += 1
     await touch('touchEnd')
   }
-  await drag(0, 400, { steps: 20, rests: true })
-  await until((place) => place > 700)
-  await drag(0, -300, { steps: 5 })
-  await until((place) => place === 0)
-  await drag(0, 300, { steps: 20, rests: true })
-  await until((place) => place > 300 && place < 500)
+  /** When the window answers late, the engine takes the finger away from it. Then the next try counts. */
+  const dragUntil = async (isDone: () => Promise<boolean>, ...way: Parameters<typeof drag>) => {
+    for (;;) {
+      await drag(...way)
+      for (const end = Date.now() + 10_000; Date.now() < end; ) {
+        if (await isDone()) return
+        await new Promise((resolve) => setTimeout(resolve, 20))
+      }
+    }
+  }
+  await dragUntil(async () => (await top()) > 700, 0, 400, { steps: 20, rests: true })
+  await dragUntil(async () => (await top()) === 0, 0, -300, { steps: 5 })
+  const isHalfOpen = async () => (await top()) > 300 && (await top()) < 500
+  await dragUntil(isHalfOpen, 0, 300, { steps: 20, rests: true })
   await pressKey(window, 'Escape')
-  await until((place) => place > 780)
-  await drag(-200, 0, { steps: 5 })
-  await window.waitForSelector('[data-testid="webpage-adaptation-mobile-sheet"]', { hidden: true })
+  while ((await top()) <= 780) await new Promise((resolve) => setTimeout(resolve, 20))
+
+  // It comes back with its tab.
+  const sheet = '[data-testid="webpage-adaptation-mobile-sheet"]'
+  const isThere = async () => (await window.$(sheet)) !== null
+  await person.openPage(site.url('/next'))
+  await window.waitForSelector(sheet, { hidden: true })
+  const incoming = window.waitForSelector('[data-testid="adaptation-incoming-capsule"]')
+  await dragUntil(isThere, 150, 0, { steps: 20, on: '[data-moves-tabs]' })
+  await incoming
+  await window.waitForSelector('[data-testid="adaptation-incoming-capsule"]', { hidden: true })
+  await dragUntil(async () => !(await isThere()), -200, 0, { steps: 5 })
 })

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { CDPSession, Protocol } from 'puppeteer-core'
+import { protectedPageKind } from '../../protocol/protected_pages.ts'
 import type { UserScriptRun } from '../../protocol/user_script_runs.ts'
 import type { UserScriptEvent } from '../../protocol/user_script_world.ts'
 import { ignoreIfGone } from '../views/ignore_if_gone.ts'
@@ -34,6 +35,8 @@ export class ViewUserScripts {
   #prepared: Prepared | undefined
   #document: ScriptDocument | undefined
   #hasPage = false
+  /** Nothing may adapt the page where it is; it may go on to another of its addresses. */
+  #isProtected = false
   /** A page has led to it, and can't reach into it. */
   isLinkedWindow = false
 
@@ -51,7 +54,8 @@ export class ViewUserScripts {
       if (frame.id === targetId) this.#enter(frame)
     })
     session.on('Page.navigatedWithinDocument', ({ frameId }) => {
-      if (frameId !== targetId || !this.#document?.scripts.some(({ run }) => run.adapts)) return
+      if (frameId !== targetId) return
+      if (!this.#isProtected && !this.#document?.scripts.some(({ run }) => run.adapts)) return
       this.#renewing = this.#renewing.then(() => this.#followStep()).catch(ignoreIfGone)
     })
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
@@ -83,8 +87,9 @@ export class ViewUserScripts {
   }
 
   async #renew(): Promise<boolean> {
-    const url = withoutFragment(this.#view.address)
-    const wanted = await this.#runsFor(url)
+    const { address } = this.#view
+    const url = withoutFragment(address)
+    const wanted = await this.#runsFor(address)
     const running = this.#document?.scripts.filter(({ isOff }) => !isOff).map(({ run }) => run) ?? []
     const gone = running.filter((run) => !wanted.some((other) => isSame(run, other)))
     const come = wanted.filter((run) => !running.some((other) => isSame(run, other)))
@@ -97,9 +102,9 @@ export class ViewUserScripts {
 
   /** The page has gone on to another of its addresses, such as its sign-in, where nothing may adapt it. */
   async #followStep(): Promise<void> {
-    const address = this.#view.frames.get(this.#view.targetId)?.document.url ?? ''
+    const { address } = this.#view
     const url = withoutFragment(address)
-    // Behind the sign may stand which page of it that is.
+    this.#isProtected = protectedPageKind(address) !== undefined
     const wanted = (await this.#runsFor(address)).filter(({ adapts }) => adapts)
     const running = this.#document?.scripts.filter(({ run, isOff }) => run.adapts && !isOff) ?? []
     const gone = running.flatMap(({ run }) => (wanted.some((other) => isSame(run, other)) ? [] : run))
@@ -116,8 +121,12 @@ export class ViewUserScripts {
         await this.#runLate(this.#documentId, url, [run])
   }
 
-  async #runsFor(url: string): Promise<readonly UserScriptRun[]> {
-    return isWebPage(url) ? this.#scripts.runsFor({ url, tabId: this.#tabId }, this.isPrivate) : []
+  async #runsFor(address: string): Promise<readonly UserScriptRun[]> {
+    if (!isWebPage(address)) return []
+    const page = { url: withoutFragment(address), tabId: this.#tabId }
+    const runs = await this.#scripts.runsFor(page, this.isPrivate)
+    // Behind the sign may stand which page of the site it is, such as its sign-in.
+    return protectedPageKind(address) === undefined ? runs : runs.filter(({ adapts }) => !adapts)
   }
 
   /**
@@ -130,14 +139,13 @@ export class ViewUserScripts {
     this.isLinkedWindow = false
     const isWithinSite = URL.parse(headers.Referer ?? '')?.origin === URL.parse(url)?.origin
     if (!isWithinSite || method !== 'GET') return false
-    const runs = await this.#runsFor(withoutFragment(url))
+    const runs = await this.#runsFor(url)
     return runs.some(sharesPageWorld)
   }
 
   /** To be called while the document's answer is held. */
   async prepare(address: string): Promise<void> {
-    const url = withoutFragment(address)
-    const prepared = this.#preparing.then(() => this.#prepare(url))
+    const prepared = this.#preparing.then(() => this.#prepare(address))
     this.#preparing = prepared.catch(ignoreIfGone)
     const late = Promise.withResolvers<void>()
     const timer = setTimeout(late.resolve, patienceMs)
@@ -154,8 +162,9 @@ export class ViewUserScripts {
     if (this.#document?.id === documentId) this.tell(scriptId, event, data)
   }
 
-  async #prepare(url: string): Promise<void> {
-    const runs = await this.#runsFor(url)
+  async #prepare(address: string): Promise<void> {
+    const url = withoutFragment(address)
+    const runs = await this.#runsFor(address)
     const before = this.#prepared
     if (before?.url === url && isDeepStrictEqual(before.runs, runs)) return
     this.#unregister(before)
@@ -202,7 +211,7 @@ export class ViewUserScripts {
       .catch(ignoreIfGone)
   }
 
-  #enter({ url: address, loaderId, unreachableUrl }: Protocol.Page.Frame): void {
+  #enter({ url: address, urlFragment = '', loaderId, unreachableUrl }: Protocol.Page.Frame): void {
     const prepared = this.#prepared
     this.#prepared = undefined
     this.#unregister(prepared)
@@ -212,8 +221,9 @@ export class ViewUserScripts {
     const url = withoutFragment(address)
     if (unreachableUrl || !isWebPage(url)) return
     this.#hasPage = true
+    this.#isProtected = protectedPageKind(address + urlFragment) !== undefined
     if (prepared?.url === url) this.#add(loaderId, url, prepared.runs)
-    else this.#runMissed(loaderId, url).catch(ignoreIfGone)
+    else this.#runMissed(loaderId, address + urlFragment).catch(ignoreIfGone)
   }
 
   #add(id: string, url: string, runs: readonly UserScriptRun[]): readonly LiveScript[] {
@@ -240,9 +250,9 @@ export class ViewUserScripts {
   }
 
   /** The document has come before its scripts were ready. */
-  async #runMissed(id: string, url: string): Promise<void> {
-    const runs = await this.#runsFor(url)
-    if (!this.#document) await this.#runLate(id, url, runs)
+  async #runMissed(id: string, address: string): Promise<void> {
+    const runs = await this.#runsFor(address)
+    if (!this.#document) await this.#runLate(id, withoutFragment(address), runs)
   }
 
   async #runLate(id: string, url: string, runs: readonly UserScriptRun[]): Promise<void> {

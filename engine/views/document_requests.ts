@@ -86,7 +86,7 @@ export class DocumentRequests {
         const prepared = [view.contentScripts?.prepare(frameId, request.url)]
         if (frameId === view.targetId) {
           view.settings.enterPage()
-          prepared.push(view.installedScripts?.prepare(request.url))
+          prepared.push(view.installedScripts?.prepare(request.url + (request.urlFragment ?? '')))
         }
         await Promise.all(prepared)
       }

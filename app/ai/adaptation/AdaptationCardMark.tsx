@@ -1,20 +1,14 @@
-import { atom, useAtomValue } from 'jotai'
-import { useMemo } from 'react'
-import { browserTabProvider } from '../../browser/tabs/open_tabs.ts'
-import { effectiveUrl } from '../../browser/tabs/tab_state.ts'
+import { useAtomValue } from 'jotai'
 import { TabClaimRim } from '../../design/surface/TabClaimRim.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import { agentTabClaimProvider } from '../agent/workspace/agent_workspace.ts'
+import { useAdaptationOf } from './use_adaptation_of.ts'
 import { isActive, statusOf } from './workbench/adaptation_entry.ts'
 import { statusLine } from './workbench/status_line.ts'
-import { adaptationOfProvider } from './workbench/workbench.ts'
 
 /** On a tab's card, as long as its site is being adapted or waits for the person. */
 export function AdaptationCardMark({ tabId }: { readonly tabId: string }) {
-  const url = useAtomValue(
-    useMemo(() => atom((get) => effectiveUrl(get(browserTabProvider(tabId)))), [tabId]),
-  )
-  const entry = useAtomValue(adaptationOfProvider)(tabId, url)
+  const entry = useAdaptationOf(tabId)
   const isClaimed = useAtomValue(agentTabClaimProvider(tabId)) !== undefined
   const texts = useTexts()
   const status = entry && isActive(entry) ? statusOf(entry) : undefined

@@ -1,6 +1,6 @@
 import { easeOut } from '../../design/motion/motion.ts'
 
-interface CapsuleLook {
+export interface CapsuleLook {
   readonly opacity: number
   readonly x: number
   readonly y: number

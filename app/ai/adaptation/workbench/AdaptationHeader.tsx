@@ -5,7 +5,7 @@ import { pair, useTexts } from '../../../l10n/l10n.ts'
 import styles from './AdaptationHeader.module.css'
 import { canChangeDraft, canRestart, statusOf, type WebpageAdaptationEntry } from './adaptation_entry.ts'
 import { discardDraft, restartSession, toggleDiff } from './draft_actions.ts'
-import { pageLine, statusLine } from './status_line.ts'
+import { useStatusLines } from './status_line.ts'
 import { closeWorkbench } from './workbench.ts'
 
 interface AdaptationHeaderProps {
@@ -16,18 +16,18 @@ interface AdaptationHeaderProps {
 
 /** From the pill, at an `--open` of 0, to the head of the open workbench, at 1. */
 export function AdaptationHeader({ entry, isPill = false }: AdaptationHeaderProps) {
-  const texts = useTexts()
-  const { expand } = texts.browser.adaptationWorkbench
+  const { expand } = useTexts().browser.adaptationWorkbench
+  const { status, page } = useStatusLines(entry)
   return (
     <div className={styles.header} data-status={statusOf(entry)} data-testid="adaptation-workbench-header">
       <WandSparkles aria-hidden className={styles.icon} />
       <div className={styles.title}>
         <span className={styles.status} aria-hidden={!isPill}>
-          {statusLine(entry, texts)}
+          {status}
         </span>
         <span className={styles.place} aria-hidden={isPill}>
           <strong>{entry.key.siteHost}</strong>
-          <small>{pageLine(entry, texts)}</small>
+          <small>{page}</small>
         </span>
       </div>
       <div className={styles.trailing}>

@@ -2,7 +2,9 @@ import { useAtomValue } from 'jotai'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { bottomBar } from '../../../browser/chrome/bottom_bar_controller.ts'
 import { bottomBarHeights, windowSizeProvider } from '../../../browser/chrome/page_area.ts'
+import { useTabSwipe } from '../../../browser/chrome/use_tab_swipe.ts'
 import { stage } from '../../../browser/scene/stage.ts'
+import { activeTabIdProvider } from '../../../browser/workspace/workspace.ts'
 import {
   type Animated,
   useAnimatedValue,
@@ -13,12 +15,13 @@ import {
 import { softKeyboardHeightProvider } from '../../../design/overlays/soft_keyboard.ts'
 import { followDrag } from '../../../design/press/follow_drag.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
+import { useAdaptationOf } from '../use_adaptation_of.ts'
 import { AdaptationContent } from './AdaptationContent.tsx'
 import { AdaptationHeader } from './AdaptationHeader.tsx'
 import styles from './AdaptationSheet.module.css'
 import { isActive, statusOf, type WebpageAdaptationEntry } from './adaptation_entry.ts'
 import { restAfter, SheetShape } from './sheet_shape.ts'
-import { statusLine } from './status_line.ts'
+import { useStatusLines } from './status_line.ts'
 import {
   adaptationWorkbenchProvider,
   currentAdaptationProvider,
@@ -29,16 +32,58 @@ import {
 
 const spring = { bounce: 0.22, durationMs: 420 }
 const presence = { durationMs: 220, offDurationMs: 180, entersFromOff: true }
+const atOnce = { durationMs: 0 }
 const abovePage = 10
 const pillUntil = 0.18
 const headHeight = 60
 
-/** On a phone: a pill over the page, which is drawn up to a sheet. */
+/** Above the bar at the bottom, wherever that is. */
+const pillBottom = () =>
+  bottomBarHeights.expanded -
+  (bottomBarHeights.expanded - bottomBarHeights.minimized) * bottomBar.progress.value +
+  abovePage
+
+/** On a phone: a pill over the page, which is drawn up to a sheet. While a finger changes the tab, pills go with theirs. */
 export function AdaptationSheet() {
+  const { neighbourId } = useTabSwipe(useAtomValue(activeTabIdProvider))
+  const { expansion } = useAtomValue(adaptationWorkbenchProvider)
+  return (
+    <>
+      <SheetInFront />
+      {neighbourId !== undefined && expansion === 0 && <IncomingPill tabId={neighbourId} />}
+    </>
+  )
+}
+
+function IncomingPill({ tabId }: { readonly tabId: string }) {
+  const entry = useAdaptationOf(tabId)
+  const { lookOf } = useTabSwipe(useAtomValue(activeTabIdProvider))
+  const pill = useMotionStyle([stage.aside, bottomBar.progress], (aside) => {
+    const { opacity, x, scale } = lookOf('incoming', aside)
+    return { bottom: `${pillBottom()}px`, opacity, scale, translate: `${x}px` }
+  })
+  if (!entry || !isActive(entry)) return null
+  return (
+    <div
+      ref={pill}
+      className={`${styles.sheet} ${styles.incoming}`}
+      data-pill
+      data-status={statusOf(entry)}
+      data-testid="adaptation-incoming-capsule"
+      aria-hidden
+    >
+      <AdaptationHeader entry={entry} isPill />
+    </div>
+  )
+}
+
+function SheetInFront() {
   const entry = useAtomValue(currentAdaptationProvider)
   const { expansion } = useAtomValue(adaptationWorkbenchProvider)
   const isThere = entry !== undefined && (expansion > 0 || isActive(entry))
-  const shown = useFlagMotion(isThere, presence)
+  // A pill that has come with its tab doesn't come once more.
+  const comesWithTab = stage.aside.value !== 0
+  const shown = useFlagMotion(isThere, comesWithTab ? atOnce : presence)
   const isSeen = useWhile(shown, (value) => value > 0) || isThere
   // On its way out it is what it was.
   const [last, setLast] = useState(entry)
@@ -58,10 +103,11 @@ interface SheetProps {
 function Sheet({ entry, expansion, shown }: SheetProps) {
   const texts = useTexts()
   const { adaptWebpage } = texts.browser.pageMenu.actions
-  const openLabel = `${statusLine(entry, texts)}, ${texts.browser.adaptationWorkbench.expand}`
+  const openLabel = `${useStatusLines(entry).status}, ${texts.browser.adaptationWorkbench.expand}`
   const { height } = useAtomValue(windowSizeProvider)
   const keyboard = useAtomValue(softKeyboardHeightProvider)
   const position = useAnimatedValue(0)
+  const { lookOf } = useTabSwipe(entry.key.tabId)
   const isPill = useWhile(position, (value) => value < pillUntil)
   const isDragged = useRef(false)
   const handle = useRef<HTMLDivElement>(null)
@@ -71,16 +117,14 @@ function Sheet({ entry, expansion, shown }: SheetProps) {
       height,
       keyboard,
       safeBottom: 0,
-      pillBottom:
-        bottomBarHeights.expanded -
-        (bottomBarHeights.expanded - bottomBarHeights.minimized) * bottomBar.progress.value +
-        abovePage,
+      pillBottom: pillBottom(),
     })
   const sheet = useMotionStyle(
-    [position, shown, stage.progress, bottomBar.progress],
-    (value, presence, lifted) => {
+    [position, shown, stage.progress, stage.aside, bottomBar.progress],
+    (value, presence, lifted, aside) => {
+      const swiped = lookOf('own', aside)
       const { height: sheetHeight, bottom, margin, radius, open } = shapeNow().at(value)
-      const seen = open + (1 - open) * presence * Math.max(1 - lifted * 3, 0)
+      const seen = open + (1 - open) * presence * Math.max(1 - lifted * 3, 0) * swiped.opacity
       const gone = (1 - presence) * (1 - open)
       return {
         height: `${sheetHeight}px`,
@@ -89,8 +133,8 @@ function Sheet({ entry, expansion, shown }: SheetProps) {
         right: `${margin}px`,
         borderRadius: `${radius}px`,
         opacity: seen,
-        scale: open === 1 ? 'none' : 1 - 0.08 * gone,
-        translate: entry.isDismissed ? `${-36 * gone}px` : `0 ${10 * gone}px`,
+        scale: open === 1 ? 'none' : (1 - 0.08 * gone) * swiped.scale,
+        translate: entry.isDismissed ? `${-36 * gone}px` : `${swiped.x * (1 - open)}px ${10 * gone}px`,
       }
     },
   )

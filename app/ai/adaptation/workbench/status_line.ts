@@ -1,4 +1,6 @@
-import type { Texts } from '../../../l10n/l10n.ts'
+import { useAtomValue } from 'jotai'
+import { pair, type Texts, useTexts } from '../../../l10n/l10n.ts'
+import { agentQuestionsProvider } from '../../agent/questions/agent_questions.ts'
 import { describeAgentToolCall } from '../../chat/process/tool_call_display.ts'
 import { isAdaptationShown, statusOf, type WebpageAdaptationEntry } from './adaptation_entry.ts'
 
@@ -21,9 +23,13 @@ export function statusLine(entry: WebpageAdaptationEntry, texts: Texts): string 
   }
 }
 
-/** Below the name of the site. */
-export function pageLine(entry: WebpageAdaptationEntry, texts: Texts): string {
-  if (entry.isRunning || entry.error !== undefined) return statusLine(entry, texts)
+/** For the pill, and below the name of the site. With the workbench closed, nothing else says that it asks something. */
+export function useStatusLines(entry: WebpageAdaptationEntry): { status: string; page: string } {
+  const texts = useTexts()
+  const questions = useAtomValue(agentQuestionsProvider)
+  const asks = questions.some(({ kind, tabId }) => kind === 'runPageCode' && tabId === entry.key.tabId)
+  const status = asks ? pair('等待你的回答', 'Waiting for you') : statusLine(entry, texts)
   const { previewOn, previewOriginal } = texts.browser.adaptationWorkbench
-  return isAdaptationShown(entry) ? previewOn : previewOriginal
+  const preview = isAdaptationShown(entry) ? previewOn : previewOriginal
+  return { status, page: entry.isRunning || entry.error !== undefined ? status : preview }
 }

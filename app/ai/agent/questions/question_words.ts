@@ -49,8 +49,8 @@ export function wordsOf({ kind, ...question }: Pick<AgentQuestion, 'kind' | 'sub
       return {
         title: pair(`允许助手在 ${subject} 上运行代码吗？`, `Let the assistant run code on ${subject}?`),
         detail: pair(
-          '代码由模型编写，能读取此网站上的内容和你输入的文字，也能把它们发送出去。',
-          'The model has written it. It can read what this site shows and what you type there, and send that elsewhere.',
+          '代码由模型编写，能读取此网站上的内容和你输入的文字，也能把它们发送到任何服务器。',
+          'The model has written it. It can read what this site shows and what you type there, and send that to any server.',
         ),
         ...allowing,
       }
