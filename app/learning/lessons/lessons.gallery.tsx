@@ -3,6 +3,8 @@ import type { ActivityBlock, SignalSubmission } from '../../../protocol/learning
 import type { SectionSource, SectionWindow } from '../../../protocol/learning/service.ts'
 import { Example, type GallerySection } from '../../design/gallery/gallery_section.tsx'
 import { pair } from '../../l10n/l10n.ts'
+import { LessonAnswerField } from '../kit/LessonAnswerField.tsx'
+import { ToggleOptionChip } from '../kit/ToggleOptionChip.tsx'
 import type { CardCalls } from './section_card/card_study.ts'
 import { SectionCard } from './section_card/SectionCard.tsx'
 import { readSurface } from './surfaces/read_surface.ts'
@@ -99,7 +101,7 @@ function SectionCards() {
   const book = books.find(({ id }) => id === asked.get('book')) ?? books[0]
   const blocks = book?.lessons[Number(asked.get('lesson') ?? 0)]?.blocks ?? []
   const calls = useMemo(() => callsFor(blocks), [blocks])
-  return blocks.map((block) => (
+  const cards = blocks.map((block) => (
     <Example key={block.id} title={block.content.tag} stacked>
       <div style={{ width: '100%', maxWidth: 760 }}>
         <SectionCard
@@ -114,6 +116,44 @@ function SectionCards() {
       </div>
     </Example>
   ))
+  return (
+    <>
+      <Pieces />
+      {cards}
+    </>
+  )
+}
+
+function Pieces() {
+  const [isSure, setSure] = useState(true)
+  return (
+    <>
+      <Example title="ToggleOptionChip">
+        <ToggleOptionChip label={pair('有把握', 'Confident')} isSelected={isSure} onChanged={setSure} />
+        <ToggleOptionChip
+          label={pair('不确定', 'Unsure')}
+          isSelected={!isSure}
+          onChanged={(isUnsure) => setSure(!isUnsure)}
+        />
+        <ToggleOptionChip label={pair('不可选', 'Disabled')} isSelected={false} />
+      </Example>
+      <Example title="LessonAnswerField" stacked>
+        <LessonAnswerField
+          initialText=""
+          placeholder={pair('写下你的思考与推导…', 'Write your reasoning…')}
+          maxLines={6}
+          onChanged={() => {}}
+        />
+        <LessonAnswerField
+          initialText={pair('已经提交的回答', 'An answer that was submitted')}
+          placeholder=""
+          isLocked
+          maxLines={6}
+          onChanged={() => {}}
+        />
+      </Example>
+    </>
+  )
 }
 
 /** Of all books. */

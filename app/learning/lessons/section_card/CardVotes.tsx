@@ -34,31 +34,33 @@ export function CardVotes({ study, state: { isBusy, isLiked }, recordedCount }: 
           recordedCount === 1 ? '1 interaction recorded' : `${recordedCount} interactions recorded`,
         )}
       </p>
-      <GlassToneChip
-        icon={ThumbsUp}
-        label={isLiked ? pair('已赞', 'Liked') : pair('有帮助', 'Helpful')}
-        selected={isLiked}
-        tone="success"
-        onTap={isBusy || isLiked ? undefined : () => void study.rate({ vote: 'up', reason: undefined })}
-        data-testid="card-like"
-      />
-      <GlassMenuButton
-        buttonAnchor="bottomRight"
-        menuWidth={220}
-        triggerBuilder={(open) => (
-          <GlassToneChip
-            icon={MessageSquareWarning}
-            label={pair('还需改进', 'Could be better')}
-            onTap={open}
-            data-testid="card-complain"
-          />
-        )}
-        entries={reasons.map(([reason, title]) => ({
-          id: `card-reason-${reason}`,
-          title,
-          onSelected: () => complain(reason),
-        }))}
-      />
+      <div>
+        <GlassToneChip
+          icon={ThumbsUp}
+          label={isLiked ? pair('已赞', 'Liked') : pair('有帮助', 'Helpful')}
+          selected={isLiked}
+          tone="success"
+          onTap={isBusy || isLiked ? undefined : () => void study.rate({ vote: 'up', reason: undefined })}
+          data-testid="card-like"
+        />
+        <GlassMenuButton
+          buttonAnchor="bottomRight"
+          menuWidth={220}
+          triggerBuilder={(open) => (
+            <GlassToneChip
+              icon={MessageSquareWarning}
+              label={pair('还需改进', 'Could be better')}
+              onTap={open}
+              data-testid="card-complain"
+            />
+          )}
+          entries={reasons.map(([reason, title]) => ({
+            id: `card-reason-${reason}`,
+            title,
+            onSelected: () => complain(reason),
+          }))}
+        />
+      </div>
     </footer>
   )
 }

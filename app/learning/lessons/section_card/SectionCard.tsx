@@ -15,6 +15,7 @@ import { FlowErrorLine } from '../../kit/failures.tsx'
 import { FlowPrimaryButton } from '../../kit/flow_buttons.tsx'
 import type { SectionKey } from '../../learning_repository.ts'
 import { kindOf } from '../blocks/block_kinds.ts'
+import { BridgeLine } from '../blocks/block_parts.tsx'
 import { CardVotes } from './CardVotes.tsx'
 import { type CardCalls, type CardState, type CardStudy, cardStudy } from './card_study.ts'
 import { FeedbackPanel } from './FeedbackPanel.tsx'
@@ -40,6 +41,14 @@ export interface SectionCardProps {
 
 /** A card of a section: read or answered, judged at once, and followed by a short way round where that helps. */
 export function SectionCard(props: SectionCardProps) {
+  return (
+    <Guard onDone={props.onDone}>
+      <Card {...props} />
+    </Guard>
+  )
+}
+
+function Card(props: SectionCardProps) {
   const { block, sources, onDone, onOpenSource, onPaceModeChanged, isFollowup = false } = props
   const [study] = useState(() => cardStudy(props))
   const state = useAtomValue(study.provider)
@@ -69,16 +78,14 @@ export function SectionCard(props: SectionCardProps) {
 
   return (
     <article className={styles.card} data-followup={isFollowup || undefined} data-testid={`card-${block.id}`}>
-      <Guard>
-        <View
-          content={block.content}
-          draft={draft}
-          change={study.changeDraft}
-          record={study.record}
-          elapsedMs={study.elapsedMs}
-          outcome={answerOf && result?.feedback.outcome}
-        />
-      </Guard>
+      <View
+        content={block.content}
+        draft={draft}
+        change={study.changeDraft}
+        record={study.record}
+        elapsedMs={study.elapsedMs}
+        outcome={answerOf && result?.feedback.outcome}
+      />
       <SourceChips
         sources={sources}
         onOpen={(source) => {
@@ -179,7 +186,7 @@ function AfterResult({ study, state, ...props }: SectionCardProps & StudyProps) 
           />
         </>
       )}
-      <Next label={pair('继续下一卡', 'Next card')} onPressed={props.onDone} data-testid="card-next" />
+      <Next label={nextCard()} onPressed={props.onDone} data-testid="card-next" />
     </>
   )
 }
@@ -205,8 +212,10 @@ function SideButton({ isBare = false, ...rest }: SideButtonProps) {
   )
 }
 
+type GuardProps = Pick<SectionCardProps, 'onDone'> & { readonly children: ReactNode }
+
 /** What a card holds may come from a model. One that can't be drawn costs a line, and the person can go on. */
-class Guard extends Component<{ readonly children: ReactNode }, { readonly hasFailed: boolean }> {
+class Guard extends Component<GuardProps, { readonly hasFailed: boolean }> {
   override state = { hasFailed: false }
 
   static getDerivedStateFromError() {
@@ -215,6 +224,15 @@ class Guard extends Component<{ readonly children: ReactNode }, { readonly hasFa
 
   override render() {
     if (!this.state.hasFailed) return this.props.children
-    return <p>{pair('这张卡片无法显示，可以先继续。', 'This card can’t be shown. You can go on.')}</p>
+    return (
+      <article className={styles.card}>
+        <BridgeLine
+          text={pair('这张卡片无法显示，可以先继续。', 'This card can’t be shown. You can go on.')}
+        />
+        <FlowPrimaryButton label={nextCard()} onPressed={this.props.onDone} data-testid="card-next" />
+      </article>
+    )
   }
 }
+
+const nextCard = () => pair('继续下一卡', 'Next card')
