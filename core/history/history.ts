@@ -5,6 +5,7 @@ import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
 import type { ReadableDb, WritableDb } from '../runtime/database.ts'
 import { withoutNoting } from '../sync/shared_data.ts'
+import { forgetToldTabs } from '../workspace/told_tabs.ts'
 import { removeRange } from './shared_history.ts'
 import { holdsWords } from './words_of_pages.ts'
 
@@ -55,6 +56,7 @@ export function answerHistory(core: Core): void {
 function forget(core: Core, work: (db: WritableDb) => void): void {
   core.db().transaction(() => {
     work(core.db())
+    forgetToldTabs(core.db())
     core.sites.forgetUnneeded()
   })
   core.db().emptyLog()

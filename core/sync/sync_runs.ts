@@ -47,7 +47,7 @@ export class SyncRuns {
     )
     answer(calls.syncedContent, ({ accountId }) => this.#contentOf(accountId))
     answer(calls.otherDeviceTabs, async () => (await tabs()).readOtherDeviceTabs(core.db()))
-    answer(calls.lastSyncedAccountId, () => this.#account ?? undefined)
+    answer(calls.lastSyncedAccountId, () => this.#lastAccountId())
     answerStream(calls.followSyncedChanges, (_, { item }) => {
       this.#listeners.add(item)
       return () => this.#listeners.delete(item)
@@ -70,12 +70,12 @@ export class SyncRuns {
   async #run(deviceName: string, signal: AbortSignal): Promise<RunResult> {
     const { SyncRun, sharedFeatures } = await engine()
     const db = this.#core.db()
-    const account = this.#vault.unlockedAccountId() ?? fail(SyncError, SyncError.of.vaultLocked())
+    const accountId = this.#vault.unlockedAccountId() ?? fail(SyncError, SyncError.of.vaultLocked())
     const run = new SyncRun({
       db,
       cloud: this.#cloud,
       shared: sharedFeatures,
-      account,
+      account: this.#nameOf(accountId),
       deviceName,
       supportFolder: this.#core.options.supportFolder,
       isOff: (category) => readCloudSync(db).domains.includes(category),
@@ -116,7 +116,6 @@ export class SyncRuns {
       await this.#cloud.reopen(category)
       const { forgetPlace, sharedFeatures } = await engine()
       db.transaction(() => {
-        forgetPlace(db, category, sharedFeatures)
         // Those that came meanwhile have found no conversation.
         if (category === 'ai_threads') forgetPlace(db, 'ai_images', sharedFeatures)
         this.#note(category, true)
@@ -136,7 +135,7 @@ export class SyncRuns {
 
   async #contentOf(accountId: string): Promise<calls.SyncStorageCategories | undefined> {
     const sql = 'SELECT 1 FROM sync_state WHERE account = ? AND is_joining = 0'
-    if (!this.#core.db().get(sql, accountId)) return undefined
+    if (!this.#core.db().get(sql, this.#nameOf(accountId))) return undefined
     try {
       const { categories } = await this.#vault.ask(readUsage, {})
       const entries = categories
@@ -153,8 +152,17 @@ export class SyncRuns {
     }
   }
 
-  get #account(): string | null | undefined {
-    return this.#core.db().get<{ account: string | null }>('SELECT account FROM sync_state')?.account
+  /** Every server counts its accounts from 1. */
+  #nameOf(accountId: string): string {
+    return `${accountId} ${this.#core.account.session.address}`
+  }
+
+  /** One of another server is named with it, so that nobody takes it for theirs. */
+  #lastAccountId(): string | undefined {
+    const { account } =
+      this.#core.db().get<{ account: string | null }>('SELECT account FROM sync_state') ?? {}
+    const id = account?.split(' ')[0] ?? ''
+    return account === this.#nameOf(id) ? id : (account ?? undefined)
   }
 
   #snapshot() {
