@@ -170,10 +170,15 @@ test('a model that finds nothing to learn leaves the levels alone, and is asked 
 
 test('without a provider headings make the levels; with one the path can be made anew', async (t) => {
   const notebook = await testNotebook(t)
-  await notebook.addText('Book', bookText(2), 'https://book.test/')
+  await notebook.addText('Book', bookText(1, 2), 'https://book.test/')
   await notebook.addText('Pasted', 'One thing.\n\nAnother thing.')
   assert.equal((await notebook.makePath()).status, 'completed')
-  assert.deepEqual(await notebook.levels(), ['Chapter 1', 'Chapter 2', 'One thing.', 'Another thing.'])
+  assert.deepEqual(await notebook.levels(), [
+    'Chapter 1',
+    'Chapter 1 · Fact 1.2 says something of its own…',
+    'One thing.',
+    'Another thing.',
+  ])
   const { path, hasModel } = await notebook.flow()
   assert.deepEqual([path?.isMadeWithoutAi, hasModel], [true, false])
   const unit = { ...notebook.of, runId: path?.compilationId ?? '', unitId: path?.units[3]?.id ?? '' }

@@ -96,8 +96,11 @@ function withoutWeakItems<T extends z.ZodObject>(
   return strong.length === 0 ? undefined : readInput(type, { [name]: strong }).data
 }
 
-/** A model on the person’s own network may take longer: there one question waits for the other. */
-const longestSilenceMs = 120_000
+/**
+ * A model on the person’s own network may take longer: there one question waits for the other. After 300 s the connection
+ * would end by itself, and all of it begin anew.
+ */
+const longestSilenceMs = { ofOwn: 290_000, ofOthers: 120_000 }
 
 async function answerTo(
   prompt: readonly LanguageModelV4Message[],
@@ -116,7 +119,7 @@ async function answerTo(
     maxOutputTokens: model.maxOutputTokens === undefined ? undefined : Number(model.maxOutputTokens),
     temperature: model.temperature,
     signal,
-    longestSilenceMs: isOwn ? undefined : longestSilenceMs,
+    longestSilenceMs: isOwn ? longestSilenceMs.ofOwn : longestSilenceMs.ofOthers,
   })
   for await (const part of answer) turn.take(part)
   return turn

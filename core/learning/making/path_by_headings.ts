@@ -5,17 +5,28 @@ import { firstSentence, headingFrom } from './card_by_rule.ts'
 
 /** Without a model each passage is a level, and what stands above it is its title. */
 export function pathByHeadings(passages: readonly LearningPassage[]): NewUnit[] {
-  const counts = new Map<string, number>()
+  const titles = new Set<string>()
   return acrossPages(passages).map((group) => {
     const [first] = group as [LearningPassage]
-    const heading = first.headings.at(-1) ?? headingFrom(first.text)
-    const count = (counts.get(heading) ?? 0) + 1
-    counts.set(heading, count)
-    const title = count === 1 ? heading : `${heading} (${count})`
+    const title = newTitle(first, titles)
+    titles.add(title)
     const sources = group.map(({ number }) => number)
     const summary = firstSentence(first.text)
     return { title, revisited: [], concepts: [{ id: crypto.randomUUID(), title, summary, sources }] }
   })
+}
+
+/** Where a long section goes on, its first words tell one level from the next. */
+function newTitle({ headings, text }: LearningPassage, known: ReadonlySet<string>): string {
+  const opening = headingFrom(text)
+  const heading = headings.at(-1) ?? opening
+  if (!known.has(heading)) return heading
+  const isWhole = text.trim().split('\n')[0]?.endsWith(opening)
+  const words = isWhole ? opening : `${opening.replace(/[\p{P}\s]+$/u, '')}…`
+  const title = heading === opening ? heading : `${heading} · ${words}`
+  let unused = title
+  for (let count = 2; known.has(unused); count++) unused = `${title} (${count})`
+  return unused
 }
 
 /** Text that goes on over a page's end is cut there, however little is left of it. */
