@@ -16,7 +16,7 @@ export const menuBenches: Bench[] = [
           await window.waitForSelector('[role="menu"]', { hidden: true })
           return Number(figure)
         })
-      }),
+      }, 'app/main.tsx'),
   },
 ]
 
