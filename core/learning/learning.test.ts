@@ -110,6 +110,8 @@ test('nonsense is sent back once, then the run says why it failed, and another t
   server.failures.push(401)
   const refused = await notebook.makePath()
   assert.deepEqual([refused.id, refused.failure?.code], [failed.id, 'modelAuthentication'])
+  server.replies.push({ text: ['I'], breaksOff: true })
+  assert.deepEqual((await notebook.makePath()).failure, { code: 'modelTransport', message: '' })
   isFoolish = false
   assert.equal((await notebook.makePath()).status, 'completed')
   assert.equal(questions.length, 5)

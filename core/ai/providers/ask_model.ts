@@ -57,7 +57,9 @@ export async function* askModel(question: ModelQuestion): AsyncGenerator<ModelAn
         if (part.type === 'finish') {
           const { unified, raw } = part.finishReason
           if (unified === 'interrupted' || unified === 'error')
-            throw new ModelFailureError('modelTransport', raw ?? 'the answer broke off')
+            throw new ModelFailureError('modelTransport', raw ?? 'the answer broke off', {
+              isTechnical: raw === undefined,
+            })
         }
         hasBegun ||= part.type.endsWith('-delta') || part.type === 'tool-call'
         yield part

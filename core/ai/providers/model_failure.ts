@@ -10,19 +10,27 @@ export type ModelFailure =
   | 'modelTransport'
   | 'modelLimitExceeded'
 
-interface Repeat {
+interface FailureDetails {
   readonly isRepeatable?: boolean
   /** As the provider wishes. */
   readonly retryAfterMs?: number | undefined
+  /** The words are not the provider's: they help whoever looks into it, and tell nobody else anything. */
+  readonly isTechnical?: boolean
 }
 
 export class ModelFailureError extends Error {
   readonly kind: ModelFailure
   readonly isRepeatable: boolean
   readonly retryAfterMs: number | undefined
+  readonly isTechnical: boolean
 
-  constructor(kind: ModelFailure, message: string, { isRepeatable = false, retryAfterMs }: Repeat = {}) {
+  constructor(
+    kind: ModelFailure,
+    message: string,
+    { isRepeatable = false, retryAfterMs, isTechnical = false }: FailureDetails = {},
+  ) {
     super(message)
+    this.isTechnical = isTechnical
     this.kind = kind
     this.isRepeatable = isRepeatable
     this.retryAfterMs = retryAfterMs
@@ -53,9 +61,11 @@ export function failureOfModel(error: unknown, signal: AbortSignal): ModelFailur
   if (isRedirect(error)) return new ModelFailureError('modelRejected', 'the provider sends us elsewhere')
   // An answer that began well may end badly.
   if (statusCode === undefined || statusCode < 300) {
-    if (/timeout|timed out/i.test(`${name} ${message}`)) return new ModelFailureError('modelTimeout', message)
+    const details = { ...repeat, isTechnical: error instanceof Error }
+    if (/timeout|timed out/i.test(`${name} ${message}`))
+      return new ModelFailureError('modelTimeout', message, { isTechnical: details.isTechnical })
     const isUnreadable = /parse|validation|invalid|json|no ?such ?tool/i.test(name)
-    return new ModelFailureError(isUnreadable ? 'modelInvalidResponse' : 'modelTransport', message, repeat)
+    return new ModelFailureError(isUnreadable ? 'modelInvalidResponse' : 'modelTransport', message, details)
   }
   return new ModelFailureError(
     kindOfStatus(statusCode, `${message} ${answer.responseBody ?? ''}`),

@@ -121,7 +121,13 @@ async function answerTo(
     signal,
     longestSilenceMs: isOwn ? longestSilenceMs.ofOwn : longestSilenceMs.ofOthers,
   })
-  for await (const part of answer) turn.take(part)
+  try {
+    for await (const part of answer) turn.take(part)
+  } catch (error) {
+    // Whoever learns reads it on the page itself.
+    if (error instanceof ModelFailureError && error.isTechnical) error.message = ''
+    throw error
+  }
   return turn
 }
 
