@@ -46,6 +46,40 @@ export async function serveHtml(html: string): Promise<{ url: string; close: () 
   return { url: `http://127.0.0.1:${(site.address() as AddressInfo).port}/`, close: () => site.close() }
 }
 
+/**
+ * How much later the first script of a page runs with something switched on, page by page in turns. The browser has a
+ * window of a test with tabs.
+ */
+export async function firstScriptDelays(
+  { window }: Browser,
+  count: number,
+  setOn: (isOn: boolean) => Promise<unknown>,
+): Promise<number[]> {
+  const { url, close } = await serveHtml(
+    '<!doctype html><title>A page</title><script>document.documentElement.dataset.at = performance.now()</script>',
+  )
+  const firstScriptAt = async (isOn: boolean) => {
+    await setOn(isOn)
+    const times = await repeat(4, async () => {
+      const address = `${url}?${Math.random()}`
+      return (await window.evaluate(`(async () => {
+        await testTabs.tabInFront().navigation.load({ url: '${address}' })
+        await testTabs.untilShown('${address}')
+        const read = 'Number(document.documentElement.dataset.at)'
+        return testTabs.tabInFront().page.evaluateJavascript(read)
+      })()`)) as number
+    })
+    // The first page after a change reads the scripts anew.
+    return Math.min(...times.slice(1))
+  }
+  const differences = await repeat(count, async () => {
+    const without = await firstScriptAt(false)
+    return (await firstScriptAt(true)) - without
+  })
+  close()
+  return differences.slice(1)
+}
+
 /** `work` is an expression that the window evaluates. */
 export async function memoryKept({ window }: Browser, work: string): Promise<number[]> {
   const session = await window.createCDPSession()

@@ -48,6 +48,9 @@ async function openPopup({ window, chromium }: Browser, id: string): Promise<num
   for (const { targetId, type, url } of targetInfos)
     if (type === 'service_worker' && url.includes(id)) await engine.send('Target.closeTarget', { targetId })
   await engine.detach()
+  // A hand needs that long from the button's edge to the press.
+  await window.hover(`[data-testid="browser-extension-action-${id}"]`)
+  await new Promise((resolve) => setTimeout(resolve, 150))
   // Until its page has said how large it is, nobody sees it.
   const took = await window.evaluate(`(async () => {
     const begunAt = performance.now()

@@ -4,7 +4,7 @@ import { compileRules } from '../engine/extension_runtime/filter_rules/compile_r
 import type { Browser } from '../host/browser.ts'
 import type { FilterRule } from '../protocol/filter_rules.ts'
 import { startTestStore, testExtension, withFiles } from '../tests/extension_packages.ts'
-import { type Bench, inBrowser, repeat, serveHtml } from './bench.ts'
+import { type Bench, firstScriptDelays, inBrowser, repeat } from './bench.ts'
 
 export const extensionBenches: Bench[] = [
   {
@@ -58,11 +58,8 @@ async function checkTimes(): Promise<number[]> {
   })
 }
 
-/** The same page in turns with and without the extension. */
-async function scriptDelays({ window }: Browser): Promise<number[]> {
-  const { url, close } = await serveHtml(
-    '<!doctype html><title>A page</title><script>document.documentElement.dataset.at = performance.now()</script>',
-  )
+async function scriptDelays(browser: Browser): Promise<number[]> {
+  const { window } = browser
   const scripts = [{ matches: ['http://127.0.0.1/*'], js: ['start.js'], run_at: 'document_start' }]
   const manifest = { manifest_version: 3, name: 'Large', version: '1', content_scripts: scripts }
   const extension = withFiles(testExtension('tab_helper'), {
@@ -74,25 +71,9 @@ async function scriptDelays({ window }: Browser): Promise<number[]> {
   const { id } = extension
   await window.waitForSelector('[data-extensions="ready"]')
   await window.evaluate(`testExtensions.install('${store.packageUrl(id)}', '${id}')`)
-  const firstScriptAt = async (isOn: boolean) => {
-    await window.evaluate(`testExtensions.setEnabled('${id}', ${isOn})`)
-    const times = await repeat(4, async () => {
-      const address = `${url}?${Math.random()}`
-      return (await window.evaluate(`(async () => {
-        await testTabs.tabInFront().navigation.load({ url: '${address}' })
-        await testTabs.untilShown('${address}')
-        const read = 'Number(document.documentElement.dataset.at)'
-        return testTabs.tabInFront().page.evaluateJavascript(read)
-      })()`)) as number
-    })
-    // The first page after a change reads the scripts anew.
-    return Math.min(...times.slice(1))
-  }
-  const differences = await repeat(8, async () => {
-    const without = await firstScriptAt(false)
-    return (await firstScriptAt(true)) - without
-  })
-  close()
+  const delays = await firstScriptDelays(browser, 8, (isOn) =>
+    window.evaluate(`testExtensions.setEnabled('${id}', ${isOn})`),
+  )
   for (const end of ends) end()
-  return differences.slice(1)
+  return delays
 }

@@ -1,5 +1,5 @@
 import type { Browser } from '../host/browser.ts'
-import { type Bench, inBrowser, repeat, serveHtml } from './bench.ts'
+import { type Bench, firstScriptDelays, inBrowser } from './bench.ts'
 
 const size = 40_000
 
@@ -19,11 +19,8 @@ export const userscriptBenches: Bench[] = [
   },
 ]
 
-/** The same page in turns with and without the scripts. */
-async function delays({ window }: Browser, count: number, match: string): Promise<number[]> {
-  const { url, close } = await serveHtml(
-    '<!doctype html><title>A page</title><script>document.documentElement.dataset.at = performance.now()</script>',
-  )
+async function delays(browser: Browser, count: number, match: string): Promise<number[]> {
+  const { window } = browser
   const ids: string[] = []
   for (let index = 0; index < count; index++) {
     const code = `const text${index} = () => [${'"some code", '.repeat(size / 13)}]`
@@ -32,24 +29,7 @@ async function delays({ window }: Browser, count: number, match: string): Promis
     const source = JSON.stringify(`${header}\n${code}`)
     ids.push((await window.evaluate(`testScripts.install(${source})`)) as string)
   }
-  const firstScriptAt = async (isOn: boolean) => {
+  return firstScriptDelays(browser, 11, async (isOn) => {
     for (const id of ids) await window.evaluate(`testScripts.setEnabled('${id}', ${isOn})`)
-    const times = await repeat(4, async () => {
-      const address = `${url}?${Math.random()}`
-      return (await window.evaluate(`(async () => {
-        await testTabs.tabInFront().navigation.load({ url: '${address}' })
-        await testTabs.untilShown('${address}')
-        const read = 'Number(document.documentElement.dataset.at)'
-        return testTabs.tabInFront().page.evaluateJavascript(read)
-      })()`)) as number
-    })
-    // The first page after a change reads the scripts anew.
-    return Math.min(...times.slice(1))
-  }
-  const differences = await repeat(11, async () => {
-    const without = await firstScriptAt(false)
-    return (await firstScriptAt(true)) - without
   })
-  close()
-  return differences.slice(1)
 }

@@ -34,8 +34,11 @@ export const extensionRuntime = {
    * and ends all others. Answers those that the engine refuses, with its reasons.
    */
   refresh: method('refresh', { gives: list(record('RefusedExtension', { id: text, reason: text })) }),
-  /** Deletes what the extension has stored itself. To be called before the core removes it. */
-  forget: method('forget', { takes: text }),
+  /**
+   * Deletes what the extension has stored itself. To be called before the core removes it. Answers the page that its maker
+   * wants to show then.
+   */
+  forget: method('forget', { takes: text, gives: optional(text) }),
   /** The person has used the extension in this page: its button, its menu entry, its key. */
   usedIn: method('usedIn', { takes: record('ExtensionUse', { id: text, viewId: int64 }) }),
   /** What an extension could not do here since the browser was started, without repetitions. */

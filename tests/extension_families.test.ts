@@ -41,8 +41,9 @@ test('an extension works with windows, cookies, bookmarks, downloads and the rig
   })
   const { tabs, ids } = await openWith(t, 'workbench')
   const [id] = ids as [string]
-  await tabs.load(site.url('/desk'))
   const ask = (step: string) => tabs.run((of, name) => testPanels.ask(of, name), id, step)
+  assert.equal(await ask('cookieAlone'), 'kept')
+  await tabs.load(site.url('/desk'))
 
   assert.equal(await ask('connect'), true)
   assert.deepEqual(await ask('windows'), [[[true, false, ['/desk']]], 1, 1, 'No browser window 1000001.'])
@@ -153,7 +154,7 @@ test('a panel of an extension works in a page that lets in nothing of others', a
   await tabs.load(site.url('/strict'))
   const page = await tabs.page(site.url('/strict'))
   const wanted = [
-    'Saved: milk Strict,chrome-extension:,true',
+    'Saved: milk Strict,chrome-extension:,true,12',
     'another tab',
     'echo of the port',
     'stored: milk',

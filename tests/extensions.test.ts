@@ -35,6 +35,36 @@ async function marks(page: Page | Frame, ...names: readonly string[]): Promise<R
   return Object.fromEntries(names.map((name) => [name, JSON.parse(found[name] as string)]))
 }
 
+/** All that a web page can try. */
+function lookForExtension(ids: readonly string[]): Promise<readonly unknown[]> {
+  const load = (name: 'img' | 'script' | 'link', address: string) =>
+    new Promise((resolve) => {
+      const part = document.createElement(name)
+      part.onload = () => resolve('load')
+      part.onerror = () => resolve('error')
+      Object.assign(part, name === 'link' ? { rel: 'stylesheet', href: address } : { src: address })
+      document.body.append(part)
+    })
+  return Promise.all(
+    ids.map(async (id) => {
+      const at = (file: string) => `chrome-extension://${id}/${file}`
+      const fetched = await fetch(at('shown/panel.html')).then(
+        () => 'answer',
+        (error: Error) => error.message,
+      )
+      // biome-ignore lint/suspicious/noExplicitAny: Chromium's own.
+      const { runtime } = (globalThis as any).chrome ?? {}
+      return [
+        fetched,
+        await load('script', at('shown/panel.js')),
+        await load('link', at('page.css')),
+        await load('img', at('manifest.json')),
+        typeof runtime?.sendMessage,
+      ]
+    }),
+  )
+}
+
 const colorOf = (selector: string) => getComputedStyle(document.querySelector(selector) as Element).color
 
 test('an extension from a store works in pages, strict ones too, and goes on after a restart', async (t) => {
@@ -81,6 +111,8 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
   await inner.waitForFunction(`(${colorOf})('p') === 'rgb(1, 2, 3)'`, { polling: 20 })
   const plain = await open('/plain')
   assert.equal(await plain.evaluate(colorOf, 'p'), 'rgb(0, 0, 0)')
+  const [known, unknown] = await plain.evaluate(lookForExtension, [extension.id, 'a'.repeat(32)])
+  assert.deepEqual(known, unknown)
 
   /** The worker hears of them while pages are loading. */
   const untilTold = async (count: number): Promise<Record<string, unknown>> => {

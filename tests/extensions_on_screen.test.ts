@@ -24,9 +24,14 @@ async function pressInstallOn(page: Page, window: Page): Promise<void> {
 }
 
 test('a person installs an extension from its store, uses its popup, menus, keys and settings, and removes it', async (t) => {
-  const extension = testExtension('settings')
-  const { id } = extension
-  const store = await startTestStore(t, [extension])
+  const plain = testExtension('settings')
+  const { id } = plain
+  const offered = [plain]
+  const store = await startTestStore(t, offered)
+  const lastPage = `${store.origin}/goodbye`
+  offered[0] = withFiles(plain, {
+    'worker.js': `${plain.files['worker.js']}chrome.runtime.setUninstallURL('${lastPage}')`,
+  })
   const profile = profileWithStore(store.origin)
   const address = `${store.origin}/detail/settings/${id}`
   const { window, chromium } = await openTestBrowser(t, { profile, urls: [address] })
@@ -54,6 +59,13 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await pressInstall()
   await press('browser-extension-permission-allow')
   await textThere(card, 'Installed and enabled')
+  const buttonSays = (text: string) =>
+    page.waitForFunction(
+      (wanted) => document.querySelector('button')?.textContent === wanted,
+      { polling: 50 },
+      text,
+    )
+  await buttonSays('Installed')
 
   const button = `browser-extension-action-${id}`
   const badge = `extension-badge-${id}`
@@ -100,6 +112,8 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await press('browser-extension-remove-device')
   await press('browser-extension-confirm-uninstall')
   await textThere('device-extensions', 'No extensions are installed.')
+  await buttonSays('Install')
+  await chromium.waitForTarget((candidate) => candidate.url() === lastPage)
   assert.deepEqual(readdirSync(join(profile, 'support/extensions')), ['waiting'])
 })
 

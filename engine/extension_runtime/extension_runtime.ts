@@ -11,7 +11,8 @@ import { ignoreIfGone } from '../views/ignore_if_gone.ts'
 import { ActiveTabs } from './active_tabs.ts'
 import { ContentScripts } from './content_scripts.ts'
 import { ExtensionLink, type LinkPort, loadUnpacked, type SpeakingExtension } from './extension_link.ts'
-import { connectToTab } from './families/tab_messages.ts'
+import { connectToTab, firstAnswer } from './families/tab_messages.ts'
+import { uninstallPageKept } from './families/uninstall_page.ts'
 import { hostFamilies } from './families.ts'
 import type { Caller, HostFamily } from './family.ts'
 import { FilesForPages } from './files_for_pages.ts'
@@ -47,6 +48,8 @@ const mostIssues = 100
 const stoppedReason =
   'An extension has tried to close the browser more than once, so none of them runs until the next start'
 const longestName = 100
+/** We ask for ourselves. */
+const nobody = { id: '', url: '', permissions: [], origins: [], isAllowedInPrivate: false }
 
 /** Runs the installed extensions: Chromium has their workers and pages, our page views their scripts. */
 export class ExtensionRuntime {
@@ -86,7 +89,13 @@ export class ExtensionRuntime {
     this.scripts = new ContentScripts(() => this.running())
     const { channels } = options
     channels.serve(extensionRuntime.refresh, () => this.refresh())
-    channels.serve(extensionRuntime.forget, (id) => this.#inTurn(() => this.#forget(id)))
+    channels.serve(extensionRuntime.forget, (id) =>
+      this.#inTurn(async () => {
+        const page = this.#kept.get(id)?.[uninstallPageKept] as string | undefined
+        await this.#forget(id)
+        return page
+      }),
+    )
     channels.serve(extensionRuntime.issues, (id) => this.#issues.get(id) ?? [])
     channels.serve(extensionRuntime.keepAction, async ({ id, changes }) => {
       const extension = (await this.running()).get(id)
@@ -219,9 +228,11 @@ export class ExtensionRuntime {
       .catch(ignoreIfGone)
   }
 
-  /** Cookies can be reached only through a live page that has them. */
-  pageWithCookies(isPrivate: boolean): CDPSession | undefined {
-    return [...this.views].find((view) => view.isPrivate === isPrivate)?.session
+  /** Cookies can be reached only through a live page that has them. There is none of private ones without a tab. */
+  async pageWithCookies(isPrivate: boolean): Promise<CDPSession | undefined> {
+    const find = () => [...this.views].find((view) => view.isPrivate === isPrivate)?.session
+    if (!find() && !isPrivate) await this.#window.ask('host.openPageForCookies', [], nobody)
+    return find()
   }
 
   link(): Promise<ExtensionLink> {
@@ -253,6 +264,12 @@ export class ExtensionRuntime {
     if (ask === 'told') return this.#dropDue(extension)
     if (ask === 'listen') return void this.#listen(id, String(values[0]))
     if (ask === 'missing') return this.#noteMissing(id, String(values[0]).slice(0, longestName))
+    if (ask === 'messagePanels') {
+      const panels = [...this.views]
+        .flatMap((view) => view.panels())
+        .filter((panel) => panel.extension.id === id)
+      return firstAnswer(panels, { extension, url: from.url }, values[0])
+    }
     if (ask === 'storageWritten') return this.storageAnswers.forget(id)
     if (ask === 'storageChanged') {
       this.storageAnswers.forget(id)

@@ -5,6 +5,7 @@ import { filterRules } from './families/filter_rules.ts'
 import { permissions } from './families/permissions.ts'
 import { scripting } from './families/scripting.ts'
 import { tabMessages } from './families/tab_messages.ts'
+import { uninstallPage } from './families/uninstall_page.ts'
 import type { HostFamily } from './family.ts'
 
 /**
@@ -16,6 +17,7 @@ export const hostFamilies: Readonly<Record<string, HostFamily>> = {
   cookies,
   declarativeNetRequest: filterRules,
   permissions,
+  runtime: uninstallPage,
   contextMenus,
   scripting,
   tabs: tabMessages,

@@ -13,14 +13,14 @@ const longAgo = 1
  */
 export class OwnRequestCookies {
   readonly #chromium: Chromium
-  readonly #pages: () => CDPSession | undefined
+  readonly #pages: () => Promise<CDPSession | undefined>
   #jar: Promise<CDPSession> | undefined
   /** What both had last, by cookie: whoever has something else has changed it. */
   readonly #shared = new Map<string, string>()
   #sharing: Promise<void> = Promise.resolve()
 
   /** `pages` answers a page that has the person's cookies, never a private one. */
-  constructor(chromium: Chromium, pages: () => CDPSession | undefined) {
+  constructor(chromium: Chromium, pages: () => Promise<CDPSession | undefined>) {
     this.#chromium = chromium
     this.#pages = pages
   }
@@ -51,7 +51,7 @@ export class OwnRequestCookies {
   }
 
   async #share(url: URL): Promise<void> {
-    const pages = this.#pages()
+    const pages = await this.#pages()
     if (!pages) return
     const jar = await this.#open()
     const [inPages, inJar] = await Promise.all([

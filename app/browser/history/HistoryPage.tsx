@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { ChevronDown, Trash2 } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { ListPageHeader } from '../../design/bars/ListPageHeader.tsx'
 import { PageScrollArea } from '../../design/bars/PageScrollArea.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { GlassSearchField } from '../../design/controls/GlassSearchField.tsx'
@@ -95,14 +96,8 @@ function Header({ isWide, children }: { readonly isWide: boolean; readonly child
     setIsClearing(false)
   }
   return (
-    <header className={styles.header} data-wide={isWide || undefined}>
+    <ListPageHeader title={isWide ? undefined : texts.bookmarks.history} subtitle={texts.history.footprint}>
       {children}
-      {!isWide && (
-        <div>
-          <h1>{texts.bookmarks.history}</h1>
-          <p>{texts.history.footprint}</p>
-        </div>
-      )}
       <GlassActionButton
         height={42}
         cornerRadius={21}
@@ -117,7 +112,7 @@ function Header({ isWide, children }: { readonly isWide: boolean; readonly child
         {texts.history.clear}
         <Trash2 aria-hidden size={16} />
       </GlassActionButton>
-    </header>
+    </ListPageHeader>
   )
 }
 

@@ -8,6 +8,7 @@ import { store } from '../../platform/store.ts'
 import { type ExtensionAction, extensionActionsProvider } from '../api/action/action_state.ts'
 import { ExtensionIcon } from '../look/ExtensionIcon.tsx'
 import { entriesForAction } from '../menus/extension_menus.tsx'
+import { beginProcessOf } from '../popup/begin_process.ts'
 import { runAction } from './run_action.ts'
 import styles from './ToolbarActions.module.css'
 
@@ -27,7 +28,7 @@ export function ToolbarActions() {
   const actions = useAtomValue(extensionActionsProvider)
   const { width } = useAtomValue(windowSizeProvider)
   return actions.slice(0, mostButtons(width)).map((action) => {
-    const { extension, title, icon, badge, isEnabled } = action
+    const { extension, title, icon, badge, isEnabled, popup } = action
     const { id } = extension
     return (
       <HoverTip key={id} text={title}>
@@ -37,6 +38,7 @@ export function ToolbarActions() {
           isDisabled={!isEnabled}
           aria-label={badge.text === '' ? title : `${title}, ${badge.text}`}
           data-testid={`browser-extension-action-${id}`}
+          onPointerEnter={() => popup !== '' && beginProcessOf(id)}
           onLongPress={() => showMenu(action)}
           onTap={() => {
             const button = document.querySelector(`[data-testid="browser-extension-action-${id}"]`)

@@ -2,6 +2,7 @@ import { allOpenTabs, findTab } from '../../browser/tabs/open_tabs.ts'
 import { refreshPageRules } from '../../webview/protection/filter_rules/page_rules.ts'
 import type { WindowFamily } from './family.ts'
 import { dropAccess, grantAccess } from './grant_access.ts'
+import { openPageForCookies } from './page_for_cookies.ts'
 import { tabNumbers } from './tabs/numbers.ts'
 import { mayKnow, tabFor } from './tabs/tab_record.ts'
 
@@ -16,6 +17,7 @@ export const hostQuestions: WindowFamily = {
     const tab = findTab(tabNumbers.idOf(number) ?? '')
     return tab && mayKnow(caller, tab) ? tab.page?.id : undefined
   },
+  openPageForCookies,
   grantAccess,
   dropAccess,
   /** An extension has changed its rules, and waits until they hold. */

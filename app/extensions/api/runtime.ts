@@ -10,6 +10,4 @@ export const runtime: WindowFamily = {
     const extension = store.get(installedExtensionsProvider)?.find((each) => each.id === id)
     if (extension) await openOptionsPage(extension)
   },
-  /** Nobody is sent anywhere for having removed something. */
-  setUninstallURL: () => undefined,
 }

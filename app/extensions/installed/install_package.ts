@@ -7,6 +7,7 @@ import {
   restoreReplacedExtension,
 } from '../../../protocol/extensions.ts'
 import { callCore, listenCore } from '../../core_bridge/runtime/core_link.ts'
+import { type CatalogNews, recordInCatalog } from '../installs/catalog.ts'
 import { refreshExtensions } from './installed_extensions.ts'
 import { uninstall } from './manage_extensions.ts'
 
@@ -51,6 +52,7 @@ export function fetchPackage(
 export async function installPackage(
   read: ReadExtensionPackage,
   isAllowed: (read: ReadExtensionPackage) => Promise<boolean>,
+  news?: CatalogNews,
 ): Promise<InstalledWebExtension | undefined> {
   const { token } = read
   if (!(await isAllowed(read).catch(() => false))) {
@@ -58,10 +60,14 @@ export async function installPackage(
     return undefined
   }
   const installed = await callCore(installExtensionPackage, { token })
+  // Before anything else can go wrong: without its store it would stay as it is for ever.
+  await recordInCatalog(installed, news)
   const refused = (await refreshExtensions()).find(({ id }) => id === installed.id)
   if (!refused) return installed
-  if (read.newAccess === undefined) await uninstall(installed.id)
-  else {
+  if (read.newAccess === undefined) {
+    await uninstall(installed.id)
+    await recordInCatalog(installed, { installed: false })
+  } else {
     await callCore(restoreReplacedExtension, { id: installed.id })
     await refreshExtensions()
   }

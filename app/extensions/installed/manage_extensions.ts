@@ -6,6 +6,7 @@ import {
 } from '../../../protocol/extensions.ts'
 import { callCore } from '../../core_bridge/runtime/core_link.ts'
 import { callHost } from '../../platform/host_channels.ts'
+import { openFromExtension } from '../pages/open_from_extension.ts'
 import { refreshExtensions } from './installed_extensions.ts'
 
 export async function setEnabled(id: string, enabled: boolean): Promise<void> {
@@ -21,7 +22,9 @@ export async function setAllowedInPrivateBrowsing(id: string, allowed: boolean):
 
 /** With everything that it has stored. */
 export async function uninstall(id: string): Promise<void> {
-  await callHost(extensionRuntime.forget, id)
+  const lastPage = await callHost(extensionRuntime.forget, id)
   await callCore(uninstallExtension, { id })
   await refreshExtensions()
+  // The person stays where they are.
+  if (lastPage !== undefined) await openFromExtension(id, lastPage, true)
 }

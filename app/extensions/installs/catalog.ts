@@ -11,7 +11,7 @@ export function readCatalog(): Promise<readonly ExtensionCatalogRecord[]> {
   return callCore(listExtensionCatalog, { engine: extensionEngine })
 }
 
-interface CatalogNews {
+export interface CatalogNews {
   /** Its page in a store. Without one, what is known stays. */
   readonly sourceUrl?: string
   readonly installed?: boolean

@@ -6,7 +6,6 @@ import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { showExtensionError } from '../extension_errors.ts'
 import { installPackage } from '../installed/install_package.ts'
-import { recordInCatalog } from './catalog.ts'
 import { confirmExtensionInstall } from './confirm_install.tsx'
 
 /** A downloaded package is installed when the person opens it. */
@@ -23,9 +22,8 @@ fileOpeners.add('extensionPackage', {
 
 /** For packages that came from no store. */
 export async function installReadPackage(read: ReadExtensionPackage): Promise<void> {
-  const installed = await installPackage(read, confirmExtensionInstall)
+  const installed = await installPackage(read, confirmExtensionInstall, { installed: true })
   if (!installed) return
-  await recordInCatalog(installed, { installed: true })
   const { webStoreInstalled } = currentTranslations().browser.extensions
   showBrowserToast(CircleCheck, webStoreInstalled({ name: installed.name }))
 }

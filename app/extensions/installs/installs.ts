@@ -8,7 +8,6 @@ import {
   parseExtensionStoreUrl,
   storePageUrl,
 } from '../stores/extension_stores.ts'
-import { recordInCatalog } from './catalog.ts'
 import { confirmExtensionInstall } from './confirm_install.tsx'
 
 /** Somebody wants an extension of a store. */
@@ -93,9 +92,7 @@ async function install(
   const read = await fetchPackage({ url, id: request.extensionId }, report, signal)
   if (!read) return undefined
   report({ completed: true })
-  const installed = await installPackage(read, confirmExtensionInstall)
-  if (installed) await recordInCatalog(installed, { sourceUrl: storePageUrl(ref), installed: true })
-  return installed
+  return installPackage(read, confirmExtensionInstall, { sourceUrl: storePageUrl(ref), installed: true })
 }
 
 /** Only until the package is here: what is being installed goes on. */

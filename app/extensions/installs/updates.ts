@@ -6,7 +6,7 @@ import { logWarning } from '../../telemetry/app_logger.ts'
 import { fetchPackage, installPackage, PackageFetchError } from '../installed/install_package.ts'
 import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
 import { packageDownloadUrl, parseExtensionStoreUrl } from '../stores/extension_stores.ts'
-import { readCatalog, recordInCatalog } from './catalog.ts'
+import { readCatalog } from './catalog.ts'
 import { confirmExtensionInstall } from './confirm_install.tsx'
 import { installInTurn } from './installs.ts'
 
@@ -63,8 +63,7 @@ async function update({ id, version }: InstalledWebExtension, sourceUrl: string)
   const url = ref && packageDownloadUrl(ref, version)
   if (url === undefined) return
   const read = await fetchPackage({ url, id }, () => {})
-  const updated = read && (await installPackage(read, mayReplace))
-  if (updated) await recordInCatalog(updated)
+  if (read) await installPackage(read, mayReplace)
 }
 
 /** The old version runs on until the person has allowed what the new one wants besides. */

@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai'
 import { Box, Cloud, Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { ListMessage, ListProgress } from '../../browser/saved_page/list_states.tsx'
+import { ListPageHeader } from '../../design/bars/ListPageHeader.tsx'
 import { PageScrollArea } from '../../design/bars/PageScrollArea.tsx'
 import { SearchablePageShell } from '../../design/bars/SearchablePageShell.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
@@ -110,11 +111,7 @@ interface HeaderProps {
 function Header({ subtitle, canAdd, testId }: HeaderProps) {
   const texts = useTexts().browser.extensions
   return (
-    <header className={styles.header}>
-      <div>
-        <h1>{texts.title}</h1>
-        {subtitle && <p>{subtitle}</p>}
-      </div>
+    <ListPageHeader title={texts.title} subtitle={subtitle}>
       <GlassActionButton
         icon={Plus}
         label={texts.addTitle}
@@ -122,6 +119,6 @@ function Header({ subtitle, canAdd, testId }: HeaderProps) {
         data-testid={testId}
         onPressed={canAdd ? () => void addExtension() : undefined}
       />
-    </header>
+    </ListPageHeader>
   )
 }

@@ -21,7 +21,7 @@ interface ExtensionFrameProps {
 }
 
 /** Without `allow-top-navigation` and `allow-popups` it can neither replace our window nor open one of the engine's. */
-const sandbox = 'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads'
+export const frameSandbox = 'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads'
 
 /** A page of an extension, with all that the extension may do. */
 export function ExtensionFrame({ extensionId, file, title, tabId, onNews, ...rest }: ExtensionFrameProps) {
@@ -46,7 +46,7 @@ export function ExtensionFrame({ extensionId, file, title, tabId, onNews, ...res
       title={title}
       // Other pages of the extension that follow it in this frame find it too.
       name={tabId === undefined ? '' : `${extensionTabName}${tabNumbers.of(tabId)}`}
-      sandbox={sandbox}
+      sandbox={frameSandbox}
       allow="clipboard-read; clipboard-write; fullscreen"
       src={isLoaded ? new URL(file, `${origin}/`).href : undefined}
       data-testid={`browser-extension-page-${extensionId}`}

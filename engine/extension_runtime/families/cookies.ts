@@ -59,22 +59,13 @@ function toExtensionCookie(cookie: Cookie, storeId: string) {
 
 /** The person's cookies, of the sites that the extension may ask. */
 export const cookies: HostFamily = (runtime) => {
-  const sessionOf = ({ extension }: Caller, storeId: string): CDPSession => {
+  const sessionOf = async ({ extension }: Caller, storeId: string): Promise<CDPSession> => {
     const isPrivate = storeId === ofPrivate
     if (isPrivate ? !extension.isAllowedInPrivate : storeId !== ordinary)
       throw new Error(`Invalid cookie store id: "${storeId}".`)
-    const session = runtime.pageWithCookies(isPrivate)
-    if (session) return session
-    runtime.note(extension.id, {
-      stage: 'api',
-      severity: 'degradation',
-      code: 'cookies_without_page',
-      message: 'Cookies can be read and changed only while a page is open',
-      relatedApi: 'cookies',
-      impact: 'cookieAccess',
-      count: undefined,
-    })
-    throw new Error('Cookies can be read and changed only while a page is open')
+    const session = await runtime.pageWithCookies(isPrivate)
+    if (!session) throw new Error(`No page has the cookies of store "${storeId}".`)
+    return session
   }
   const urlOf = ({ extension }: Caller, { url }: CookieWish): string => {
     if (!URL.canParse(url ?? '')) throw new Error(`Invalid url: "${url}".`)
@@ -84,7 +75,7 @@ export const cookies: HostFamily = (runtime) => {
   }
   const find = async (caller: Caller, wish: CookieWish) => {
     const url = urlOf(caller, wish)
-    const session = sessionOf(caller, wish.storeId ?? ordinary)
+    const session = await sessionOf(caller, wish.storeId ?? ordinary)
     const found = (await readCookies(session, url)).filter(({ name }) => name === wish.name)
     // The one that servers get first.
     const [cookie] = found.sort((one, other) => (other.path ?? '').length - (one.path ?? '').length)
@@ -106,7 +97,7 @@ export const cookies: HostFamily = (runtime) => {
 
     async getAll(caller, wish: CookieWish | null) {
       const { url, name, domain, path, secure, session: isSession, storeId = ordinary } = wish ?? {}
-      const session = sessionOf(caller, storeId)
+      const session = await sessionOf(caller, storeId)
       const all = url === undefined ? await readAllCookies(session) : await readCookies(session, url)
       return all
         .filter(
@@ -125,7 +116,7 @@ export const cookies: HostFamily = (runtime) => {
     async set(caller, wish: CookieWish) {
       const url = urlOf(caller, wish)
       const { name = '', value = '', domain, path, expirationDate, sameSite = 'unspecified' } = wish
-      const isSet = await setCookie(sessionOf(caller, wish.storeId ?? ordinary), {
+      const isSet = await setCookie(await sessionOf(caller, wish.storeId ?? ordinary), {
         url,
         name,
         value,

@@ -1,4 +1,4 @@
-import type { MessageSender } from '../../../protocol/extension_link.ts'
+import type { LinkAnswer, MessageSender } from '../../../protocol/extension_link.ts'
 import type { ExtensionDocument } from '../extension_document.ts'
 import type { LinkPort } from '../extension_link.ts'
 import type { ExtensionRuntime } from '../extension_runtime.ts'
@@ -34,22 +34,27 @@ function senderOf({ extension, url }: Caller): MessageSender {
   return { id: extension.id, url, origin: `chrome-extension://${extension.id}` }
 }
 
+/** Of the one that answers first. None when nobody does. */
+export function firstAnswer(
+  documents: readonly ExtensionDocument[],
+  caller: Caller,
+  message: unknown,
+): Promise<LinkAnswer | undefined> {
+  const sender = senderOf(caller)
+  const answers = documents.map(async (document) => {
+    const answer = (await document.ask('message', { message, sender })) as LinkAnswer | null | undefined
+    if (!answer) throw new Error('no answer')
+    return answer
+  })
+  return Promise.any(answers).catch(() => undefined)
+}
+
 /** Messages to the extension's own scripts in a tab. Everything else about tabs, the window answers. */
 export const tabMessages: HostFamily = (runtime) => ({
   async sendMessage(caller, tabId: number, message: unknown, options: Receivers | null) {
     const documents = await receiversIn(runtime, caller, tabId, options ?? {})
-    const sender = senderOf(caller)
-    // The first one that has an answer gives it.
-    const answers = documents.map(async (document) => {
-      const answer = (await document.ask('message', { message, sender })) as
-        | { readonly value?: unknown; readonly error?: string }
-        | null
-        | undefined
-      if (!answer) throw new Error('no answer')
-      return answer
-    })
-    const first = await Promise.any(answers).catch(() => undefined)
-    if (first?.error !== undefined) throw new Error(first.error)
+    const first = await firstAnswer(documents, caller, message)
+    if (first && 'error' in first) throw new Error(first.error)
     return first?.value
   },
 })

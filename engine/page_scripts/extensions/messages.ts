@@ -48,7 +48,7 @@ export function bridgeMessages(events: ReadonlyMap<string, OwnEvent>): void {
     onConnectExternal,
     (listener: Listener) => (port: NativePort) => (isLink(port.sender) ? undefined : listener(port)),
   )
-  if (ownTabNumber() !== undefined) sayTab()
+  replaceSending()
   for (const root of roots) {
     replace(root.runtime, 'onMessage', message)
     replace(root.runtime, 'onConnect', connection)
@@ -77,15 +77,27 @@ export function bridgeMessages(events: ReadonlyMap<string, OwnEvent>): void {
   })
 }
 
-function sayTab(): void {
+/** Chromium brings a message to all pages of the extension but those that web pages show. */
+function replaceSending(): void {
   const { runtime } = native
   const { sendMessage } = runtime
   const send = callable(async (given) => {
     const isToOther = given.length > 1 && typeof given[0] === 'string' && given[0] !== runtime.id
     if (isToOther) return sendMessage(...(given as [string, unknown]))
     const message = given.length > 1 && given[0] === runtime.id ? given[1] : given[0]
-    const tab = await askBrowser('tabs.getCurrent', [ownTabNumber()])
-    return sendMessage(runtime.id, { [tabMark]: tab, message })
+    const inPanels = askBrowser('messagePanels', [message]).catch(() => null) as Promise<LinkAnswer | null>
+    const tab = ownTabNumber()
+    const sent =
+      tab === undefined ? message : { [tabMark]: await askBrowser('tabs.getCurrent', [tab]), message }
+    const [answer, failure] = await sendMessage(runtime.id, sent).then(
+      (value) => [value],
+      (error: Error) => [undefined, error],
+    )
+    if (answer !== undefined) return answer
+    const other = await inPanels
+    if (other && 'error' in other) throw new Error(other.error)
+    if (!other && failure) throw failure
+    return other?.value
   }, runtime)
   for (const root of roots) replace(root.runtime, 'sendMessage', send)
 }

@@ -1,5 +1,8 @@
 chrome.runtime.onMessage.addListener(({ note }, { tab, url, frameId }, respond) => {
-  chrome.storage.local.set({ note }).then(() => respond([tab.title, new URL(url).protocol, frameId > 0]))
+  chrome.storage.local
+    .set({ note })
+    .then(() => chrome.runtime.sendMessage('Is it there?'))
+    .then((answer) => respond([tab.title, new URL(url).protocol, frameId > 0, answer]))
   return true
 })
 chrome.runtime.onConnect.addListener((port) => {

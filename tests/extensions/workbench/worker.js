@@ -15,6 +15,14 @@ const steps = {
       await of(chrome.windows.get(1_000_001)),
     ]
   },
+  /** No page of the web is open. */
+  async cookieAlone() {
+    const place = { url: 'http://127.0.0.1/', name: 'early' }
+    await chrome.cookies.set({ ...place, value: 'kept' })
+    const { value } = await chrome.cookies.get(place)
+    await chrome.cookies.remove(place)
+    return value
+  },
   async cookies({ url }) {
     const { value, httpOnly } = await chrome.cookies.get({ url, name: 'person' })
     const me = await fetch(new URL('/me', url)).then((answer) => answer.text())
@@ -75,8 +83,12 @@ const steps = {
 }
 
 globalThis.runStep = async (name) => {
-  const [tab] = await chrome.tabs.query({ url: 'http://127.0.0.1/desk' })
-  return steps[name](tab)
+  if (name === 'cookieAlone') return steps[name]()
+  // The browser knows of a page a moment before its history does.
+  for (;;) {
+    const [tab] = await chrome.tabs.query({ url: 'http://127.0.0.1/desk' })
+    if (tab) return steps[name](tab)
+  }
 }
 // Pages of the extension are in no tab of Chromium's.
 chrome.runtime.onConnect.addListener((port) => port.postMessage(port.sender.tab === undefined))

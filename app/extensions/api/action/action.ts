@@ -13,7 +13,7 @@ interface Details {
 }
 
 /** Far more than anybody can read on a button. A text without end would hold up the window. */
-const longestBadge = 20
+const longestBadge = 100
 const longestTitle = 300
 
 /** None when all tabs are meant. */

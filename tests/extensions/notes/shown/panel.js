@@ -1,3 +1,4 @@
+chrome.runtime.onMessage.addListener((question, _, respond) => respond(question.length))
 const tell = async (text) => chrome.tabs.sendMessage((await chrome.tabs.getCurrent()).id, text)
 
 async function writeNote() {

@@ -1,0 +1,25 @@
+import { frameSandbox } from '../pages/ExtensionFrame.tsx'
+
+const keptMs = 10_000
+let frame: HTMLIFrameElement | undefined
+let leaving: ReturnType<typeof setTimeout> | undefined
+
+/**
+ * The person is about to open the extension's popup. Its process takes longer to begin than everything else in it, and a
+ * small file in a frame of ours has the same one.
+ */
+export function beginProcessOf(extensionId: string): void {
+  const src = `chrome-extension://${extensionId}/manifest.json`
+  clearTimeout(leaving)
+  leaving = setTimeout(() => {
+    frame?.remove()
+    frame = undefined
+  }, keptMs)
+  if (frame?.src === src) return
+  frame?.remove()
+  frame = document.createElement('iframe')
+  frame.hidden = true
+  frame.setAttribute('sandbox', frameSandbox)
+  frame.src = src
+  document.body.append(frame)
+}
