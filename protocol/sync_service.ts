@@ -23,7 +23,7 @@ import {
 /** Servers without sync answer with another one. */
 export const syncMediaType = 'application/vnd.vexlan.sync'
 
-/** More than that in one frame, or in one request, is refused. */
+/** More than that in one frame, or in all frames of a request, is refused. */
 export const longestFrame = 16 * 1024 * 1024
 export const longestSyncRequest = 64 * 1024 * 1024
 

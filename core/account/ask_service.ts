@@ -21,6 +21,9 @@ export interface ServiceWay {
   readonly headers?: Readonly<Record<string, string>>
 }
 
+/** A large question takes its time on a slow line. */
+const slowestBytesPerMs = 20
+
 let trustsSystem = false
 
 /**
@@ -48,11 +51,12 @@ export async function askService<O extends AnyOperation>(
   { path, mediaType, patienceMs, longestAnswer, headers }: ServiceWay,
   givenUp?: AbortSignal,
 ): Promise<ResultOf<O>> {
-  const patience = AbortSignal.timeout(patienceMs)
+  const body = encodeArguments(operation, args)
+  const patience = AbortSignal.timeout(patienceMs + Math.ceil(body.length / slowestBytesPerMs))
   const response = await fetchTrusted(`${service}${path}${operation.name}`, {
     method: 'POST',
     headers: { ...headers, 'content-type': mediaType },
-    body: encodeArguments(operation, args),
+    body,
     // Passwords and keys go nowhere else.
     redirect: 'error',
     signal: givenUp ? AbortSignal.any([patience, givenUp]) : patience,

@@ -6,6 +6,7 @@ import {
   beginSync,
   clearCategory,
   finishSync,
+  longestSyncRequest,
   type ReadUpTo,
   readFrames,
   reopenCategory,
@@ -92,9 +93,12 @@ export class SealedCloud implements Cloud {
   ): Promise<ReadUpTo | 'behind'> {
     const { id, account, key } = await this.#vault.require()
     const sealed = await Promise.all(contents.map((each) => sealFrame(each, key, { account, category })))
+    const bytes = sealed.reduce((sum, { length }) => sum + length, 0)
+    // Only new frames for a whole category can be so many: then the old ones stay, and cost their room.
+    if (bytes > longestSyncRequest) return 'behind'
     try {
       const readUpTo = await ask(id, sealed)
-      this.traffic.sent += sealed.reduce((sum, { length }) => sum + length, 0)
+      this.traffic.sent += bytes
       return readUpTo
     } catch (error) {
       if (isRefusal(error, 'behind')) return 'behind'

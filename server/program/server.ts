@@ -31,6 +31,8 @@ export async function startServer(
     const service = request.url?.startsWith('/sync/') ? sync : accounts.service
     void service.reply(request, response, settings.proxy)
   })
+  // What a device sends may be large, and its line slow.
+  server.requestTimeout = 3600_000
   const close = async () => {
     accounts.close()
     server.closeAllConnections()

@@ -31,7 +31,7 @@ export function answerSync(db: Database, { folder, limitBytes }: SyncOptions): S
   const service = new ServiceAnswers<Asker>({
     path: '/sync/',
     mediaType: calls.syncMediaType,
-    longestRequest: calls.longestSyncRequest,
+    longestRequest: calls.longestSyncRequest + 64 * 1024,
     admit(_caller, { headers }) {
       const [, key = ''] = /^Bearer (\S+)$/.exec(headers.authorization ?? '') ?? []
       const found = accounts.ofSession(key) ?? refuseSession()
