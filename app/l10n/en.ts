@@ -1914,8 +1914,8 @@ export const en: Texts = {
       searchDeviceTabs: 'Search devices, titles or URLs',
       emptyDeviceTabsSearch: 'No matching cloud tabs.',
       showAllDeviceTabs: ({ count }: { count: Argument }) => `Show All (${count})`,
-      deviceTabsUpdatedAt: ({ count, time }: { count: Argument; time: Argument }) =>
-        `${count} tabs · ${time}`,
+      deviceTabsUpdatedAt: ({ count, time }: { count: number; time: Argument }) =>
+        plural(count, { one: `${count} tab · ${time}`, other: `${count} tabs · ${time}` }),
       deviceTime: {
         justNow: 'Just now',
         minutesAgo: ({ minutes }: { minutes: Argument }) => `${minutes} min ago`,

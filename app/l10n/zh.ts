@@ -1861,7 +1861,7 @@ export const zh = {
       searchDeviceTabs: '搜索设备、标题或网址',
       emptyDeviceTabsSearch: '没有找到匹配的云端标签页。',
       showAllDeviceTabs: ({ count }: { count: Argument }) => `显示全部（${count}）`,
-      deviceTabsUpdatedAt: ({ count, time }: { count: Argument; time: Argument }) =>
+      deviceTabsUpdatedAt: ({ count, time }: { count: number; time: Argument }) =>
         `${count} 个标签页 · ${time}`,
       deviceTime: {
         justNow: '刚刚',

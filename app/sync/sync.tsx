@@ -1,9 +1,11 @@
-/** Sync through the account's server, which can read none of it: the service and its panel. */
+/** Sync through the account's server, which can read none of it: the service, its panel, and the tabs of other devices. */
 import { useAtomValue } from 'jotai'
 import { ArrowRight, CircleCheck, Cloud } from 'lucide-react'
 import { type ComponentType, lazy, Suspense } from 'react'
 import { accountProvider } from '../account/account_session.ts'
 import { accountServices } from '../account/page/account_page_door.ts'
+import { sideBarSections } from '../browser/chrome/side_bar/side_bar_door.ts'
+import { startPageSectionEntries } from '../browser/start_page/start_page_door.ts'
 import { GlassActionButton } from '../design/buttons/GlassActionButton.tsx'
 import { showGlassSheet } from '../design/overlays/GlassPopupSheet.tsx'
 import { PressableBox } from '../design/press/PressableBox.tsx'
@@ -32,6 +34,13 @@ deferredServices.add('cloud_sync_start', async () => (await loadService()).reque
 const Panel = lazyPart(
   async () => (await import('./panel/CloudSyncSettingsPanel.tsx')).CloudSyncSettingsPanel,
 )
+const StartPageCloudTabs = lazyPart(
+  async () => (await import('./cloud_tabs/StartPageCloudTabs.tsx')).StartPageCloudTabs,
+)
+const SideBarCloudTabs = lazyPart(
+  async () => (await import('./cloud_tabs/SideBarCloudTabs.tsx')).SideBarCloudTabs,
+)
+
 accountServices.add('cloudSync', {
   Pill: CloudSyncPill,
   Dock: CloudSyncDock,
@@ -41,6 +50,16 @@ accountServices.add('cloudSync', {
       { id: 'cloud-sync' },
     ),
   beforeSignOut: async () => (await import('./cloud_sync.ts')).lockBeforeSignOut(),
+})
+
+startPageSectionEntries.add('deviceTabs', {
+  title: () => currentTranslations().browser.bookmarkHome.deviceTabs,
+  icon: Cloud,
+  Section: () => <StartPageCloudTabs />,
+  isOfferedProvider: isSyncEnabledProvider,
+})
+sideBarSections.add('cloudTabs', function CloudTabsOfSideBar() {
+  return useAtomValue(isSyncEnabledProvider) && <SideBarCloudTabs />
 })
 
 /** The start doesn't wait for it. */

@@ -12,6 +12,7 @@ import { pair, useTexts } from '../../l10n/l10n.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { CloudTabRow } from './CloudTabRow.tsx'
 import styles from './CloudTabsPage.module.css'
+import { findTabs } from './cloud_tab_lists.ts'
 import { type CloudDevice, cloudTabsProvider } from './cloud_tabs.ts'
 import { useRelativeTime } from './relative_time.ts'
 
@@ -22,8 +23,8 @@ export function CloudTabsPage({ onClose }: { readonly onClose: (chosen?: CloudTa
   const texts = useTexts().browser.bookmarkHome
   const { phase, value = [], error } = useAtomValue(cloudTabsProvider)
   const [query, setQuery] = useState<string>()
-  const words = (query ?? '').toLowerCase().split(/\s+/).filter(Boolean)
-  const found = findTabs(value, words)
+  const isSearched = Boolean(query?.trim())
+  const found = findTabs(value, query ?? '')
   return (
     <SearchablePageShell
       pageId="cloud-tabs"
@@ -46,28 +47,15 @@ export function CloudTabsPage({ onClose }: { readonly onClose: (chosen?: CloudTa
             <ListMessage text={texts.deviceTabsLoadFailed({ error: describeErrorForUser(error) })} />
           )}
           {phase === 'loaded' && found.length === 0 && (
-            <ListMessage text={words.length > 0 ? texts.emptyDeviceTabsSearch : texts.emptyDeviceTabs} />
+            <ListMessage text={isSearched ? texts.emptyDeviceTabsSearch : texts.emptyDeviceTabs} />
           )}
           {found.map((device) => (
-            <DeviceTabs key={device.id} device={device} isSearched={words.length > 0} onOpen={onClose} />
+            <DeviceTabs key={device.id} device={device} isSearched={isSearched} onOpen={onClose} />
           ))}
         </div>
       </PageScrollArea>
     </SearchablePageShell>
   )
-}
-
-/** Every word has to occur, in the device's name, the title or the address. */
-export function findTabs(devices: readonly CloudDevice[], words: readonly string[]): readonly CloudDevice[] {
-  return devices
-    .map((device) => ({
-      ...device,
-      tabs: device.tabs.filter(({ title = '', url }) => {
-        const text = `${device.name}\n${title}\n${url}`.toLowerCase()
-        return words.every((word) => text.includes(word))
-      }),
-    }))
-    .filter(({ tabs }) => tabs.length > 0)
 }
 
 interface DeviceTabsProps {

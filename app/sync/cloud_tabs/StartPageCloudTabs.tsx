@@ -8,10 +8,9 @@ import { useTexts } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { CloudTabRow } from './CloudTabRow.tsx'
 import { CloudTabsPage } from './CloudTabsPage.tsx'
+import { previewLength, previewOf } from './cloud_tab_lists.ts'
 import { type CloudDevice, cloudTabsProvider, openCloudTab, otherDeviceTabsProvider } from './cloud_tabs.ts'
 import styles from './StartPageCloudTabs.module.css'
-
-const previewLength = 3
 
 /** A few of the pages that are open elsewhere; nothing while there are none. */
 export function StartPageCloudTabs() {
@@ -54,16 +53,6 @@ export function StartPageCloudTabs() {
       </SectionCard>
     </section>
   )
-}
-
-/** The first tab of each device, then the second of each. */
-export function previewOf(devices: readonly CloudDevice[]) {
-  const longest = Math.max(0, ...devices.map(({ tabs }) => tabs.length))
-  return Array.from({ length: Math.min(longest, previewLength) }, (_, at) =>
-    devices.flatMap((device) => (device.tabs[at] ? [{ device, tab: device.tabs[at] }] : [])),
-  )
-    .flat()
-    .slice(0, previewLength)
 }
 
 async function showAll(): Promise<void> {

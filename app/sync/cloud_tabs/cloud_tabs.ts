@@ -3,7 +3,6 @@ import type { CloudTabRecord } from '../../../protocol/sync.ts'
 import { activeWindowProvider, openTab } from '../../browser/workspace/workspace.ts'
 import { runRepositoryAction, throwFailure } from '../../core_bridge/runtime/repository_support.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
-import { isWebScheme } from '../../platform/link_checks.ts'
 import { store } from '../../platform/store.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
 import { displayNameFor } from '../devices/device_directory.ts'
@@ -41,16 +40,10 @@ export const cloudTabsProvider = atom((get): Loaded<readonly CloudDevice[]> => {
     id: device.deviceId,
     name: displayNameFor(directory, device.deviceId, device.deviceName),
     updatedAtMs: Number(device.updatedAtMs),
-    tabs: tabs.filter(({ url }) => isPage(url)),
+    tabs,
   }))
   return { ...answer, value: devices.filter(({ tabs }) => tabs.length > 0) }
 })
-
-/** Files of another computer are not here. */
-function isPage(url: string): boolean {
-  const scheme = URL.parse(url)?.protocol.slice(0, -1) ?? ''
-  return isWebScheme(scheme) || scheme === 'vexlan'
-}
 
 export async function openCloudTab({ url }: CloudTabRecord): Promise<void> {
   const window = store.get(activeWindowProvider)
