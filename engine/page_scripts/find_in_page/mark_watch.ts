@@ -66,8 +66,10 @@ export class MarkWatch {
   /** Takes everything to rest where it stands. */
   lookNow(askedFor?: Marked): void {
     const index = this.#texts.indexOf(askedFor as MarkedText)
+    // To locate tens of thousands takes a second. Those that are in sight all the same come with the next look.
+    const isTold = this.#near.isKnown || isScriptless()
     const isNear = ({ element }: Marked, at: number) =>
-      index < 0 || Math.abs(at - index) <= neighbours || this.#near.has(element)
+      index < 0 || Math.abs(at - index) <= neighbours || (isTold && this.#near.has(element))
     this.#look([...this.#texts.filter(isNear), ...this.#frames.values()], true)
     this.#tell(askedFor !== undefined)
   }

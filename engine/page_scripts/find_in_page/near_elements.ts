@@ -1,7 +1,6 @@
 /** Which elements are in sight or nearly so. The engine finds that out for thousands while it draws anyway. */
 export class NearElements {
   readonly #near = new Set<Element>()
-  /** Until the engine has looked, any may be near. */
   #isKnown = false
   readonly #observer = new IntersectionObserver(
     (entries) => {
@@ -18,6 +17,11 @@ export class NearElements {
     for (const element of elements) this.#observer.observe(element)
   }
 
+  get isKnown(): boolean {
+    return this.#isKnown
+  }
+
+  /** Until the engine has looked, any may be near. */
   has(element: Element): boolean {
     return !this.#isKnown || this.#near.has(element)
   }
