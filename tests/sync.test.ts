@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
+import { writePreference } from '../core/preferences/preferences.ts'
 import { testCore } from '../core/runtime/test_core.ts'
 import { openProfile } from '../host/profile.ts'
 import { addBookmark } from '../protocol/bookmarks.ts'
@@ -18,10 +19,11 @@ const pin = '194823'
 type Server = Awaited<ReturnType<typeof testServer>>
 
 /** Somebody at one of their devices, signed in and with the account page in front. `bookmark` was there before. */
-async function device(t: TestContext, server: Server, bookmark: string, size = phone) {
+async function device(t: TestContext, server: Server, bookmark: string, size = phone, theme = '') {
   const profile = newProfile()
   const { core, open, call } = testCore(openProfile(profile).support)
   await open()
+  if (theme !== '') writePreference(core.db(), 'themeMode', theme)
   await call(addBookmark, {
     bookmarks: Handle.standing('BrowserBookmarks'),
     url: `https://${bookmark.toLowerCase()}.test/`,
@@ -49,6 +51,7 @@ async function device(t: TestContext, server: Server, bookmark: string, size = p
       await window.keyboard.press('Escape')
       await visitor.isGone('cloud-sync-panel')
     },
+    hasTheme: (theme: string) => window.waitForSelector(`[data-theme="${theme}"]`),
     hasSynced: () => visitor.sees('browser-account-cloud-sync-row', 'Synced'),
     async leaveAccount() {
       await visitor.press('browser-account-page-close')
@@ -59,7 +62,7 @@ async function device(t: TestContext, server: Server, bookmark: string, size = p
 
 test('what one device has sealed opens on another with the PIN, and wrong ones make everybody wait', async (t) => {
   const server = await testServer(t)
-  const one = await device(t, server, 'Apples')
+  const one = await device(t, server, 'Apples', phone, 'dark')
   await one.switchOn()
   await one.typePin(pin)
   await one.sees('sync-pin-page', 'Confirm sync PIN')
@@ -82,6 +85,7 @@ test('what one device has sealed opens on another with the PIN, and wrong ones m
   await other.sees('sync-pin-page', 'Enter your 6-digit')
   await other.typePin(pin)
   await other.hasSynced()
+  await other.hasTheme('dark')
 
   await one.press('browser-account-cloud-sync-dock', 'browser-cloud-sync-now')
   await one.leaveSheet()

@@ -4,7 +4,10 @@ import { setAppLocale, useDeviceLocale } from '../l10n/l10n.ts'
 import { callHost } from '../platform/host_channels.ts'
 import { startRecord } from '../platform/start_record.ts'
 import { store } from '../platform/store.ts'
+import { readSupportTextFile } from '../platform/support_files.ts'
 import { logError } from '../telemetry/app_logger.ts'
+
+const fileName = 'app_locale_preference'
 
 export const appLanguagePreferences = ['system', 'zh', 'en'] as const
 export type AppLanguagePreference = (typeof appLanguagePreferences)[number]
@@ -24,11 +27,22 @@ export function applyAppLanguage(preference: AppLanguagePreference): Promise<voi
 }
 
 export function setAppLanguage(preference: AppLanguagePreference): void {
-  if (store.get(appLanguageProvider) === preference) return
-  store.set(appLanguageProvider, preference)
+  if (!showAppLanguage(preference)) return
   const report = (error: unknown) => logError('while persisting the selected app language', error, 'AppRoot')
+  callHost(supportFiles.write, { name: `${fileName}.txt`, text: preference }).catch(report)
+}
+
+/** For whoever has changed it past the settings. */
+export async function readAppLanguageAgain(): Promise<void> {
+  showAppLanguage(parseAppLanguagePreference(await readSupportTextFile(fileName)))
+}
+
+/** Answers whether it is another one than before. */
+function showAppLanguage(preference: AppLanguagePreference): boolean {
+  if (store.get(appLanguageProvider) === preference) return false
+  store.set(appLanguageProvider, preference)
   applyAppLanguage(preference).catch((error) =>
     logError('while loading the selected app language', error, 'AppRoot'),
   )
-  callHost(supportFiles.write, { name: 'app_locale_preference.txt', text: preference }).catch(report)
+  return true
 }

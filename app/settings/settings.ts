@@ -16,7 +16,7 @@ import './panes/performance_pane.tsx'
 import './panes/reset_settings.tsx'
 import { loadSearchEngine } from './panes/search_engine_row.tsx'
 import './panes/web_view_rows.tsx'
-import { readPreferencesAgain } from './preferences/preference_store.ts'
+import { readSettingsAgain } from './read_settings_again.ts'
 import './storage/StoragePage.tsx'
 
 const panelId = 'browser-settings'
@@ -37,7 +37,7 @@ export async function openBrowserSettings(): Promise<void> {
   })
 }
 
-syncedScreens.add('settings', readPreferencesAgain)
+syncedScreens.add('settings', readSettingsAgain)
 
 mainMenu.add('settings', () => ({
   title: currentTranslations().browser.menu.settings,

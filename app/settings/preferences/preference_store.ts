@@ -107,7 +107,7 @@ export async function savePreference<K extends PreferenceKey>(
 
 /** For whoever has changed them past this store. */
 export async function readPreferencesAgain(): Promise<void> {
-  for (const key of keys.filter((each) => !entryOf(each).isFileBacked && each !== 'cloudSync')) {
+  for (const key of keys.filter((each) => each !== 'cloudSync' && each !== 'privacyReportHistory')) {
     const before = JSON.stringify(preferenceStore.read(key))
     const result = await loadPreferenceValue(key)
     const value = preferenceStore.read(key)
