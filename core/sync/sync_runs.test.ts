@@ -10,6 +10,7 @@ import * as calls from '../../protocol/sync.ts'
 import { installUserScript } from '../../protocol/userscripts.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import { accountPerson, testServer } from '../../tests/account_person.ts'
+import { joinFiles } from '../ai/adaptation/adaptation_files.ts'
 import { readProviders, storeProvider } from '../ai/providers/configuration.ts'
 
 const syncVault = Handle.standing('SyncVault')
@@ -107,6 +108,8 @@ test('a script from one device runs on the other once its files are there, and a
     scriptId: undefined,
   }
   await one.call(installUserScript, { ...scripts, source })
+  const adaptation = joinFiles('bank.test', 1, { styles: 'body { color: red }', code: '' })
+  await one.call(installUserScript, { ...scripts, source: adaptation })
   storeProvider(one.core.db(), {
     id: 'mine',
     name: 'Mine',
@@ -125,6 +128,7 @@ test('a script from one device runs on the other once its files are there, and a
   await told.promise
   const [run] = two.core.userScripts.runsFor({ url: 'https://a.test/' })
   assert.match(run?.code ?? '', /const greeting.*alert/s)
+  assert.match(two.core.adaptations.store.saved('bank.test')?.script.source ?? '', /color: red/)
   const [provider] = readProviders(two.core.db())
   assert.deepEqual([provider?.name, provider?.baseUrl, provider?.apiKey], ['Mine', address, ''])
 })

@@ -9,8 +9,9 @@ export const sharedScripts = new SharedRows({
   category: 'extensions',
   screens: 'userscripts',
   ...rows,
-  heard: ({ userScripts }) => {
+  heard: ({ userScripts, adaptations }) => {
     userScripts.store.readAgain()
+    adaptations.store.adoptScripts()
     return userScripts.completeFiles()
   },
   write(db, id, fields) {

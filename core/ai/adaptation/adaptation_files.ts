@@ -1,4 +1,5 @@
 import { diff } from 'node:util'
+import type { ScriptHeader } from '../../userscripts/header.ts'
 import { compile } from '../../userscripts/read_script.ts'
 
 /** What an adaptation is made of. Styles come and go in a page that is open; code needs a new one. */
@@ -13,6 +14,7 @@ export const noFiles: AdaptationFiles = { styles: '', code: '' }
 const rights = ['GM_addStyle'] as const
 export const adaptationRights: readonly string[] = rights
 
+const savedNamespace = 'vexlan.adaptation'
 const endOfHeader = '// ==/UserScript=='
 
 /** The header is ours: the script runs on this site alone, in a world of its own, and may do nothing but add styles. */
@@ -20,7 +22,7 @@ export function joinFiles(
   host: string,
   version: number,
   files: AdaptationFiles,
-  namespace = 'vexlan.adaptation',
+  namespace = savedNamespace,
 ): string {
   const header = [
     '// ==UserScript==',
@@ -34,6 +36,15 @@ export function joinFiles(
     endOfHeader,
   ]
   return `${header.join('\n')}\n\n${bodyOf(files)}`
+}
+
+/** For which site a script was saved as its adaptation. */
+export function hostOfAdaptation({
+  namespace,
+  matches,
+}: Pick<ScriptHeader, 'namespace' | 'matches'>): string | undefined {
+  const host = /^\*:\/\/([^/*]+)\/\*$/.exec(matches[0] ?? '')?.[1]
+  return namespace === savedNamespace && matches.length === 1 ? host : undefined
 }
 
 export function bodyOf({ styles, code }: AdaptationFiles): string {

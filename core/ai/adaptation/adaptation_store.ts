@@ -3,7 +3,14 @@ import { fail } from '../../runtime/answers.ts'
 import type { Database } from '../../runtime/database.ts'
 import { digestOf, identityOf, readScript } from '../../userscripts/read_script.ts'
 import type { KnownScript, ScriptStore } from '../../userscripts/script_store.ts'
-import { type AdaptationFiles, filesOfEdited, joinChanges, joinFiles, noFiles } from './adaptation_files.ts'
+import {
+  type AdaptationFiles,
+  filesOfEdited,
+  hostOfAdaptation,
+  joinChanges,
+  joinFiles,
+  noFiles,
+} from './adaptation_files.ts'
 
 export interface AdaptationSession {
   readonly id: string
@@ -121,6 +128,16 @@ export class AdaptationStore {
       return number
     })
     return { script, version }
+  }
+
+  /** What was saved on another device has come among the scripts. It is read as one that was edited there. */
+  adoptScripts(): void {
+    const sql =
+      "INSERT INTO adaptation_site VALUES (?, ?, 0, '') ON CONFLICT (host) DO UPDATE SET script_id = ?2"
+    for (const { id, read } of this.#scripts.all()) {
+      const host = read && hostOfAdaptation(read.header)
+      if (host !== undefined) this.#db().run(sql, host, id)
+    }
   }
 
   version(host: string, number: number): AdaptationVersion | undefined {
