@@ -42,7 +42,6 @@ const options = {
   absWorkingDir: project,
   entryPoints: {
     main: 'app/main.tsx',
-    picture_worker: 'app/browser/overview/pictures/picture_worker.ts',
     formulas: formulaSheet,
   },
   outdir: folder,
@@ -60,6 +59,13 @@ const options = {
   logLevel: 'warning',
   metafile: true,
 } satisfies BuildOptions
+
+/** It shares no file with the window: such a file may need a document, and a worker has none. */
+const pictureWorker: BuildOptions = {
+  ...options,
+  entryPoints: { picture_worker: 'app/browser/overview/pictures/picture_worker.ts' },
+  splitting: false,
+}
 
 /** Only when there is something to build: most starts find everything built. */
 async function loadBuilder() {
@@ -116,7 +122,7 @@ export async function buildWindow(): Promise<void> {
     loadBuilder(),
     import('./join_first_parts.ts'),
   ])
-  const [{ metafile }] = await Promise.all([build(options), build(pageScripts)])
+  const [{ metafile }] = await Promise.all([build(options), build(pictureWorker), build(pageScripts)])
   const outputs = outputsOf(metafile)
   listFirstParts(outputs, await joinFirstParts(folder, outputs))
   writeFileSync(stamp, '')
@@ -144,7 +150,8 @@ export async function watchWindow(onBuilt: () => void): Promise<void> {
       },
     ],
   })
-  await Promise.all([watching.watch(), (await context(pageScripts)).watch()])
+  const others = await Promise.all([context(pictureWorker), context(pageScripts)])
+  await Promise.all([watching, ...others].map((each) => each.watch()))
 }
 
 if (import.meta.main) await buildWindow()
