@@ -17,9 +17,11 @@ import { DownloadedFiles, downloadsFolderOf, partFolderOf } from './downloaded_f
 import { replaceEngineWindows } from './engine_windows.ts'
 import { serveExternalPrograms } from './external_programs.ts'
 import { firstDocument } from './first_document.ts'
+import { serveHeroSnapshots } from './hero_snapshots.ts'
 import { bringToFront, type IncomingRequests } from './incoming_requests.ts'
 import { serveLearningFiles } from './learning_files.ts'
 import { serveLocalDocuments } from './local_documents.ts'
+import { snapshotFolder } from './local_storage.ts'
 import { reviveLostWindow } from './lost_window.ts'
 import { watchMemoryPressure } from './memory_pressure.ts'
 import type { Options } from './options.ts'
@@ -260,6 +262,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     })
     serveDevice(channels, chromium)
     serveSystemUi(channels, window)
+    serveHeroSnapshots(channels, window, { contents, folder: join(profile.support, snapshotFolder) })
     serveWindowScale(channels, window)
     serveLearningFiles(channels, window, { contents, hand: (file) => core.hand(file) })
     serveReservedKeys(channels, chromium, join(profile.temporary, 'reserved_keys'))

@@ -5,8 +5,28 @@ import { bool, bytes, channelMethods, float64, int64, list, optional, record, te
 /** The named channels between the window and the platform that hosts it. */
 const channel = (name: string) => channelMethods(`net.vexlan.browser/${name}`)
 
+const heroSnapshotName = { key: text, isDark: bool }
+
 const systemUiMethod = channel('system_ui')
 export const systemUi = { setFullscreen: systemUiMethod('setFullscreen', { takes: bool }) }
+
+const heroSnapshotsMethod = channel('hero_snapshots')
+/** Pictures of our own pages: each stands for its page on the card that it opens out of. */
+export const heroSnapshots = {
+  /** Answers where the window can read a picture of itself as it looks now, once. */
+  take: heroSnapshotsMethod('take', { gives: text }),
+  /** Answers where the window can read it from now on. */
+  keep: heroSnapshotsMethod('keep', {
+    takes: record('HeroSnapshot', { ...heroSnapshotName, picture: bytes }),
+    gives: text,
+  }),
+  find: heroSnapshotsMethod('find', {
+    takes: record('HeroSnapshotName', heroSnapshotName),
+    gives: optional(text),
+  }),
+  /** Removes all whose key has this id in it. */
+  forget: heroSnapshotsMethod('forget', { takes: text }),
+}
 
 const windowKeysMethod = channel('window_keys')
 export const windowKeys = {

@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { test } from 'node:test'
 import { openProfile } from '../host/profile.ts'
 import { startAiServer } from './ai_server.ts'
@@ -60,6 +62,14 @@ test('a pasted text becomes a notebook on the shelf, though its preparation was 
   await window.waitForFunction(
     () => document.querySelectorAll('[data-testid^="shelf-notebook-"]').length === 1,
   )
+  await window.locator('[data-testid^="shelf-notebook-"]').click()
+  // Once the page is at rest, its card gets a picture of it, which goes when the notebook does.
+  await window.waitForSelector('[data-testid^="shelf-notebook-"] img')
+  const pictures = join(openProfile(profile).support, 'hero_snapshots_v1')
+  assert.equal(readdirSync(pictures).length, 1)
+  await again.press('notebook-menu', 'delete', 'confirm-delete-notebook')
+  await again.sees('empty-shelf', 'No matching notebooks')
+  assert.deepEqual(readdirSync(pictures), [])
 
   await again.press('learning-tab-square')
   const add = await window.waitForSelector('[data-testid^="add-"]:not([inert] *)')

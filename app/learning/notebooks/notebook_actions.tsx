@@ -1,6 +1,7 @@
 import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import { showGlassModal } from '../../design/overlays/overlay_stack.ts'
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
+import { forgetHeroPictures } from '../kit/hero_pictures.ts'
 import { showNotebookSheet } from '../kit/notebook_sheet.tsx'
 import { AddMaterialsSheet } from './AddMaterialsSheet.tsx'
 import { MaterialReviewSheet } from './MaterialReviewSheet.tsx'
@@ -23,7 +24,9 @@ export async function deleteNotebook(notebookId: string, name: string): Promise<
     message: texts().deleteNotebookConfirm({ title: name }),
     confirm: { label: texts().deleteNotebook, isDestructive: true, testId: 'confirm-delete-notebook' },
   }))
-  return isMeant && (await notebookFlow(notebookId).deleteNotebook())
+  if (!isMeant || !(await notebookFlow(notebookId).deleteNotebook())) return false
+  await forgetHeroPictures(notebookId)
+  return true
 }
 
 export function addMaterials(notebookId: string): Promise<void> {

@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai'
 import type { NotebookSummary } from '../../../../protocol/learning/service.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { BookCoverArt } from '../../kit/covers/BookCover.tsx'
+import { heroKeyOfNotebook } from '../../kit/hero_pictures.ts'
 import { LearningHeroCard } from '../../kit/LearningHeroCard.tsx'
 import { learningMapPage } from '../../study_pages.tsx'
 import { squareBookListProvider } from '../../study_reads.ts'
@@ -17,6 +18,7 @@ export function ShelfNotebookCard({ notebook }: { readonly notebook: NotebookSum
   return (
     <LearningHeroCard
       className={styles.card}
+      pictureKey={heroKeyOfNotebook(id)}
       page={() => learningMapPage(id)}
       data-testid={`shelf-notebook-${id}`}
     >
