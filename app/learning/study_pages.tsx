@@ -15,7 +15,9 @@ export interface SectionPlace {
 const NotebookPage = lazy(async () => ({
   default: (await import('./notebooks/NotebookPage.tsx')).NotebookPage,
 }))
-const LevelScreen = lazy(async () => ({ default: (await import('./levels/LevelScreen.tsx')).LevelScreen }))
+const SectionStudyScreen = lazy(async () => ({
+  default: (await import('./study/SectionStudyScreen.tsx')).SectionStudyScreen,
+}))
 
 export function learningMapPage(notebookId: string): ReactNode {
   return (
@@ -30,10 +32,10 @@ export async function openLearningMap(notebookId: string): Promise<void> {
   await pushPage(() => learningMapPage(notebookId))
 }
 
-export async function openSection({ notebookId, sectionId }: SectionPlace): Promise<void> {
+export async function openSection(place: SectionPlace): Promise<void> {
   await pushPage(() => (
     <Suspense>
-      <LevelScreen notebookId={notebookId} unitId={sectionId} />
+      <SectionStudyScreen {...place} />
     </Suspense>
   ))
 }

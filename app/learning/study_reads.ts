@@ -60,14 +60,16 @@ export const notebookProgressProvider = family(
     ),
 )
 
-/** Without an index, the window that the person has come to. */
-export const sectionStudyProvider = family(
-  ({
-    windowIndex,
-    ...section
-  }: SectionKey & { readonly windowIndex?: number }): LearningReadProvider<SectionStudy> =>
-    learningRead(() => learningRepository.openSection(section, windowIndex), concernsSection(section)),
-)
+/**
+ * Without an index, the window that the person has come to. A new one for each time that somebody sits down with the
+ * section: what was read the last time would bring back cards that begin afresh.
+ */
+export function readSectionStudy({
+  windowIndex,
+  ...section
+}: SectionKey & { readonly windowIndex: number | undefined }): LearningReadProvider<SectionStudy> {
+  return learningRead(() => learningRepository.openSection(section, windowIndex), concernsSection(section))
+}
 
 export const sectionSourcesProvider = family(
   (section: SectionKey): LearningReadProvider<SectionSources> =>

@@ -227,7 +227,7 @@ export const SectionWindow = record('SectionWindow', {
   activeFollowups: list(SectionFollowup),
   pendingFollowups: list(PendingFollowup),
   qualityFeedback: list(QualityFeedback),
-  /** Of these cards and of those in follow-ups. */
+  /** Of these cards and of those in follow-ups. The latest comes last. */
   sessions: list(CardSession),
   /** Of the submissions in these sessions. */
   results: list(SignalResult),

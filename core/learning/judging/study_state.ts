@@ -278,6 +278,17 @@ function withCursor(section: SectionContent, state: ConceptStudyState): ConceptS
   return { ...state, windowCursor }
 }
 
+/** Whoever works on a card of a later window goes on there, whatever was left out before. */
+export function workedOn(
+  section: SectionContent,
+  state: ConceptStudyState,
+  blockId: string,
+): ConceptStudyState {
+  const windows = windowsOf(buildConceptLessonBlocks(section), section.card)
+  const windowCursor = windows.findIndex((window) => window.some(({ id }) => id === blockId))
+  return windowCursor > state.windowCursor ? { ...state, windowCursor } : state
+}
+
 function isWindowDone(
   window: readonly ActivityBlock[] = [],
   { completedBlocks }: ConceptStudyState,

@@ -14,6 +14,7 @@ import {
   sectionWindow,
   submitSignal,
   withQualityFeedback,
+  workedOn,
 } from '../judging/study_state.ts'
 import { readStudy, storeStudy } from './study_store.ts'
 
@@ -57,8 +58,9 @@ export function leave(db: Database, section: SectionContent): void {
   })
 }
 
+/** The latest comes last. */
 function cardSessions(db: ReadableDb, sectionId: string): CardSession[] {
-  const sql = 'SELECT session FROM learning_card_session WHERE unit_id = ?'
+  const sql = 'SELECT session FROM learning_card_session WHERE unit_id = ? ORDER BY rowid'
   return db.all<{ session: string }>(sql, sectionId).map(({ session }) => sessionFrom(JSON.parse(session)))
 }
 
@@ -71,8 +73,11 @@ function sessionFrom(stored: CardSession): CardSession {
 }
 
 export function saveCardSession(db: WritableDb, section: SectionContent, card: CardSession): void {
-  const sql = 'INSERT OR REPLACE INTO learning_card_session VALUES (?, ?, ?)'
-  db.run(sql, section.id, card.blockId, JSON.stringify(card))
+  study(db, section, (before) => {
+    const sql = 'INSERT OR REPLACE INTO learning_card_session VALUES (?, ?, ?)'
+    db.run(sql, section.id, card.blockId, JSON.stringify(card))
+    return [workedOn(section, before, card.blockId), undefined]
+  })
 }
 
 interface Signal {

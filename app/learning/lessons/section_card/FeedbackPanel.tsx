@@ -2,9 +2,10 @@ import { Check, CircleCheck, Info } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import type { AnswerFeedback } from '../../../../protocol/learning/blocks.ts'
 import { MarkdownTextView } from '../../../design/markdown/MarkdownTextView.tsx'
-import { playAnimation, reducesMotion } from '../../../design/motion/motion.ts'
+import { playAnimation } from '../../../design/motion/motion.ts'
 import { pair } from '../../../l10n/l10n.ts'
 import styles from './FeedbackPanel.module.css'
+import { scrollIntoSight } from './scroll_into_sight.ts'
 
 interface FeedbackPanelProps {
   readonly feedback: AnswerFeedback
@@ -19,7 +20,7 @@ export function FeedbackPanel({ feedback, isAnswer }: FeedbackPanelProps) {
   useEffect(() => {
     const element = panel.current
     if (!element) return
-    element.scrollIntoView({ block: 'nearest', behavior: reducesMotion() ? 'instant' : 'smooth' })
+    scrollIntoSight(element)
     void playAnimation(element, [{ opacity: 0, translate: '0 10px', offset: 0 }], { durationMs: 260 })
   }, [])
   const isRight = isAnswer && outcome === 'correct'

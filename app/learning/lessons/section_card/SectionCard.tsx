@@ -21,6 +21,7 @@ import { type CardCalls, type CardState, type CardStudy, cardStudy } from './car
 import { FeedbackPanel } from './FeedbackPanel.tsx'
 import styles from './SectionCard.module.css'
 import { SourceChips } from './SourceChips.tsx'
+import { scrollIntoSight } from './scroll_into_sight.ts'
 
 export interface SectionCardProps {
   readonly section: SectionKey
@@ -56,6 +57,7 @@ function Card(props: SectionCardProps) {
   const { answer: answerOf, View } = kindOf(block.content.tag)
   const answer = answerOf ? answerOf(draft, block.content) : BlockAnswer.of.read()
   const isShown = useRef(true)
+  const card = useRef<HTMLElement>(null)
 
   const submit = async (whole: BlockAnswer) => {
     const judged = await study.submit(whole)
@@ -70,14 +72,21 @@ function Card(props: SectionCardProps) {
   useEffect(() => {
     isShown.current = true
     const leave = comeUp()
+    // It opens below what the person has just read.
+    if (isFollowup) scrollIntoSight(card.current)
     return () => {
       isShown.current = false
       leave()
     }
-  }, [])
+  }, [isFollowup])
 
   return (
-    <article className={styles.card} data-followup={isFollowup || undefined} data-testid={`card-${block.id}`}>
+    <article
+      ref={card}
+      className={styles.card}
+      data-followup={isFollowup || undefined}
+      data-testid={`card-${block.id}`}
+    >
       <View
         content={block.content}
         draft={draft}

@@ -64,6 +64,8 @@ export class CardStudy {
   /** What nobody has touched needs no saving. */
   #isTouched: boolean
   #saving: ReturnType<typeof setTimeout> | undefined
+  #isShown = false
+  #isClosed = false
 
   constructor({ section, block, window, calls = learningRepository }: CardOfSection) {
     this.#section = section
@@ -104,6 +106,7 @@ export class CardStudy {
   /** The person has it in front of them, until the answered function is called. */
   show(): () => void {
     this.#clock.start(store.get(appResumedProvider))
+    this.#isShown = true
     const stopFollowing = store.sub(appResumedProvider, () => {
       this.#clock.changeForeground(store.get(appResumedProvider))
       this.save()
@@ -112,6 +115,7 @@ export class CardStudy {
       stopFollowing()
       this.#clock.stop()
       this.save()
+      this.#isShown = false
     }
   }
 
@@ -224,7 +228,7 @@ export class CardStudy {
   save(): void {
     clearTimeout(this.#saving)
     this.#saving = undefined
-    if (!this.#isTouched) return
+    if (!this.#isTouched || this.#isClosed) return
     const { draft, confidence } = this.#state
     void this.#calls.saveCardSession(this.#section, {
       blockId: this.#block.id,
@@ -233,6 +237,12 @@ export class CardStudy {
       ...this.#clock.read(),
       submission: this.#submission,
     })
+  }
+
+  /** For the last time: what is saved later would come back as if the section had never been left. */
+  close(): void {
+    if (this.#isShown || this.#saving !== undefined) this.save()
+    this.#isClosed = true
   }
 }
 
@@ -247,7 +257,7 @@ export function cardStudy(card: CardOfSection): CardStudy {
 export async function closeSection(section: SectionKey): Promise<void> {
   for (const [key, study] of studies) {
     if (!key.startsWith(keyOf(section))) continue
-    study.save()
+    study.close()
     studies.delete(key)
   }
   await learningRepository.leaveSection(section)

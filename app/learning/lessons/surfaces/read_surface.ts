@@ -1,8 +1,6 @@
-import { z } from 'zod'
+// Before the first check is made.
+import './checks_without_eval.ts'
 import { Diagram, type DiagramComponent, type DiagramNode } from '../../../../protocol/learning/diagram.ts'
-
-// Otherwise it tries out whether it may run text as code, which the window's policy forbids and reports.
-z.config({ jitless: true })
 
 /** A component of an explainer, with what follows from its place. */
 export interface SurfacePart {

@@ -1,0 +1,107 @@
+import { FastForward, Lightbulb } from 'lucide-react'
+import { useState } from 'react'
+import type { SectionFollowup } from '../../../protocol/learning/blocks.ts'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { pair } from '../../l10n/l10n.ts'
+import { useBusyAction } from '../home/use_busy_action.ts'
+import { learningRepository } from '../learning_repository.ts'
+import { SectionCard, type SectionCardProps } from '../lessons/section_card/SectionCard.tsx'
+
+interface OpenFollowupsProps extends Omit<SectionCardProps, 'block' | 'onDone'> {
+  /** It offers and shows its own. */
+  readonly currentBlock: string
+}
+
+/** What earlier answers have asked for, and nobody has finished. */
+export function OpenFollowups({ currentBlock, ...card }: OpenFollowupsProps) {
+  const { section, window } = card
+  const [isBusy, run] = useBusyAction()
+  /** Its last answer closes it, and the person has yet to read what came of that. */
+  const [held, setHeld] = useState<SectionFollowup>()
+  const isElsewhere = ({ triggerBlockId }: { readonly triggerBlockId: string }) =>
+    triggerBlockId !== currentBlock
+  const active = window.activeFollowups.filter(
+    (each) => isElsewhere(each) && each.triggerSubmissionId !== held?.triggerSubmissionId,
+  )
+  return (
+    <>
+      {window.pendingFollowups.filter(isElsewhere).map(({ triggerBlockId, triggerSubmissionId }) => (
+        <GlassActionButton
+          key={triggerSubmissionId}
+          icon={Lightbulb}
+          label={pair('继续上次的要点辨析', 'Go on with what was unclear last time')}
+          width="100%"
+          height={56}
+          cornerRadius={28}
+          onPressed={
+            isBusy
+              ? undefined
+              : () =>
+                  void run(() =>
+                    learningRepository.startFollowup(section, triggerBlockId, triggerSubmissionId),
+                  )
+          }
+          data-testid="section-followup"
+        />
+      ))}
+      {(held ? [held, ...active] : active).map((followup) => (
+        <Followup
+          key={followup.triggerSubmissionId}
+          {...card}
+          followup={followup}
+          onJudged={() => setHeld(followup)}
+          onDone={() => setHeld(undefined)}
+        />
+      ))}
+    </>
+  )
+}
+
+interface FollowupProps extends Omit<SectionCardProps, 'block'> {
+  readonly followup: SectionFollowup
+  readonly onJudged: () => void
+}
+
+function Followup({ followup, onJudged, onDone, ...card }: FollowupProps) {
+  const { items, triggerBlockId } = followup
+  const [isBusy, run] = useBusyAction()
+  const [at, setAt] = useState(() =>
+    Math.max(
+      0,
+      items.findIndex(({ id }) => !card.window.completedBlocks.includes(id)),
+    ),
+  )
+  const item = items[at]
+  if (!item) return undefined
+  return (
+    <div>
+      <SectionCard
+        {...card}
+        key={item.id}
+        block={item}
+        isFollowup
+        onPaceModeChanged={(mode) => {
+          onJudged()
+          card.onPaceModeChanged?.(mode)
+        }}
+        onDone={() => (at + 1 < items.length ? setAt(at + 1) : onDone())}
+      />
+      <GlassActionButton
+        icon={FastForward}
+        label={pair('先跳过，继续主线', 'Skip this and go on')}
+        width="100%"
+        height={48}
+        background="transparent"
+        onPressed={
+          isBusy
+            ? undefined
+            : async () => {
+                await run(() => learningRepository.dismissFollowup(card.section, triggerBlockId))
+                onDone()
+              }
+        }
+        data-testid="section-skip"
+      />
+    </div>
+  )
+}

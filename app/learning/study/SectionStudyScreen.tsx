@@ -1,0 +1,182 @@
+import { useAtomValue, useSetAtom } from 'jotai'
+import { ChevronLeft, Files, Moon, MoonStar } from 'lucide-react'
+import { useEffect, useMemo, useState } from 'react'
+import type { ReadingPaceMode } from '../../../protocol/learning/blocks.ts'
+import type { SectionStudy, SectionWindow } from '../../../protocol/learning/service.ts'
+import { GlassNavPage } from '../../design/bars/GlassNavPage.tsx'
+import { GlassTopBarAction } from '../../design/bars/GlassTopBarAction.tsx'
+import { PageScrollArea } from '../../design/bars/PageScrollArea.tsx'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { SegmentedTabStrip } from '../../design/controls/SegmentedTabStrip.tsx'
+import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
+import { pair } from '../../l10n/l10n.ts'
+import { LoadFailureView } from '../kit/failures.tsx'
+import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
+import type { SectionKey } from '../learning_repository.ts'
+import { closeSection } from '../lessons/section_card/card_study.ts'
+import { SectionCard } from '../lessons/section_card/SectionCard.tsx'
+import { UnitGenerationPanel } from '../levels/UnitGenerationPanel.tsx'
+import type { SectionPlace } from '../study_pages.tsx'
+import { readSectionStudy, sectionSourcesProvider } from '../study_reads.ts'
+import { OpenFollowups } from './OpenFollowups.tsx'
+import { compareSources } from './open_sources.tsx'
+import styles from './SectionStudyScreen.module.css'
+import { StudyRoute } from './StudyRoute.tsx'
+import { firstCard, sectionProgress } from './study_position.ts'
+
+/** A section, one card at a time. */
+export function SectionStudyScreen({ notebookId, sectionId, windowIndex, blockId }: SectionPlace) {
+  const page = useGlassModal()
+  const section = useMemo(() => ({ notebookId, sectionId }), [notebookId, sectionId])
+  const [wanted, setWanted] = useState(windowIndex)
+  const provider = useMemo(() => readSectionStudy({ ...section, windowIndex: wanted }), [section, wanted])
+  const { value, error } = useAtomValue(provider)
+  const readAgain = useSetAtom(provider)
+  // The last window stays until the next one is there.
+  const [shown, setShown] = useState<SectionStudy>()
+  if (value && value !== shown) setShown(value)
+  const window = shown?.window
+  // What the person is in stays, also when its last answer has made the next one the place to go on.
+  if (wanted === undefined && window) setWanted(window.index)
+  useEffect(() => () => void closeSection(section), [section])
+  const [isCalm, setCalm] = useState(false)
+
+  return (
+    <GlassNavPage
+      title={window ? windowTitle(window) : pair('小节学习', 'Section')}
+      compactTitle
+      onBack={() => page.close()}
+      closeKey="section-back"
+      backgroundColour="light-dark(#faf7f0, #171614)"
+      contentInset={16}
+      contentWidth={1024}
+      scrollable={false}
+      trailing={
+        <span className={styles.actions}>
+          <GlassTopBarAction
+            icon={isCalm ? MoonStar : Moon}
+            label={pair('专注步调', 'Calm pace')}
+            iconColour={isCalm ? 'var(--accent)' : undefined}
+            onTap={() => setCalm(!isCalm)}
+            data-testid="section-calm"
+          />
+          <GlassTopBarAction
+            icon={Files}
+            label={pair('原件对照', 'Compare with sources')}
+            onTap={() => void compareSources(section)}
+            data-testid="section-sources"
+          />
+        </span>
+      }
+      data-testid="section-study"
+    >
+      {shown && window ? (
+        <Window
+          section={section}
+          window={window}
+          firstBlock={blockId}
+          isCalm={isCalm}
+          onWindowChosen={setWanted}
+          onEnd={() => page.close()}
+        />
+      ) : (
+        <PageScrollArea>
+          {shown ? (
+            <UnitGenerationPanel
+              level={{ notebookId, compilationId: shown.compilationId, unitId: sectionId }}
+            />
+          ) : error === undefined ? (
+            <LearningProgressBar />
+          ) : (
+            <LoadFailureView error={error} onRetry={() => void readAgain()} />
+          )}
+        </PageScrollArea>
+      )}
+    </GlassNavPage>
+  )
+}
+
+const windowTitle = ({ index, count }: SectionWindow) =>
+  pair(`第 ${index + 1}/${count} 段`, `Part ${index + 1} of ${count}`)
+
+interface WindowProps {
+  readonly section: SectionKey
+  readonly window: SectionWindow
+  readonly firstBlock: string | undefined
+  readonly isCalm: boolean
+  readonly onWindowChosen: (index: number) => void
+  readonly onEnd: () => void
+}
+
+function Window({ section, window, firstBlock, isCalm, onWindowChosen, onEnd }: WindowProps) {
+  const { index, count, items } = window
+  const [place, setPlace] = useState(() => ({ index, at: firstCard(window, firstBlock) }))
+  if (place.index !== index) setPlace({ index, at: firstCard(window) })
+  const goTo = (at: number) => setPlace({ index, at })
+  const [cardPace, setCardPace] = useState<ReadingPaceMode>('standard')
+  const { value: { sources = [] } = {} } = useAtomValue(sectionSourcesProvider(section))
+  const block = items[place.at]
+  if (!block)
+    return <p className={styles.empty}>{pair('这一段没有内容。', 'There is nothing in this part.')}</p>
+
+  const card = {
+    section,
+    window,
+    sources,
+    onOpenSource: (sourceId: string) => void compareSources(section, sourceId),
+    onPaceModeChanged: setCardPace,
+  }
+  const goOn = () => {
+    if (place.at + 1 < items.length) goTo(place.at + 1)
+    else if (index + 1 < count) onWindowChosen(index + 1)
+    else onEnd()
+  }
+  const isSlow = isCalm || cardPace === 'calmFocus' || window.paceMode === 'calmFocus'
+  return (
+    <PageScrollArea listed={block.id}>
+      <div className={styles.study}>
+        <div className={styles.main}>
+          <LearningProgressBar
+            value={sectionProgress(window)}
+            label={pair('本节进度', 'Progress in this section')}
+          />
+          {count > 1 && (
+            <SegmentedTabStrip
+              label={pair('段落', 'Parts')}
+              segments={Array.from({ length: count }, (_, at) => ({
+                label: pair(`第 ${at + 1} 段`, `Part ${at + 1}`),
+                key: `section-part-${at}`,
+              }))}
+              selectedIndex={index}
+              onChanged={onWindowChosen}
+            />
+          )}
+          {isSlow && (
+            <p className={styles.calm} data-testid="calm-banner">
+              {pair(
+                '按自己的节奏，一次想清楚一个问题。',
+                'At your own pace: think one question through at a time.',
+              )}
+            </p>
+          )}
+          <OpenFollowups {...card} currentBlock={block.id} />
+          <div key={block.id} className={styles.card}>
+            <SectionCard {...card} block={block} onDone={goOn} />
+          </div>
+          {place.at > 0 && (
+            <GlassActionButton
+              icon={ChevronLeft}
+              label={pair('上一卡', 'Previous card')}
+              height={56}
+              background="transparent"
+              className={styles.previous ?? ''}
+              onPressed={() => goTo(place.at - 1)}
+              data-testid="card-previous"
+            />
+          )}
+        </div>
+        <StudyRoute section={section} window={window} sources={sources} current={place.at} onChosen={goTo} />
+      </div>
+    </PageScrollArea>
+  )
+}

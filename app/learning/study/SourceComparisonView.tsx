@@ -1,0 +1,91 @@
+import { useState } from 'react'
+import type { SectionSource } from '../../../protocol/learning/service.ts'
+import { SegmentedTabStrip } from '../../design/controls/SegmentedTabStrip.tsx'
+import { BrowserSettingsOptionPicker } from '../../design/form/BrowserSettingsOptionPicker.tsx'
+import { MarkdownTextView } from '../../design/markdown/MarkdownTextView.tsx'
+import { pair } from '../../l10n/l10n.ts'
+import { LearningAsyncView } from '../kit/LearningAsyncView.tsx'
+import type { SectionKey } from '../learning_repository.ts'
+import { groundingDocumentProvider, sectionSourcesProvider } from '../study_reads.ts'
+import { SourceBlockView } from './SourceBlockView.tsx'
+import styles from './SourceComparisonView.module.css'
+import { SourceFigureView } from './SourceFigureView.tsx'
+
+interface SourceComparisonViewProps {
+  readonly section: SectionKey
+  /** To begin with. */
+  readonly sourceId?: string | undefined
+}
+
+export function SourceComparisonView({ section, sourceId }: SourceComparisonViewProps) {
+  const [chosen, setChosen] = useState(sourceId)
+  return (
+    <LearningAsyncView provider={sectionSourcesProvider(section)}>
+      {({ sources }) => {
+        const source = sources.find(({ id }) => id === chosen) ?? sources[0]
+        if (!source)
+          return <p className={styles.empty}>{pair('这一节没有原件。', 'This section has no sources.')}</p>
+        return (
+          <div className={styles.comparison}>
+            <BrowserSettingsOptionPicker
+              label={pair('原件', 'Source')}
+              options={sources.map(({ id, label }, at) => ({
+                value: id,
+                label: `${at + 1} · ${label.split(' · ')[0]}`,
+              }))}
+              value={source.id}
+              onChanged={setChosen}
+              keyPrefix="source"
+            />
+            <Source section={section} source={source} />
+          </div>
+        )
+      }}
+    </LearningAsyncView>
+  )
+}
+
+function Source({ section, source }: { readonly section: SectionKey; readonly source: SectionSource }) {
+  const [tab, setTab] = useState(0)
+  const { id, excerpts, figure, materialName } = source
+  return (
+    <>
+      <SegmentedTabStrip
+        label={pair('怎样看', 'View')}
+        segments={[
+          { label: pair('图示', 'Page'), key: 'source-page' },
+          { label: pair('原文', 'Full text'), key: 'source-text' },
+        ]}
+        selectedIndex={tab}
+        onChanged={setTab}
+      />
+      {tab === 0 && figure && (
+        // Another source is another page: nothing of the last one stays below its marks.
+        <SourceFigureView
+          key={id}
+          notebookId={section.notebookId}
+          materialName={materialName}
+          figure={figure}
+        />
+      )}
+      {excerpts.map((excerpt, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: an excerpt is its place
+        <blockquote key={at} className={styles.excerpt}>
+          <MarkdownTextView text={excerpt} fontSize={15} />
+        </blockquote>
+      ))}
+      {tab === 1 && (
+        <LearningAsyncView key={id} provider={groundingDocumentProvider({ ...section, sourceId: id })}>
+          {({ blocks }) => (
+            <div className={styles.document} data-testid="source-document">
+              {blocks.map((block, at) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: a block is its place
+                <SourceBlockView key={at} block={block} />
+              ))}
+            </div>
+          )}
+        </LearningAsyncView>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,32 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { ActivityBlock } from '../../../protocol/learning/blocks.ts'
+import type { CardSession } from '../../../protocol/learning/service.ts'
+import { firstCard, sectionProgress } from './study_position.ts'
+
+const items = ['a', 'b', 'c', 'd'].map((id) => ({ id }) as ActivityBlock)
+
+test('a window begins with the card that was asked for, the one left half done, or the first that isn’t done', () => {
+  const session = (blockId: string) => ({ blockId }) as CardSession
+  const begin = (completedBlocks: string[], wanted?: string, halfDone: string[] = []) =>
+    firstCard({ items, completedBlocks, sessions: halfDone.map(session), results: [] }, wanted)
+  assert.deepEqual(
+    [
+      begin(['a']),
+      begin(['a', 'b'], 'a'),
+      begin(['a'], 'elsewhere'),
+      begin(['a', 'b', 'c', 'd']),
+      begin([], undefined, ['b', 'd']),
+    ],
+    [1, 0, 1, 0, 3],
+  )
+})
+
+test('a window that is done counts once', () => {
+  const progress = (completedWindows: number[], completedBlocks: string[]) =>
+    sectionProgress({ index: 1, count: 4, items, completedBlocks, completedWindows })
+  assert.deepEqual(
+    [progress([], []), progress([0], ['a', 'b']), progress([0, 1], ['a', 'b', 'c', 'd'])],
+    [0, 0.375, 0.5],
+  )
+})

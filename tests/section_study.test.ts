@@ -1,0 +1,62 @@
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { test } from 'node:test'
+import { NotebookPerson } from './notebook_person.ts'
+import { newProfile, openTestBrowser } from './test_browser.ts'
+
+const phone = { width: 430, height: 930 }
+
+test('a section goes on with the same card and the same words, though everything ended meanwhile', async (t) => {
+  const profile = newProfile()
+  const open = async () => {
+    const browser = await openTestBrowser(t, { profile, urls: ['vexlan://home'], size: phone })
+    const person = new NotebookPerson(browser.window)
+    await person.press('browser-bottom-bar-menu-trigger', 'learning')
+    await browser.window.locator('[data-testid^="continue-"]').click()
+    await person.press('textbook-main-action')
+    await person.sees('section-study')
+    return { browser, person, window: browser.window }
+  }
+  const first = await open()
+  const { person, window } = first
+  const pressInFollowup = (key: string) => window.locator(`[data-followup] [data-testid="${key}"]`).click()
+
+  // Something to play with, then a question that is answered wrong.
+  await person.press('section-part-1')
+  const slider = await window.waitForSelector('[data-testid="section-study"] input[type="range"]')
+  await slider?.focus()
+  await window.keyboard.press('ArrowRight')
+  await person.sees('section-study', '65 万元')
+  await person.press('card-submit', 'card-choice-0', 'card-submit')
+  await person.sees('card-outcome', 'Needs more practice')
+  await person.press('card-followup')
+  for (const key of ['card-submit', 'card-choice-2', 'card-submit', 'card-next']) await pressInFollowup(key)
+  await window.waitForSelector('[data-followup]', { hidden: true })
+
+  // Where its words come from.
+  await person.press('section-sources')
+  await person.sees('source-figure', '货币时间价值与 NPV')
+  await person.press('source-text')
+  await person.sees('source-document', '净现值')
+  await person.press('vexlan-glass-popup-sheet-close', 'section-part-2')
+  await person.press('card-flip', 'card-rating-recalled', 'card-submit', 'card-next', 'card-answer')
+  await window.keyboard.type('Money that comes later')
+  const database = new DatabaseSync(join(first.browser.profile.support, 'vexlan.sqlite'), { readOnly: true })
+  const stored = database.prepare("SELECT 1 FROM learning_card_session WHERE session LIKE '%comes later%'")
+  while (!stored.get()) await new Promise((resolve) => setTimeout(resolve, 20))
+  database.close()
+  process.kill(-first.browser.processId, 'SIGKILL')
+  await first.browser.core.kill()
+  await first.browser.close()
+
+  const again = await open()
+  await again.window.waitForFunction(
+    () =>
+      document.querySelector<HTMLTextAreaElement>('[data-testid="card-answer"]')?.value ===
+      'Money that comes later',
+  )
+  await again.person.press('card-submit')
+  await again.person.sees('card-outcome')
+  await again.person.press('section-back')
+  await again.window.waitForSelector('[data-testid="section-study"]', { hidden: true })
+})
