@@ -97,7 +97,7 @@ export class SyncRun {
       try {
         await this.#bringTogether(category, ends.get(category))
       } catch (error) {
-        if (!isTooOld(error)) throw error
+        if (!concernsOneCategory(error)) throw error
         failures.push(error)
       } finally {
         if (this.#changed.size > 0) this.#options.tell(this.#changed)
@@ -354,7 +354,8 @@ function join(db: Database, account: string, shared: readonly SharedData[]): voi
   })
 }
 
-function isTooOld(error: unknown): boolean {
+/** The other categories are none the worse for it. */
+function concernsOneCategory(error: unknown): boolean {
   const { type, value } = error as { type?: unknown; value?: { tag?: string } }
-  return type === SyncError && value?.tag === 'upgradeRequired'
+  return type === SyncError && ['upgradeRequired', 'capacityExceeded'].includes(value?.tag ?? '')
 }

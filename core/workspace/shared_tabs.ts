@@ -12,7 +12,7 @@ interface SharedTab {
   readonly url: string
   readonly title: string | null
   readonly activeAtMs: number
-  readonly icon?: string
+  readonly icon?: string | undefined
 }
 
 interface DeviceRow {
@@ -60,18 +60,17 @@ function readOwnTabs(db: ReadableDb): SharedTab[] {
 }
 
 function tellOwnTabs(db: WritableDb, deviceName: string): void {
-  const tabs = readOwnTabs(db).map((tab) => {
-    const icon = keepIcon(db, tab.url)
-    return icon === undefined ? tab : { ...tab, icon }
-  })
   const id = deviceId(db)
-  const text = JSON.stringify(tabs)
+  const own = readOwnTabs(db)
   const known = db.get<DeviceRow>('SELECT * FROM device_tabs WHERE id = ?', id)
-  if (known ? known.tabs === text && known.name === deviceName : tabs.length === 0) return
+  const told = ((known ? JSON.parse(known.tabs) : []) as SharedTab[]).map(({ icon: _, ...tab }) => tab)
+  // Looking for hundreds of icons takes its time.
+  if (JSON.stringify(own) === JSON.stringify(told) && (known?.name ?? deviceName) === deviceName) return
+  const tabs = own.map((tab) => ({ ...tab, icon: keepIcon(db, tab.url) }))
   db.run(
     `INSERT INTO device_tabs VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET name = excluded.name,
       told_at_ms = excluded.told_at_ms, tabs = excluded.tabs`,
-    ...[id, deviceName, Date.now(), text],
+    ...[id, deviceName, Date.now(), JSON.stringify(tabs)],
   )
   db.run(`DELETE FROM device_tab_icon WHERE id NOT IN (
     SELECT coalesce(tab.value ->> '$.icon', '') FROM device_tabs, json_each(tabs) AS tab)`)
