@@ -39,6 +39,16 @@ test('a range that one device clears stays clear, also of what arrives later, an
   assert.deepEqual([/kept/.test(texts), /secret|late|wrong/.test(texts)], [true, false])
 })
 
+test('a visit that moves on with its page takes its old address along, and the cloud is not written anew for it', async () => {
+  const { cloud, devices, device } = threeDevices()
+  const id = visit(device(0), 'first', 10)
+  await syncAll(devices)
+  device(0).db.run("UPDATE visit SET title = 'second', visited_at_ms = 11 WHERE id = ?", id)
+  await syncAll(devices)
+  for (const each of devices) assert.deepEqual(read(each), ['second'])
+  assert.equal(cloud.logs.get('history')?.frames.length, 2)
+})
+
 test('a title that comes after its visit reaches the others, and ranges that touch are one', async () => {
   const { devices, device } = threeDevices()
   const id = visit(device(0), '', 10)

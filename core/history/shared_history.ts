@@ -66,15 +66,17 @@ interface Removal {
 
 type PackedRemoval = readonly [fromMs: number, untilMs: number]
 
+const isWaiting = "state IN ('unsent', 'moved')"
+
 /** They hold also against visits that arrive later. */
 export const sharedRemovals: SharedData<Removal> = {
   ...place,
   kind: 'visit_removal',
-  countUnsent: (db) => countRows(db, "visit_removal WHERE state = 'unsent'"),
-  unsent: (db, last, limit) => readRemovals(db, "AND state = 'unsent'", last, limit),
+  countUnsent: (db) => countRows(db, `visit_removal WHERE ${isWaiting}`),
+  unsent: (db, last, limit) => readRemovals(db, `AND ${isWaiting}`, last, limit),
   markSent(db, removals) {
-    const sql =
-      "UPDATE visit_removal SET state = 'sent' WHERE from_ms = ? AND until_ms = ? AND state = 'unsent'"
+    const sql = `UPDATE visit_removal SET state = iif(state = 'moved', 'forgotten', 'sent')
+      WHERE from_ms = ? AND until_ms = ? AND ${isWaiting}`
     for (const { from_ms, until_ms } of removals) db.run(sql, from_ms, until_ms)
   },
   all: (db, last, limit) => readRemovals(db, '', last, limit),

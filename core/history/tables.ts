@@ -11,10 +11,12 @@ export const historyTables = `
 `
 
 /** One moment. What lies in a removal already is left out, so that they never overlap. */
-const removal = (condition: string) => `
-    INSERT INTO visit_removal SELECT OLD.visited_at_ms, OLD.visited_at_ms + 1, 'unsent' WHERE ${condition}
+const removal = (state: string, condition = 'true') => `
+    INSERT INTO visit_removal SELECT OLD.visited_at_ms, OLD.visited_at_ms + 1, ${state} WHERE ${condition}
       AND OLD.visited_at_ms >= coalesce((SELECT until_ms FROM visit_removal WHERE from_ms <= OLD.visited_at_ms
         ORDER BY from_ms DESC LIMIT 1), 0);`
+
+const isUnsent = 'OLD.id IN (SELECT visit_id FROM visit_unsent)'
 
 /** Visits are only added and removed. What was removed is known by its time alone: no word of it stays. */
 export const sharedVisitTables = `
@@ -25,16 +27,20 @@ export const sharedVisitTables = `
   CREATE TABLE visit_removal (
     from_ms INTEGER PRIMARY KEY,
     until_ms INTEGER NOT NULL, -- without that moment
-    state TEXT NOT NULL -- unsent, sent or, when the cloud holds no word of it any more, forgotten
+    -- unsent, then sent and, when the cloud holds no word of it any more, forgotten; or moved, which is forgotten once
+    -- it is sent: nobody has removed that visit, or nobody has heard of it
+    state TEXT NOT NULL
   ) STRICT;
 
   CREATE TRIGGER visit_shared_added AFTER INSERT ON visit WHEN ${isNoted} BEGIN
     INSERT INTO visit_unsent VALUES (NEW.id);
   END;
   CREATE TRIGGER visit_shared_changed AFTER UPDATE ON visit WHEN ${isNoted} BEGIN
-    ${removal('OLD.visited_at_ms <> NEW.visited_at_ms AND OLD.id NOT IN (SELECT visit_id FROM visit_unsent)')}
+    ${removal("'moved'", `OLD.visited_at_ms <> NEW.visited_at_ms AND NOT ${isUnsent}`)}
     INSERT INTO visit_unsent VALUES (NEW.id) ON CONFLICT DO NOTHING;
   END;
-  CREATE TRIGGER visit_shared_removed AFTER DELETE ON visit WHEN ${isNoted} BEGIN ${removal('true')}
+  -- Before: after it, what is unsent has gone with the visit.
+  CREATE TRIGGER visit_shared_removed BEFORE DELETE ON visit WHEN ${isNoted} BEGIN
+    ${removal(`CASE WHEN ${isUnsent} THEN 'moved' ELSE 'unsent' END`)}
   END;
 `
