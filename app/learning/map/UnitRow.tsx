@@ -1,0 +1,48 @@
+import type { CurriculumUnit } from '../../../protocol/learning/service.ts'
+import { type ChipTone, GlassToneChip } from '../../design/pieces/GlassToneChip.tsx'
+import { useTexts } from '../../l10n/l10n.ts'
+import { LearningHeroCard } from '../kit/LearningHeroCard.tsx'
+import { sectionPage } from '../study_pages.tsx'
+import styles from './UnitRow.module.css'
+
+const tones: Readonly<Record<CurriculumUnit['progress'], ChipTone>> = {
+  mastered: 'success',
+  needsReview: 'warning',
+  inProgress: 'neutral',
+  unstarted: 'neutral',
+}
+
+interface UnitRowProps {
+  readonly notebookId: string
+  readonly unit: CurriculumUnit
+}
+
+/** A unit with how well it is known. Its section opens out of the small page at its side. */
+export function UnitRow({ notebookId, unit: { id, title, goal, progress } }: UnitRowProps) {
+  const texts = useTexts().learningMap.progress
+  return (
+    <LearningHeroCard
+      className={styles.unit}
+      page={() => sectionPage({ notebookId, sectionId: id })}
+      data-testid={`map-unit-${id}`}
+    >
+      {(hero) => (
+        <>
+          <span className={styles.texts}>
+            <GlassToneChip
+              label={texts[progress]}
+              tone={tones[progress]}
+              selected={tones[progress] !== 'neutral'}
+              className={styles.chip ?? ''}
+            />
+            <strong>{title}</strong>
+            {goal && <span className={styles.goal}>{goal}</span>}
+          </span>
+          <span aria-hidden className={styles.tile}>
+            {hero(<span className={styles.page}>{title}</span>, 12)}
+          </span>
+        </>
+      )}
+    </LearningHeroCard>
+  )
+}
