@@ -12,8 +12,8 @@ export interface SectionPlace {
   readonly blockId?: string | undefined
 }
 
-const NotebookPage = lazy(async () => ({
-  default: (await import('./notebooks/NotebookPage.tsx')).NotebookPage,
+const LearningMapScreen = lazy(async () => ({
+  default: (await import('./map/LearningMapScreen.tsx')).LearningMapScreen,
 }))
 const SectionStudyScreen = lazy(async () => ({
   default: (await import('./study/SectionStudyScreen.tsx')).SectionStudyScreen,
@@ -22,7 +22,7 @@ const SectionStudyScreen = lazy(async () => ({
 export function learningMapPage(notebookId: string): ReactNode {
   return (
     <Suspense>
-      <NotebookPage notebookId={notebookId} />
+      <LearningMapScreen notebookId={notebookId} />
     </Suspense>
   )
 }
@@ -32,10 +32,14 @@ export async function openLearningMap(notebookId: string): Promise<void> {
   await pushPage(() => learningMapPage(notebookId))
 }
 
-export async function openSection(place: SectionPlace): Promise<void> {
-  await pushPage(() => (
+export function sectionPage(place: SectionPlace): ReactNode {
+  return (
     <Suspense>
       <SectionStudyScreen {...place} />
     </Suspense>
-  ))
+  )
+}
+
+export async function openSection(place: SectionPlace): Promise<void> {
+  await pushPage(() => sectionPage(place))
 }

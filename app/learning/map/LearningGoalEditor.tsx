@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { LearningGoal } from '../../../protocol/learning/service.ts'
+import { LearningGoal } from '../../../protocol/learning/service.ts'
 import { SegmentedTabStrip } from '../../design/controls/SegmentedTabStrip.tsx'
 import { SettingsTextFieldBox } from '../../design/form/SettingsTextFieldBox.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
@@ -35,7 +35,9 @@ export function LearningGoalEditor({ notebookId, goal }: LearningGoalEditorProps
     const targetDate = date.trim() || undefined
     const { outcome } = await learningRepository.setLearningGoal(
       notebookId,
-      isExam ? { tag: 'examPrep', dailyBudgetMinutes: Math.round(minutes), targetDate } : { tag: 'explore' },
+      isExam
+        ? LearningGoal.of.examPrep({ dailyBudgetMinutes: Math.round(minutes), targetDate })
+        : LearningGoal.of.explore(),
     )
     setIsSaving(false)
     if (outcome === 'success') await dismiss()

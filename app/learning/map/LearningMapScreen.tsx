@@ -146,7 +146,10 @@ function Curriculum({ notebookId, curriculum }: CurriculumProps) {
             label={texts.track}
             options={[
               { value: allTracks, label: texts.allTracks },
-              ...curriculum.map((track, place) => ({ value: `${place}`, label: titleOf(track, texts.tracks) })),
+              ...curriculum.map((track, place) => ({
+                value: `${place}`,
+                label: titleOf(track, texts.tracks),
+              })),
             ]}
             value={chosen}
             onChanged={setChosen}

@@ -21,24 +21,26 @@ export function MapHead({ detail }: { readonly detail: NotebookDetail }) {
   return (
     <section className={styles.card} data-testid="map-head">
       <LearningPageHeader title={notebook.title} subtitle={texts.due({ count: reviewCount })} />
-      {recommendedStart && (
-        <FlowPrimaryButton
-          label={texts.goOn}
-          onPressed={() => void openSection({ notebookId, sectionId: recommendedStart })}
-          data-testid="map-go-on"
-        />
-      )}
-      <div className={styles.others}>
+      <div className={styles.steps}>
+        {recommendedStart && (
+          <FlowPrimaryButton
+            label={texts.goOn}
+            onPressed={() => void openSection({ notebookId, sectionId: recommendedStart })}
+            data-testid="map-go-on"
+          />
+        )}
         <GlassActionButton
           label={texts.goal.title}
-          height={44}
+          height={48}
+          cornerRadius={24}
           onPressed={() => void editGoal()}
           data-testid="map-goal"
         />
         {placement && (
           <GlassActionButton
             label={texts.placement}
-            height={44}
+            height={48}
+            cornerRadius={24}
             onPressed={() => void openSection({ notebookId, ...placement })}
             data-testid="map-placement"
           />

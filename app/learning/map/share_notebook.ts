@@ -11,7 +11,7 @@ export async function toggleSquareSharing({ id, sharedBook }: NotebookSummary): 
   const texts = () => currentTranslations().learningMap.sharing[action]
   const isAgreed = await showGlassConfirmDialog(() => {
     const { title, message, confirm } = texts()
-    return { title, message, confirm: { label: confirm } }
+    return { title, message, confirm: { label: confirm, testId: 'confirm-sharing' } }
   })
   if (!isAgreed) return
   const { outcome } = await (sharedBook

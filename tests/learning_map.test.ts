@@ -1,0 +1,50 @@
+import assert from 'node:assert/strict'
+import test from 'node:test'
+import { NotebookPerson } from './notebook_person.ts'
+import { openTestBrowser } from './test_browser.ts'
+
+test('a map finds its sections, keeps a goal, and its notebook is on the square until it is withdrawn', async (t) => {
+  const { window } = await openTestBrowser(t, { size: { width: 430, height: 860 } })
+  const person = new NotebookPerson(window)
+  const choose = async (menu: string, entry: string) => {
+    await person.press(menu)
+    await window.locator(`[role="menuitem"]::-p-text(${entry})`).click()
+  }
+  const units = () =>
+    window.$$eval('[data-testid^="map-unit-"] strong', (all) => all.map(({ textContent }) => textContent))
+  await choose('browser-bottom-bar-menu-trigger', 'Learning')
+  await person.press('learning-tab-shelf')
+  await window.locator('[data-testid^="shelf-notebook-"]').click()
+  await person.sees('map-head', '公司金融与资产定价')
+  await window.waitForSelector('[data-testid^="map-unit-"]')
+  const core = await units()
+
+  await window.locator('[data-testid="map-search"]').fill('WACC')
+  await window.waitForFunction(() => document.querySelectorAll('[data-testid^="map-unit-"]').length === 1, {
+    polling: 50,
+  })
+  assert.ok(!core.some((title) => title?.includes('WACC')), 'a search looks into closed tracks')
+  assert.match(String(await units()), /WACC/)
+
+  await person.press('map-goal', 'goal-exam')
+  await window.locator('[data-testid="goal-date"]').fill('next summer')
+  await person.press('save-goal')
+  await person.sees('learning-goal-editor', "The goal couldn't be saved")
+  await window.locator('[data-testid="goal-date"]').fill('2099-06-30')
+  await person.press('save-goal')
+  await window.waitForSelector('[data-testid="learning-goal-editor"]', { hidden: true })
+  await person.press('map-goal')
+  await window.waitForFunction(
+    () => document.querySelector<HTMLInputElement>('[data-testid="goal-date"]')?.value === '2099-06-30',
+    { polling: 50 },
+  )
+  await window.keyboard.press('Escape')
+  await window.waitForSelector('[data-testid="learning-goal-editor"]', { hidden: true })
+
+  await choose('map-menu', 'Share to the Square')
+  await person.press('confirm-sharing')
+  await window.waitForSelector('::-p-text(Shared to the square)')
+  await choose('map-menu', 'Withdraw from the Square')
+  await person.press('confirm-sharing')
+  await window.waitForSelector('::-p-text(Withdrawn from the square)')
+})
