@@ -67,7 +67,7 @@ test('a pasted text becomes a notebook on the shelf, though its preparation was 
   await window.waitForSelector('[data-testid^="shelf-notebook-"] img')
   const pictures = join(openProfile(profile).support, 'hero_snapshots_v1')
   assert.equal(readdirSync(pictures).length, 1)
-  await again.press('notebook-menu', 'delete', 'confirm-delete-notebook')
+  await again.press('map-menu', 'open-notebook', 'notebook-menu', 'delete', 'confirm-delete-notebook')
   await again.sees('empty-shelf', 'No matching notebooks')
   assert.deepEqual(readdirSync(pictures), [])
 

@@ -1,7 +1,9 @@
 import { useAtomValue } from 'jotai'
 import { BookOpen, ChevronDown, Ellipsis, FileText, Layers, Share, Sparkles, Undo2 } from 'lucide-react'
-import { useDeferredValue, useState } from 'react'
+import { useDeferredValue, useEffect, useState } from 'react'
+import { LearningError } from '../../../protocol/errors.ts'
 import type { CurriculumTrack, NotebookDetail, SourceCredit } from '../../../protocol/learning/service.ts'
+import { declaredErrorOf } from '../../core_bridge/runtime/core_errors.ts'
 import { GlassNavPage } from '../../design/bars/GlassNavPage.tsx'
 import { GlassTopBarAction } from '../../design/bars/GlassTopBarAction.tsx'
 import { GlassSearchField } from '../../design/controls/GlassSearchField.tsx'
@@ -29,7 +31,12 @@ export function LearningMapScreen({ notebookId }: { readonly notebookId: string 
   const texts = useTexts().learningMap
   const page = useGlassModal()
   const provider = notebookDetailProvider(notebookId)
-  const { value: detail } = useAtomValue(provider)
+  const { value: detail, error } = useAtomValue(provider)
+  const hasGone = isNotFound(error)
+  // Deleted on its own page, which opens from here.
+  useEffect(() => {
+    if (hasGone) page.close()
+  }, [hasGone, page])
   return (
     <GlassNavPage
       title={texts.title}
@@ -51,6 +58,11 @@ export function LearningMapScreen({ notebookId }: { readonly notebookId: string 
       </LearningAsyncView>
     </GlassNavPage>
   )
+}
+
+function isNotFound(error: unknown): boolean {
+  const declared = declaredErrorOf(error)
+  return LearningError.is(declared) && declared.tag === 'notFound'
 }
 
 function MapActions({ detail: { notebook, sourceCredits } }: { readonly detail: NotebookDetail }) {
