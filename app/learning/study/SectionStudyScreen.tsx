@@ -8,6 +8,7 @@ import { GlassTopBarAction } from '../../design/bars/GlassTopBarAction.tsx'
 import { PageScrollArea } from '../../design/bars/PageScrollArea.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { SegmentedTabStrip } from '../../design/controls/SegmentedTabStrip.tsx'
+import { loadFormulaDrawing } from '../../design/formulas/formula_drawing.ts'
 import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { LoadFailureView } from '../kit/failures.tsx'
@@ -39,6 +40,8 @@ export function SectionStudyScreen({ notebookId, sectionId, windowIndex, blockId
   // What the person is in stays, also when its last answer has made the next one the place to go on.
   if (wanted === undefined && window) setWanted(window.index)
   useEffect(() => () => void closeSection(section), [section])
+  // Before the first one is seen in its raw form.
+  useEffect(() => void loadFormulaDrawing().catch(() => {}), [])
   const [isCalm, setCalm] = useState(false)
 
   return (
@@ -86,7 +89,9 @@ export function SectionStudyScreen({ notebookId, sectionId, windowIndex, blockId
               level={{ notebookId, compilationId: shown.compilationId, unitId: sectionId }}
             />
           ) : error === undefined ? (
-            <LearningProgressBar />
+            <div className={styles.reading}>
+              <LearningProgressBar />
+            </div>
           ) : (
             <LoadFailureView error={error} onRetry={() => void readAgain()} />
           )}
