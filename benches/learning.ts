@@ -162,11 +162,16 @@ function openings(window: Page): Promise<number[]> {
 
 async function scrolling(window: Page): Promise<number[]> {
   await opening(window)
+  return framesOfScrolling(window, 'learning-path-ready')
+}
+
+/** Of whatever scrolls the element with this key, in a second. */
+export function framesOfScrolling(window: Page, key: string): Promise<number[]> {
   return repeat(3, async () =>
     Number(
       await window.evaluate(`(async () => {
         const frame = () => new Promise(requestAnimationFrame)
-        let area = document.querySelector('[data-testid="learning-path-ready"]')
+        let area = document.querySelector('[data-testid="${key}"]')
         while (getComputedStyle(area).overflowY !== 'auto') area = area.parentElement
         const first = await frame()
         let last = first

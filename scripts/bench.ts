@@ -13,6 +13,7 @@ import { extensionBenches } from '../benches/extensions.ts'
 import { findBenches } from '../benches/find.ts'
 import { killBenches } from '../benches/kills.ts'
 import { learningBenches } from '../benches/learning.ts'
+import { learningHomeBenches } from '../benches/learning_home.ts'
 import { learningServiceBenches } from '../benches/learning_service.ts'
 import { menuBenches } from '../benches/menus.ts'
 import { omniboxBenches } from '../benches/omnibox.ts'
@@ -73,6 +74,7 @@ for (const { name, unit, aim, isOnRequest, run } of [
   ...syncBenches,
   ...learningBenches,
   ...learningServiceBenches,
+  ...learningHomeBenches,
 ]) {
   const isChosen = chosen.length === 0 ? !isOnRequest : chosen.some((part) => name.includes(part))
   if (!isChosen) continue

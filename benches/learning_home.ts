@@ -1,0 +1,76 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { readBuiltInBooks } from '../core/learning/books/read_books.ts'
+import { addBuiltInBook } from '../core/learning/service/notebook_from_book.ts'
+import { testCore } from '../core/runtime/test_core.ts'
+import { openBrowser } from '../host/browser.ts'
+import { openProfile } from '../host/profile.ts'
+import { type Bench, removeFolder, repeat } from './bench.ts'
+import { framesOfScrolling } from './learning.ts'
+
+export const learningHomeBenches: Bench[] = [
+  {
+    name: 'the learning home with 200 notebooks on screen',
+    unit: 'ms',
+    aim: 'under 300',
+    run: () => besideLibrary(openings),
+  },
+  {
+    name: 'frames a second while somebody scrolls through a shelf of 200 notebooks',
+    unit: 'frames',
+    aim: '60',
+    run: () =>
+      besideLibrary(async (window) => {
+        await opening(window)
+        await window.locator('[data-testid="learning-tab-shelf"]').click()
+        await window.waitForSelector('[data-testid="learning-shelf"]:not([inert])')
+        return framesOfScrolling(window, 'notebook-shelf')
+      }),
+  },
+]
+
+async function besideLibrary(measure: (window: Page) => Promise<number[]>): Promise<number[]> {
+  const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
+  const library = testCore(openProfile(profile).support)
+  await library.open()
+  const [book] = await readBuiltInBooks()
+  if (!book) throw new Error('there are no books')
+  for (let at = 0; at < 200; at++)
+    addBuiltInBook(library.core.db(), { ...book, id: `book-${at}` as typeof book.id })
+  library.core.close()
+  const size = { width: 430, height: 930 }
+  const browser = await openBrowser({ headless: true, urls: ['vexlan://home'], profile, size })
+  if (!browser) throw new Error('the profile is in use')
+  const figures = await measure(browser.window)
+  await browser.close()
+  removeFolder(profile)
+  return figures
+}
+
+/** From the press in the menu to the frame after the one that shows the plan of the day. */
+async function opening(window: Page): Promise<number> {
+  await window.locator('[data-testid="browser-bottom-bar-menu-trigger"]').click()
+  await window.waitForSelector('[data-testid="learning"]')
+  return Number(
+    await window.evaluate(`(async () => {
+      const frame = () => new Promise(requestAnimationFrame)
+      const began = performance.now()
+      document.querySelector('[data-testid="learning"]').click()
+      while (!document.querySelector('[data-testid^="continue-"]')) await frame()
+      return (await frame()) - began
+    })()`),
+  )
+}
+
+/** The first one loads the program too. */
+function openings(window: Page): Promise<number[]> {
+  return repeat(5, async () => {
+    const took = await opening(window)
+    await window.waitForFunction('document.getAnimations().length === 0')
+    await window.locator('[data-testid="learning-back"]').click()
+    await window.waitForSelector('[data-testid="learning-home"]', { hidden: true })
+    return took
+  })
+}
