@@ -59,13 +59,6 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await pressInstall()
   await press('browser-extension-permission-allow')
   await textThere(card, 'Installed and enabled')
-  const buttonSays = (text: string) =>
-    page.waitForFunction(
-      (wanted) => document.querySelector('button')?.textContent === wanted,
-      { polling: 50 },
-      text,
-    )
-  await buttonSays('Installed')
 
   const button = `browser-extension-action-${id}`
   const badge = `extension-badge-${id}`
@@ -112,7 +105,6 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await press('browser-extension-remove-device')
   await press('browser-extension-confirm-uninstall')
   await textThere('device-extensions', 'No extensions are installed.')
-  await buttonSays('Install')
   await chromium.waitForTarget((candidate) => candidate.url() === lastPage)
   assert.deepEqual(readdirSync(join(profile, 'support/extensions')), ['waiting'])
 })

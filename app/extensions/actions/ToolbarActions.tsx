@@ -45,7 +45,7 @@ export function ToolbarActions() {
             void runAction(action, button ?? undefined)
           }}
         >
-          <ExtensionIcon id={id} name={title} icon={icon} badge={badge} />
+          <ExtensionIcon id={id} name={extension.name} icon={icon} badge={badge} />
         </PressableBox>
       </HoverTip>
     )

@@ -1,13 +1,8 @@
 import type { BrowserTabRuntime } from '../../browser/tabs/browser_tab.ts'
-import { allOpenTabs } from '../../browser/tabs/open_tabs.ts'
 import { tabPageAnswers } from '../../browser/tabs/page_services.ts'
 import { displayText, effectiveUrl } from '../../browser/tabs/tab_state.ts'
 import { activeTabIdProvider } from '../../browser/workspace/workspace.ts'
-import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
-import type { VexlanWebViewController } from '../../webview/page_view.ts'
-import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
-import { openExtensionsPage } from '../manager/open_manager.ts'
 import { extensionStores, nameInTitle, parseExtensionStoreUrl } from '../stores/extension_stores.ts'
 import { watchInstallButton } from '../stores/install_button.ts'
 import { runStoreInstall } from './installs.ts'
@@ -22,7 +17,13 @@ tabPageAnswers.add('extensionStore', (tab: BrowserTabRuntime) => ({
       if (isMainFrame) requestInstall(tab, String(pageUrl))
     })
   },
-  onPageCommitVisible: watchStore,
+  onPageCommitVisible(page, url) {
+    const origin = URL.parse(url ?? '')?.origin
+    if (origin !== undefined && storeOrigins.has(origin))
+      page
+        .evaluateJavascript(`(${watchInstallButton})(${JSON.stringify(pressed)})`)
+        .catch(page.ignoreIfClosed)
+  },
   shouldOverrideUrlLoading(_, { request, isForMainFrame, hasGesture }) {
     const address = effectiveUrl(tab.state)
     const isWanted = isForMainFrame && hasGesture && tab.isPageShown && isFirefoxPackage(request.url)
@@ -31,21 +32,6 @@ tabPageAnswers.add('extensionStore', (tab: BrowserTabRuntime) => ({
     return 'CANCEL'
   },
 }))
-
-function watchStore(page: VexlanWebViewController, url: string | undefined): void {
-  const origin = URL.parse(url ?? '')?.origin
-  if (origin === undefined || !storeOrigins.has(origin)) return
-  const details = {
-    messageName: pressed,
-    installed: (store.get(installedExtensionsProvider) ?? []).map(({ id }) => id),
-    installedLabel: currentTranslations().browser.extensions.installedLabel,
-  }
-  page.evaluateJavascript(`(${watchInstallButton})(${JSON.stringify(details)})`).catch(page.ignoreIfClosed)
-}
-
-store.sub(installedExtensionsProvider, () => {
-  for (const { page, state } of allOpenTabs()) if (page) watchStore(page, effectiveUrl(state))
-})
 
 function isFirefoxPackage(address: string | undefined): boolean {
   const url = URL.parse(address ?? '')
@@ -62,8 +48,6 @@ function requestInstall(tab: BrowserTabRuntime, pageUrl: string): void {
   const asked = parseExtensionStoreUrl(pageUrl)
   if (!ref || asked?.item !== ref.item || asked.store !== ref.store) return
   if (store.get(activeTabIdProvider) !== tab.id) return
-  if (store.get(installedExtensionsProvider)?.some(({ id }) => id === ref.item))
-    return void openExtensionsPage()
   const displayName = nameInTitle(displayText(tab.state), ref)
   void runStoreInstall({ tabId: tab.id, extensionId: ref.item, pageUrl, displayName }, ref)
 }

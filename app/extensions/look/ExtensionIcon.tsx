@@ -1,4 +1,5 @@
 import { type CSSProperties, useLayoutEffect, useState } from 'react'
+import { LetterAvatar } from '../../design/pieces/LetterAvatar.tsx'
 import styles from './ExtensionIcon.module.css'
 
 /** What an extension writes over its icon. Colours are those of CSS. */
@@ -35,7 +36,6 @@ export function ExtensionIcon({ id, name, icon, size = 20, badge, framed = false
         {
           width: size,
           height: size,
-          '--size': `${size}px`,
           '--radius': `${size * (framed ? 3 / 11 : 0.2)}px`,
         } as CSSProperties
       }
@@ -43,7 +43,7 @@ export function ExtensionIcon({ id, name, icon, size = 20, badge, framed = false
       {isShown ? (
         <img src={source} alt="" draggable={false} onError={() => setFailed(source)} />
       ) : (
-        <LetterTile id={id} name={name} />
+        <Letter {...{ id, name, size, framed }} />
       )}
       {hasBadge && (
         <span
@@ -72,12 +72,20 @@ function useAddressOf(icon: Uint8Array): string | undefined {
 
 const hues = [18, 38, 150, 182, 222, 267, 324]
 
-function LetterTile({ id, name }: Pick<ExtensionIconProps, 'id' | 'name'>) {
+function Letter({
+  id,
+  name,
+  size,
+  framed,
+}: Required<Pick<ExtensionIconProps, 'id' | 'name' | 'size' | 'framed'>>) {
   const hue = hues[[...id].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 9973, 0) % hues.length]
   const [first] = new Intl.Segmenter().segment(name.trim())
+  const letter = first?.segment.toUpperCase() ?? '?'
+  // Small, a pale ground would be lost among the toolbar's icons.
+  if (!framed) return <LetterAvatar letters={letter} size={size} colour={`hsl(${hue} 42% 42%)`} />
   return (
     <span className={styles.letter} style={{ '--hue': hue } as CSSProperties} aria-hidden>
-      {first?.segment.toUpperCase() ?? '?'}
+      {letter}
     </span>
   )
 }
