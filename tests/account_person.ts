@@ -35,6 +35,12 @@ export async function testServer(
     await running?.close()
     running = undefined
   }
+  const read = (sql: string): number => {
+    const db = new DatabaseSync(join(folder, 'server.sqlite'), { readOnly: true, timeout: 5000 })
+    const found = db.prepare(sql).get()
+    db.close()
+    return Number(found?.value)
+  }
   await start()
   test.after(stop)
   return {
@@ -45,12 +51,9 @@ export async function testServer(
     get address() {
       return `http://${address}`
     },
-    sessions(): number {
-      const db = new DatabaseSync(join(folder, 'server.sqlite'))
-      const found = db.prepare('SELECT count(*) AS sessions FROM session').get()
-      db.close()
-      return Number(found?.sessions)
-    },
+    sessions: () => read('SELECT count(*) AS value FROM session'),
+    /** When a device last came to the end of a sync run. */
+    lastSyncAt: () => read('SELECT max(synced_at) AS value FROM sync_device'),
     codeFor(email: string): string {
       const line = printed.findLast((each) => each.startsWith(`Code for ${email}: `))
       return line?.split(': ')[1] ?? assert.fail(`nobody has sent ${email} a code`)

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import { writePreference } from '../core/preferences/preferences.ts'
 import { testCore } from '../core/runtime/test_core.ts'
+import { openBrowser } from '../host/browser.ts'
 import { openProfile } from '../host/profile.ts'
 import { addBookmark } from '../protocol/bookmarks.ts'
 import { Handle } from '../protocol/wire/wire.ts'
@@ -11,6 +12,7 @@ import { testServer } from './account_person.ts'
 import { accountVisitor } from './account_visitor.ts'
 import { pressKey } from './person_keys.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
 
 const phone = { width: 430, height: 930 }
 const desktop = { width: 1280, height: 800 }
@@ -35,9 +37,24 @@ async function device(t: TestContext, server: Server, bookmark: string, size = p
   const visitor = accountVisitor(window)
   await visitor.press('browser-home-account-button', 'browser-account-login-button')
   await visitor.signIn(server, 'ann@example.com')
+  const leaveAccount = async () => {
+    await visitor.press('browser-account-page-close')
+    await visitor.isGone('browser-page')
+  }
   return {
     ...visitor,
-    window,
+    ...browser,
+    leaveAccount,
+    openPages: (urls: readonly string[]) => openBrowser({ profile, headless: true, urls: [...urls] }),
+    /** From the account page, and back to where it was opened. */
+    async syncAgain() {
+      const before = server.lastSyncAt()
+      await visitor.press('browser-account-cloud-sync-dock', 'browser-cloud-sync-now')
+      while (server.lastSyncAt() === before) await new Promise((resolve) => setTimeout(resolve, 20))
+      await window.keyboard.press('Escape')
+      await visitor.isGone('cloud-sync-panel')
+      await leaveAccount()
+    },
     async switchOn() {
       await visitor.press('browser-account-cloud-sync-dock', 'browser-cloud-sync-settings-switch')
       await visitor.sees('sync-pin-page')
@@ -47,16 +64,8 @@ async function device(t: TestContext, server: Server, bookmark: string, size = p
       await window.waitForSelector('[data-testid="sync-pin-dots"][aria-valuenow="0"]')
       await window.keyboard.type(typed)
     },
-    async leaveSheet() {
-      await window.keyboard.press('Escape')
-      await visitor.isGone('cloud-sync-panel')
-    },
     hasTheme: (theme: string) => window.waitForSelector(`[data-theme="${theme}"]`),
     hasSynced: () => visitor.sees('browser-account-cloud-sync-row', 'Synced'),
-    async leaveAccount() {
-      await visitor.press('browser-account-page-close')
-      await visitor.isGone('browser-page')
-    },
   }
 }
 
@@ -87,13 +96,29 @@ test('what one device has sealed opens on another with the PIN, and wrong ones m
   await other.hasSynced()
   await other.hasTheme('dark')
 
-  await one.press('browser-account-cloud-sync-dock', 'browser-cloud-sync-now')
-  await one.leaveSheet()
-  await one.leaveAccount()
-  await pressKey(one.window, 'Control+Shift+o')
-  await one.sees('browser-bookmarks-scroll', 'Pears')
   await other.leaveAccount()
   await other.sees('home-favorites', 'Apples')
+
+  const pages = ['/1', '/2', '/3', '/4', '/form']
+  const site = await startTestSite(
+    t,
+    Object.fromEntries(pages.map((path) => [path, '<textarea></textarea>'])),
+  )
+  await other.openPages(pages.map(site.url))
+  const form = await (await other.chromium.waitForTarget((each) => each.url() === site.url('/form'))).asPage()
+  // Typed keys would go wherever the window's keyboard is.
+  await (await form.waitForSelector('textarea'))?.evaluate((field) => {
+    field.value = 'half a sentence'
+  })
+  await pressKey(other.window, 'Control+t')
+  await other.press('browser-home-account-button')
+  await other.syncAgain()
+  assert.equal(await form.$eval('textarea', ({ value }) => value), 'half a sentence')
+
+  await one.syncAgain()
+  await one.sees('cloud-tabs-show-all', 'Show All (5)')
+  await pressKey(one.window, 'Control+Shift+o')
+  await one.sees('browser-bookmarks-scroll', 'Pears')
   const stored = readdirSync(server.folder).map((name) => readFileSync(join(server.folder, name), 'latin1'))
   assert(stored.some((content) => content.includes('ann@example.com')))
   for (const word of [pin, 'Apples', 'pears.test']) {
