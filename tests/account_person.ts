@@ -35,12 +35,15 @@ export async function testServer(
     await running?.close()
     running = undefined
   }
-  const read = (sql: string): number => {
-    const db = new DatabaseSync(join(folder, 'server.sqlite'), { readOnly: true, timeout: 5000 })
-    const found = db.prepare(sql).get()
-    db.close()
-    return Number(found?.value)
+  const withDatabase = <T>(work: (db: DatabaseSync) => T): T => {
+    const db = new DatabaseSync(join(folder, 'server.sqlite'), { timeout: 5000 })
+    try {
+      return work(db)
+    } finally {
+      db.close()
+    }
   }
+  const read = (sql: string) => withDatabase((db) => Number(db.prepare(sql).get()?.value))
   await start()
   test.after(stop)
   return {
@@ -54,6 +57,8 @@ export async function testServer(
     sessions: () => read('SELECT count(*) AS value FROM session'),
     /** When a device last came to the end of a sync run. */
     lastSyncAt: () => read('SELECT max(synced_at) AS value FROM sync_device'),
+    /** As if the time after too many wrong PINs had passed. */
+    endPinWait: () => withDatabase((db) => db.exec('UPDATE sync_vault SET closed_until = 0')),
     codeFor(email: string): string {
       const line = printed.findLast((each) => each.startsWith(`Code for ${email}: `))
       return line?.split(': ')[1] ?? assert.fail(`nobody has sent ${email} a code`)

@@ -83,6 +83,11 @@ test('what one device has sealed opens on another with the PIN, and wrong ones m
   await one.hasSynced()
 
   const other = await device(t, server, 'Pears', desktop)
+  // Nobody has to be quick enough for the wait, or to sit it out.
+  await other.window.evaluate(() => {
+    const now = Date.now()
+    Date.now = () => now
+  })
   await other.switchOn()
   for (const wrong of ['000000', '111111', '222222']) {
     await other.typePin(wrong)
@@ -90,8 +95,14 @@ test('what one device has sealed opens on another with the PIN, and wrong ones m
   }
   await other.press('sync-pin-cancel')
   await other.switchOn()
-  await other.sees('sync-pin-page', 'Please wait')
-  await other.sees('sync-pin-page', 'Enter your 6-digit')
+  await other.sees('sync-pin-page', 'Please wait 15 seconds')
+  await other.press('sync-pin-cancel')
+  server.endPinWait()
+  await other.window.evaluate(() => {
+    const [later, begunAt] = [Date.now() + 60_000, performance.now()]
+    Date.now = () => later + performance.now() - begunAt
+  })
+  await other.switchOn()
   await other.typePin(pin)
   await other.hasSynced()
   await other.hasTheme('dark')
