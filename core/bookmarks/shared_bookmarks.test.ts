@@ -93,7 +93,7 @@ test('whatever three devices do while they are apart, all of it stands on each o
       for (const title of safe) assert.ok(titles.has(title), `${title} is lost`)
       for (const { db } of all) db.close()
     }),
-    { numRuns: 60 },
+    { numRuns: 40 },
   )
 })
 

@@ -133,7 +133,7 @@ export class SharedRows implements SharedData<SharedRecord> {
   #recordOf(db: ReadableDb, { id, changed, clocks, removed, unsent, others }: Row): SharedRecord {
     const own = this.#access.read(db, id)
     const known = { id, changed, unsent, ...(removed > 0 && { removed }) }
-    if (!own) return known
+    if (!own && others === null) return known
     const fields = { ...(others !== null && JSON.parse(others)), ...own }
     return { ...known, ...(clocks !== '{}' && { clocks: JSON.parse(clocks) }), fields }
   }
@@ -151,7 +151,7 @@ export class SharedRows implements SharedData<SharedRecord> {
 
     const fields: Record<string, unknown> = {}
     const clocks: Record<string, number> = {}
-    let isNews = false
+    let isNews = !own
     let isKnownThere = (mine.removed ?? 0) <= (theirs.removed ?? 0)
     for (const name of new Set([...Object.keys(mine.fields ?? {}), ...Object.keys(theirs.fields ?? {})])) {
       const mineAt = clockOf(mine, name)
@@ -175,7 +175,7 @@ export class SharedRows implements SharedData<SharedRecord> {
       ...(isThere ? Object.values(clocks) : [theirs.changed, row?.changed ?? theirs.changed]),
     )
     const later = isThere ? Object.entries(clocks).filter(([, clock]) => clock !== changed) : []
-    const others = known && Object.entries(fields).filter(([name]) => !(name in known))
+    const others = isThere ? Object.entries(fields).filter(([name]) => !known || !(name in known)) : []
     db.run(
       `INSERT INTO sync_record (kind, id, changed, clocks, removed, unsent, others) VALUES (?, ?, ?, ?, ?, ?, ?)
         ON CONFLICT (kind, id) DO UPDATE SET changed = excluded.changed, clocks = excluded.clocks,
@@ -186,7 +186,7 @@ export class SharedRows implements SharedData<SharedRecord> {
       JSON.stringify(Object.fromEntries(later)),
       removed,
       unsent ?? 0,
-      others?.length ? JSON.stringify(Object.fromEntries(others)) : null,
+      others.length > 0 ? JSON.stringify(Object.fromEntries(others)) : null,
     )
     return isThere ? isNews : own !== undefined
   }

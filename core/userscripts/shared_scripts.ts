@@ -1,4 +1,5 @@
 import { rowAccess, SharedRows } from '../sync/shared_rows.ts'
+import { tick } from '../sync/tables.ts'
 import { scriptFields } from './tables.ts'
 
 const kind = 'user_script'
@@ -13,6 +14,18 @@ export const sharedScripts = new SharedRows({
     userScripts.store.readAgain()
     adaptations.store.adoptScripts()
     return userScripts.completeFiles()
+  },
+  settle(db) {
+    const isLeft = `kind = '${kind}' AND id NOT IN (SELECT id FROM user_script)
+      AND NOT (removed > changed AND clocks = '{}')`
+    if (!db.get(`SELECT 1 FROM sync_record WHERE ${isLeft}`)) return
+    db.run(tick)
+    const { now = 0 } = db.get<{ now: number }>('SELECT now FROM sync_state') ?? {}
+    // Otherwise it would come back on a new device once the person has removed the other one.
+    db.run(
+      `UPDATE sync_record SET removed = ?1, unsent = ?1, clocks = '{}', others = NULL WHERE ${isLeft}`,
+      now,
+    )
   },
   write(db, id, fields) {
     const [identity] = fields.source as readonly [string]
