@@ -27,6 +27,7 @@ const places = [
   { name: 'square', icon: Compass, Page: CourseSquarePage },
 ] as const
 const shelf = 1
+const buttonFill = 'light-dark(#fff, #353740)'
 
 /** Where somebody goes on learning: what is due today, all notebooks, and books to begin with. */
 export function LearningHome() {
@@ -85,6 +86,7 @@ export function LearningHome() {
             <CircleIconButton
               icon={X}
               size={40}
+              background={buttonFill}
               tooltip={texts.backToBrowser}
               onPressed={() => page.close()}
               data-testid="learning-back"
@@ -101,6 +103,7 @@ export function LearningHome() {
               icon={ChevronLeft}
               size={48}
               cornerRadius={24}
+              background={buttonFill}
               tooltip={texts.backToBrowser}
               onPressed={() => page.close()}
               data-testid="learning-back"
@@ -124,6 +127,7 @@ export function LearningHome() {
                 icon={Plus}
                 size={48}
                 cornerRadius={24}
+                background={buttonFill}
                 tooltip={texts.newNotebook}
                 onPressed={newNotebook}
                 data-testid="new-notebook"

@@ -42,7 +42,7 @@ export function LearningMapScreen({ notebookId }: { readonly notebookId: string 
       title={texts.title}
       onBack={() => page.close()}
       closeKey="map-back"
-      backgroundColour="light-dark(#faf7f0, #171614)"
+      backgroundColour="var(--paper)"
       contentInset={24}
       contentWidth={720}
       trailing={detail && <MapActions detail={detail} />}

@@ -50,7 +50,7 @@ export function SectionStudyScreen({ notebookId, sectionId, windowIndex, blockId
       compactTitle
       onBack={() => page.close()}
       closeKey="section-back"
-      backgroundColour="light-dark(#faf7f0, #171614)"
+      backgroundColour="var(--paper)"
       contentInset={16}
       contentWidth={1024}
       scrollable={false}
