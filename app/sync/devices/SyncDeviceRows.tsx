@@ -6,6 +6,7 @@ import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { dateFormat } from '../../l10n/date_format.ts'
 import { appLocaleProvider, currentTranslations, useTexts } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
 import { removeDevice, renameThisDevice } from './device_actions.tsx'
 import { displayNameFor } from './device_directory.ts'
 import styles from './SyncDeviceRows.module.css'
@@ -41,6 +42,8 @@ export function SyncDeviceRows() {
 }
 
 function showDevices(): Promise<void> {
+  // Another one may have come since the last run.
+  store.set(syncDevicesProvider)
   return showGlassSheet(() => ({
     title: currentTranslations().browser.cloudSync.syncedDevices,
     children: <DeviceList />,
