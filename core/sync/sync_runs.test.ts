@@ -9,6 +9,8 @@ import * as bookmarks from '../../protocol/bookmarks.ts'
 import * as calls from '../../protocol/sync.ts'
 import { installUserScript } from '../../protocol/userscripts.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
+import { backUp, openStorage, restore } from '../../server/program/storage.ts'
+import { Vaults } from '../../server/sync/vaults.ts'
 import { accountPerson, testServer } from '../../tests/account_person.ts'
 import { joinFiles } from '../ai/adaptation/adaptation_files.ts'
 import { readProviders, storeProvider } from '../ai/providers/configuration.ts'
@@ -131,4 +133,35 @@ test('a script from one device runs on the other once its files are there, and a
   assert.match(two.core.adaptations.store.saved('bank.test')?.script.source ?? '', /color: red/)
   const [provider] = readProviders(two.core.db())
   assert.deepEqual([provider?.name, provider?.baseUrl, provider?.apiKey], ['Mine', address, ''])
+})
+
+test('a server that was restored from an old copy, or has lost its vault, gets back all that the devices have', async (t) => {
+  const server = await testServer(t)
+  const [one, two] = [await device(t, server), await device(t, server)]
+  await one.add('old')
+  await one.run()
+  const copy = join(server.folder, 'copy')
+  backUp(server.folder, copy)
+  await one.add('later')
+  await one.run()
+  await two.run()
+  restore(server.folder, copy)
+  await two.run()
+  const newcomer = await device(t, server)
+  await newcomer.run()
+  assert.deepEqual((await newcomer.titles()).sort(), ['later', 'old'])
+
+  const db = openStorage(server.folder)
+  new Vaults(db, server.folder).remove(1)
+  db.close()
+  await assert.rejects(one.run(), /vaultNotConfigured/)
+  await one.call(calls.setupRemoteSyncVault, { syncVault, accountId: '1', pin: '314159' })
+  await assert.rejects(two.run(), /vaultLocked/)
+  await one.run()
+  await two.call(calls.unlockRemoteSyncVault, { syncVault, pin: '314159' })
+  await two.add('last')
+  await two.run()
+  await one.run()
+  assert.deepEqual((await one.titles()).sort(), ['last', 'later', 'old'])
+  assert.deepEqual((await two.titles()).sort(), ['last', 'later', 'old'])
 })
