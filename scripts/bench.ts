@@ -25,6 +25,7 @@ import { protectionBenches } from '../benches/protection.ts'
 import { readerBenches } from '../benches/reader.ts'
 import { savedPageBenches } from '../benches/saved_page.ts'
 import { sceneBenches } from '../benches/scene.ts'
+import { sectionStudyBenches } from '../benches/section_study.ts'
 import { settingsBenches } from '../benches/settings.ts'
 import { startBenches } from '../benches/start.ts'
 import { startPageBenches } from '../benches/start_page.ts'
@@ -75,6 +76,7 @@ for (const { name, unit, aim, isOnRequest, run } of [
   ...learningBenches,
   ...learningServiceBenches,
   ...learningHomeBenches,
+  ...sectionStudyBenches,
 ]) {
   const isChosen = chosen.length === 0 ? !isOnRequest : chosen.some((part) => name.includes(part))
   if (!isChosen) continue

@@ -1,6 +1,6 @@
 import { BlockAnswer } from '../../../../protocol/learning/blocks.ts'
 import type { BlockKind, BlockViewProps } from './block_kind.ts'
-import { ChoiceRows, SerifTitle } from './block_parts.tsx'
+import { BridgeLine, ChoiceRows, SerifTitle } from './block_parts.tsx'
 
 interface ChoiceDraft {
   readonly selected?: number
@@ -28,9 +28,13 @@ function DiagnosticQuestion({
   record,
   outcome,
 }: BlockViewProps<'diagnosticMcq', ChoiceDraft>) {
+  // A question that is asked once more begins with what was wrong about the last answer.
+  const lines = prompt.split('\n')
+  const question = lines.pop() ?? ''
   return (
     <>
-      <SerifTitle text={prompt} />
+      {lines.length > 0 && <BridgeLine text={lines.join(' ')} />}
+      <SerifTitle text={question} />
       <ChoiceRows
         choices={options}
         badge={(at) => String.fromCharCode(65 + at)}

@@ -54,6 +54,12 @@ test('a card, its result and the way round it has begun are there again after a 
   assert.deepEqual(store.get(later.provider), store.get(study.provider))
   assert.equal(store.get(later.provider).followupAt, 1)
   assert.equal(later.wasInterrupted, false)
+
+  // Done elsewhere, it is asked for no more.
+  await learningRepository.dismissFollowup(section, block.id)
+  later.comeBack(await readWindow())
+  const { followup, offersFollowup } = store.get(later.provider)
+  assert.deepEqual([followup, offersFollowup], [undefined, false])
 })
 
 test('a card that comes back is the same one, until its section closes', async () => {

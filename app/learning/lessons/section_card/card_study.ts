@@ -77,19 +77,13 @@ export class CardStudy {
     this.#isTouched = stored !== undefined
     const submissionId = stored?.submission?.submissionId
     const result = window.results.find((each) => each.submissionId === submissionId)
-    const isTrigger = (each: { readonly triggerSubmissionId: string }) =>
-      result !== undefined && each.triggerSubmissionId === result.submissionId
-    const followup = window.activeFollowups.find(isTrigger)
-    const next = followup?.items.findIndex(({ id }) => !window.completedBlocks.includes(id)) ?? 0
     this.provider = atom<CardState>({
       draft: { ...kindOf(block.content.tag).start(block.content), ...(stored?.draft as object | undefined) },
       confidence: stored?.confidence,
       isSubmitting: false,
       error: undefined,
       result,
-      offersFollowup: window.pendingFollowups.some(isTrigger),
-      followup,
-      followupAt: Math.max(0, next),
+      ...followupAfter(result, window),
       isLiked: window.qualityFeedback.some(({ blockId, vote }) => blockId === block.id && vote === 'up'),
       isBusy: false,
     })
@@ -101,6 +95,13 @@ export class CardStudy {
 
   #set(change: Partial<CardState>): void {
     store.set(this.provider, { ...this.#state, ...change })
+  }
+
+  /** Meanwhile somebody may have done elsewhere what its answer has asked for. */
+  comeBack(window: SectionWindow): void {
+    const { result } = this.#state
+    const isKnown = window.results.some(({ submissionId }) => submissionId === result?.submissionId)
+    if (isKnown) this.#set(followupAfter(result, window))
   }
 
   /** The person has it in front of them, until the answered function is called. */
@@ -246,11 +247,27 @@ export class CardStudy {
   }
 }
 
+function followupAfter(
+  result: SignalResult | undefined,
+  { activeFollowups, pendingFollowups, completedBlocks }: SectionWindow,
+): Pick<CardState, 'offersFollowup' | 'followup' | 'followupAt'> {
+  const isTrigger = ({ triggerSubmissionId }: { readonly triggerSubmissionId: string }) =>
+    triggerSubmissionId === result?.submissionId
+  const followup = activeFollowups.find(isTrigger)
+  const next = followup?.items.findIndex(({ id }) => !completedBlocks.includes(id)) ?? 0
+  return { offersFollowup: pendingFollowups.some(isTrigger), followup, followupAt: Math.max(0, next) }
+}
+
 const studies = new Map<string, CardStudy>()
 
 /** The same for as long as the section is open: whoever goes back to a card finds it as it was. */
 export function cardStudy(card: CardOfSection): CardStudy {
-  return studies.getOrInsertComputed(`${keyOf(card.section)}${card.block.id}`, () => new CardStudy(card))
+  const key = `${keyOf(card.section)}${card.block.id}`
+  const known = studies.get(key)
+  known?.comeBack(card.window)
+  const study = known ?? new CardStudy(card)
+  studies.set(key, study)
+  return study
 }
 
 /** Whoever comes back later finds what was only begun, and answers the rest afresh. */
