@@ -1,18 +1,28 @@
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
+import { testNotebook } from '../core/learning/test_notebook.ts'
+import { openProfile } from '../host/profile.ts'
 import { NotebookPerson } from './notebook_person.ts'
+import { pdfFile } from './pdf_file.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
 
 const phone = { width: 430, height: 930 }
 
 test('a section goes on with the same card and the same words, though everything ended meanwhile', async (t) => {
   const profile = newProfile()
+  const own = await testNotebook(t, openProfile(profile).support)
+  const file = join(newProfile(), 'ice.pdf')
+  writeFileSync(file, pdfFile([{ lines: ['Glaciers carve valleys into the mountains.'] }]))
+  await own.addFiles(file)
+  await own.makePath()
+  own.core.close()
   const open = async () => {
     const browser = await openTestBrowser(t, { profile, urls: ['vexlan://home'], size: phone })
     const person = new NotebookPerson(browser.window)
     await person.press('browser-bottom-bar-menu-trigger', 'learning')
-    await browser.window.locator('[data-testid^="continue-"]').click()
+    await browser.window.locator('[data-testid^="continue-"] ::-p-text(货币)').click()
     await person.press('textbook-main-action')
     await person.sees('section-study')
     return { browser, person, window: browser.window }
@@ -59,4 +69,10 @@ test('a section goes on with the same card and the same words, though everything
   await again.person.sees('card-outcome')
   await again.person.press('section-back')
   await again.window.waitForSelector('[data-testid="section-study"]', { hidden: true })
+
+  // What was made from a document shows its page.
+  await again.person.press('close-textbook')
+  await again.window.locator('[data-testid^="today-task-"] ::-p-text(Glaciers)').click()
+  await again.window.locator('[data-testid^="card-source-"] ::-p-text(Page 1)').click()
+  await again.window.waitForSelector('[data-testid="source-figure"][data-drawn] > canvas + span')
 })
