@@ -185,6 +185,49 @@ export const fetchExtensionPackage = streamOperation(1125, 'extensions.fetchPack
   fails,
 })
 
+/** What has come of an extension that this device was to have. With any of these, none is fetched by itself. */
+export const ExtensionRecoveryState = enumeration('ExtensionRecoveryState', [
+  'attempting',
+  'failed',
+  'succeeded',
+  'localRemoved',
+])
+export type ExtensionRecoveryState = ValueOf<typeof ExtensionRecoveryState>
+export const ExtensionRestoreIssue = enumeration('ExtensionRestoreIssue', [
+  'permissionRequired',
+  'interrupted',
+  'downloadFailed',
+  'installFailed',
+])
+export type ExtensionRestoreIssue = ValueOf<typeof ExtensionRestoreIssue>
+export const ExtensionRecoveryRecord = record('ExtensionRecoveryRecord', {
+  id: text,
+  state: ExtensionRecoveryState,
+  reason: optional(ExtensionRestoreIssue),
+})
+export type ExtensionRecoveryRecord = ValueOf<typeof ExtensionRecoveryRecord>
+
+export const ExtensionLibraryDevice = record('ExtensionLibraryDevice', {
+  deviceId: text,
+  installed: list(text),
+  previouslyInstalled: list(text),
+})
+export type ExtensionLibraryDevice = ValueOf<typeof ExtensionLibraryDevice>
+
+/** What the catalog doesn't say of the account's extensions. */
+export const readExtensionLibrary = operation(1210, 'extensions.library', {
+  gives: record('ExtensionLibrary', {
+    deviceId: text,
+    devices: list(ExtensionLibraryDevice),
+    recovery: list(ExtensionRecoveryRecord),
+  }),
+  fails: CoreFault,
+})
+export const setExtensionRecovery = operation(1211, 'extensions.setRecovery', {
+  takes: { recovery: ExtensionRecoveryRecord },
+  fails: CoreFault,
+})
+
 const id = text
 export const setExtensionEnabled = operation(1126, 'extensions.setEnabled', {
   takes: { id, enabled: bool },

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import { writePreference } from '../core/preferences/preferences.ts'
@@ -7,9 +7,12 @@ import { testCore } from '../core/runtime/test_core.ts'
 import { openBrowser } from '../host/browser.ts'
 import { openProfile } from '../host/profile.ts'
 import { addBookmark } from '../protocol/bookmarks.ts'
+import { extensionEngine, saveExtensionRecord } from '../protocol/extensions.ts'
+import { runBrowserSyncOnce, setupRemoteSyncVault } from '../protocol/sync.ts'
 import { Handle } from '../protocol/wire/wire.ts'
-import { testServer } from './account_person.ts'
+import { accountPerson, testServer } from './account_person.ts'
 import { accountVisitor } from './account_visitor.ts'
+import { startTestStore, testExtension } from './extension_packages.ts'
 import { pressKey } from './person_keys.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -20,10 +23,23 @@ const pin = '194823'
 
 type Server = Awaited<ReturnType<typeof testServer>>
 
+interface DeviceOptions {
+  readonly size?: typeof phone
+  readonly services?: object
+  readonly theme?: string
+}
+
 /** Somebody at one of their devices, signed in and with the account page in front. `bookmark` was there before. */
-async function device(t: TestContext, server: Server, bookmark: string, size = phone, theme = '') {
+async function device(
+  t: TestContext,
+  server: Server,
+  bookmark: string,
+  { size = phone, services = {}, theme = '' }: DeviceOptions = {},
+) {
   const profile = newProfile()
-  const { core, open, call } = testCore(openProfile(profile).support)
+  const { support } = openProfile(profile)
+  writeFileSync(join(support, 'services.json'), JSON.stringify(services))
+  const { core, open, call } = testCore(support)
   await open()
   if (theme !== '') writePreference(core.db(), 'themeMode', theme)
   await call(addBookmark, {
@@ -71,7 +87,7 @@ async function device(t: TestContext, server: Server, bookmark: string, size = p
 
 test('what one device has sealed opens on another with the PIN, and wrong ones make everybody wait', async (t) => {
   const server = await testServer(t)
-  const one = await device(t, server, 'Apples', phone, 'dark')
+  const one = await device(t, server, 'Apples', { theme: 'dark' })
   await one.switchOn()
   await one.typePin(pin)
   await one.sees('sync-pin-page', 'Confirm sync PIN')
@@ -82,7 +98,7 @@ test('what one device has sealed opens on another with the PIN, and wrong ones m
   await one.typePin(pin)
   await one.hasSynced()
 
-  const other = await device(t, server, 'Pears', desktop)
+  const other = await device(t, server, 'Pears', { size: desktop })
   // Nobody has to be quick enough for the wait, or to sit it out.
   await other.window.evaluate(() => {
     const now = Date.now()
@@ -135,4 +151,36 @@ test('what one device has sealed opens on another with the PIN, and wrong ones m
   for (const word of [pin, 'Apples', 'pears.test']) {
     assert(!stored.some((content) => content.includes(word)), `the server knows ${word}`)
   }
+})
+
+test('a new device fetches the extensions of another, with no more rights than they have there', async (t) => {
+  const server = await testServer(t)
+  const [allowed, asking] = [testExtension('settings'), testExtension('notes')]
+  const store = await startTestStore(t, [allowed, asking])
+  const desk = await accountPerson(t, server.address)
+  await desk.start('register')
+  await desk.typeEmail('ann@example.com')
+  await desk.typeCode(server.codeFor('ann@example.com'))
+  const manifest = JSON.parse(String(allowed.files['manifest.json']))
+  for (const { id, name } of [allowed, asking]) {
+    const record = {
+      ...{ id, name, sourceUrl: `${store.origin}/detail/${name}/${id}`, enabled: true },
+      ...{ privateBrowsing: false, installed: true },
+      grantedPermissions:
+        id === allowed.id ? [...manifest.permissions, ...(manifest.host_permissions ?? [])] : [],
+    }
+    await desk.call(saveExtensionRecord, { engine: extensionEngine, record, reconciled: false })
+  }
+  const syncVault = Handle.standing('SyncVault')
+  await desk.call(setupRemoteSyncVault, { syncVault, accountId: '1', pin })
+  await desk.call(runBrowserSyncOnce, { syncVault, deviceName: 'the desk' })
+
+  const here = await device(t, server, 'Pears', { services: { extensionStore: store.origin } })
+  await here.switchOn()
+  await here.typePin(pin)
+  await here.hasSynced()
+  await here.leaveAccount()
+  await here.press('browser-bottom-bar-menu-trigger', 'extensions', 'browser-extension-library')
+  await here.sees('installed-extensions', manifest.name)
+  await here.sees('pending-extensions', 'Permission needed')
 })

@@ -36,7 +36,7 @@ deferredServices.add('extensions_and_sync_start', async () => {
   followUpdates()
 })
 
-syncedScreens.add('extensions', refreshExtensions)
+syncedScreens.add('extensions', async () => (await import('./library/restore_extensions.ts')).followCatalog())
 contextMenuParts.add('extensions', entriesForPlace)
 tabMenu.add('extensions', entriesForTab)
 ownPages.add('extension', ExtensionTabPage)

@@ -11,6 +11,7 @@ import { dismissGlassModal, glassModalStackProvider, openOverlay } from '../desi
 import { appResumedProvider } from '../platform/app_lifecycle.ts'
 import { startRecord } from '../platform/start_record.ts'
 import { deferredServices } from '../shell/deferred_services.ts'
+import { syncedScreens } from '../sync/synced_screens.ts'
 import { GuideQueue, type GuideTarget } from './guide_queue.ts'
 import { SeenGuides } from './seen_guides.ts'
 
@@ -37,6 +38,7 @@ const overlayId = 'feature-guide'
 const seenGuides = new SeenGuides()
 const guides = new GuideQueue<FeatureGuide>(seenGuides, showGuide)
 deferredServices.add('feature_guide', () => seenGuides.ensureLoaded())
+syncedScreens.add('feature_guides', () => seenGuides.loadAgain())
 
 /** The overlay that the person sees, if any. */
 const topOverlayIdProvider = atom(

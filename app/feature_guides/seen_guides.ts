@@ -7,6 +7,7 @@ import { callCore } from '../core_bridge/runtime/core_link.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { type OperationResult, runRepositoryAction } from '../core_bridge/runtime/repository_support.ts'
 import { requireNonBlank } from '../platform/misuse.ts'
+import { syncSoon } from '../sync/synced_screens.ts'
 
 /** Which guides the person has seen. The core keeps them; what it has once told stays here. */
 export class SeenGuides {
@@ -21,6 +22,12 @@ export class SeenGuides {
       this.#loading = undefined
     })
     return this.#loading
+  }
+
+  /** Others may have been seen on other devices. */
+  loadAgain(): Promise<OperationResult<void>> {
+    this.#isLoaded = false
+    return this.ensureLoaded()
   }
 
   async #load(): Promise<void> {
@@ -44,6 +51,7 @@ export class SeenGuides {
         callCore(markFeatureGuideSeen, { guides: await callCore(createBrowserFeatureGuides), guideKey }),
       )
       this.#seen.add(guideKey)
+      void syncSoon()
     })
   }
 }

@@ -7,13 +7,16 @@ import type { Core } from '../runtime/core.ts'
 import { NetworkError } from '../runtime/faults.ts'
 import { ExtensionStore } from './extension_store.ts'
 import { fetchPackage } from './fetch_package.ts'
+import { answerExtensionLibrary, noteRecovery } from './library/library.ts'
 import { UntrustedPackageError } from './package_signature.ts'
 import { UnusablePackageError } from './unusable_package.ts'
 import type { WaitingPackages } from './waiting_packages.ts'
 
 const { of } = calls.ExtensionPackageError
 
-export function answerExtensions({ answer, answerStream, options, db }: Core): ExtensionQuestions {
+export function answerExtensions(core: Core): ExtensionQuestions {
+  const { answer, answerStream, options, db } = core
+  answerExtensionLibrary(core)
   const folder = join(options.supportFolder, 'extensions')
   const waitingFolder = join(folder, 'waiting')
   const store = new ExtensionStore(db, folder)
@@ -35,7 +38,11 @@ export function answerExtensions({ answer, answerStream, options, db }: Core): E
     explained(async () => (await packages()).readContent(content)),
   )
   answer(calls.installExtensionPackage, ({ token }) =>
-    explained(async () => (await packages()).install(token)),
+    explained(async () => {
+      const installed = await (await packages()).install(token)
+      noteRecovery(db(), { id: installed.id, state: 'succeeded' })
+      return installed
+    }),
   )
   answer(calls.restoreReplacedExtension, ({ id }) => store.restoreReplaced(id))
   answer(calls.dropExtensionPackage, async ({ token }) => (await packages()).drop(token))
@@ -70,7 +77,10 @@ export function answerExtensions({ answer, answerStream, options, db }: Core): E
   answer(calls.setExtensionAllowedInPrivateBrowsing, ({ id, allowed }) =>
     store.setAllowedInPrivate(id, allowed),
   )
-  answer(calls.uninstallExtension, ({ id }) => store.uninstall(id))
+  answer(calls.uninstallExtension, ({ id }) => {
+    store.uninstall(id)
+    noteRecovery(db(), { id, state: 'localRemoved' })
+  })
   answer(calls.setExtensionAccess, ({ id, ...access }) => store.setAccess(id, access))
 
   let hasCleared = false

@@ -1,3 +1,5 @@
+import { noteAll, noteChanges } from '../sync/tables.ts'
+
 /**
  * The catalog is what the person wants, also of extensions that are not here; `extension` is what lies on this device.
  * Kept is what the browser remembers for an extension, such as its alarms: the engine forgets them at its end.
@@ -36,4 +38,34 @@ export const extensionTables = `
     value TEXT NOT NULL, -- JSON
     PRIMARY KEY (extension_id, name)
   ) STRICT, WITHOUT ROWID;
+`
+
+export const catalogFields = {
+  name: ['name'],
+  source: ['source_url'],
+  enabled: ['enabled'],
+  private: ['private_browsing'],
+  installed: ['installed'],
+  granted: ['granted_permissions'],
+}
+export const deviceExtensionFields = { installed: ['installed'], had: ['had'] }
+
+/** Which device has which extensions, and what has come of those that this one was to have. */
+export const extensionLibraryTables = `
+  CREATE UNIQUE INDEX extension_catalog_by_id ON extension_catalog (id);
+  -- What was removed before other devices could hear of it comes to none.
+  UPDATE extension_catalog SET installed = 0 WHERE id NOT IN (SELECT id FROM extension);
+  CREATE TABLE extension_device (
+    id TEXT PRIMARY KEY,
+    installed TEXT NOT NULL, -- ids, as JSON
+    had TEXT NOT NULL -- those that were removed from it, as JSON
+  ) STRICT, WITHOUT ROWID;
+  CREATE TABLE extension_restore (
+    id TEXT PRIMARY KEY,
+    state TEXT NOT NULL,
+    reason TEXT
+  ) STRICT, WITHOUT ROWID;
+  ${noteChanges({ table: 'extension_catalog', kind: 'extension', key: 'id', fields: catalogFields })}
+  ${noteAll('extension_catalog', 'extension', 'id')}
+  ${noteChanges({ table: 'extension_device', kind: 'extension_device', key: 'id', fields: deviceExtensionFields })}
 `

@@ -55,6 +55,8 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   extension_catalog: 'extensions',
   extension: 'extensions',
   extension_kept: undefined,
+  extension_device: undefined,
+  extension_restore: undefined,
   installation: undefined,
   account_session: undefined,
   account_flow: undefined,

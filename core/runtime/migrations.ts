@@ -6,7 +6,7 @@ import { aiProviderTables, sharedProviderTables } from '../ai/providers/tables.t
 import { agentThreadTables, answerStartColumn, sharedThreadTables } from '../ai/threads/tables.ts'
 import { bookmarkTables, sharedBookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
-import { extensionTables } from '../extensions/tables.ts'
+import { extensionLibraryTables, extensionTables } from '../extensions/tables.ts'
 import { seenGuideTable } from '../feature_guides/tables.ts'
 import { historyTables, sharedVisitTables } from '../history/tables.ts'
 import { studyTables } from '../learning/store/study_tables.ts'
@@ -74,6 +74,7 @@ const migrations: readonly string[] = [
   settingFileTable,
   sharedThreadTables,
   seenGuideTable,
+  extensionLibraryTables,
 ]
 
 export const latestSchemaVersion = migrations.length

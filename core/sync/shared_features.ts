@@ -2,6 +2,7 @@ import { sharedAgents, sharedModels, sharedProviders } from '../ai/providers/sha
 import { sharedChats, sharedTurns } from '../ai/threads/shared_chats.ts'
 import { sharedImages } from '../ai/threads/shared_images.ts'
 import { sharedBookmarks } from '../bookmarks/shared_bookmarks.ts'
+import { sharedCatalog, sharedDeviceExtensions } from '../extensions/library/shared_extensions.ts'
 import { sharedGuides } from '../feature_guides/shared_guides.ts'
 import { sharedRemovals, sharedVisits } from '../history/shared_history.ts'
 import { sharedSettingFiles } from '../preferences/setting_files.ts'
@@ -24,6 +25,8 @@ export const sharedFeatures: readonly SharedData[] = [
   sharedAgents,
   sharedGuides,
   sharedScripts,
+  sharedCatalog,
+  sharedDeviceExtensions,
   sharedTabIcons,
   sharedDeviceTabs,
   sharedChats,

@@ -7,7 +7,7 @@ import {
   restoreReplacedExtension,
 } from '../../../protocol/extensions.ts'
 import { callCore, listenCore } from '../../core_bridge/runtime/core_link.ts'
-import { type CatalogNews, recordInCatalog } from '../installs/catalog.ts'
+import { type CatalogNews, readCatalog, recordInCatalog, saveInCatalog } from '../installs/catalog.ts'
 import { refreshExtensions } from './installed_extensions.ts'
 import { uninstall } from './manage_extensions.ts'
 
@@ -59,6 +59,7 @@ export async function installPackage(
     await callCore(dropExtensionPackage, { token })
     return undefined
   }
+  const before = (await readCatalog()).find(({ id }) => id === read.id)
   const installed = await callCore(installExtensionPackage, { token })
   // Before anything else can go wrong: without its store it would stay as it is for ever.
   await recordInCatalog(installed, news)
@@ -66,7 +67,9 @@ export async function installPackage(
   if (!refused) return installed
   if (read.newAccess === undefined) {
     await uninstall(installed.id)
-    await recordInCatalog(installed, { installed: false })
+    // Other devices may have it all the same.
+    if (before) await saveInCatalog(before)
+    else await recordInCatalog(installed, { installed: false })
   } else {
     await callCore(restoreReplacedExtension, { id: installed.id })
     await refreshExtensions()

@@ -11,29 +11,26 @@ export function readCatalog(): Promise<readonly ExtensionCatalogRecord[]> {
   return callCore(listExtensionCatalog, { engine: extensionEngine })
 }
 
-export interface CatalogNews {
-  /** Its page in a store. Without one, what is known stays. */
-  readonly sourceUrl?: string
-  readonly installed?: boolean
-}
+/** Without `sourceUrl` and `installed`, what is known of them stays. */
+export type CatalogNews = Partial<Omit<ExtensionCatalogRecord, 'id' | 'name'>>
 
 /** What the person wants, for this device and others. */
 export async function recordInCatalog(
   { id, name, enabled, isAllowedInPrivateBrowsing, permissions, origins }: InstalledWebExtension,
-  { sourceUrl, installed }: CatalogNews = {},
+  news: CatalogNews = {},
 ): Promise<void> {
   const known = (await readCatalog()).find((record) => record.id === id)
-  await callCore(saveExtensionRecord, {
-    engine: extensionEngine,
-    record: {
-      id,
-      name,
-      sourceUrl: sourceUrl ?? known?.sourceUrl,
-      enabled,
-      privateBrowsing: isAllowedInPrivateBrowsing,
-      installed: installed ?? known?.installed ?? true,
-      grantedPermissions: [...permissions, ...origins],
-    },
-    reconciled: false,
+  await saveInCatalog({
+    enabled,
+    privateBrowsing: isAllowedInPrivateBrowsing,
+    grantedPermissions: [...permissions, ...origins],
+    installed: known?.installed ?? true,
+    ...news,
+    ...{ id, name },
+    sourceUrl: news.sourceUrl ?? known?.sourceUrl,
   })
+}
+
+export function saveInCatalog(record: ExtensionCatalogRecord): Promise<void> {
+  return callCore(saveExtensionRecord, { engine: extensionEngine, record, reconciled: false })
 }

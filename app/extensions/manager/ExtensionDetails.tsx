@@ -14,6 +14,7 @@ import { FlagReveal } from '../../design/motion/components/FlagReveal.tsx'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
 import { useTexts } from '../../l10n/l10n.ts'
+import { isSyncActiveProvider } from '../../sync/service/sync_status.ts'
 import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
 import { AccessList } from '../look/AccessList.tsx'
 import { wordsForAccess } from '../look/access_words.ts'
@@ -29,6 +30,7 @@ import { ExecutionNotice } from './ExecutionNotice.tsx'
 import styles from './ExtensionDetails.module.css'
 import {
   busyExtensionsProvider,
+  confirmAndUninstallEverywhere,
   confirmAndUninstallExtension,
   letIntoPrivateBrowsing,
   switchExtension,
@@ -53,6 +55,7 @@ function Known({ extension }: { readonly extension: InstalledWebExtension }) {
   const { extensions: texts, plugins } = useTexts().browser
   const { id, name, version, description, icon, enabled, isAllowedInPrivateBrowsing } = extension
   const isBusy = useAtomValue(busyExtensionsProvider).has(id)
+  const isSynced = useAtomValue(isSyncActiveProvider)
   const leave = useDismissEnclosingSheet()
   const source = useStoreOf(id)
   const whenFree = (change: (id: string, isOn: boolean) => Promise<void>) =>
@@ -116,6 +119,14 @@ function Known({ extension }: { readonly extension: InstalledWebExtension }) {
           data-testid="browser-extension-remove-device"
           onTap={() => void leave(() => confirmAndUninstallExtension(extension))}
         />
+        {isSynced && (
+          <SettingsRow
+            title={texts.removeEverywhere}
+            leading={<Trash2 aria-hidden size={18} color="var(--danger)" />}
+            data-testid="browser-extension-remove-everywhere"
+            onTap={() => void leave(() => confirmAndUninstallEverywhere(extension))}
+          />
+        )}
       </SettingsSection>
     </div>
   )

@@ -10,11 +10,15 @@ import { usePagePosition } from '../../design/controls/page_position.ts'
 import { SegmentedPager } from '../../design/controls/SegmentedPager.tsx'
 import { easeOutCubic } from '../../design/motion/motion.ts'
 import { pair, useTexts } from '../../l10n/l10n.ts'
+import { isSyncActiveProvider } from '../../sync/service/sync_status.ts'
 import { extensionErrorText } from '../extension_errors.ts'
 import { installedExtensionsProvider, refreshExtensions } from '../installed/installed_extensions.ts'
+import { extensionLibraryProvider, readLibrary } from '../library/extension_library.ts'
+import { devicesWithSome, libraryEntries } from '../library/library_entries.ts'
 import { addExtension } from './add_extension.tsx'
 import { DeviceList } from './DeviceList.tsx'
 import styles from './ExtensionsPage.module.css'
+import { LibraryList } from './LibraryList.tsx'
 import { LibraryNotice } from './LibraryNotice.tsx'
 
 const pageChange = { durationMs: 360, curve: easeOutCubic }
@@ -51,7 +55,7 @@ export function ExtensionsPage({ isFramed, onClose }: ExtensionsPageProps) {
         transition={pageChange}
         pages={[
           { key: 'browser-extension-scroll-0', content: <DevicePage query={query ?? ''} /> },
-          { key: 'browser-extension-scroll-1', content: <LibraryPage /> },
+          { key: 'browser-extension-scroll-1', content: <LibraryPage query={query ?? ''} /> },
         ]}
       />
     </SearchablePageShell>
@@ -91,12 +95,31 @@ function DevicePage({ query }: { readonly query: string }) {
   )
 }
 
-function LibraryPage() {
+function LibraryPage({ query }: { readonly query: string }) {
+  const texts = useTexts().browser.extensions
+  const isActive = useAtomValue(isSyncActiveProvider)
+  const library = useAtomValue(extensionLibraryProvider)
+  const entries = library && libraryEntries(library)
+  useEffect(() => {
+    if (isActive) void readLibrary()
+  }, [isActive])
+  const subtitle =
+    entries &&
+    texts.librarySummary({
+      extensions: texts.libraryExtensionCount({ count: entries.length }),
+      devices: texts.libraryDeviceCount({ count: devicesWithSome(library) }),
+    })
   return (
     <PageScrollArea>
       <div className={styles.page}>
-        <Header canAdd testId="browser-extension-cloud-install" />
-        <LibraryNotice />
+        <Header subtitle={subtitle} canAdd testId="browser-extension-cloud-install" />
+        {library ? (
+          <LibraryList library={library} query={query} />
+        ) : isActive ? (
+          <ListProgress />
+        ) : (
+          <LibraryNotice />
+        )}
       </div>
     </PageScrollArea>
   )

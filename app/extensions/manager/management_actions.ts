@@ -3,6 +3,7 @@ import type { InstalledWebExtension } from '../../../protocol/extensions.ts'
 import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
+import { syncSoon } from '../../sync/synced_screens.ts'
 import { showExtensionError } from '../extension_errors.ts'
 import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
 import { setAllowedInPrivateBrowsing, setEnabled, uninstall } from '../installed/manage_extensions.ts'
@@ -41,6 +42,30 @@ export function letIntoPrivateBrowsing(id: string, isAllowed: boolean): Promise<
   return runExtensionAction(id, async () => {
     await setAllowedInPrivateBrowsing(id, isAllowed)
     await recordChange(id)
+  })
+}
+
+/** The other devices follow with their next runs. */
+export async function confirmAndUninstallEverywhere({ id, name }: InstalledWebExtension): Promise<void> {
+  const isSure = await showGlassConfirmDialog(() => {
+    const texts = currentTranslations().browser.extensions
+    return {
+      title: texts.uninstallTitle({ name }),
+      message: texts.removeEverywhereDescription({ name }),
+      cancel: { label: texts.cancel },
+      confirm: {
+        label: texts.removeEverywhere,
+        isDestructive: true,
+        testId: 'browser-extension-confirm-uninstall-everywhere',
+      },
+    }
+  })
+  if (!isSure) return
+  await runExtensionAction(id, async () => {
+    const extension = store.get(installedExtensionsProvider)?.find((each) => each.id === id)
+    if (extension) await recordInCatalog(extension, { installed: false })
+    await uninstall(id)
+    void syncSoon()
   })
 }
 

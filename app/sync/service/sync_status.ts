@@ -37,6 +37,9 @@ export const isSyncEnabledProvider = atom((get) => get(syncStatus).enabled)
 export const syncRunNumberProvider = atom((get) => get(lastSyncRun)?.number ?? 0)
 export const autoSyncIntervalProvider = atom((get) => get(autoSyncInterval))
 
+/** While the account's vault is open here. */
+export const isSyncActiveProvider = atom((get) => isActive(get(syncStatus)))
+
 const waiting: readonly SyncState[] = ['off', 'pausedAuth', 'needsSetup', 'pendingUnlock']
 
 /** Whether runs may start. */

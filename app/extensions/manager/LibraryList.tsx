@@ -1,0 +1,216 @@
+import { useAtomValue } from 'jotai'
+import { ChevronDown } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { ListMessage } from '../../browser/saved_page/list_states.tsx'
+import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { SelectionChipGroup } from '../../design/controls/SelectionChipGroup.tsx'
+import { SliverReveal } from '../../design/motion/components/SliverReveal.tsx'
+import { PressableBox } from '../../design/press/PressableBox.tsx'
+import { useTexts } from '../../l10n/l10n.ts'
+import { displayNameFor } from '../../sync/devices/device_directory.ts'
+import { deviceDirectoryProvider } from '../../sync/devices/sync_devices.ts'
+import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
+import {
+  type ExtensionLibrary,
+  type LibraryEntry,
+  type LibraryFilter,
+  libraryEntries,
+  librarySections,
+  passesFilter,
+} from '../library/library_entries.ts'
+import { installFromLibrary } from '../library/restore_extensions.ts'
+import { extensionStores, storePageUrl } from '../stores/extension_stores.ts'
+import { showExtensionDetails } from './ExtensionDetails.tsx'
+import { ExtensionRow } from './ExtensionRow.tsx'
+import styles from './LibraryList.module.css'
+import { openStoreAddress } from './open_store.ts'
+
+const filters: readonly LibraryFilter[] = ['all', 'missing', 'history']
+
+interface LibraryListProps {
+  readonly library: ExtensionLibrary
+  readonly query: string
+}
+
+/** The extensions of the account, by what can be done with them here. */
+export function LibraryList({ library, query }: LibraryListProps) {
+  const texts = useTexts().browser.extensions
+  const directory = useAtomValue(deviceDirectoryProvider)
+  const [filter, setFilter] = useState<LibraryFilter>('all')
+  const [showsOthers, setShowsOthers] = useState(false)
+  const nameOf = (id: string) => displayNameFor(directory, id, directory.get(id) ?? '')
+  const entries = libraryEntries(library)
+  const wanted = query.trim().toLowerCase()
+  const found = entries.filter((entry) => {
+    const store = entry.source && extensionStores[entry.source.store].displayName
+    const words = [entry.record.name, store ?? '', ...entry.deviceIds.map(nameOf)]
+    return passesFilter(entry, filter) && words.some((text) => text.toLowerCase().includes(wanted))
+  })
+  const { pending, onDevices, available, installed, others } = librarySections(found)
+  const labels = { all: texts.filterAll, missing: texts.missingFilter, history: texts.historyFilter }
+  // A search that has found something there must show it.
+  const areOthersFixed = wanted !== '' || filter === 'history'
+  return (
+    <div className={styles.library}>
+      <SelectionChipGroup<LibraryFilter>
+        chips={filters.map((value) => ({
+          value,
+          label: labels[value],
+          key: `browser-extension-library-filter-${value}`,
+        }))}
+        selected={filter}
+        onSelected={setFilter}
+      />
+      <Section
+        name="pending-extensions"
+        title={texts.pendingSection}
+        entries={pending}
+        action={
+          <GlassActionButton
+            label={texts.retryAll}
+            height={34}
+            onPressed={() => {
+              for (const entry of pending) void installFromLibrary(entry)
+            }}
+          />
+        }
+      />
+      {onDevices.size > 0 && <h2>{texts.devicesSection}</h2>}
+      {[...onDevices].map(([id, list]) => (
+        <Foldable
+          key={id}
+          name={`${id}-extension-group`}
+          title={nameOf(id)}
+          count={list.length}
+          entries={list}
+        />
+      ))}
+      <Section name="available-extensions" title={texts.librarySection} entries={available} />
+      <Section name="installed-extensions" title={texts.installedLabel} entries={installed} />
+      {others.length > 0 && (
+        <section data-testid="other-extensions">
+          <FoldHeader
+            title={texts.otherLibraryExtensions({ count: others.length })}
+            isOpen={showsOthers || areOthersFixed}
+            onToggle={areOthersFixed ? undefined : () => setShowsOthers(!showsOthers)}
+          />
+          <SliverReveal isOpen={showsOthers || areOthersFixed}>
+            <Rows entries={others} />
+          </SliverReveal>
+        </section>
+      )}
+      {found.length === 0 && (
+        <ListMessage
+          text={entries.length > 0 ? texts.noResults : texts.cloudEmpty}
+          data-testid="empty-extension-results"
+        />
+      )}
+    </div>
+  )
+}
+
+interface SectionProps {
+  readonly name: string
+  readonly title: string
+  readonly entries: readonly LibraryEntry[]
+  readonly action?: ReactNode
+}
+
+function Section({ name, title, entries, action }: SectionProps) {
+  if (entries.length === 0) return undefined
+  return (
+    <section data-testid={name}>
+      <header className={styles.head}>
+        <h2>{title}</h2>
+        {action}
+      </header>
+      <Rows entries={entries} />
+    </section>
+  )
+}
+
+function Foldable({ name, title, entries, count }: SectionProps & { readonly count: number }) {
+  const [isOpen, setOpen] = useState(true)
+  return (
+    <section data-testid={name}>
+      <FoldHeader title={`${title} · ${count}`} isOpen={isOpen} onToggle={() => setOpen(!isOpen)} />
+      <SliverReveal isOpen={isOpen}>
+        <Rows entries={entries} />
+      </SliverReveal>
+    </section>
+  )
+}
+
+interface FoldHeaderProps {
+  readonly title: string
+  readonly isOpen: boolean
+  readonly onToggle: (() => void) | undefined
+}
+
+function FoldHeader({ title, isOpen, onToggle }: FoldHeaderProps) {
+  return (
+    <PressableBox className={styles.fold} borderRadius={12} aria-expanded={isOpen} onTap={onToggle}>
+      {title}
+      {onToggle && <ChevronDown aria-hidden size={16} />}
+    </PressableBox>
+  )
+}
+
+function Rows({ entries }: Pick<SectionProps, 'entries'>) {
+  return (
+    <div className={styles.rows}>
+      {entries.map((entry) => (
+        <LibraryRow key={entry.record.id} entry={entry} />
+      ))}
+    </div>
+  )
+}
+
+function LibraryRow({ entry }: { readonly entry: LibraryEntry }) {
+  const texts = useTexts().browser.extensions
+  const here = useAtomValue(installedExtensionsProvider)?.find(({ id }) => id === entry.record.id)
+  const [isBusy, setBusy] = useState(false)
+  const { record, source, canInstall, wasRemoved } = entry
+  const issue = here || !canInstall ? undefined : entry.issue
+  const issues = {
+    permissionRequired: texts.restorePermission,
+    interrupted: texts.restoreInterrupted,
+    downloadFailed: texts.restoreDownloadFailed,
+    installFailed: texts.restoreInstallFailed,
+  }
+  const origin = source ? extensionStores[source.store].displayName : texts.localPackageSource
+  const foreign = source ? texts.firefoxOnly : texts.localPackageOnly
+  const get = async () => {
+    setBusy(true)
+    await installFromLibrary(entry)
+    setBusy(false)
+  }
+  return (
+    <ExtensionRow
+      id={record.id}
+      name={record.name}
+      icon={here?.icon ?? new Uint8Array()}
+      subtitle={issue ? issues[issue] : here || canInstall ? origin : foreign}
+      tone={issue && 'warning'}
+      trailing={
+        here ? (
+          <span className={styles.installed}>{texts.installedLabel}</span>
+        ) : (
+          canInstall && (
+            <GlassActionButton
+              label={issue ? texts.retry : wasRemoved ? texts.reinstall : texts.get}
+              height={34}
+              data-testid={`library-get-${record.id}`}
+              onPressed={isBusy ? undefined : () => void get()}
+            />
+          )
+        )
+      }
+      data-testid={`library-extension-${record.id}`}
+      onTap={() => {
+        if (here) void showExtensionDetails(record.id)
+        else if (source) void openStoreAddress(storePageUrl(source))
+      }}
+    />
+  )
+}

@@ -1,0 +1,43 @@
+import { extensionEngine } from '../../../protocol/extensions.ts'
+import type { WritableDb } from '../../runtime/database.ts'
+import { deviceId } from '../../runtime/runtime.ts'
+import { rowAccess, SharedRows } from '../../sync/shared_rows.ts'
+import { catalogFields, deviceExtensionFields } from '../tables.ts'
+
+const place = { category: 'extensions', screens: 'extensions' } as const
+
+/** What the person wants. The packages themselves come from the stores, on each device. */
+export const sharedCatalog = new SharedRows({
+  ...place,
+  kind: 'extension',
+  ...rowAccess({
+    table: 'extension_catalog',
+    key: 'id',
+    fields: catalogFields,
+    fixed: { engine: extensionEngine },
+  }),
+})
+
+/** Each device tells what is on it. */
+export const sharedDeviceExtensions = new SharedRows({
+  ...place,
+  kind: 'extension_device',
+  ...rowAccess({ table: 'extension_device', key: 'id', fields: deviceExtensionFields }),
+  prepare: tellOwnExtensions,
+  forgetOthers: (db) => void db.run('DELETE FROM extension_device'),
+})
+
+function tellOwnExtensions(db: WritableDb): void {
+  const here = deviceId(db)
+  const installed = db.all<{ id: string }>('SELECT id FROM extension ORDER BY position').map(({ id }) => id)
+  const known = db.get<{ installed: string; had: string }>(
+    'SELECT * FROM extension_device WHERE id = ?',
+    here,
+  )
+  if (!known && installed.length === 0) return
+  const before: readonly string[] = known ? [...JSON.parse(known.had), ...JSON.parse(known.installed)] : []
+  const had = [...new Set(before)].filter((id) => !installed.includes(id))
+  const next = { installed: JSON.stringify(installed), had: JSON.stringify(had) }
+  if (known?.installed === next.installed && known.had === next.had) return
+  db.run('INSERT OR REPLACE INTO extension_device VALUES (?, ?, ?)', here, next.installed, next.had)
+}
