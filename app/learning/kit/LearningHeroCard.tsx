@@ -1,5 +1,4 @@
-import { useAtomValue } from 'jotai'
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { CoverImageLayer } from '../../design/pictures/CoverImageLayer.tsx'
 import { useLoadedPicture } from '../../design/pictures/use_loaded_picture.ts'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
@@ -7,8 +6,9 @@ import { HeroAnchor } from '../../design/routes/HeroAnchor.tsx'
 import { HeroLink } from '../../design/routes/hero_link.ts'
 import { openHeroPage } from '../../design/routes/open_hero_page.tsx'
 import { store } from '../../platform/store.ts'
-import { heroPictureProvider, keepHeroPicture } from './hero_pictures.ts'
+import { useHeroPicture } from './hero_pictures.ts'
 import styles from './LearningHeroCard.module.css'
+import { PicturedPage } from './PicturedPage.tsx'
 
 interface LearningHeroCardProps {
   /** Of the page's picture. */
@@ -25,7 +25,7 @@ const spring = { durationMs: 650, bounce: 0.33 }
 /** A card whose page opens out of a part of it, which shows that page from then on. */
 export function LearningHeroCard({ pictureKey, page, children, ...rest }: LearningHeroCardProps) {
   const [link] = useState(() => new HeroLink())
-  const picture = useAtomValue(useMemo(() => heroPictureProvider(pictureKey), [pictureKey]))
+  const picture = useHeroPicture(pictureKey)
   const open = () => {
     if (store.get(link.isOpenProvider)) return
     void openHeroPage(
@@ -64,45 +64,4 @@ interface PictureOfPageProps {
 function PictureOfPage({ source, children }: PictureOfPageProps) {
   const picture = useLoadedPicture(source)
   return picture.source === undefined ? children : <CoverImageLayer image={picture.source} />
-}
-
-interface PicturedPageProps {
-  readonly link: HeroLink
-  readonly pictureKey: string
-  readonly children: ReactNode
-}
-
-/** Long enough for what a page loads first, and for a person to pause. */
-const restMs = 1500
-const signsOfLife = ['pointerdown', 'pointerup', 'wheel', 'keydown'] as const
-
-/** Has its picture taken whenever nothing has happened for a while: while something moves, that would be felt. */
-function PicturedPage({ link, pictureKey, children }: PicturedPageProps) {
-  const box = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    const element = box.current as HTMLDivElement
-    const isAtRest = () =>
-      element.isConnected &&
-      element.closest('[data-flies]') === null &&
-      element.contains(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
-    const take = () => {
-      const card = link.source?.element.getBoundingClientRect()
-      if (card && isAtRest()) void keepHeroPicture(pictureKey, card, isAtRest)
-    }
-    let timer = setTimeout(take, restMs)
-    const wait = () => {
-      clearTimeout(timer)
-      timer = setTimeout(take, restMs)
-    }
-    for (const sign of signsOfLife) addEventListener(sign, wait, { capture: true, passive: true })
-    return () => {
-      clearTimeout(timer)
-      for (const sign of signsOfLife) removeEventListener(sign, wait, { capture: true })
-    }
-  }, [link, pictureKey])
-  return (
-    <div ref={box} className={styles.page}>
-      {children}
-    </div>
-  )
 }

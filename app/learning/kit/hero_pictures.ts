@@ -1,4 +1,4 @@
-import { type Atom, atom, type PrimitiveAtom } from 'jotai'
+import { atom, type PrimitiveAtom, useAtomValue } from 'jotai'
 import { heroSnapshots } from '../../../protocol/host_channels.ts'
 import { shrinkPicture } from '../../browser/overview/pictures/shrink_picture.ts'
 import { callHost } from '../../platform/host_channels.ts'
@@ -36,8 +36,9 @@ function pictureOf(key: string, isDark: boolean): Picture {
 const isDarkNow = () => store.get(brightnessProvider) === 'dark'
 
 /** Where the picture can be read. None when the page has never been seen. */
-export function heroPictureProvider(key: string): Atom<string | undefined> {
-  return atom((get) => get(pictureOf(key, get(brightnessProvider) === 'dark')))
+export function useHeroPicture(key: string): string | undefined {
+  const isDark = useAtomValue(brightnessProvider) === 'dark'
+  return useAtomValue(pictureOf(key, isDark))
 }
 
 /** At the size of the card that shows it. Half a page in flight is worse than the picture from before. */

@@ -25,6 +25,7 @@ export function LearningPathView({ notebookId, path: { compilationId, units } }:
           <LevelPreparationCard
             key={`${compilationId} ${unit.id}`}
             notebookId={notebookId}
+            compilationId={compilationId}
             unit={unit}
             number={index + 1}
             enters={index < builtAtFirst}

@@ -5,18 +5,22 @@ import { isTaskUnderWay } from '../../../protocol/learning/tasks.ts'
 import { RevealOnExpand } from '../../design/motion/components/RevealOnExpand.tsx'
 import { playAnimation } from '../../design/motion/play_animation.ts'
 import { reducesMotion } from '../../design/motion/reduced_motion.ts'
+import { CoverImageLayer } from '../../design/pictures/CoverImageLayer.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { HeroAnchor } from '../../design/routes/HeroAnchor.tsx'
 import { HeroLink } from '../../design/routes/hero_link.ts'
 import { openHeroPage } from '../../design/routes/open_hero_page.tsx'
 import { usePushPage } from '../../design/routes/pages.ts'
 import { useTexts } from '../../l10n/l10n.ts'
+import { heroKeyOfLevel, useHeroPicture } from '../kit/hero_pictures.ts'
 import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
+import { PicturedPage } from '../kit/PicturedPage.tsx'
 import styles from './LevelPreparationCard.module.css'
 import { LevelScreen } from './LevelScreen.tsx'
 
 interface LevelPreparationCardProps {
   readonly notebookId: string
+  readonly compilationId: string
   readonly unit: LearningPathUnit
   /** From 1. */
   readonly number: number
@@ -28,14 +32,26 @@ const corner = 24
 const flight = { spring: { durationMs: 650, bounce: 0.33 } }
 
 /** A level on the path. Its page grows out of it. */
-export function LevelPreparationCard({ notebookId, unit, number, enters }: LevelPreparationCardProps) {
+export function LevelPreparationCard({
+  notebookId,
+  compilationId,
+  unit,
+  number,
+  enters,
+}: LevelPreparationCardProps) {
   const texts = useTexts().notebookDetail.flow
   const [link] = useState(() => new HeroLink())
   const [isOpen, setIsOpen] = useState(false)
   const pushPage = usePushPage()
   const { id, title, task } = unit
+  const pictureKey = heroKeyOfLevel(notebookId, compilationId, id)
+  const picture = useHeroPicture(pictureKey)
   const open = async () => {
-    const render = () => <LevelScreen notebookId={notebookId} unitId={id} />
+    const render = () => (
+      <PicturedPage {...{ link, pictureKey }}>
+        <LevelScreen notebookId={notebookId} unitId={id} />
+      </PicturedPage>
+    )
     setIsOpen(true)
     await (reducesMotion() ? pushPage(render) : openHeroPage(link, render, flight))
     setIsOpen(false)
@@ -61,8 +77,10 @@ export function LevelPreparationCard({ notebookId, unit, number, enters }: Level
         borderRadius={corner}
         onTap={isOpen ? undefined : () => void open()}
         isDisabled={false}
+        data-pictured={picture && ''}
         data-testid={`level-card-${number}`}
       >
+        {picture && <CoverImageLayer image={picture} />}
         <span className={styles.number}>
           {`${number}`.padStart(2, '0')}
           <ArrowUpRight aria-hidden size={18} />

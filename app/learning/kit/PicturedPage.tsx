@@ -1,0 +1,45 @@
+import { type ReactNode, useEffect, useRef } from 'react'
+import type { HeroLink } from '../../design/routes/hero_link.ts'
+import { keepHeroPicture } from './hero_pictures.ts'
+
+interface PicturedPageProps {
+  /** Of the card that shows the picture. */
+  readonly link: HeroLink
+  readonly pictureKey: string
+  readonly children: ReactNode
+}
+
+/** Long enough for what a page loads first, and for a person to pause. */
+const restMs = 1500
+const signsOfLife = ['pointerdown', 'pointerup', 'wheel', 'keydown'] as const
+
+/** Has its picture taken whenever nothing has happened for a while: while something moves, that would be felt. */
+export function PicturedPage({ link, pictureKey, children }: PicturedPageProps) {
+  const box = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const element = box.current as HTMLDivElement
+    const isAtRest = () =>
+      element.isConnected &&
+      element.closest('[data-flies]') === null &&
+      element.contains(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
+    const take = () => {
+      const card = link.source?.element.getBoundingClientRect()
+      if (card && isAtRest()) void keepHeroPicture(pictureKey, card, isAtRest)
+    }
+    let timer = setTimeout(take, restMs)
+    const wait = () => {
+      clearTimeout(timer)
+      timer = setTimeout(take, restMs)
+    }
+    for (const sign of signsOfLife) addEventListener(sign, wait, { capture: true, passive: true })
+    return () => {
+      clearTimeout(timer)
+      for (const sign of signsOfLife) removeEventListener(sign, wait, { capture: true })
+    }
+  }, [link, pictureKey])
+  return (
+    <div ref={box} style={{ height: '100%' }}>
+      {children}
+    </div>
+  )
+}
