@@ -42,8 +42,9 @@ export function answerPreferences({ answer, db }: Core): void {
   answer(getCloudSyncPreference, () => readCloudSync(db()))
   answer(saveCloudSyncPreference, ({ syncVault: _, ...preference }) => {
     const known = readCloudSync(db())
-    // Which categories are off, another account has not chosen.
-    const domains = known.accountId === preference.accountId ? known.domains : []
+    // What was switched off for one account says nothing of another.
+    const isOther = !['', preference.accountId].includes(known.accountId)
+    const domains = isOther ? [] : known.domains
     writePreference(db(), 'cloudSync', { ...preference, domains })
   })
 }

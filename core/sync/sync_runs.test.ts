@@ -14,6 +14,7 @@ import { Vaults } from '../../server/sync/vaults.ts'
 import { accountPerson, testServer } from '../../tests/account_person.ts'
 import { joinFiles } from '../ai/adaptation/adaptation_files.ts'
 import { readProviders, storeProvider } from '../ai/providers/configuration.ts'
+import { testCore } from '../runtime/test_core.ts'
 
 const syncVault = Handle.standing('SyncVault')
 const saved = Handle.standing('BrowserBookmarks')
@@ -87,6 +88,24 @@ test('a category that was cleared is off everywhere, takes nothing from this com
   await one.turn('bookmarks', true)
   await one.run()
   assert.deepEqual(await one.titles(), ['garden', 'pond'])
+})
+
+test('categories are chosen before there is an account, and another account begins with all of them', async () => {
+  const { call, open } = testCore()
+  await open()
+  const turn = (enabled: boolean) =>
+    call(calls.setSyncDomain, { syncVault, domain: 'history', enabled, clearsCloudData: false })
+  const off = async () => (await call(calls.getCloudSyncPreference, { syncVault })).domains
+  await turn(false)
+  assert.deepEqual(await off(), ['history'])
+  await turn(true)
+  assert.deepEqual(await off(), [])
+  await turn(false)
+  const preference = { syncVault, enabled: true, lastSyncedAtMs: 0, intervalMinutes: 5 }
+  await call(calls.saveCloudSyncPreference, { ...preference, accountId: '7' })
+  assert.deepEqual(await off(), ['history'])
+  await call(calls.saveCloudSyncPreference, { ...preference, accountId: '8' })
+  assert.deepEqual(await off(), [])
 })
 
 test('a script from one device runs on the other once its files are there, and an AI provider lacks only its key', async (t) => {

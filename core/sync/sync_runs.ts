@@ -113,7 +113,8 @@ export class SyncRuns {
       fail(SyncError, SyncError.of.protocol({ field0: `no category ${domain}` }))
     const db = this.#core.db()
     if (isOn) {
-      await this.#cloud.reopen(category)
+      // Before there is a vault, nobody can have cleared it.
+      if (this.#vault.unlockedAccountId() !== undefined) await this.#cloud.reopen(category)
       const { forgetPlace, sharedFeatures } = await engine()
       db.transaction(() => {
         // Those that came meanwhile have found no conversation.

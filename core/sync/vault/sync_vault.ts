@@ -71,7 +71,7 @@ export class SyncVault {
   /** Also without network, and while nobody is signed in. */
   unlockedAccountId(): string | undefined {
     const row = this.#row()
-    return row?.service === this.#session.address ? String(row?.account) : undefined
+    return row && row.service === this.#session.address ? String(row.account) : undefined
   }
 
   async require(): Promise<OpenVault> {
