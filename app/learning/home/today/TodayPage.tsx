@@ -13,6 +13,7 @@ import { GroupedSectionRow } from '../../../design/lists/GroupedSectionRow.tsx'
 import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
+import { store } from '../../../platform/store.ts'
 import { LearningAsyncView } from '../../kit/LearningAsyncView.tsx'
 import { LearningPageHeader } from '../../kit/LearningPageHeader.tsx'
 import { openSection } from '../../study_pages.tsx'
@@ -34,6 +35,11 @@ const durations = Object.keys(minutesOf) as StudyDuration[]
 export function TodayPage({ isWide }: HomePageProps) {
   const { today: texts, pages } = useTexts().learningHome
   const [duration, setDuration] = useState<StudyDuration>('standard')
+  const choose = async (chosen: StudyDuration) => {
+    // The plan from before stays until the new one is there.
+    await store.set(dailyFlowProvider(chosen))
+    setDuration(chosen)
+  }
   return (
     <HomePageFrame>
       <header className={styles.head}>
@@ -52,7 +58,7 @@ export function TodayPage({ isWide }: HomePageProps) {
             title: texts.minutes({ minutes: minutesOf[id] }),
             icon: Timer,
             selected: id === duration,
-            onSelected: () => setDuration(id),
+            onSelected: () => choose(id),
           }))}
         />
       </header>

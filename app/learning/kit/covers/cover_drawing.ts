@@ -28,10 +28,11 @@ export function drawCover({ layout, motif, material, seed }: CoverStyle, w: numb
     const size = short * (0.07 * ring + 0.1 + (seed % 13) / 200)
     return drawMotif({ motif, ring, size, x, y, w, ground: isBelow ? h : y + 0.2 * h })
   })
+  const isClearOfWords = (end: Point) => (isBelow ? end[1] > 0.48 * h : end[1] < y + 0.22 * h)
   const marks = drawLayout({ layout, w, h, x, y, short, scale })
   return {
     motif: shapes.map(({ line }) => line).join(''),
-    dots: shapes.map(({ end }) => (end ? dot(...end) : '')).join(''),
+    dots: shapes.map(({ end }) => (end && isClearOfWords(end) ? dot(...end) : '')).join(''),
     fade: isBelow ? [0.72 * h, 0.46 * h] : [y - 0.04 * h, y + 0.22 * h],
     frame:
       (marks.frame ?? '') + (material === 2 ? ornaments(isBelow ? h - 22 * scale : 8 * scale, scale) : ''),
