@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import * as bookmarks from '../../protocol/bookmarks.ts'
+import { clearLocalData } from '../../protocol/runtime.ts'
 import * as calls from '../../protocol/sync.ts'
 import { installUserScript } from '../../protocol/userscripts.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
@@ -25,16 +26,20 @@ type Server = Awaited<ReturnType<typeof testServer>>
 /** A browser of the one person of these tests, with their vault open. */
 async function device(t: TestContext, server: Server) {
   const person = await accountPerson(t, server.address)
-  await person.start('emailLogin')
-  await person.typeEmail('ann@example.com')
-  const { auth } = await person.typeCode(server.codeFor('ann@example.com'))
-  const accountId = String(auth?.profile.accountId)
   const { call } = person
-  if (await call(calls.getSyncVault, { syncVault }))
-    await call(calls.unlockRemoteSyncVault, { syncVault, pin })
-  else await call(calls.setupRemoteSyncVault, { syncVault, accountId, pin })
+  const accountId = '1'
+  const signIn = async () => {
+    await person.start('emailLogin')
+    await person.typeEmail('ann@example.com')
+    await person.typeCode(server.codeFor('ann@example.com'))
+    if (await call(calls.getSyncVault, { syncVault }))
+      await call(calls.unlockRemoteSyncVault, { syncVault, pin })
+    else await call(calls.setupRemoteSyncVault, { syncVault, accountId, pin })
+  }
+  await signIn()
   return {
     ...person,
+    signIn,
     add: (title: string) =>
       call(bookmarks.addBookmark, { bookmarks: saved, title, url: `https://${title}.test/` }),
     run: async () => JSON.parse(await call(calls.runBrowserSyncOnce, { syncVault, deviceName: 'Desk' })),
@@ -183,4 +188,19 @@ test('a server that was restored from an old copy, or has lost its vault, gets b
   await one.run()
   assert.deepEqual((await one.titles()).sort(), ['last', 'later', 'old'])
   assert.deepEqual((await two.titles()).sort(), ['last', 'later', 'old'])
+})
+
+test('whoever clears all data of one device takes nothing from the others, and has it again from them', async (t) => {
+  const server = await testServer(t)
+  const [one, two] = [await device(t, server), await device(t, server)]
+  await one.add('garden')
+  await one.run()
+  await two.run()
+  await two.call(clearLocalData, { runtime: Handle.standing('NativeRuntime'), dbPath: two.dbPath })
+  await two.open()
+  assert.deepEqual(await two.titles(), [])
+  await two.signIn()
+  await two.run()
+  await one.run()
+  assert.deepEqual([await one.titles(), await two.titles()], [['garden'], ['garden']])
 })
