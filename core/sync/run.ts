@@ -224,7 +224,8 @@ export class SyncRun {
     const usual = db.get<{ bytes: number | null }>(sql, category)?.bytes ?? undefined
     if (usual === undefined && bytes !== undefined)
       db.run('UPDATE sync_place SET usual_bytes = ? WHERE category = ?', bytes, category)
-    const isWasteful = bytes !== undefined && usual !== undefined && bytes > 2 * usual + leastWaste
+    const isWasteful =
+      usual !== undefined && (usual < 0 || (bytes !== undefined && bytes > 2 * usual + leastWaste))
     if (!isWasteful && !shared.some((data) => data.mustForget?.(db))) return
     this.progress.phase = 'checkpointing'
     this.progress.isCheckpoint = true

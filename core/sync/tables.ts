@@ -30,7 +30,7 @@ export const syncTables = `
     category TEXT PRIMARY KEY,
     generation TEXT NOT NULL,
     place INTEGER NOT NULL,
-    usual_bytes INTEGER -- what it takes in the cloud while it holds little that is out of date
+    usual_bytes INTEGER -- in the cloud, while little there is out of date; -1: all that is must go at once
   ) STRICT, WITHOUT ROWID;
 `
 

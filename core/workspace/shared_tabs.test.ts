@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { MemoryCloud } from '../sync/memory_cloud.ts'
 import { syncAll, TestDevice } from '../sync/test_device.ts'
 import { readOtherDeviceTabs } from './shared_tabs.ts'
+import { forgetToldTabs } from './told_tabs.ts'
 
 function openTab({ db }: TestDevice, url: string, type = 'normal'): number {
   const window = db.run("INSERT INTO browser_window (type, name) VALUES (?, '')", type).lastInsertRowid
@@ -33,6 +34,13 @@ test("each device sees the others' tabs as they were at their last run, and none
   openTab(one, 'https://b.test/')
   await syncAll([one, two])
   assert.deepEqual(read(two), [[['https://b.test/', 'A title']]])
+
+  one.db.run('DELETE FROM tab')
+  forgetToldTabs(one.db)
+  await syncAll([one, two])
+  assert.deepEqual(read(two), [[]])
+  const { frames = [] } = cloud.logs.get('tabs') ?? {}
+  assert.doesNotMatch(frames.map(({ content }) => Buffer.from(content).toString()).join(), /b\.test/)
 
   two.account = '8'
   two.cloud = new MemoryCloud()

@@ -63,9 +63,11 @@ function tellOwnTabs(db: WritableDb, deviceName: string): void {
   const id = deviceId(db)
   const own = readOwnTabs(db)
   const known = db.get<DeviceRow>('SELECT * FROM device_tabs WHERE id = ?', id)
+  const wasTold = db.get("SELECT 1 FROM sync_record WHERE kind = 'device_tabs' AND id = ?", id) !== undefined
   const told = ((known ? JSON.parse(known.tabs) : []) as SharedTab[]).map(({ icon: _, ...tab }) => tab)
+  const isSame = known?.name === deviceName && JSON.stringify(own) === JSON.stringify(told)
   // Looking for hundreds of icons takes its time.
-  if (JSON.stringify(own) === JSON.stringify(told) && (known?.name ?? deviceName) === deviceName) return
+  if (isSame || (!wasTold && own.length === 0)) return
   const tabs = own.map((tab) => ({ ...tab, icon: keepIcon(db, tab.url) }))
   db.run(
     `INSERT INTO device_tabs VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET name = excluded.name,
