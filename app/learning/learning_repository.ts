@@ -62,8 +62,6 @@ export const learningRepository = {
 
   unitGeneration: (level: LevelKey) => run(calls.getUnitGeneration, () => unit(level)),
   generateUnit: (level: LevelKey) => run(calls.generateUnit, () => unit(level), true),
-  getUnitSources: ({ notebookId, unitId }: LevelKey) =>
-    run(calls.getUnitSources, () => ({ ...of(notebookId), unitId })),
 
   listShelf: () => run(service.listShelf, () => ({})),
   getNotebookDetail: (notebookId: string) => run(service.getNotebookDetail, () => of(notebookId)),

@@ -6,7 +6,7 @@ import { test } from 'node:test'
 import { LearningError } from '../../protocol/errors.ts'
 import { ConceptCard } from '../../protocol/learning/concept_card.ts'
 import * as calls from '../../protocol/learning/notebooks.ts'
-import { saveCardSession } from '../../protocol/learning/service.ts'
+import { getSectionSources, saveCardSession } from '../../protocol/learning/service.ts'
 import { OperationError } from '../../protocol/wire/wire.ts'
 import { type ScriptedReply, startAiServer } from '../../tests/ai_server.ts'
 import { answerLearning, firstWords } from '../../tests/learning_model.ts'
@@ -45,10 +45,11 @@ test('all material reaches the model over each protocol, and every concept knows
         [facts[2], false],
       ],
     )
-    const sources = await notebook.call(calls.getUnitSources, { ...notebook.of, unitId: units[1]?.id ?? '' })
+    const section = { ...notebook.of, sectionId: units[1]?.id ?? '' }
+    const { sources } = await notebook.call(getSectionSources, section)
     assert.deepEqual(
-      sources.map(({ headings, text }) => [...headings, firstWords(text)]),
-      [['Chapter 1', facts[3]]],
+      sources.map(({ label, excerpts }) => [label, firstWords(excerpts.join(' '))]),
+      [['Chapter 1 · Book', facts[3]]],
     )
   }
 })

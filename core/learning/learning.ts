@@ -17,7 +17,6 @@ import {
   bookMaterials,
   materialRow,
   materialRows,
-  passagesOfUnit,
   previewOf,
   readMaterials,
 } from './store/materials.ts'
@@ -171,10 +170,6 @@ export function answerLearning(
     }
   })
   answer(calls.generateUnit, ({ notebookId, unitId }) => engine.startUnit(notebookId, unitId))
-  answer(calls.getUnitSources, ({ notebookId, unitId }) => {
-    unitRow(db(), notebookId, unitId)
-    return passagesOfUnit(db(), unitId)
-  })
 
   return {
     offerFile: (file) => offered.set(file.chosen, file),

@@ -15,12 +15,7 @@ import {
   type ValueOf,
 } from '../wire/wire.ts'
 import { LearningSubmission, LearningSubmissionState, LessonActivity } from './activities.ts'
-import {
-  AddedLearningMaterials,
-  LearningMaterial,
-  LearningMaterialPreview,
-  LearningPassage,
-} from './materials.ts'
+import { AddedLearningMaterials, LearningMaterial, LearningMaterialPreview } from './materials.ts'
 import { LearningTask, LearningTaskStatus } from './tasks.ts'
 
 /** All that is made for a notebook is written in it. */
@@ -240,12 +235,6 @@ export const remakePath = operation(1143, 'learning.remakePath', {
 /** What is done so far is kept, and the next start goes on from there. */
 export const stopCompilation = operation(1144, 'learning.stopCompilation', {
   takes: { session, notebookId },
-  fails,
-})
-/** What a level was made of. */
-export const getUnitSources = operation(1145, 'learning.getUnitSources', {
-  takes: { session, notebookId, unitId: text },
-  gives: list(LearningPassage),
   fails,
 })
 /** Where the window can read a stored PDF, and how long it is. */

@@ -10,7 +10,7 @@ interface LessonPageScrollProps {
   readonly children: ReactNode
 }
 
-/** A page to read, from the top of the window to its bottom; its parts come in one after the other. */
+/** A page to read, below the head of its screen; its parts come in one after the other. */
 export function LessonPageScroll({ hasWideBottom = false, children }: LessonPageScrollProps) {
   return (
     <div className={styles.scroll} data-wide-bottom={hasWideBottom || undefined}>

@@ -1,6 +1,5 @@
 import { useAtomValue, useSetAtom } from 'jotai'
-import { ChevronLeft } from 'lucide-react'
-import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { ChevronLeft, List } from 'lucide-react'
 import type { LearningPathUnit } from '../../../protocol/learning/notebooks.ts'
 import { ViewSwitcher } from '../../design/motion/components/ViewSwitcher.tsx'
 import { easeOutCubic } from '../../design/motion/motion.ts'
@@ -9,8 +8,12 @@ import { useTexts } from '../../l10n/l10n.ts'
 import { LoadFailureView } from '../kit/failures.tsx'
 import { FlowIconButton } from '../kit/flow_buttons.tsx'
 import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
+import { LessonPageScroll } from '../kit/LessonPageScroll.tsx'
 import { notebookFlowProvider } from '../learning_reads.ts'
 import type { LevelKey } from '../learning_repository.ts'
+import { showLessonContentsSheet } from '../lessons/activities/LessonContentsSheet.tsx'
+import { lessonActivities } from '../lessons/activities/lesson_activities.ts'
+import { orderedLessonActivities } from '../lessons/activities/ordered_activities.ts'
 import { LevelPreview } from './LevelPreview.tsx'
 import styles from './LevelScreen.module.css'
 import { LevelStudyView } from './LevelStudyView.tsx'
@@ -29,20 +32,22 @@ export function LevelScreen({ notebookId, unitId }: LevelScreenProps) {
   const readAgain = useSetAtom(notebookFlowProvider(notebookId))
   const { compilationId = '', units = [] } = flow?.path ?? {}
   const unit = units.find(({ id }) => id === unitId)
+  const leave = () => page.close()
   return (
     <div className={styles.screen} data-testid="level-screen">
       <header className={styles.head}>
         <FlowIconButton
           icon={ChevronLeft}
           label={texts.backToPath}
-          onPressed={() => page.close()}
+          onPressed={leave}
           data-testid="level-back"
         />
+        {unit && <LessonHead level={{ notebookId, compilationId, unitId }} unit={unit} />}
       </header>
       {unit ? (
-        <Level level={{ notebookId, compilationId, unitId }} unit={unit} />
+        <Level level={{ notebookId, compilationId, unitId }} unit={unit} onFinished={leave} />
       ) : (
-        <LevelPage>
+        <LessonPageScroll>
           {flow ? (
             <p className={styles.gone}>{texts.pathEmpty}</p>
           ) : error === undefined ? (
@@ -50,7 +55,7 @@ export function LevelScreen({ notebookId, unitId }: LevelScreenProps) {
           ) : (
             <LoadFailureView error={error} onRetry={() => void readAgain()} />
           )}
-        </LevelPage>
+        </LessonPageScroll>
       )}
     </div>
   )
@@ -61,39 +66,44 @@ interface LevelProps {
   readonly unit: LearningPathUnit
 }
 
-const change = { durationMs: 360, curve: easeOutCubic }
-
-function Level({ level, unit }: LevelProps) {
-  const { content, isLoading } = useAtomValue(unitRun(level).provider)
-  // A level that has its content begins with it: the preview would only flash.
-  const isReady = content !== undefined || (isLoading && unit.hasContent)
-  const view = isReady ? 'study' : 'preparing'
-  const views = useRef<HTMLDivElement>(null)
-  const shownView = useRef(view)
-  useLayoutEffect(() => {
-    if (shownView.current === view) return
-    shownView.current = view
-    // The button that had the focus has gone, and the keys that scroll go where the focus is.
-    if (views.current?.contains(document.activeElement) || document.activeElement === document.body)
-      views.current?.querySelector<HTMLElement>(`[data-view="${view}"] h1`)?.focus({ preventScroll: true })
-  }, [view])
+/** Once there is something to practise. */
+function LessonHead({ level, unit }: LevelProps) {
+  const texts = useTexts().unitStudy
+  const { content } = useAtomValue(unitRun(level).provider)
+  if (!content || content.activities.length === 0) return undefined
+  const activities = orderedLessonActivities(unit, content.activities)
   return (
-    <ViewSwitcher ref={views} viewKey={view} timing={change} className={styles.views ?? ''}>
-      <LevelPage view={view}>
-        {isReady ? (
-          <LevelStudyView level={level} unit={unit} content={content} />
-        ) : (
-          <LevelPreview level={level} unit={unit} />
-        )}
-      </LevelPage>
-    </ViewSwitcher>
+    <>
+      <p className={styles.title}>{unit.title}</p>
+      <FlowIconButton
+        icon={List}
+        label={texts.contents}
+        onPressed={() => void showLessonContentsSheet({ level, unit, activities })}
+        data-testid="lesson-contents-open"
+      />
+    </>
   )
 }
 
-function LevelPage({ view, children }: { readonly view?: string; readonly children: ReactNode }) {
+const change = { durationMs: 360, curve: easeOutCubic }
+
+function Level({ level, unit, onFinished }: LevelProps & { readonly onFinished: () => void }) {
+  const { content, isLoading } = useAtomValue(unitRun(level).provider)
+  const { isLoading: isFindingPage } = useAtomValue(lessonActivities(level).provider)
+  // A level that has its content begins with it, at the page where it was left: the preview would only flash.
+  const isReady = content !== undefined || (isLoading && unit.hasContent)
   return (
-    <div className={styles.scroll} data-view={view} data-testid={view && `level-${view}`}>
-      <div className={styles.content}>{children}</div>
-    </div>
+    <ViewSwitcher viewKey={isReady ? 'study' : 'preparing'} timing={change} className={styles.views ?? ''}>
+      {!isReady ? (
+        <LessonPageScroll>
+          <LevelPreview level={level} unit={unit} />
+        </LessonPageScroll>
+      ) : (
+        content &&
+        !isFindingPage && (
+          <LevelStudyView level={level} unit={unit} content={content} onFinished={onFinished} />
+        )
+      )}
+    </ViewSwitcher>
   )
 }

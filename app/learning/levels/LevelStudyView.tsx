@@ -1,42 +1,92 @@
+import { useAtomValue } from 'jotai'
+import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import type { LearningPathUnit, UnitLesson } from '../../../protocol/learning/notebooks.ts'
-import { MarkdownTextView } from '../../design/markdown/MarkdownTextView.tsx'
-import { TagChipWrap } from '../../design/pieces/TagChipWrap.tsx'
-import { pair, useTexts } from '../../l10n/l10n.ts'
+import { SegmentedPager } from '../../design/controls/SegmentedPager.tsx'
+import { isInField } from '../../design/press/pointer_target.ts'
+import { LessonPageScroll } from '../kit/LessonPageScroll.tsx'
 import type { LevelKey } from '../learning_repository.ts'
-import { LevelSources } from './LevelSources.tsx'
+import { ActivityPage } from '../lessons/activities/ActivityPage.tsx'
+import { lessonActivities } from '../lessons/activities/lesson_activities.ts'
+import { orderedLessonActivities } from '../lessons/activities/ordered_activities.ts'
+import { LessonNavigationBar } from './LessonNavigationBar.tsx'
 import styles from './LevelStudyView.module.css'
+import { ReadingPage } from './ReadingPage.tsx'
 
 interface LevelStudyViewProps {
   readonly level: LevelKey
   readonly unit: LearningPathUnit
-  /** None for the moment until it has been read. */
-  readonly content: UnitLesson | undefined
+  readonly content: UnitLesson
+  /** Back to the learning path. */
+  readonly onFinished: () => void
 }
 
-/** The lesson of a level, to be read in peace. */
-export function LevelStudyView({ level, unit, content }: LevelStudyViewProps) {
-  const texts = useTexts().unitStudy
-  const heading = content?.title || unit.title
-  // A level that no model has named is called after its only concept.
-  const concepts = unit.concepts.filter(({ title }) => title !== heading)
+/** A level as a row of pages: its text, and then one activity after the other. */
+export function LevelStudyView({ level, unit, content, onFinished }: LevelStudyViewProps) {
+  const study = lessonActivities(level)
+  const activities = useMemo(() => orderedLessonActivities(unit, content.activities), [unit, content])
+  const count = activities.length
+  const page = Math.min(useAtomValue(study.provider).currentPage, count)
+  const goTo = (next: number) => study.selectPage(next, activities[next - 1]?.id)
+  const comeUp = useEffectEvent(() => {
+    goTo(page)
+    return study.show()
+  })
+  useEffect(() => comeUp(), [])
+
+  const [arrivedAt, setArrivedAt] = useState(page)
+  const view = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const { activeElement } = document
+    const shown = view.current?.querySelector(`[data-testid="lesson-page-${arrivedAt}"]`)
+    const isOnPage = activeElement?.closest('[data-testid^="lesson-page-"]') != null
+    // What had the focus is out of sight, and the keys that scroll go where the focus is.
+    if (
+      isOnPage
+        ? !shown?.contains(activeElement)
+        : activeElement?.contains(view.current) || activeElement?.closest('[inert]')
+    )
+      shown?.querySelector<HTMLElement>(':is(h1, h2)[tabindex]')?.focus({ preventScroll: true })
+  }, [arrivedAt])
+
+  const pressKey = (event: KeyboardEvent) => {
+    const next = page + ({ ArrowLeft: -1, ArrowRight: 1 }[event.key] ?? 0)
+    const isForOthers =
+      event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey
+    if (next === page || isForOthers || isInField(event.target)) return
+    event.preventDefault()
+    if (next >= 0 && next <= count) goTo(next)
+  }
+
+  const reading = (
+    <LessonPageScroll hasWideBottom={count > 0}>
+      <ReadingPage
+        section={{ notebookId: level.notebookId, sectionId: level.unitId }}
+        {...{ unit, content }}
+      />
+    </LessonPageScroll>
+  )
   return (
-    <article className={styles.lesson}>
-      <p className={styles.caption}>{texts.reading}</p>
-      {concepts.length > 0 && <TagChipWrap items={concepts.map(({ title }) => ({ label: title }))} />}
-      <h1 tabIndex={-1} data-autofocus>
-        {heading}
-      </h1>
-      {content && (
-        <>
-          {content.isMadeWithoutAi && (
-            <p className={styles.note} data-testid="lesson-without-ai">
-              {pair('没有 AI 参与：以下是资料原文。', 'No AI took part: this is the text of your material.')}
-            </p>
-          )}
-          <MarkdownTextView text={content.lessonText ?? ''} fontSize={17} lineHeight={1.75} />
-          <LevelSources level={level} areQuoted={content.isMadeWithoutAi} />
-        </>
-      )}
-    </article>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the buttons below do the same
+    <div ref={view} className={styles.study} onKeyDown={pressKey} data-testid="level-study">
+      <SegmentedPager
+        selectedIndex={page}
+        onChanged={(index) => {
+          goTo(index)
+          setArrivedAt(index)
+        }}
+        pages={[
+          { key: 'lesson-page-0', content: reading },
+          ...activities.map((activity, at) => ({
+            key: `lesson-page-${at + 1}`,
+            content: (
+              <LessonPageScroll hasWideBottom>
+                <ActivityPage {...{ level, unit, activity, count }} number={at + 1} />
+              </LessonPageScroll>
+            ),
+          })),
+        ]}
+      />
+      {count > 0 && <LessonNavigationBar {...{ page, count, goTo, onFinished }} />}
+    </div>
   )
 }

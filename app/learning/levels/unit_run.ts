@@ -1,5 +1,4 @@
 import { type Atom, atom } from 'jotai'
-import type { LearningPassage } from '../../../protocol/learning/materials.ts'
 import type { UnitRunState } from '../../../protocol/learning/notebooks.ts'
 import { isTaskUnderWay } from '../../../protocol/learning/tasks.ts'
 import { store } from '../../platform/store.ts'
@@ -24,8 +23,6 @@ const noRequest: Request = { isUnderWay: false }
 /** One level: the core makes its content whether anybody looks or not. */
 export class UnitRunNotifier {
   readonly provider: Atom<UnitRun>
-  /** What the level was made of, in the order of the material. */
-  readonly sourcesProvider: LearningReadProvider<readonly LearningPassage[]>
   readonly #level: LevelKey
   readonly #read: LearningReadProvider<UnitRunState>
   readonly #request = atom(noRequest)
@@ -36,10 +33,6 @@ export class UnitRunNotifier {
       () => learningRepository.unitGeneration(level),
       ({ notebookId, part, unitId }) =>
         notebookId === level.notebookId && ((unitId === level.unitId && part !== 'study') || part === 'path'),
-    )
-    this.sourcesProvider = learningRead(
-      () => learningRepository.getUnitSources(level),
-      ({ notebookId, part }) => notebookId === level.notebookId && (part === 'materials' || part === 'path'),
     )
     this.provider = atom((get) => {
       const { value, error: readError } = get(this.#read)

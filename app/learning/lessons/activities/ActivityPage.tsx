@@ -1,0 +1,40 @@
+import type { LessonActivity } from '../../../../protocol/learning/activities.ts'
+import type { LearningPathUnit } from '../../../../protocol/learning/notebooks.ts'
+import { MarkdownTextView } from '../../../design/markdown/MarkdownTextView.tsx'
+import { TagChipWrap } from '../../../design/pieces/TagChipWrap.tsx'
+import { useTexts } from '../../../l10n/l10n.ts'
+import type { LevelKey } from '../../learning_repository.ts'
+import styles from './ActivityPage.module.css'
+import { activityKind } from './activity_kinds.ts'
+import { LessonActivityCard } from './LessonActivityCard.tsx'
+
+interface ActivityPageProps {
+  readonly level: LevelKey
+  readonly unit: LearningPathUnit
+  readonly activity: LessonActivity
+  /** From 1. */
+  readonly number: number
+  readonly count: number
+}
+
+export function ActivityPage({ level, unit, activity, number, count }: ActivityPageProps) {
+  const texts = useTexts().unitStudy
+  const { content, context, prompt } = activity
+  const concepts = unit.concepts.filter(({ id }) => activity.conceptIds.includes(id))
+  return (
+    <article className={styles.page}>
+      <header className={styles.head}>
+        <h2 tabIndex={-1}>{activityKind(content, texts).label}</h2>
+        <span>{texts.activityPosition({ current: number, total: count })}</span>
+      </header>
+      {concepts.length > 0 && <TagChipWrap items={concepts.map(({ title }) => ({ label: title }))} />}
+      {context && <MarkdownTextView text={context} fontSize={16} colour="var(--secondary-foreground)" />}
+      {prompt && (
+        <div className={styles.prompt}>
+          <MarkdownTextView text={prompt} fontSize={21} lineHeight={1.5} />
+        </div>
+      )}
+      <LessonActivityCard level={level} activity={activity} />
+    </article>
+  )
+}
