@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type FormulaDrawing, loadFormulaDrawing } from '../formulas/formula_drawing.ts'
+import { drawInTurn } from './formula_turns.ts'
 
 interface FormulaProps {
   readonly tex: string
@@ -25,7 +26,12 @@ export function Formula({ tex, raw, isDisplayed }: FormulaProps) {
   }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is drawn once the program for it is there
   useLayoutEffect(() => {
-    place.current?.replaceChildren(drawing?.draw(tex, isDisplayed) ?? raw)
+    const element = place.current
+    if (!element) return
+    if (!drawing || !element.firstChild) element.textContent = raw
+    if (!drawing) return
+    const { draw } = drawing
+    return drawInTurn(element, () => element.replaceChildren(draw(tex, isDisplayed) ?? raw))
   }, [tex, raw, isDisplayed, canDraw])
   return <span ref={place} data-formula={isDisplayed ? 'displayed' : 'inline'} />
 }

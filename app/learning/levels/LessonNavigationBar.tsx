@@ -1,6 +1,5 @@
 import { ChevronLeft, ChevronRight, Undo2 } from 'lucide-react'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
-import { VerticalFade } from '../../design/pieces/edge_fades.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
 import styles from './LessonNavigationBar.module.css'
@@ -19,14 +18,15 @@ export function LessonNavigationBar({ page, count, goTo, onFinished }: LessonNav
   const isLast = page === count
   return (
     <nav className={styles.bar}>
-      <VerticalFade colour="var(--base-surface)" height="100%" />
       <div className={styles.content}>
         <GlassActionButton
-          icon={ChevronLeft}
-          label={texts.previous}
+          aria-label={texts.previous}
           onPressed={page > 0 ? () => goTo(page - 1) : undefined}
           data-testid="lesson-previous"
-        />
+        >
+          <ChevronLeft aria-hidden size={18} />
+          <span className={styles.previous}>{texts.previous}</span>
+        </GlassActionButton>
         <div className={styles.place}>
           <span data-testid="lesson-place">
             {page === 0 ? texts.reading : texts.activityPosition({ current: page, total: count })}

@@ -12,7 +12,6 @@ import { LessonPageScroll } from '../kit/LessonPageScroll.tsx'
 import { notebookFlowProvider } from '../learning_reads.ts'
 import type { LevelKey } from '../learning_repository.ts'
 import { showLessonContentsSheet } from '../lessons/activities/LessonContentsSheet.tsx'
-import { lessonActivities } from '../lessons/activities/lesson_activities.ts'
 import { orderedLessonActivities } from '../lessons/activities/ordered_activities.ts'
 import { LevelPreview } from './LevelPreview.tsx'
 import styles from './LevelScreen.module.css'
@@ -89,8 +88,7 @@ const change = { durationMs: 360, curve: easeOutCubic }
 
 function Level({ level, unit, onFinished }: LevelProps & { readonly onFinished: () => void }) {
   const { content, isLoading } = useAtomValue(unitRun(level).provider)
-  const { isLoading: isFindingPage } = useAtomValue(lessonActivities(level).provider)
-  // A level that has its content begins with it, at the page where it was left: the preview would only flash.
+  // A level that has its content begins with it: the preview would only flash.
   const isReady = content !== undefined || (isLoading && unit.hasContent)
   return (
     <ViewSwitcher viewKey={isReady ? 'study' : 'preparing'} timing={change} className={styles.views ?? ''}>
@@ -99,10 +97,7 @@ function Level({ level, unit, onFinished }: LevelProps & { readonly onFinished: 
           <LevelPreview level={level} unit={unit} />
         </LessonPageScroll>
       ) : (
-        content &&
-        !isFindingPage && (
-          <LevelStudyView level={level} unit={unit} content={content} onFinished={onFinished} />
-        )
+        content && <LevelStudyView level={level} unit={unit} content={content} onFinished={onFinished} />
       )}
     </ViewSwitcher>
   )

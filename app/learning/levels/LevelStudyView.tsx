@@ -20,8 +20,13 @@ interface LevelStudyViewProps {
   readonly onFinished: () => void
 }
 
-/** A level as a row of pages: its text, and then one activity after the other. */
-export function LevelStudyView({ level, unit, content, onFinished }: LevelStudyViewProps) {
+/** A level as a row of pages: its text, and then one activity after the other. It opens where it was left. */
+export function LevelStudyView(props: LevelStudyViewProps) {
+  const { isLoading } = useAtomValue(lessonActivities(props.level).provider)
+  return isLoading ? undefined : <Pages {...props} />
+}
+
+function Pages({ level, unit, content, onFinished }: LevelStudyViewProps) {
   const study = lessonActivities(level)
   const activities = useMemo(() => orderedLessonActivities(unit, content.activities), [unit, content])
   const count = activities.length
@@ -37,15 +42,10 @@ export function LevelStudyView({ level, unit, content, onFinished }: LevelStudyV
   const view = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const { activeElement } = document
-    const shown = view.current?.querySelector(`[data-testid="lesson-page-${arrivedAt}"]`)
-    const isOnPage = activeElement?.closest('[data-testid^="lesson-page-"]') != null
-    // What had the focus is out of sight, and the keys that scroll go where the focus is.
-    if (
-      isOnPage
-        ? !shown?.contains(activeElement)
-        : activeElement?.contains(view.current) || activeElement?.closest('[inert]')
-    )
-      shown?.querySelector<HTMLElement>(':is(h1, h2)[tabindex]')?.focus({ preventScroll: true })
+    // What had the focus has gone, and the keys that scroll go where the focus is.
+    if (!activeElement?.closest('[inert]') && !activeElement?.contains(view.current)) return
+    const heading = `[data-testid="lesson-page-${arrivedAt}"] :is(h1, h2)[tabindex]`
+    view.current?.querySelector<HTMLElement>(heading)?.focus({ preventScroll: true })
   }, [arrivedAt])
 
   const pressKey = (event: KeyboardEvent) => {

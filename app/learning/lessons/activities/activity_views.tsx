@@ -1,6 +1,7 @@
 import { Circle, CircleCheck } from 'lucide-react'
 import type { LearningActivityContent } from '../../../../protocol/learning/activities.ts'
 import type { ActivityDraft } from '../../../../protocol/learning/service.ts'
+import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { MarkdownTextView } from '../../../design/markdown/MarkdownTextView.tsx'
 import { RevealOnExpand } from '../../../design/motion/components/RevealOnExpand.tsx'
 import { InsetDividerLine } from '../../../design/pieces/dividers.tsx'
@@ -97,7 +98,9 @@ function ChoiceView({ content, draft, edit, isLocked }: Props<'choice'>) {
             <div key={id} data-chosen={isChosen || undefined}>
               {at > 0 && <InsetDividerLine startInset={54} />}
               <LearningListRow
-                leading={isChosen ? <CircleCheck aria-hidden /> : <Circle aria-hidden />}
+                leading={
+                  isChosen ? <CircleCheck aria-hidden /> : <Circle aria-hidden className={styles.other} />
+                }
                 title={<MarkdownTextView text={text} />}
                 isSelected={isChosen}
                 onTap={isLocked ? undefined : () => choose(id)}
@@ -123,8 +126,10 @@ function OrderingView({ content: { options }, draft, edit, isLocked }: Props<'or
         onOrdered={isLocked ? undefined : (ids) => edit({ orderedOptionIds: ids })}
       />
       {!isLocked && orderedOptionIds.length === 0 && (
-        <FlowPrimaryButton
+        <GlassActionButton
           label={texts.done}
+          height={48}
+          cornerRadius={24}
           onPressed={() => edit({ orderedOptionIds: shown })}
           data-testid="activity-accept-order"
         />

@@ -1,0 +1,183 @@
+import assert from 'node:assert/strict'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { type TestContext, test } from 'node:test'
+import { readBuiltInBooks } from '../core/learning/books/read_books.ts'
+import { testNotebook } from '../core/learning/test_notebook.ts'
+import { openProfile } from '../host/profile.ts'
+import { listShelf } from '../protocol/learning/service.ts'
+import { NotebookPerson, shownAs } from './notebook_person.ts'
+import { newProfile, openTestBrowser } from './test_browser.ts'
+
+const phone = { width: 430, height: 930 }
+
+/** Somebody in a notebook, with a finger and a keyboard. */
+async function openNotebook(t: TestContext, profile: string, title: string) {
+  const browser = await openTestBrowser(t, { profile, urls: ['vexlan://home'], size: phone })
+  const { window } = browser
+  await window.locator(`[data-testid^="home-learning-row-"]:not([inert] *) ::-p-text(${title})`).click()
+
+  /** Once it lies still. */
+  const placeOf = async (key: string) => {
+    const element = await window.waitForSelector(shownAs(key))
+    assert.ok(element)
+    return element.evaluate(async (found) => {
+      found.scrollIntoView({ block: 'nearest' })
+      for (let last = ''; ; ) {
+        const { x, y, width, height } = found.getBoundingClientRect()
+        const place = { x: x + width / 2, y: y + height / 2 }
+        if (JSON.stringify(place) === last) return place
+        last = JSON.stringify(place)
+        for (let frames = 0; frames < 3; frames++) await new Promise(requestAnimationFrame)
+      }
+    })
+  }
+  const focusedKey = () =>
+    window.evaluate(() => document.activeElement?.closest('[data-testid]')?.getAttribute('data-testid'))
+
+  return {
+    ...browser,
+    person: new NotebookPerson(window),
+    tap: async (...keys: readonly string[]) => {
+      for (const key of keys) {
+        const { x, y } = await placeOf(key)
+        await window.touchscreen.tap(x, y)
+      }
+    },
+    drag: async (from: string, to: string) => {
+      const start = await placeOf(from)
+      const end = await placeOf(to)
+      const finger = await window.touchscreen.touchStart(start.x, start.y)
+      await finger.move(end.x, (start.y + end.y) / 2)
+      await finger.move(end.x, end.y)
+      await finger.end()
+    },
+    /** With the Tab key to each of them, and then Enter. */
+    reach: async (...keys: readonly string[]) => {
+      for (const key of keys) {
+        await window.waitForSelector(shownAs(key))
+        for (let steps = 0; (await focusedKey()) !== key; steps++) {
+          assert.ok(steps < 60, `the keyboard doesn't get to ${key}`)
+          await window.keyboard.press('Tab')
+        }
+        await window.keyboard.press('Enter')
+      }
+    },
+    rowsInOrder: () =>
+      window.$$eval('[data-testid="activity-ordering"]:not([inert] *) li', (rows) =>
+        rows.map((row) => row.textContent?.replace(/^\d/, '')),
+      ),
+  }
+}
+
+test('the seven activities of a level are done by touch and by keyboard, and a killed browser goes on with page, words and grades', async (t) => {
+  const book = (await readBuiltInBooks()).find(({ id }) => id === 'law')
+  const rightAt = (level: number) => {
+    const { correctOptionId, diagnosticOptions } = book?.cards[level - 1] ?? assert.fail('no card')
+    return diagnosticOptions.findIndex(({ id }) => id === correctOptionId)
+  }
+  const profile = newProfile()
+  const learner = await testNotebook(t, openProfile(profile).support)
+  await learner.call(listShelf, { session: learner.of.session })
+  learner.core.close()
+
+  const first = await openNotebook(t, profile, book?.title ?? '')
+  const { person, tap } = first
+  const answerSurely = () => tap('activity-confident', 'activity-submit')
+  await tap('level-card-1', 'lesson-next')
+  await tap('activity-confident', 'activity-reveal', 'activity-rating-4')
+  await person.sees('activity-status', 'Response recorded')
+
+  await tap('lesson-next', `activity-option-${(rightAt(1) + 1) % 3}`)
+  await answerSurely()
+  await person.sees('activity-status', 'Needs practice')
+  await tap('activity-again', `activity-option-${rightAt(1)}`)
+  await answerSurely()
+  await person.sees('activity-status', 'Correct')
+
+  await tap('lesson-next', 'activity-slot-0-0', 'activity-slot-1-1', 'activity-slot-2-2')
+  await answerSurely()
+  await person.sees('activity-status')
+
+  await tap('lesson-next', 'activity-slot-0-0', 'activity-slot-1-1')
+  await answerSurely()
+  await person.sees('activity-status')
+
+  await tap('lesson-next')
+  await person.sees('activity-ordering')
+  const [one, two, three, ...others] = await first.rowsInOrder()
+  await first.drag('activity-move-0', 'activity-move-2')
+  await first.window.waitForSelector(shownAs('activity-accept-order'), { hidden: true })
+  assert.deepEqual(await first.rowsInOrder(), [two, three, one, ...others])
+  await answerSurely()
+  await person.sees('activity-status')
+
+  await tap('lesson-next', 'activity-reference')
+  for (const step of [one, two, three, ...others].keys()) await tap(`activity-step-${step}-1`)
+  await answerSurely()
+  await person.sees('activity-status', 'Correct')
+
+  await tap('lesson-next', 'activity-text')
+  await first.window.keyboard.type('Half a sentence')
+  const database = new DatabaseSync(join(first.profile.support, 'vexlan.sqlite'), { readOnly: true })
+  const stored = database.prepare(
+    "SELECT 1 FROM learning_activity_draft WHERE draft LIKE '%Half a sentence%'",
+  )
+  while (!stored.get()) await new Promise((resolve) => setTimeout(resolve, 20))
+  database.close()
+  process.kill(-first.processId, 'SIGKILL')
+  await first.core.kill()
+  await first.close()
+
+  const second = await openNotebook(t, profile, book?.title ?? '')
+  const { keyboard } = second.window
+  const { reach } = second
+  await second.person.press('level-card-1')
+  await second.window.waitForFunction(
+    (field) => document.querySelector<HTMLTextAreaElement>(field)?.value === 'Half a sentence',
+    {},
+    shownAs('activity-text'),
+  )
+  await reach('activity-confident', 'activity-submit')
+  await second.person.sees('activity-status', 'Needs practice')
+  await reach('lesson-contents-open', 'contents-2')
+  await second.person.sees('activity-status', 'Correct')
+  await reach('level-back', 'level-card-2')
+
+  await second.person.sees('lesson-page-0')
+  await keyboard.press('ArrowRight')
+  await reach('activity-unsure', 'activity-reveal', 'activity-rating-3')
+  await second.person.sees('activity-status', 'Response recorded')
+  await reach('lesson-next', `activity-option-${rightAt(2)}`, 'activity-confident', 'activity-submit')
+  await second.person.sees('activity-status', 'Correct')
+  await reach('lesson-next', 'activity-slot-0-0', 'activity-slot-1-1', 'activity-slot-2-2')
+  await reach('activity-confident', 'activity-submit')
+  await second.person.sees('activity-status')
+  await reach(
+    'lesson-next',
+    'activity-slot-0-0',
+    'activity-slot-1-1',
+    'activity-confident',
+    'activity-submit',
+  )
+  await second.person.sees('activity-status')
+  await reach('lesson-next')
+  await second.person.sees('activity-ordering')
+  const before = await second.rowsInOrder()
+  await reach('activity-move-0')
+  await keyboard.press('ArrowDown')
+  await keyboard.press('ArrowDown')
+  assert.deepEqual((await second.rowsInOrder())[2], before[0])
+  await reach('activity-confident', 'activity-submit')
+  await second.person.sees('activity-status')
+  await reach('lesson-next', 'activity-reference')
+  for (const step of before.keys()) await reach(`activity-step-${step}-1`)
+  await reach('activity-confident', 'activity-submit')
+  await second.person.sees('activity-status', 'Correct')
+  await reach('lesson-next', 'activity-text')
+  await keyboard.type('In my own words')
+  await reach('activity-confident', 'activity-submit')
+  await second.person.sees('activity-status')
+  await reach('lesson-next')
+  await second.window.waitForSelector('[data-testid="level-screen"]', { hidden: true })
+})
