@@ -1,12 +1,12 @@
 import { atom } from 'jotai'
 import { SyncError } from '../../protocol/errors.ts'
+import { describeAccountError } from '../account/account_errors.ts'
 import { accountServiceProvider } from '../account/account_service.ts'
 import { accountProvider, sessionKeyOf } from '../account/account_session.ts'
 import { declaredErrorOf } from '../core_bridge/runtime/core_errors.ts'
 import { runRepositoryAction, throwFailure } from '../core_bridge/runtime/repository_support.ts'
 import { currentTranslations } from '../l10n/l10n.ts'
 import { store } from '../platform/store.ts'
-import { describeErrorForUser } from '../shell/error_messages.ts'
 import { AppLogger, logWarning } from '../telemetry/app_logger.ts'
 import { syncService } from './service/sync_service.ts'
 import { syncCalls } from './sync_calls.ts'
@@ -38,7 +38,7 @@ export interface PinRefusal {
   readonly waitSeconds: number
 }
 
-/** False when nobody can say: it then has failed, or the account deals with it. */
+/** Which PIN is to be asked for. None when the session has ended meanwhile. */
 export async function readVaultState(): Promise<'setup' | 'unlock' | undefined> {
   const sessionKey = sessionKeyNow()
   if (sessionKey === undefined) return undefined
@@ -68,7 +68,7 @@ export async function enableWithPin(pin: string, isWanted: () => boolean): Promi
   if (await syncService.enableForAccount(accountId)) return undefined
   const { error } = syncService.status
   const { failed } = currentTranslations().browser.cloudSync.description
-  return { message: error === undefined ? failed : describeErrorForUser(error), waitSeconds: 0 }
+  return { message: error === undefined ? failed : describeAccountError(error), waitSeconds: 0 }
 }
 
 /** Whether what is on this computer was last synced with somebody else's account. */
@@ -101,7 +101,7 @@ async function tryPin(failure: string, action: () => Promise<unknown>): Promise<
     const waitSeconds = isWrong ? Number(declared.field0) || 0 : 0
     const accountId = store.get(accountServiceProvider)?.accountId ?? ''
     nextPinAt = { accountId, timeMs: Date.now() + waitSeconds * 1000 }
-    return { message: describeErrorForUser(error), waitSeconds }
+    return { message: describeAccountError(error), waitSeconds }
   }
 }
 

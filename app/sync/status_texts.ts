@@ -1,5 +1,5 @@
+import { describeAccountError } from '../account/account_errors.ts'
 import { currentTranslations } from '../l10n/l10n.ts'
-import { describeErrorForUser } from '../shell/error_messages.ts'
 import type { SyncProgress } from './service/sync_progress.ts'
 import type { SyncStatus } from './service/sync_status.ts'
 
@@ -33,7 +33,7 @@ export function statusLabel(
 export function statusDescription(status: SyncStatus, { isSignedIn, vault }: Account): string {
   const texts = currentTranslations().browser.cloudSync.description
   const { state, error, lastSyncedAt, progress } = status
-  if (error !== undefined) return describeErrorForUser(error)
+  if (error !== undefined) return describeAccountError(error)
   if (isSignedIn && vault === 'loading') return texts.checkingVault
   if (isSignedIn && vault === 'absent') return texts.noPin
   if (state === 'synced' && lastSyncedAt) return texts.lastSyncedAt({ time: shortTime(lastSyncedAt) })

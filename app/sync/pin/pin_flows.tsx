@@ -1,3 +1,4 @@
+import { describeAccountError } from '../../account/account_errors.ts'
 import { openAccountAuthPage } from '../../account/sign_in/open_account_auth_page.tsx'
 import { showGlassAlert, showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import type { pushPage } from '../../design/routes/pages.ts'
@@ -67,7 +68,11 @@ export async function enableCloudSync(push: Push): Promise<void> {
     mode = await readVaultState()
     if (!mode || ((await joinsAnotherAccount()) && !(await askToJoin()))) return
   } catch (error) {
-    await presentActionError(error, currentTranslations().browser.cloudSync.title)
+    await presentActionError(
+      error,
+      currentTranslations().browser.cloudSync.title,
+      describeAccountError(error),
+    )
     return
   }
   if (!isWanted()) return
