@@ -11,6 +11,7 @@ import { Handle, OperationError } from '../protocol/wire/wire.ts'
 import type { AccountOptions } from '../server/account/account.ts'
 import { type RunningServer, startServer } from '../server/program/server.ts'
 import { firstSettings, type Settings } from '../server/program/settings.ts'
+import { portToKeep } from './test_site.ts'
 
 const flowSession = Handle.standing('AccountFlowSession')
 export const session = Handle.standing('AccountSession')
@@ -25,11 +26,10 @@ export async function testServer(
   const printed: string[] = []
   const print = (line: string) => printed.push(line)
   let running: RunningServer | undefined
-  let address = '127.0.0.1:0'
+  const port = await portToKeep()
   const start = async () => {
-    const all = { ...firstSettings, address, ...settings }
+    const all = { ...firstSettings, address: `127.0.0.1:${port}`, ...settings }
     running = await startServer(folder, all, { print, ...options })
-    address = running.address.replace('http://', '')
   }
   const stop = async () => {
     await running?.close()
@@ -51,9 +51,7 @@ export async function testServer(
     printed,
     start,
     stop,
-    get address() {
-      return `http://${address}`
-    },
+    address: `http://127.0.0.1:${port}`,
     sessions: () => read('SELECT count(*) AS value FROM session'),
     /** When a device last came to the end of a sync run. */
     lastSyncAt: () => read('SELECT max(synced_at) AS value FROM sync_device'),

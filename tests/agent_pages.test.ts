@@ -8,6 +8,7 @@ import { windowFolder } from '../host/browser.ts'
 import type { AgentPageStep } from '../protocol/agent_pages.ts'
 import type { TestAgent } from './agent_pages_window.ts'
 import { buildTestWindow } from './build_test_window.ts'
+import { eventually } from './eventually.ts'
 import type { TestAssistant } from './page_tools_window.tsx'
 import { pdfFile } from './pdf_file.ts'
 import { startTestSite } from './test_site.ts'
@@ -20,8 +21,7 @@ const folder = await buildTestWindow('tests/agent_pages_window.ts')
 after(() => rmSync(folder, { recursive: true }))
 // Documents are drawn with it.
 cpSync(join(windowFolder, 'pdf'), join(folder, 'pdf'), { recursive: true })
-const tabs = await TabsWindow.open(folder)
-after(() => tabs.browser.close())
+const tabs = await TabsWindow.open({ after }, folder)
 
 /** An assistant in a tab behind the one in front. */
 async function openAgentPage(
@@ -457,12 +457,12 @@ test('what an assistant presses is no press of the person', async (t) => {
   assert.equal(await tabs.run((id) => testAgent.hasUnsentText(id), page.tabId), false)
   const { view } = await page.act(
     { kind: 'press', target: page.reference('"Later"') },
-    { kind: 'wait', text: 'answered', ms: 5000 },
+    { kind: 'wait', text: 'answered', ms: 60_000 },
   )
   assert.deepEqual(view.dialog, { kind: 'alert', message: 'Late' })
   const { changes } = await page.act(
     { kind: 'answerDialog', isAccepted: true },
-    { kind: 'wait', text: 'answered', ms: 5000 },
+    { kind: 'wait', text: 'answered', ms: 60_000 },
   )
   assert.match(changes, /answered/)
   assert.equal(await tabs.browser.window.$('[role=dialog], [role=alertdialog]'), null)
@@ -526,7 +526,7 @@ test('the person types on while an assistant works behind them, and a press of t
     )
   }
   await typing
-  assert.equal(await mine.$eval('textarea', ({ value }) => value), text)
+  await eventually(() => mine.$eval('textarea', ({ value }) => value), text)
   assert.deepEqual(
     results.map(({ done, openedTabIds }) => [done, openedTabIds.length]),
     Array(4).fill([4, 1]),

@@ -1,12 +1,14 @@
 import assert from 'node:assert/strict'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { test } from 'node:test'
+import { type TestContext, test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
 import { openProfile } from '../host/profile.ts'
 import { startAiServer } from './ai_server.ts'
 import { ChatPerson } from './chat_person.ts'
+import { eventually } from './eventually.ts'
 import { storeChatWithTask, storeLongChat } from './long_chat.ts'
+import { storeModel } from './notebook_person.ts'
 import { pressKey } from './person_keys.ts'
 import { drawn, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -15,6 +17,17 @@ const wide = { width: 1280, height: 800 }
 const pixel =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 const notice = 'Content is AI-generated, for reference only'
+
+/** A chat whose model was connected some other day. */
+async function openChat(test: TestContext) {
+  const server = await startAiServer(test)
+  const profile = newProfile()
+  await storeModel(openProfile(profile).support, server)
+  const browser = await openTestBrowser(test, { profile, size: wide })
+  const person = new ChatPerson(browser.window)
+  await person.openChat()
+  return { server, browser, window: browser.window, person }
+}
 
 async function until(isSo: () => boolean): Promise<void> {
   while (!isSo()) await pause(20)
@@ -94,11 +107,7 @@ test('an answer is read while it grows, and is whole after a reload; stopped, it
 })
 
 test('the view goes along with an answer from when somebody is at its end until they scroll up', async (t) => {
-  const server = await startAiServer(t)
-  const { window } = await openTestBrowser(t, { size: wide })
-  const person = new ChatPerson(window)
-  await person.openChat()
-  await person.connectModel(server)
+  const { server, window, person } = await openChat(t)
   // More than anybody waits for.
   server.replies.push({ text: Array.from({ length: 5000 }, (_, at) => `Line ${at}\n\n`), everyMs: 20 })
   await person.ask('All of it?')
@@ -146,10 +155,7 @@ test('the view goes along with an answer from when somebody is at its end until 
 })
 
 test('a question is answered again, changed and deleted in its place', async (t) => {
-  const server = await startAiServer(t)
-  const person = new ChatPerson((await openTestBrowser(t, { size: wide })).window)
-  await person.openChat()
-  await person.connectModel(server)
+  const { server, person } = await openChat(t)
   const talk = ['One', 'Two'].flatMap((word) => [`question: ${word}?`, `answer: ${word}! ${notice}`])
   for (const word of ['One', 'Two']) {
     server.replies.push({ text: [`${word}!`] })
@@ -184,11 +190,7 @@ test('a question is answered again, changed and deleted in its place', async (t)
 })
 
 test('two chats answer at once until AI is turned off, and are found again with it', async (t) => {
-  const server = await startAiServer(t)
-  const { window } = await openTestBrowser(t, { size: wide })
-  const person = new ChatPerson(window)
-  await person.openChat()
-  await person.connectModel(server)
+  const { server, window, person } = await openChat(t)
   const forever = new Promise(() => {})
   for (const word of ['First', 'Second']) {
     server.replies.push({ text: [word], until: forever })
@@ -215,13 +217,7 @@ test('two chats answer at once until AI is turned off, and are found again with 
 })
 
 test('a private window has chats of its own, and they go with it', async (t) => {
-  const server = await startAiServer(t)
-  const profile = newProfile()
-  const browser = await openTestBrowser(t, { profile, size: wide })
-  const { window } = browser
-  const person = new ChatPerson(window)
-  await person.openChat()
-  await person.connectModel(server)
+  const { server, browser, window, person } = await openChat(t)
   server.replies.push({ text: ['Here'] })
   await person.ask('Who?')
   const ordinary = ['question: Who?', `answer: Here ${notice}`]
@@ -247,7 +243,7 @@ test('a private window has chats of its own, and they go with it', async (t) => 
   await person.openChat()
   await person.reads()
   await browser.close()
-  assert.deepEqual(filesNaming(profile, ['xyzzy', 'Plugh']), [])
+  assert.deepEqual(filesNaming(browser.profile.folder, ['xyzzy', 'Plugh']), [])
 })
 
 test('a long chat is read upwards without a jump, and opened again where it was left', async (t) => {
@@ -272,17 +268,17 @@ test('a long chat is read upwards without a jump, and opened again where it was 
   await window.mouse.wheel({ deltaY: -100_000 })
   await window.waitForSelector(`${messages} ::-p-text(Question 461)`)
   // It was the first one when the wheel reached the top.
-  assert.equal(await placeOf('Question 481'), 88)
+  await eventually(() => placeOf('Question 481'), 88)
   // Beside the list the lines are shorter.
   await person.press('agent-thread-sidebar-toggle-button', 'conversation-history-close')
   await window.waitForSelector('[data-testid="conversation-history-close"]', { hidden: true })
-  assert.equal(await placeOf('Question 481'), 88)
+  await eventually(() => placeOf('Question 481'), 88)
   await window.keyboard.press('Escape')
   await window.waitForSelector(messages, { hidden: true })
   await person.openChat()
   await window.waitForSelector(messages)
   await drawn(window)
-  assert.equal(await placeOf('Question 481'), 88)
+  await eventually(() => placeOf('Question 481'), 88)
 })
 
 test('what an assistant has another one do is read in a chat of its own, and leads back', async (t) => {
@@ -345,6 +341,6 @@ test('two fingers draw the chat over a page that stays where it is, and gets the
   await page.waitForFunction(() => document.hasFocus() && document.activeElement?.matches('textarea'))
   await pullDown(90)
   await window.waitForSelector(`${field}:focus`)
-  assert.equal(await window.$eval(field, ({ value }) => value), 'Draft')
+  await eventually(() => window.$eval(field, ({ value }) => value), 'Draft')
   assert.equal(await page.evaluate(() => scrollY), 300)
 })

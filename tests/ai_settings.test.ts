@@ -5,6 +5,7 @@ import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { ProviderProtocol } from '../protocol/agent_config.ts'
 import { startAiServer, testKey } from './ai_server.ts'
+import { eventually } from './eventually.ts'
 import { drawn, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 
 /** Pages below the top one stay in the document, inert. */
@@ -60,9 +61,9 @@ test('a provider of each protocol is connected in a few steps, and its key is no
   const second = await openTestBrowser(t, { profile })
   await openAiSettings(second.window, true)
   await second.window.waitForSelector(key('browser-agent-settings-config-assistant'))
-  const shown = await textOf(second.window, 'browser-agent-settings-embedded')
-  assert.equal(shown.match(/gpt-5 gpt-5.*?small-model small-model/g)?.length, 4, shown)
-  assert.match(shown, /Uses (Model )?gpt-5/)
+  const shown = () => textOf(second.window, 'browser-agent-settings-embedded')
+  await eventually(async () => (await shown()).match(/gpt-5 gpt-5.*?small-model small-model/g)?.length, 4)
+  await eventually(shown, /Uses (Model )?gpt-5/)
 
   await second.window.locator(`${key('browser-agent-settings-embedded')} ::-p-text(openAiCompatible)`).click()
   await press(second.window, 'agent-provider-discover')
@@ -111,7 +112,7 @@ test('a provider that gives no models says why, and what can be done', async (t)
   await press(window, 'task-error-dialog-ok-button', 'agent-model-editor-close', 'agent-provider-save')
   await press(window, 'agent-provider-done')
   await window.waitForSelector(key('browser-agent-settings-config-assistant'))
-  assert.match(await textOf(window, 'browser-agent-settings-page'), /one one.*two two.*Uses one/)
+  await eventually(() => textOf(window, 'browser-agent-settings-page'), /one one.*two two.*Uses one/)
 })
 
 test('what is deleted leaves its assistants another model, and AI that is off asks nobody', async (t) => {

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { drawn, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -14,11 +15,14 @@ async function press(window: Page, ...keys: readonly string[]): Promise<void> {
 }
 
 /** What stands in the open menu, from top to bottom. */
-async function rows(window: Page): Promise<string[]> {
-  await window.waitForSelector('[role="menu"]')
-  return window.$$eval('[role="menu"] :is([role^="menuitem"], hr, [role="separator"])', (items) =>
-    items.map((item) => (item.role === 'separator' ? '-' : (item.textContent ?? ''))),
+const rows = (window: Page) =>
+  window.$$eval('[role="menu"] :is([role^="menuitem"], hr, [role="separator"])', (items) =>
+    items.map((item) => (item.role === 'separator' ? '-' : item.textContent)),
   )
+
+async function closeMenu(window: Page): Promise<void> {
+  await window.keyboard.press('Escape')
+  await window.waitForSelector('[role="menu"]', { hidden: true })
 }
 
 test('what features add to a menu stands in its place in both layouts', async (t) => {
@@ -31,17 +35,15 @@ test('what features add to a menu stands in its place in both layouts', async (t
     const chat = size === desktop.size ? ['Vexlan AI', '-'] : []
     const page = ['Share', 'Add Bookmark', 'Downloads', 'Extensions', '-']
     const list = ['Account', 'Bookmarks', 'Learning', 'Settings', '-', ...chat, 'All Tabs', 'New Tab']
-    assert.deepEqual(await rows(window), [...page, ...list])
-    await window.keyboard.press('Escape')
-    await window.waitForSelector('[role="menu"]', { hidden: true })
+    await eventually(() => rows(window), [...page, ...list])
+    await closeMenu(window)
     await press(window, pageMenu)
-    const [reader, zoom, ...others] = await rows(window)
-    assert.equal(reader, 'Show Reader')
-    assert.match(zoom ?? '', /^Page view/)
     const notebooks = ['New Notebook', 'Add to Notebook']
     const tools = ['Adapt this webpage', ...notebooks, 'Learning', 'Immersive Mode']
-    assert.deepEqual(others, ['Find', 'Translate', '-', ...tools, '-', 'Website Settings'])
-    await window.keyboard.press('Escape')
+    const wanted = ['Show Reader', 'Page view', 'Find', 'Translate', '-', ...tools, '-', 'Website Settings']
+    const found = async () => (await rows(window)).map((row) => row.replace(/^(Page view).*/, '$1'))
+    await eventually(found, wanted)
+    await closeMenu(window)
     await press(window, mainMenu, 'account')
     await window.waitForSelector('[data-testid="browser-account-overview-page"]')
   }

@@ -1,10 +1,7 @@
-import assert from 'node:assert/strict'
-import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { testKey } from './ai_server.ts'
+import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
-
-const patienceMs = 60_000
 
 /** Somebody who chats in the real browser, wherever the chat is open. */
 export class ChatPerson {
@@ -61,14 +58,7 @@ export class ChatPerson {
 
   /** Waits until the chat reads like this, row by row. */
   async reads(...rows: readonly string[]): Promise<void> {
-    const end = Date.now() + patienceMs
-    let shown: string[] = []
-    while (Date.now() < end) {
-      shown = await this.rows()
-      if (JSON.stringify(shown) === JSON.stringify(rows)) return
-      await pause(30)
-    }
-    assert.deepEqual(shown, rows)
+    await eventually(() => this.rows(), rows)
   }
 
   /** Each with its kind; times are left out. */

@@ -3,10 +3,10 @@ import { rmSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { after, test } from 'node:test'
 import { buildTestWindow } from './build_test_window.ts'
+import { eventually } from './eventually.ts'
 import type { TestPanels } from './extension_families_window.tsx'
 import { startTestStore, testExtension } from './extension_packages.ts'
 import type { TestExtensions } from './extensions_window.ts'
-import { newProfile } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { TabsWindow } from './test_tabs.ts'
 
@@ -19,8 +19,7 @@ after(() => rmSync(folder, { recursive: true }))
 async function openWith(t: Parameters<typeof startTestStore>[0], ...names: readonly string[]) {
   const extensions = names.map(testExtension)
   const store = await startTestStore(t, extensions)
-  const tabs = await TabsWindow.open(folder, { profile: newProfile() })
-  t.after(() => tabs.browser.close())
+  const tabs = await TabsWindow.open(t, folder)
   await tabs.browser.window.waitForSelector('[data-extensions="ready"]')
   for (const { id } of extensions)
     await tabs.run((url, of) => testExtensions.install(url, of), store.packageUrl(id), id)
@@ -63,9 +62,7 @@ test('an extension works with windows, cookies, bookmarks, downloads and the rig
     'Renamed',
   ])
   assert.deepEqual(await ask('downloads'), ['complete', 4, 'notes.txt', true])
-  const allowing = tabs.browser.window
-    .waitForSelector('[data-testid="browser-extension-permission-allow"]')
-    .then((button) => button?.click())
+  const allowing = tabs.browser.window.locator('[data-testid="browser-extension-permission-allow"]').click()
   assert.deepEqual(await ask('permissions'), [
     true,
     'Only permissions specified in the manifest may be requested.',
@@ -133,11 +130,10 @@ test('an extension filters requests by its rules, and the person can change them
   assert.deepEqual(await ranIn('/page2'), ['banner', 'needed', 'counter', 'undefined', 'seen', 'picture'])
   assert.deepEqual(await ask('blockPictures'), ['pictures'])
   assert.deepEqual(await ranIn('/page3'), ['banner', 'needed', 'counter', 'undefined', 'seen', 'no picture'])
-  const issues = await tabs.run((of) => testExtensions.issues(of), id)
-  assert.deepEqual(
-    issues.map(({ code, count }) => [code, count]),
-    [['rules_skipped', 1]],
-  )
+  await eventually(async () => {
+    const issues = await tabs.run((of) => testExtensions.issues(of), id)
+    return issues.map(({ code, count }) => [code, count])
+  }, [['rules_skipped', 1]])
 })
 
 test('a panel of an extension works in a page that lets in nothing of others', async (t) => {
@@ -160,8 +156,6 @@ test('a panel of an extension works in a page that lets in nothing of others', a
     'stored: milk',
     'the pen is there',
   ]
-  const isThere = (count: number) =>
-    JSON.parse(document.documentElement.dataset.notes ?? '[]').length >= count
-  await page.waitForFunction(isThere, { polling: 20, timeout: 15_000 }, wanted.length).catch(() => {})
-  assert.deepEqual(JSON.parse(String(await page.evaluate('document.documentElement.dataset.notes'))), wanted)
+  const notes = async () => JSON.parse(String(await page.evaluate('document.documentElement.dataset.notes')))
+  await eventually(notes, wanted)
 })

@@ -2,10 +2,11 @@ import assert from 'node:assert/strict'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { after, test } from 'node:test'
+import { after, type TestContext, test } from 'node:test'
 import type { Frame, Page } from 'puppeteer-core'
 import { loadUnpacked } from '../engine/extension_runtime/extension_link.ts'
 import { buildTestWindow } from './build_test_window.ts'
+import { eventually } from './eventually.ts'
 import { startTestStore, testExtension, withFiles } from './extension_packages.ts'
 import type { TestExtensions } from './extensions_window.ts'
 import type { TestTabs } from './tabs_window.ts'
@@ -19,8 +20,12 @@ declare const testTabs: TestTabs
 const folder = await buildTestWindow('tests/extensions_window.ts')
 after(() => rmSync(folder, { recursive: true }))
 
-async function openWindow(profile: string, withoutExtensions = false): Promise<TabsWindow> {
-  const tabs = await TabsWindow.open(folder, { profile, withoutExtensions })
+async function openWindow(
+  test: TestContext,
+  profile: string,
+  withoutExtensions = false,
+): Promise<TabsWindow> {
+  const tabs = await TabsWindow.open(test, folder, { profile, withoutExtensions })
   await tabs.browser.window.waitForSelector('[data-extensions="ready"]')
   return tabs
 }
@@ -87,8 +92,7 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
   const store = await startTestStore(t, offered)
   const profile = newProfile()
 
-  let tabs = await openWindow(profile)
-  t.after(() => tabs.browser.close())
+  let tabs = await openWindow(t, profile)
   const install = () =>
     tabs.run((url, id) => testExtensions.install(url, id), store.packageUrl(extension.id), extension.id)
   assert.equal(await install(), 'Page marks')
@@ -107,7 +111,7 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
     panel: ['Panel', 'closed'],
   })
   await page.waitForFunction(`(${colorOf})('p') === 'rgb(1, 2, 3)'`, { polling: 20 })
-  const inner = page.frames().find((frame) => frame.url().endsWith('/inner')) as Frame
+  const inner = await page.waitForFrame(site.url('/inner'))
   await inner.waitForFunction(`(${colorOf})('p') === 'rgb(1, 2, 3)'`, { polling: 20 })
   const plain = await open('/plain')
   assert.equal(await plain.evaluate(colorOf, 'p'), 'rgb(0, 0, 0)')
@@ -122,7 +126,7 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
   }
   await untilTold(1)
   await tabs.browser.close()
-  tabs = await openWindow(profile)
+  tabs = await openWindow(t, profile)
   assert.deepEqual(await untilTold(2), {
     begun: ['before the page', 'Hello you', '1.0', 'undefined'],
     events: ['install', 'startup'],
@@ -170,8 +174,7 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
   })
   const store = await startTestStore(t, [extension])
   const profile = newProfile()
-  let tabs = await openWindow(profile)
-  t.after(() => tabs.browser.close())
+  let tabs = await openWindow(t, profile)
   await tabs.run((url, id) => testExtensions.install(url, id), store.packageUrl(extension.id), extension.id)
   await tabs.load(site.url('/help'))
   const page = await tabs.page(site.url('/help'))
@@ -183,12 +186,11 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
     elsewhere: 'No tab with id: 1001.',
     tabs: [[true, '/help', 'Help']],
   })
-  assert.equal(await page.evaluate(colorOf, 'h1'), 'rgb(7, 8, 9)')
-  const issues = await tabs.run((id) => testExtensions.issues(id), extension.id)
-  assert.deepEqual(
-    issues.map(({ relatedApi }) => relatedApi),
-    ['tabs.captureVisibleTab'],
-  )
+  await eventually(() => page.evaluate(colorOf, 'h1'), 'rgb(7, 8, 9)')
+  await eventually(async () => {
+    const issues = await tabs.run((id) => testExtensions.issues(id), extension.id)
+    return issues.map(({ relatedApi }) => relatedApi)
+  }, ['tabs.captureVisibleTab'])
 
   const showPage = (name: string) =>
     tabs.run(
@@ -227,7 +229,7 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
 
   process.kill(tabs.browser.processId, 'SIGTRAP')
   assert.equal(await tabs.browser.closed, 'lost')
-  tabs = await openWindow(profile, true)
+  tabs = await openWindow(t, profile, true)
   await tabs.until(site.url('/help'))
   const stopped = await tabs.run((id) => testExtensions.issues(id), extension.id)
   assert.deepEqual(

@@ -7,6 +7,7 @@ import { test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
 import { openBrowser } from '../host/browser.ts'
 import { StartError } from '../host/start_error.ts'
+import { eventually } from './eventually.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -71,6 +72,8 @@ test('a window whose process has gone comes back; one that is lost again at once
     await window.waitForSelector('[data-startup="ready"]')
   }
   const hasPage = () => window.waitForFunction(() => document.querySelector('controlledframe') !== null)
+  // However slow the machine is, the second time is at once.
+  t.mock.method(performance, 'now', () => 0)
   await hasPage()
   await lose()
   await hasPage()
@@ -93,8 +96,8 @@ test('a program that fails before it shows anything gives its reason', async (t)
   writeFileSync(join(folder, 'main.js'), 'throw new Error("no <b>luck</b>")')
   const browser = await openBrowser({ profile: newProfile(), headless: true, urls: [] }, folder)
   t.after(() => browser?.close())
-  const page = await browser?.window.waitForSelector('[data-startup="failed"]')
-  assert.match((await page?.evaluate((element) => element.textContent)) ?? '', /no <b>luck<\/b>.*Retry/)
+  const textOfFailure = () => browser?.window.$eval('[data-startup="failed"]', (page) => page.textContent)
+  await eventually(textOfFailure, /no <b>luck<\/b>.*Retry/)
 })
 
 test('what nobody catches during the start ends it, and has its line in the log', async (t) => {

@@ -35,12 +35,16 @@ test('feedback is answered: the floating button counts it until the person has r
   await window.waitForFunction((button) => button?.getBoundingClientRect().left === 0, {}, floating)
 
   await press('browser-feedback-floating-button')
-  const [strip, last] = await Promise.all(
-    ['feedback-category-control', 'feedback-category-other'].map(async (name) =>
-      (await window.waitForSelector(key(name)))?.boundingBox(),
-    ),
+  // All categories are in sight.
+  await window.waitForFunction(
+    (...selectors) => {
+      const [strip, last] = selectors.map((each) => document.querySelector(each)?.getBoundingClientRect())
+      return strip && last && last.right <= strip.right
+    },
+    {},
+    key('feedback-category-control'),
+    key('feedback-category-other'),
   )
-  assert.ok(strip && last && last.x + last.width <= strip.x + strip.width, 'all categories are in sight')
   await press('feedback-category-suggestion', 'feedback-title-field')
   await window.keyboard.type('Wings')
   await window.keyboard.press('Enter')

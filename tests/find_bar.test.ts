@@ -29,7 +29,7 @@ test('a search belongs to its tab, goes around, and gives the page its keyboard 
   await window.keyboard.press('Enter')
   await status('2/3')
   for (const found of ['1/3', '3/3']) {
-    await window.click('[data-testid="browser-page-find-previous"]')
+    await window.locator('[data-testid="browser-page-find-previous"]').click()
     await status(found)
   }
   await window.type('[data-testid="browser-page-find-input"]', 's')
@@ -45,7 +45,7 @@ test('a search belongs to its tab, goes around, and gives the page its keyboard 
   await window.keyboard.press('Escape')
   await isClosed()
   await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
-  assert.equal(await window.$('[data-testid="match-marks"] path'), null)
+  await window.waitForSelector('[data-testid="match-marks"] path', { hidden: true })
 
   // A chat over the page makes room for it.
   await pressKey(window, 'Control+j')
@@ -61,7 +61,7 @@ test('a search belongs to its tab, goes around, and gives the page its keyboard 
   const next = await (await chromium.waitForTarget((target) => target.url() === site.url('/next'))).asPage()
   await drawn(next)
   for (const goBack of [
-    () => window.click('[data-testid="back"]'),
+    () => window.locator('[data-testid="back"]').click(),
     () => pressKey(window, 'Alt+ArrowLeft'),
   ]) {
     await pressKey(next, 'Control+f')
@@ -70,6 +70,6 @@ test('a search belongs to its tab, goes around, and gives the page its keyboard 
     await isClosed()
   }
   assert.equal(next.url(), site.url('/next'))
-  await window.click('[data-testid="back"]')
+  await window.locator('[data-testid="back"]').click()
   await chromium.waitForTarget((target) => target.url() === site.url('/'))
 })

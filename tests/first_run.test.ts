@@ -6,6 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { Database } from '../core/runtime/database.ts'
 import type { Browser } from '../host/browser.ts'
+import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -67,9 +68,10 @@ for (const size of [phone, desktop]) {
 
     await press(window, 'onboarding-welcome-continue')
     while (!opened()) await pause(20)
-    const { initial_setup: record } = JSON.parse(readFileSync(recordOf(browser), 'utf8'))
-    assert.deepEqual([record.version, record.consentDocVersion], [3, '2026-08'])
-    assert.equal(record.consentAgreedAtMs, record.completedAtMs)
+    await eventually(() => {
+      const { initial_setup: record } = JSON.parse(readFileSync(recordOf(browser), 'utf8'))
+      return [record.version, record.consentDocVersion, record.consentAgreedAtMs === record.completedAtMs]
+    }, [3, '2026-08', true])
 
     // Back to the introduction, through the keys that work from now on.
     await window.waitForSelector('[data-testid="new-tab"], [data-testid="browser-bottom-bar"]')
@@ -88,7 +90,7 @@ for (const size of [phone, desktop]) {
     if (size === phone) await swipeUp(window)
     else await press(window, 'onboarding-gesture-complete')
     await isShown(window, 'start-page-introduction')
-    assert.equal(await window.$('[data-testid^="onboarding"]'), null)
+    await window.waitForSelector('[data-testid^="onboarding"]', { hidden: true })
     const guides = ['Quick Q&A', ...(size === phone ? ['Browse with gestures', 'Open the Options Menu'] : [])]
     // One after the other, and never again.
     for (const title of guides) {

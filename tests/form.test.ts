@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { eventually } from './eventually.ts'
 import { openGallerySection } from './gallery_page.ts'
 
 test('every kind of field reports what a person enters, and a form is saved once nothing is missing', async (context) => {
@@ -23,7 +24,7 @@ test('every kind of field reports what a person enters, and a form is saved once
   await page.focus(field('slider', 'input'))
   await page.keyboard.press('ArrowRight')
   await press('Increase Entries')
-  assert.ok(await page.$(field('stepper', '[aria-disabled][aria-label="Increase Entries"]')))
+  await page.waitForSelector(field('stepper', '[aria-disabled][aria-label="Increase Entries"]'))
   await page.click(field('number', 'input'), { count: 3 })
   await page.type(field('number', 'input'), '35')
   await page.click(field('multiChoice', '[role="button"]'))
@@ -31,9 +32,7 @@ test('every kind of field reports what a person enters, and a form is saved once
   await press('Add Item')
   await page.type('[data-testid="browser-settings-new-item"]', 'c.example')
   await page.keyboard.press('Enter')
-  await page.waitForFunction(() => document.body.textContent?.includes('c.example"]'))
-
-  assert.deepEqual(await values(), {
+  await eventually(values, {
     switcher: false,
     dropdown: 'travel',
     text: ' Ann',
@@ -48,5 +47,5 @@ test('every kind of field reports what a person enters, and a form is saved once
     multiChoice: ['science', 'news'],
     stringList: ['b.example', 'a.example', 'c.example'],
   })
-  assert.ok(await page.$(`${save}:not([aria-disabled])`))
+  await page.waitForSelector(`${save}:not([aria-disabled])`)
 })

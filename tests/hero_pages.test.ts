@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import { eventually } from './eventually.ts'
 import { openGallerySection } from './gallery_page.ts'
 import { element } from './test_browser.ts'
 
@@ -27,18 +28,20 @@ test('a page opens out of its card, fills the window, and closes back into it', 
   const page = await openGallerySection(t, 'routes')
   const before = await seen(page, 'botany')
   await click(page, 'hero-card-botany')
+  await eventually(() => seen(page, 'botany'), { card: 'hidden', page: '1000x900' })
   await page.waitForFunction(() => !document.querySelector('[data-flies]'))
-  assert.deepEqual(await seen(page, 'botany'), { card: 'hidden', page: '1000x900' })
   await click(page, 'hero-back')
   await page.waitForFunction(() => !document.querySelector('[data-testid="hero-page-botany"]'))
-  assert.deepEqual(await seen(page, 'botany'), before)
-  assert.equal(await page.evaluate('document.activeElement.textContent'), 'Botany')
+  await eventually(() => seen(page, 'botany'), before)
+  await eventually(() => page.evaluate('document.activeElement.textContent'), 'Botany')
   assert.match(before.card, /^150x110$/)
 })
 
 test('a page on its way back can be caught, and closes for good the next time', async (t) => {
   const page = await openGallerySection(t, 'routes')
+  const whole = { card: 'hidden', page: '1000x900' }
   await click(page, 'hero-card-astronomy')
+  await eventually(() => seen(page, 'astronomy'), whole)
   await page.waitForFunction(() => !document.querySelector('[data-flies]'))
   // Nothing but a frame lies between the two, however slow the machine is.
   const sizeWhenCaught = await page.evaluate(async () => {
@@ -50,8 +53,8 @@ test('a page on its way back can be caught, and closes for good the next time', 
     return shown.getBoundingClientRect().width
   })
   assert.ok(sizeWhenCaught > 150, `${sizeWhenCaught}`)
+  await eventually(() => seen(page, 'astronomy'), whole)
   await page.waitForFunction(() => !document.querySelector('[data-flies]'))
-  assert.deepEqual(await seen(page, 'astronomy'), { card: 'hidden', page: '1000x900' })
   await page.keyboard.press('Escape')
   await page.waitForFunction(() => !document.querySelector('[data-testid="hero-page-astronomy"]'))
 })

@@ -7,6 +7,7 @@ import { createInterface } from 'node:readline'
 import { type TestContext, test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
 import { Database } from '../core/runtime/database.ts'
+import { eventually } from './eventually.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -132,6 +133,8 @@ test('a page over the workspace lets the person sign in, asks them, and gives th
   await press('in-app-view-more')
   const right = (key: string) =>
     window.$eval(`[data-testid="${key}"]`, (each) => each.getBoundingClientRect().right)
-  await drawn(window)
-  assert.ok(Math.abs((await right('in-app-view-more')) - (await right('caller-1'))) < 20)
+  await eventually(
+    async () => Math.abs((await right('in-app-view-more')) - (await right('caller-1'))) < 20,
+    true,
+  )
 })

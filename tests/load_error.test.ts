@@ -1,21 +1,17 @@
-import assert from 'node:assert/strict'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { test } from 'node:test'
 import { element, openTestBrowser } from './test_browser.ts'
+import { portToKeep } from './test_site.ts'
 
 test('a page that can not be loaded says why on a paper that can be pulled; Retry loads it once it is there', async (t) => {
   const server = createServer((_, response) => {
     response.setHeader('content-type', 'text/html').end('<title>There again</title>')
   })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  const { port } = server.address() as AddressInfo
-  await new Promise((resolve) => server.close(resolve))
+  const port = await portToKeep()
   t.after(() => server.close())
 
   const { window } = await openTestBrowser(t, { urls: [`http://127.0.0.1:${port}/`] })
-  const alert = await window.waitForSelector('[role="alert"]')
-  assert.equal(await alert?.$eval('h1', (title) => title.textContent), 'Connection Interrupted')
+  await window.waitForSelector('[role="alert"] h1::-p-text(Connection Interrupted)')
 
   // It is at rest when it hangs where it can be taken.
   await window.waitForSelector('[data-testid="browser-load-error-paper"][data-moving="false"]')
@@ -33,7 +29,7 @@ test('a page that can not be loaded says why on a paper that can be pulled; Retr
   await window.waitForSelector('[role="alert"] h1', { visible: true })
 
   await new Promise<void>((resolve) => server.listen(port, '127.0.0.1', resolve))
-  await (await element(window, 'browser-load-error-retry'))?.click()
+  await window.locator('[data-testid="browser-load-error-retry"]').click()
   await window.waitForSelector('[role="alert"]', { hidden: true })
   await window.waitForSelector('::-p-text(There again)')
 })

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
+import { eventually } from './eventually.ts'
 import { openGallerySection } from './gallery_page.ts'
 
 const openMenu = '[data-glass-fading] [role="menu"]:not([inert] *, [inert])'
@@ -29,7 +30,6 @@ async function openMenus(context: TestContext) {
       await page.mouse.click(x, y, { button: 'right' })
       await page.waitForSelector(openMenu)
     },
-    isOpen: async () => (await page.$(openMenu)) !== null,
     gone: () => page.waitForSelector(openMenu, { hidden: true }),
     events: () => page.$eval('[data-testid="events"]', (output) => output.textContent),
     focused: () =>
@@ -47,7 +47,8 @@ test('a finger held on a row opens its menu, slides onto an entry and lifts ther
   await touch.move(copy.x, copy.y)
   await touch.end()
   await gone()
-  assert.deepEqual([await events(), await page.evaluate(() => scrollY)], ['copy', 0])
+  await eventually(events, 'copy')
+  assert.equal(await page.evaluate(() => scrollY), 0)
 })
 
 test('lifted in place or on a disabled entry, the finger taps nothing and the menu stays', async (context) => {
@@ -67,7 +68,7 @@ test('lifted in place or on a disabled entry, the finger taps nothing and the me
   const open = await centreOfRow('open')
   await page.touchscreen.tap(open.x, open.y)
   await gone()
-  assert.equal(await events(), 'copy, share, open')
+  await eventually(events, 'copy, share, open')
 })
 
 test('a held mouse, a right click and the menu key open the same menu', async (context) => {
@@ -91,7 +92,8 @@ test('a held mouse, a right click and the menu key open the same menu', async (c
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await gone()
-  assert.deepEqual([await events(), await focused()], ['open, copy with title, copy', 'bookmark-top'])
+  await eventually(events, 'open, copy with title, copy')
+  await eventually(focused, 'bookmark-top')
 })
 
 test('Back leaves the submenu first, Escape the whole menu', async (context) => {
@@ -106,7 +108,7 @@ test('Back leaves the submenu first, Escape the whole menu', async (context) => 
   await page.focus('[data-testid="bookmark-top"]')
   await openSubmenu()
   await page.mouse.click(900, 880, { button: 'back' })
-  const afterBack = await focused()
+  await eventually(focused, 'move')
   await page.mouse.click(900, 880, { button: 'back' })
   await gone()
   await openSubmenu()
@@ -115,7 +117,7 @@ test('Back leaves the submenu first, Escape the whole menu', async (context) => 
   await openSubmenu()
   await page.keyboard.press('Enter')
   await gone()
-  assert.deepEqual([afterBack, await events()], ['move', 'reading'])
+  await eventually(events, 'reading')
 })
 
 test('what an entry opens gives the focus back to where the menu was opened', async (context) => {
@@ -129,21 +131,20 @@ test('what an entry opens gives the focus back to where the menu was opened', as
   await gone()
   await page.keyboard.press('Escape')
   await page.waitForSelector('[role="alertdialog"]', { hidden: true })
-  assert.equal(await focused(), 'bookmark-top')
+  await eventually(focused, 'bookmark-top')
 })
 
 test('an open menu follows its entries and closes by a click beside it', async (context) => {
-  const { page, centreOf, centreOfRow, gone, isOpen } = await openMenus(context)
+  const { page, centreOf, centreOfRow, gone } = await openMenus(context)
   await page.click('[data-testid="page-menu"]')
   const zoom = await centreOfRow('zoom')
   await page.mouse.click(zoom.x, zoom.y)
   await page.mouse.click(zoom.x, zoom.y)
-  const row = await page.$eval(`${openMenu} [data-testid="zoom"]`, (element) => element.textContent)
+  const textOfRow = () => page.$eval(`${openMenu} [data-testid="zoom"]`, (element) => element.textContent)
+  await eventually(textOfRow, 'Zoom In120%')
   const button = await centreOf('page-menu')
-  const wasOpen = await isOpen()
   await page.mouse.click(button.x, button.y)
   await gone()
-  assert.deepEqual([row, wasOpen], ['Zoom In120%', true])
 })
 
 test('a menu is seen whole in every corner of a small window, and scrolls', async (context) => {
@@ -159,12 +160,13 @@ test('a menu is seen whole in every corner of a small window, and scrolls', asyn
   for (const [x, y] of corners) {
     await page.mouse.click(x, y, { button: 'right' })
     await centreOfRow('open')
-    const { box, hasMore } = await page.$eval(openMenu, (menu) => ({
-      box: menu.getBoundingClientRect().toJSON(),
-      hasMore: menu.scrollHeight > menu.clientHeight,
-    }))
-    const isInside = box.left >= 0 && box.top >= 0 && box.right <= 300 && box.bottom <= 240
-    assert.ok(isInside && hasMore, `opened at ${x}, ${y}: ${JSON.stringify(box)}`)
+    const isWhole = () =>
+      page.$eval(openMenu, (menu) => {
+        const { left, top, right, bottom } = menu.getBoundingClientRect()
+        const isInside = left >= 0 && top >= 0 && right <= 300 && bottom <= 240
+        return isInside && menu.scrollHeight > menu.clientHeight
+      })
+    await eventually(isWhole, true)
     await page.keyboard.press('Escape')
     await gone()
   }

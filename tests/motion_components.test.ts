@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import { eventually } from './eventually.ts'
 import { openGallerySection } from './gallery_page.ts'
 
 const turn = (page: Page, name: string) => page.click(`[data-testid="turn-${name}"]`)
@@ -41,14 +42,14 @@ test('with reduced motion every change is there at once', async (context) => {
   const page = await openGallerySection(context, 'motion', { motion: 'reduced' })
   await turn(page, 'list')
   await turn(page, 'list')
-  assert.equal(await rowsOf(page), 'D B C A')
+  await eventually(() => rowsOf(page), 'D B C A')
   await turn(page, 'list')
-  assert.equal(await rowsOf(page), 'U V W X Y Z')
+  await eventually(() => rowsOf(page), 'U V W X Y Z')
   const sections = () => page.$eval('body', (body) => body.textContent.includes('Second'))
   await turn(page, 'reveals')
-  assert.equal(await sections(), false)
+  await eventually(sections, false)
   await turn(page, 'reveals')
-  assert.equal(await sections(), true)
+  await eventually(sections, true)
 })
 
 test('a callout leaves by a tap beside it, by Escape and by its button', async (context) => {

@@ -64,11 +64,8 @@ test('a page, a scanned book and a Word file become a path, whatever ends meanwh
     answered,
     'no question was asked twice',
   )
-  const path = await again.window.$eval(
-    '[data-testid="learning-path-ready"]',
-    (view) => view.textContent ?? '',
-  )
-  for (const words of ['The outer bank', 'Lakes fill', 'Salt stays']) assert.ok(path.includes(words), words)
+  for (const words of ['The outer bank', 'Lakes fill', 'Salt stays'])
+    await again.sees('learning-path-ready', words)
 
   await again.press('notebook-menu', 'delete', 'confirm-delete-notebook')
   await again.sees('home-learning-list', 'Create a notebook')
@@ -105,7 +102,7 @@ test('without a model headings make the levels of an open document; with one the
   await person.sees('learning-path-ready', 'Chapter 2')
   await person.press('retry-compilation')
   await person.sees('learning-path-ready', 'About Lakes')
-  assert.equal(await window.$('[data-testid="made-without-ai"]'), null)
+  await window.waitForSelector('[data-testid="made-without-ai"]', { hidden: true })
 
   isSilent = true
   await person.press('notebook-menu', 'remake', 'confirm-remake-path', 'stop-compilation')

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import { eventually } from './eventually.ts'
 import { element, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -29,17 +30,6 @@ async function startSearchEngines(t: TestContext): Promise<string[]> {
   t.after(() => delete process.env.VEXLAN_SEARCH_ORIGIN)
   return asked
 }
-
-interface FieldState {
-  readonly text: string
-  readonly selected: string
-}
-
-const stateOf = (window: Page, key: string): Promise<FieldState> =>
-  window.$eval(`[data-testid="${key}"]`, (field) => {
-    const { value, selectionStart, selectionEnd } = field as HTMLInputElement
-    return { text: value, selected: value.slice(selectionStart ?? 0, selectionEnd ?? 0) }
-  })
 
 /** Waits until the field has the text, with what the field has added by itself in brackets. */
 async function untilText(window: Page, key: string, text: string): Promise<void> {
@@ -112,16 +102,16 @@ test('on a phone three letters of a visited site are enough, and words reach the
   await openAddress(window, phoneField, `${host}/deep/page`)
   await window.waitForSelector('::-p-text(Deep page)')
 
-  await (await element(window, 'browser-address-bar'))?.click()
-  assert.deepEqual(await stateOf(window, phoneField), {
-    text: site.url('/deep/page'),
-    selected: site.url('/deep/page'),
-  })
+  const typeAddress = async () => {
+    await window.locator('[data-testid="browser-address-bar"]').click()
+    await window.waitForSelector(`[data-testid="${phoneField}"]:focus`)
+  }
+  await typeAddress()
+  await untilText(window, phoneField, `[${site.url('/deep/page')}]`)
   await window.keyboard.type('127')
   await untilText(window, phoneField, `127[${host.slice(3)}]`)
-  await window.waitForSelector('::-p-text(suggested words)')
-  const rows = await window.$$eval('[role="option"]', (options) => options.map(({ id }) => id))
-  assert.deepEqual(rows, [
+  const rows = () => window.$$eval('[role="option"]', (options) => options.map(({ id }) => id))
+  await eventually(rows, [
     `browser-omnibox-suggestion-urlCompletion:${site.url('/')}`,
     'browser-omnibox-query',
     'browser-omnibox-suggestion-searchEngineSuggestions:suggested words',
@@ -136,7 +126,7 @@ test('on a phone three letters of a visited site are enough, and words reach the
   assert.ok(asked.includes('/bing/search?q=a+b%26c'))
 
   // Down to the suggested words, and into the field to be typed on.
-  await (await element(window, 'browser-address-bar'))?.click()
+  await typeAddress()
   await window.keyboard.type('x y')
   await (await element(window, 'browser-omnibox-fill-searchEngineSuggestions:suggested words'))?.click()
   await window.keyboard.type('!')
@@ -184,7 +174,7 @@ test('while an input method composes, nothing is completed and its keys are its 
     const key = { key: 'Enter', isComposing: true, bubbles: true }
     input.dispatchEvent(new KeyboardEvent('keydown', key))
   })
-  assert.deepEqual(await stateOf(window, desktopField), { text: "ni'hao", selected: '' })
+  await untilText(window, desktopField, "ni'hao")
   await session.send('Input.insertText', { text: '你好' })
   await untilText(window, desktopField, '你好')
   await window.keyboard.press('Enter')
@@ -295,7 +285,9 @@ test('a saved page is two presses away: the address, and its tile', async (t) =>
   await openAddress(window, phoneField, site.url('/other'))
   await chromium.waitForTarget((target) => target.url() === site.url('/other'))
   await window.locator('[data-testid="browser-address-bar"]').click()
-  await window.locator('[data-testid^="omnibox-favorite-"]:last-child').click()
+  const tile = '[data-testid^="omnibox-favorite-"]:last-child'
+  await window.waitForSelector(`${tile} ::-p-text(Saved page)`)
+  await window.locator(tile).click()
   await chromium.waitForTarget((target) => target.url() === site.url('/'))
 })
 
@@ -305,7 +297,7 @@ test('the spotlight opens what is typed there', async (t) => {
   await window.keyboard.down('Control')
   await window.keyboard.press('k')
   await window.keyboard.up('Control')
-  await element(window, 'browser-spotlight-address-field')
+  await window.waitForSelector('[data-testid="browser-spotlight-address-field"]:focus')
   await window.keyboard.type(site.url('/'))
   await window.keyboard.press('Enter')
   await chromium.waitForTarget((target) => target.url() === site.url('/'))
@@ -337,7 +329,7 @@ test('a link dropped on the address opens in its tab, and one dropped on the tab
   assert.equal(await tabCount(), before)
   await drop('browser-desktop-tab-strip', site.url('/d'))
   await front('Fourth')
-  assert.equal(await tabCount(), before + 1)
+  await eventually(tabCount, before + 1)
   // The new tab has its address: nobody is asked for one.
-  assert.equal(await window.evaluate(() => document.activeElement?.tagName), 'CONTROLLEDFRAME')
+  await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
 })

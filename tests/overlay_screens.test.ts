@@ -1,13 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import { eventually } from './eventually.ts'
 import { openGallerySection } from './gallery_page.ts'
 
 const key = (name: string) => `[data-testid="${name}"]`
-
-function focusedKey(page: Page): Promise<string | null | undefined> {
-  return page.evaluate(() => document.activeElement?.getAttribute('data-testid'))
-}
 
 /** Resolves once the element with this key has the focus. */
 async function focusReaches(page: Page, name: string): Promise<void> {
@@ -41,42 +38,40 @@ test('a search takes the place of the screen’s top part and gives it back', as
     )
   await page.click(key('open-search'))
   await focusReaches(page, `${prefix}-input`)
-  assert.equal(await shown(), 'dismiss-barrier scrim chrome bar input cancel')
+  await eventually(shown, 'dismiss-barrier scrim chrome bar input cancel')
 
   await page.keyboard.type('x')
   await page.waitForSelector(key(`${prefix}-clear`))
-  assert.equal(await shown(), 'chrome empty bar input clear cancel')
+  await eventually(shown, 'chrome empty bar input clear cancel')
 
   await page.click(key(`${prefix}-clear`))
   await page.waitForSelector(key(`${prefix}-dismiss-barrier`))
-  assert.equal(await focusedKey(page), `${prefix}-input`)
+  await focusReaches(page, `${prefix}-input`)
 
   await page.keyboard.press('Escape')
   await focusReaches(page, 'open-search')
-  assert.equal(await shown(), 'chrome')
+  await eventually(shown, 'chrome')
 })
 
 test('the title of a page stands right above its content, however wide the page', async (context) => {
   const page = await openGallerySection(context, 'overlays', { motion: 'reduced' })
   await page.click(key('open-page'))
   await page.waitForSelector('h1')
-  const starts = []
-  for (const width of [430, 599, 600, 1280]) {
-    await page.setViewport({ width, height: 860, hasTouch: true })
-    starts.push(
-      await page.$$eval('h1, [data-testid="open-page-2"]', (elements) =>
-        elements.map((element) => {
-          const text = document.createRange()
-          text.selectNodeContents(element)
-          return Math.round(text.getBoundingClientRect().left)
-        }),
-      ),
+  const starts = () =>
+    page.$$eval('h1, [data-testid="open-page-2"]', (elements) =>
+      elements.map((element) => {
+        const text = document.createRange()
+        text.selectNodeContents(element)
+        return Math.round(text.getBoundingClientRect().left)
+      }),
     )
+  for (const [width, start] of [
+    [430, 24],
+    [599, 24],
+    [600, 48],
+    [1280, 75],
+  ] as const) {
+    await page.setViewport({ width, height: 860, hasTouch: true })
+    await eventually(starts, [start, start])
   }
-  assert.deepEqual(starts, [
-    [24, 24],
-    [24, 24],
-    [48, 48],
-    [75, 75],
-  ])
 })

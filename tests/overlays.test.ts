@@ -1,6 +1,6 @@
-import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import { eventually } from './eventually.ts'
 import { openPageWindow } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -34,35 +34,25 @@ test('each Back closes only the top overlay, and at last the page, which never s
 
   await window.evaluate('testOverlays.openSheet()')
   const ask = await window.waitForSelector('[data-testid="ask"]')
-  const focusWhileCovered = await page.evaluate(() => document.hasFocus())
+  await eventually(() => page.evaluate(() => document.hasFocus()), false)
   await ask?.press('Enter')
   await window.waitForSelector('[role="alertdialog"]')
 
   await window.keyboard.press('Escape')
   await window.waitForSelector('[role="alertdialog"]', { hidden: true })
-  const afterFirst = await overlays(window)
+  await eventually(() => overlays(window), { open: ['dialog'], focus: 'ask' })
   await window.mouse.click(500, 100, { button: 'back' })
   await window.waitForSelector('[role="dialog"]', { hidden: true })
+  await eventually(() => overlays(window), { open: [], focus: 'controlledframe' })
+  await eventually(() => page.evaluate(() => document.hasFocus()), true)
   await page.keyboard.type('goes on')
-  assert.deepEqual(
-    {
-      focusWhileCovered,
-      afterFirst,
-      afterSecond: await overlays(window),
-      page: await page.evaluate(() => ({
-        hasFocus: document.hasFocus(),
-        typed: document.querySelector('input')?.value,
-        hasStopped: 'stopped' in document.body.dataset,
-        hasPlayed: (document.querySelector('video')?.currentTime ?? 0) > 0,
-      })),
-    },
-    {
-      focusWhileCovered: false,
-      afterFirst: { open: ['dialog'], focus: 'ask' },
-      afterSecond: { open: [], focus: 'controlledframe' },
-      page: { hasFocus: true, typed: 'goes on', hasStopped: false, hasPlayed: true },
-    },
-  )
+  const lookAtPage = () =>
+    page.evaluate(() => ({
+      typed: document.querySelector('input')?.value,
+      hasStopped: 'stopped' in document.body.dataset,
+      hasPlayed: (document.querySelector('video')?.currentTime ?? 0) > 0,
+    }))
+  await eventually(lookAtPage, { typed: 'goes on', hasStopped: false, hasPlayed: true })
 })
 
 test('over a live page, finger, mouse, right click and key choose from a menu that is seen whole', async (t) => {
@@ -91,10 +81,12 @@ test('over a live page, finger, mouse, right click and key choose from a menu th
 
   await window.mouse.click(row.x, row.y, { button: 'right' })
   const entry = await centreOf('delete')
-  const isInside = await window.$eval(menu, (element) => {
-    const { left, top, right, bottom } = element.getBoundingClientRect()
-    return left >= 0 && top >= 0 && right <= innerWidth && bottom <= innerHeight
-  })
+  const isInside = () =>
+    window.$eval(menu, (element) => {
+      const { left, top, right, bottom } = element.getBoundingClientRect()
+      return left >= 0 && top >= 0 && right <= innerWidth && bottom <= innerHeight
+    })
+  await eventually(isInside, true)
   await window.mouse.click(entry.x, entry.y)
   await gone()
 
@@ -104,6 +96,6 @@ test('over a live page, finger, mouse, right click and key choose from a menu th
   await window.keyboard.press('ArrowDown')
   await window.keyboard.press('Enter')
   await gone()
-  const chosen = await window.$eval('[data-testid="bookmark"]', (element) => element.textContent)
-  assert.deepEqual({ chosen, isInside }, { chosen: 'Bookmark copy open delete copy', isInside: true })
+  const chosen = () => window.$eval('[data-testid="bookmark"]', (element) => element.textContent)
+  await eventually(chosen, 'Bookmark copy open delete copy')
 })

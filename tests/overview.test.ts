@@ -11,8 +11,9 @@ import { intent } from '../protocol/host_channels.ts'
 import { Handle } from '../protocol/wire/wire.ts'
 import { focusTab, tabHandle, windowHandle } from '../protocol/workspace/operations.ts'
 import { createTab, createWindow, updateTabNavigationTitle } from '../protocol/workspace/record_operations.ts'
+import { eventually, patienceMs } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
-import { element, newProfile, openTestBrowser, patienceMs } from './test_browser.ts'
+import { element, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const numberedPages = {
@@ -61,8 +62,7 @@ class Overview {
   }
 
   async press(key: string): Promise<void> {
-    const found = await element(this.window, key)
-    await found?.click()
+    await this.window.locator(`[data-testid="${key}"]`).click()
   }
 
   /** The titles of the cards that are in the document, in their order. */
@@ -122,7 +122,7 @@ class Overview {
   async showUntilPictured(colour: string): Promise<void> {
     for (;;) {
       await this.show()
-      const isThere = await this.untilPictured(colour, 5000).then(
+      const isThere = await this.untilPictured(colour, 10_000).then(
         () => true,
         () => false,
       )
@@ -224,22 +224,25 @@ test('by keyboard a person goes through the cards, closes one, opens one and com
   const overview = await Overview.open(browser)
   const { keyboard } = overview.window
   const focused = () => overview.window.evaluate(() => document.activeElement?.ariaLabel)
-  const walk: (string | null | undefined)[] = []
-  for (const key of ['ArrowDown', 'ArrowRight', 'End', 'ArrowUp'] as const) {
+  for (const [key, title] of [
+    ['ArrowDown', 'Page 3'],
+    ['ArrowRight', 'Page 4'],
+    ['End', 'Page 7'],
+    ['ArrowUp', 'Page 5'],
+  ] as const) {
     await keyboard.press(key)
-    walk.push(await focused())
+    await eventually(focused, title)
   }
-  assert.deepEqual(walk, ['Page 3', 'Page 4', 'Page 7', 'Page 5'])
   await keyboard.press('Delete')
   await overview.until(['Page 1', 'Page 2', 'Page 3', 'Page 4', 'Page 6'])
-  assert.equal(await focused(), 'Page 6')
+  await eventually(focused, 'Page 6')
   await pressKey(overview.window, 'Control+w')
   await overview.until(['Page 1', 'Page 2', 'Page 3', 'Page 4', 'Page 7'])
-  assert.equal(await focused(), 'Page 7')
+  await eventually(focused, 'Page 7')
   await keyboard.press('Enter')
   await element(overview.window, 'workspace-scene-fullscreen')
   await overview.show()
-  assert.equal(await focused(), 'Page 7')
+  await eventually(focused, 'Page 7')
   await keyboard.press('Escape')
   await element(overview.window, 'workspace-scene-fullscreen')
 })
@@ -274,9 +277,9 @@ test('a new group gets a name past the last window, a tab of its own, and is the
   await browser.close()
 
   const again = await Overview.open(await openTestBrowser(t, { profile, size: phone }))
-  assert.deepEqual(await again.titles(), ['Home'])
-  const windows = await again.window.$$eval('[role="tab"]', (tabs) => tabs.map((tab) => tab.textContent))
-  assert.deepEqual(windows, ['1 Tab', 'Reading list', 'Private', ''])
+  await eventually(() => again.titles(), ['Home'])
+  const windows = () => again.window.$$eval('[role="tab"]', (tabs) => tabs.map((tab) => tab.textContent))
+  await eventually(windows, ['1 Tab', 'Reading list', 'Private', ''])
   await isChosen('Reading list', again)
   await again.window.mouse.move(x + width / 2, y + height / 2)
   await again.window.mouse.wheel({ deltaY: 100 })

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { patienceMs } from './test_browser.ts'
+import { eventually, patienceMs } from './eventually.ts'
 import { openPageWindow } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -39,7 +39,7 @@ test('find counts what a person can read, in frames and components too, and goes
   assert.deepEqual(await find('findNext', true), [0, 4])
   assert.deepEqual(await find('findNext', true), [1, 4])
   const isSeen = `(rect => rect.top >= 0 && rect.bottom <= innerHeight)(document.querySelectorAll('p')[4].getBoundingClientRect())`
-  assert.equal(await page.run(({ view }, source) => view.evaluateJavascript(source), isSeen), true)
+  await eventually(() => page.run(({ view }, source) => view.evaluateJavascript(source), isSeen), true)
   assert.deepEqual(await find('findAll', 'needle and THREAD'), [0, 1])
   assert.deepEqual(await find('findAll', 'nothing'), [0, 0])
   await page.run(({ view }) => view.clearMatches())
@@ -234,9 +234,9 @@ test('marks go where their page goes, and when it scrolls without scripts too', 
       frame: { left: 90, top: 40, width: 450, height: 200, radius: 8 },
     }),
   )
-  assert.equal(await areInPlace(), '90,40,450,350')
+  await eventually(areInPlace, '90,40,450,350')
   await page.run(({ view }) => view.place(undefined))
-  assert.equal(await areInPlace(), '0,0,0,0')
+  await eventually(areInPlace, '0,0,0,0')
   await resize(700)
   await page.run(({ view }) => view.evaluateJavascript('scrollBy(0, 100)'))
   await waitForMarks(1)

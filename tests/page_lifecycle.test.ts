@@ -8,6 +8,7 @@ import type { PageLoadFailure } from '../app/browser/tabs/load_failure.ts'
 import type { BrowserTabExecutionPhase } from '../app/browser/tabs/tab_state.ts'
 import { memoryPressure } from '../protocol/host_channels.ts'
 import { buildTestWindow } from './build_test_window.ts'
+import { eventually } from './eventually.ts'
 import type { TestLifecycle } from './page_lifecycle_window.ts'
 import { playingPage, playsOn } from './playing_page.ts'
 import type { TestTabs } from './tabs_window.ts'
@@ -87,7 +88,7 @@ class TimedWindow extends TabsWindow {
   async untilPhases(expected: Readonly<Record<string, BrowserTabExecutionPhase>>): Promise<void> {
     const phases = () =>
       this.run((ids) => ids.map((id) => testTabs.findTab(id)?.state.executionPhase), Object.keys(expected))
-    await eventually<unknown>(phases, Object.values(expected))
+    await eventually(phases, Object.values(expected))
   }
 
   async pass(seconds: number): Promise<void> {
@@ -136,16 +137,6 @@ class TimedWindow extends TabsWindow {
   }
 }
 
-async function eventually<T>(read: () => Promise<T>, expected: T): Promise<void> {
-  const givesUpAtMs = Date.now() + 60_000
-  for (;;) {
-    const answer = await read()
-    if (JSON.stringify(answer) === JSON.stringify(expected)) return
-    if (Date.now() > givesUpAtMs) assert.deepEqual(answer, expected)
-    await new Promise((resolve) => setTimeout(resolve, 20))
-  }
-}
-
 function filesWith(folder: string, texts: readonly string[]): string[] {
   const searched = texts.flatMap((text) => [Buffer.from(text), Buffer.from(text, 'utf16le')])
   const paths = (readdirSync(folder, { recursive: true }) as string[]).map((name) => join(folder, name))
@@ -159,13 +150,7 @@ const form = '<body style="height:5000px"><input name="q"><p id="end" style="mar
 const whatIsThere = (page: Page) =>
   page.evaluate(() => [scrollY, document.querySelector('input')?.value ?? ''] as const)
 
-async function openWindow(profile?: string): Promise<TimedWindow> {
-  const window = await TimedWindow.open(folder, profile === undefined ? {} : { profile })
-  after(() => window.browser.close())
-  return window
-}
-
-const shared = await openWindow()
+const shared = await TimedWindow.open({ after }, folder)
 
 test('while memory is short the tabs left longest ago sleep first, but for one with typed text', async (t) => {
   const site = await startTestSite(t, {
@@ -198,7 +183,8 @@ test('while memory is short the tabs left longest ago sleep first, but for one w
   const page = await shared.page(first)
   await eventually(() => whatIsThere(page), [2000, ''])
   await shared.showTab(tabs[1] as string)
-  assert.deepEqual(await whatIsThere(await shared.page(second)), [0, 'half a sen'])
+  const typed = await shared.page(second)
+  await eventually(() => whatIsThere(typed), [0, 'half a sen'])
 })
 
 test('a page behind others stands still, then its tab sleeps and comes back where it was', async (t) => {
@@ -250,7 +236,7 @@ test('music that stood still with its page plays on, also from a player that is 
   )
   await shared.openTab(site.url('/front'))
   await shared.untilPhases({ [music]: 'frozen' })
-  assert.equal(await page.evaluate('document.querySelector("button").music.paused'), true)
+  await eventually(() => page.evaluate('document.querySelector("button").music.paused'), true)
   await shared.showTab(music)
   await eventually(() => page.evaluate('document.querySelector("button").music.paused'), false)
 })
@@ -437,7 +423,7 @@ test('Back and Forward leave a page that never stops computing, ended by itself 
     'const request = new XMLHttpRequest(); request.open("GET", "/never", false); request.send()',
   )
   await go(-1)
-  await (await element(shared.browser.window, 'browser-hung-page-end'))?.click()
+  await shared.browser.window.locator('[data-testid="browser-hung-page-end"]').click()
   await standsAt(0)
 })
 
@@ -448,7 +434,11 @@ test('nobody is kept by a page that does nothing but ask', async (t) => {
   void page.evaluate('for (;;) alert("Stay!")').catch(() => {})
   await element(shared.browser.window, 'browser-web-alert-dialog')
   await shared.run((url) => void testTabs.tabInFront().navigation.load({ url }), site.url('/next'))
-  await (await element(shared.browser.window, 'browser-hung-page-end'))?.click()
+  // Its script may end before the person has to end it.
+  await eventually(async () => {
+    await (await shared.browser.window.$('[data-testid="browser-hung-page-end"]'))?.click()
+    return shared.run(() => testTabs.tabInFront().page?.getUrl())
+  }, site.url('/next'))
   await shared.until(site.url('/next'))
 })
 
@@ -574,7 +564,7 @@ test('a page from a service worker gets its form too', async (t) => {
   await shared.load(`${desktopSite}/`)
   const titleAndKind = () =>
     page.evaluate(() => [document.title, navigator.userAgent.includes('Mobile') ? 'phone' : 'desktop'])
-  assert.deepEqual(await titleAndKind(), ['', 'desktop'])
+  await eventually(titleAndKind, ['', 'desktop'])
   await shared.load(site.url('/'))
   await eventually(titleAndKind, ['worker', 'phone'])
 })
@@ -603,7 +593,7 @@ test('a half-filled form is back after a restart, be its page given by a worker 
         onfetch = (event) => event.respondWith(new Response('<title>worker</title><input>', { headers }))`),
   })
   const profile = newProfile()
-  const window = await openWindow(profile)
+  const window = await TimedWindow.open(t, folder, { profile })
   const given = await window.openTab(workerSite.url('/'))
   await eventually(async () => (await window.page(workerSite.url('/'))).title(), 'ready')
   await window.load(workerSite.url('/form'))
@@ -619,7 +609,7 @@ test('a half-filled form is back after a restart, be its page given by a worker 
 
   isDown = true
   isFrameSlow = true
-  const again = await openWindow(profile)
+  const again = await TimedWindow.open(t, folder, { profile })
   await again.run(() => testTabs.until(() => testTabs.tabInFront().state.error))
   await again.pass(5)
   isDown = false
@@ -647,10 +637,10 @@ test('changed settings reach open pages, and a site gets the page that the perso
     await page.title(),
     await page.evaluate(() => (navigator.userAgent.includes('Mobile') ? 'phone' : 'desktop')),
   ]
-  assert.deepEqual(await titleAndKind(), ['on', 'phone'])
+  await eventually(titleAndKind, ['on', 'phone'])
   await shared.run((origin) => testLifecycle.wantDesktopSite(origin), site.origin)
   await reload()
-  assert.deepEqual(await titleAndKind(), ['on', 'desktop'])
+  await eventually(titleAndKind, ['on', 'desktop'])
 
   const isDark = () => page.evaluate(() => matchMedia('(prefers-color-scheme: dark)').matches)
   assert.equal(await isDark(), false)
@@ -660,7 +650,7 @@ test('changed settings reach open pages, and a site gets the page that the perso
   await shared.run(() => testLifecycle.savePreference('webviewJsEnabled', false))
   assert.deepEqual(await titleAndKind(), ['on', 'desktop'], 'the page that is there stays')
   await reload()
-  assert.deepEqual(await titleAndKind(), ['off', 'desktop'])
+  await eventually(titleAndKind, ['off', 'desktop'])
 
   const width = await page.evaluate(() => innerWidth)
   const zoom = (change: 'larger' | 'smaller' | 'reset') =>
@@ -707,7 +697,7 @@ test('after the end of all processes everything is where it was, and of what was
   })
   const secretSite = await startTestSite(t, { '/': form })
   const profile = newProfile()
-  const window = await openWindow(profile)
+  const window = await TimedWindow.open(t, folder, { profile })
 
   const read = await window.openTab(site.url('/read'))
   await window.load(site.url('/later'))
@@ -762,7 +752,7 @@ test('after the end of all processes everything is where it was, and of what was
   assert.notDeepEqual(filesWith(profile, ['half a sen']), [])
   assert.deepEqual(filesWith(profile, [`:${secretSite.port}`, 'a well-kept secret']), [])
 
-  const again = await openWindow(profile)
+  const again = await TimedWindow.open(t, folder, { profile })
   await again.untilLoaded(write)
   await eventually(() => again.ordinaryTabs(), before)
   const written = await again.page(part)
@@ -780,7 +770,7 @@ test('after the end of all processes everything is where it was, and of what was
   await again.showTab(choose)
   const chosenPage = await again.page(site.url('/choose'))
   await eventually(() => whatIsChosen(chosenPage), chosen)
-  assert.equal(await again.run((id) => testTabs.holdsChanges(id), choose), true)
+  await eventually(() => again.run((id) => testTabs.holdsChanges(id), choose), true)
 })
 
 test('a tab keeps a picture of its page, also of an earlier run, for as long as the page has nothing to see', async (t) => {
@@ -793,7 +783,7 @@ test('a tab keeps a picture of its page, also of an earlier run, for as long as 
     '/front': 'front',
   })
   const profile = newProfile()
-  const window = await openWindow(profile)
+  const window = await TimedWindow.open(t, folder, { profile })
   const tab = await window.openTab(site.url('/'))
   await window.run((id) => testTabs.until(() => testTabs.findTab(id)?.state.isPainted), tab)
   const front = await window.openTab(site.url('/front'))
@@ -817,6 +807,6 @@ test('a tab keeps a picture of its page, also of an earlier run, for as long as 
   await window.showTab(front)
   await window.browser.close()
 
-  const again = await openWindow(profile)
-  assert.equal(await again.run((id) => testLifecycle.colorOfPicture(id), tab), '0,128,255')
+  const again = await TimedWindow.open(t, folder, { profile })
+  await eventually(() => again.run((id) => testLifecycle.colorOfPicture(id), tab), '0,128,255')
 })

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import type { ServerResponse } from 'node:http'
 import { test } from 'node:test'
+import { eventually } from './eventually.ts'
 import { playingPage, playsOn } from './playing_page.ts'
 import { openPageWindow } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
@@ -30,7 +31,7 @@ test('a page loads, follows a link, goes back and reloads, and its history agree
     [[{ url: site.url('/favicon.ico') }], [{ url: site.url('/own.png') }]],
   )
   await page.event('onUpdateVisitedHistory', site.url('/second'))
-  assert.deepEqual(await whereAndTitle(), {
+  await eventually(whereAndTitle, {
     url: site.url('/second'),
     title: 'Second',
     currentIndex: 1,
@@ -40,7 +41,7 @@ test('a page loads, follows a link, goes back and reloads, and its history agree
   await page.run(({ view }) => view.goBack())
   await page.event('onTitleChanged', 'First')
   await page.event('onUpdateVisitedHistory', site.url('/'))
-  assert.deepEqual(await whereAndTitle(), { url: site.url('/'), title: 'First', currentIndex: 0, entries: 2 })
+  await eventually(whereAndTitle, { url: site.url('/'), title: 'First', currentIndex: 0, entries: 2 })
 
   await page.forgetEvents()
   await page.run(({ view }) => view.reload())

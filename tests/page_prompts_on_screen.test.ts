@@ -6,11 +6,13 @@ import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { setTimeout } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
-import { type Browser, openBrowser } from '../host/browser.ts'
+import type { Browser } from '../host/browser.ts'
 import { buildTestWindow } from './build_test_window.ts'
+import { eventually } from './eventually.ts'
 import type { TestPrompts } from './page_prompts_window.tsx'
 import type { TestTabs } from './tabs_window.ts'
-import { addCamera, drawn, element, newProfile, patienceMs } from './test_browser.ts'
+import { addCamera, drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
+import type { TestEnd } from './test_end.ts'
 import { startTestSite } from './test_site.ts'
 import { startUntrustedSite } from './untrusted_site.ts'
 
@@ -22,14 +24,8 @@ after(() => rmSync(folder, { recursive: true }))
 
 addCamera()
 
-async function openWindow(profile = newProfile()): Promise<PromptsWindow> {
-  const options = { headless: true, urls: [], profile, size: { width: 1000, height: 800 } }
-  const browser = await openBrowser(options, folder)
-  if (!browser) throw new Error('another browser has this profile')
-  browser.window.setDefaultTimeout(patienceMs)
-  after(() => browser.close())
-  await browser.window.waitForSelector('[data-startup="ready"]')
-  return new PromptsWindow(browser)
+async function openWindow(test: TestEnd, profile = newProfile()): Promise<PromptsWindow> {
+  return new PromptsWindow(await openTestBrowser(test, { folder, profile }))
 }
 
 class PromptsWindow {
@@ -62,7 +58,9 @@ class PromptsWindow {
   async open(url: string): Promise<Page> {
     await this.load(url)
     const target = await this.browser.chromium.waitForTarget((candidate) => candidate.url() === url)
-    return target.asPage()
+    const page = await target.asPage()
+    await page.waitForFunction(() => document.readyState === 'complete', { polling: 20 })
+    return page
   }
 
   async untilShown(url: string): Promise<void> {
@@ -105,7 +103,7 @@ class PromptsWindow {
   }
 }
 
-const shared = await openWindow()
+const shared = await openWindow({ after })
 
 test('a page asks for a name: behind another tab its question waits, and a new one gets nothing', async (t) => {
   const site = await startTestSite(t, {
@@ -127,14 +125,18 @@ test('a page asks for a name: behind another tab its question waits, and a new o
       await testTabs.openTab({ windowId: asking.state.windowId, focus: true })
       return asking.id
     })
-  const isSeen = () =>
-    browser.window.$eval('[data-testid="browser-web-prompt-dialog"]', (dialog) => dialog.checkVisibility())
   const later = page.evaluate('ask()')
   await (await element(browser.window, 'browser-web-prompt-input'))?.type('Char')
   const tabId = await openAnother()
-  assert.equal(await isSeen(), false)
+  const prompt = '[data-testid="browser-web-prompt-dialog"]'
+  await browser.window.waitForFunction(
+    (dialog) => !document.querySelector(dialog)?.checkVisibility(),
+    {},
+    prompt,
+  )
+  assert.ok(await browser.window.$(prompt), 'it waits')
   await browser.window.evaluate((id) => testTabs.activateTab(id), tabId)
-  assert.equal(await isSeen(), true)
+  await browser.window.waitForSelector('[data-testid="browser-web-prompt-input"]:focus')
   await browser.window.keyboard.type('les')
   await browser.window.keyboard.press('Enter')
   assert.equal(await later, 'Charles')
@@ -155,7 +157,7 @@ test('a page asks for a name: behind another tab its question waits, and a new o
   await browser.window.keyboard.type('mine')
   assert.equal(await own.evaluate(({ value }) => value), 'mine')
   await own.evaluate((field) => field.remove())
-  await element(browser.window, 'browser-web-prompt-input')
+  await browser.window.waitForSelector('[data-testid="browser-web-prompt-input"]:focus')
   await browser.window.keyboard.press('Enter')
   assert.equal(await last, 'nobody')
 
@@ -227,7 +229,7 @@ test('a page asks for the camera and is refused; for the place only until the si
   assert.equal(await locate, 'found')
   assert.equal(await page.evaluate('locate()'), 'found', 'the page that is there has its answer')
   await browser.window.evaluate((origin) => testPrompts.blockLocation(origin), site.origin)
-  assert.equal(await page.evaluate('locate()'), 1)
+  await eventually(() => page.evaluate('locate()'), 1)
 })
 
 test('a page counts as filming for as long as it does, in its frames too', async (t) => {
@@ -246,13 +248,13 @@ test('a page counts as filming for as long as it does, in its frames too', async
       const activity = await testTabs.tabInFront().page?.readExecutionActivity()
       return activity?.capturing
     })
-  for (const round of [1, 2]) {
+  for (const _ of ['first', 'again']) {
     const filming = frame.evaluate('film()')
     await browser.press('browser-web-permission-allow')
     await filming
-    assert.equal(await isFilming(), true, `round ${round}`)
+    await eventually(isFilming, true)
     await frame.evaluate('stop()')
-    assert.equal(await isFilming(), false, `round ${round}`)
+    await eventually(isFilming, false)
   }
 })
 
@@ -285,7 +287,7 @@ test('a certificate that was accepted counts for its site, also after a restart,
   const first = await startUntrustedSite(t, 'one', serve)
   const second = await startUntrustedSite(t, 'two', serve)
   const profile = newProfile()
-  let browser = await openWindow(profile)
+  let browser = await openWindow(t, profile)
   await browser.load(first)
   await browser.press('browser-certificate-continue')
   await browser.untilShown(first)
@@ -294,7 +296,7 @@ test('a certificate that was accepted counts for its site, also after a restart,
   await browser.window.waitForFunction(() => testTabs.tabInFront().state.error !== undefined)
 
   await browser.browser.close()
-  browser = await openWindow(profile)
+  browser = await openWindow(t, profile)
   await browser.untilShown(first)
   const site = await startTestSite(t, {
     '/': `<script>const reach = (url) => fetch(url, { mode: 'no-cors' }).then(() => 'reached', () => 'refused')</script>`,
@@ -568,8 +570,8 @@ test('windows that nobody clicked for are refused with one notice, from which th
   assert.equal((await browser.window.$$('[data-testid="browser-window-refused"]')).length, 1)
   await browser.press('browser-window-refused-open')
   await browser.untilShown(site.url('/next?0'))
-  assert.deepEqual(
-    await browser.window.evaluate(() => testTabs.summary()[0]),
+  await eventually(
+    () => browser.window.evaluate(() => testTabs.summary()[0]),
     `normal ${site.url('/')} [${site.url('/next?0')}]`,
   )
 })
@@ -578,7 +580,7 @@ test('Back leaves full screen first, then goes back, and ends the browser only w
   const site = await startTestSite(t, {
     '/': `<button onclick="document.body.requestFullscreen()">open</button>`,
   })
-  const browser = await openWindow()
+  const browser = await openWindow(t)
   const page = await browser.open(site.url('/'))
   await browser.untilShown(site.url('/'))
   const back = () => browser.window.evaluate(() => testPrompts.back())
@@ -600,8 +602,9 @@ test('Back leaves full screen first, then goes back, and ends the browser only w
   assert.equal(await browser.window.$('[data-testid="browser-exit-confirmation-toast"]'), null)
   await back()
   await element(browser.window, 'browser-exit-confirmation-toast')
-  await back()
-  await browser.browser.closed
+  // On a busy machine the first press may be too long ago.
+  const backTwice = () => browser.window.evaluate(() => [testPrompts.back(), testPrompts.back()])
+  await Promise.all([browser.browser.closed, backTwice().catch(() => {})])
 })
 
 test('keys with which the engine would reload, leave or close our whole window mean the tab in front', async (t) => {

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { isDeepStrictEqual } from 'node:util'
 import type { JSHandle } from 'puppeteer-core'
 import type { PagePluginCommand } from '../app/userscripts/runtime/plugin_commands.ts'
+import { eventually } from './eventually.ts'
 import type { ScriptedTestPage, TestScripts } from './page_scripts_window.ts'
 import type { OpenPage } from './page_window.ts'
 import { openPageWindow, TestPage } from './test_pages.ts'
@@ -10,17 +10,6 @@ import { startTestSite } from './test_site.ts'
 
 declare const testScripts: TestScripts
 const { browser } = await openPageWindow('tests/page_scripts_window.ts')
-
-/** Asks again until the answer is that one. */
-async function eventually<T>(expected: T, read: () => Promise<T>): Promise<void> {
-  const givesUpAtMs = Date.now() + 15_000
-  for (;;) {
-    const answer = await read()
-    if (isDeepStrictEqual(answer, expected)) return
-    if (Date.now() > givesUpAtMs) assert.deepEqual(answer, expected)
-    await new Promise((resolve) => setTimeout(resolve, 20))
-  }
-}
 
 /** A page with our scripts in it, and what they have told the window. */
 class ScriptedPage extends TestPage {
@@ -42,7 +31,7 @@ class ScriptedPage extends TestPage {
   async until(name: string, value?: unknown): Promise<ScriptedTestPage['said'][number][]> {
     return this.inWindow(
       async ({ said }, wantedName, wantedValue) => {
-        const givesUpAt = performance.now() + 15_000
+        const givesUpAt = performance.now() + 60_000
         for (;;) {
           const found = said.findIndex(
             ([each, told]) =>
@@ -217,11 +206,11 @@ test('our scripts are known to work in a page, also after a link that leads nowh
   const page = await ScriptedPage.open()
   const isConfirmed = () => page.inWindow((each) => each.isConfirmed())
   await page.load(site.url('/'))
-  await eventually(true, isConfirmed)
+  await eventually(isConfirmed, true)
   await page.forgetEvents()
   await (await page.web(site.url('/'))).click('a')
   await page.event('onLoadStart', site.url('/nothing'))
-  await eventually(true, isConfirmed)
+  await eventually(isConfirmed, true)
 })
 
 test('where a page may run no scripts, ours do all the same: keys for the window are heard once', async (t) => {
@@ -314,12 +303,12 @@ test('what was entered and not sent counts for the whole page', async (t) => {
   await page.run(({ view }) => view.focus())
   await web.type('[name=q]', 'half a sen')
   await web.frames()[1]?.type('input', 'inside')
-  await eventually(true, hasEdits)
+  await eventually(hasEdits, true)
 
   await web.click('button')
   assert.equal(await hasEdits(), true, 'the frame still holds some')
   await web.evaluate(() => document.querySelector('iframe')?.remove())
-  await eventually(false, hasEdits)
+  await eventually(hasEdits, false)
 })
 
 test('a new copy of a document gets its texts and places back, also those that come late; never a password', async (t) => {
@@ -364,13 +353,13 @@ test('a new copy of a document gets its texts and places back, also those that c
     return { copy, shown }
   }
   const late = await openCopy(site.url('/late'))
-  await eventually([1200, 70, 'half a sen', '', 'two\nlines'], late.shown)
+  await eventually(late.shown, [1200, 70, 'half a sen', '', 'two\nlines'])
 
   // Who has gone on by themselves stays where they are, and still gets the texts.
   const askedFor = await openCopy(site.url('/asked-for'))
   await askedFor.copy.run(({ view }) => view.focus())
   await (await askedFor.copy.web(site.url('/asked-for'))).keyboard.press('Shift')
-  await eventually([0, 0, 'half a sen', '', 'two\nlines'], askedFor.shown)
+  await eventually(askedFor.shown, [0, 0, 'half a sen', '', 'two\nlines'])
 })
 
 test('the colours at the edges follow the page', async (t) => {

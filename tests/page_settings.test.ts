@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { CreateWindowAction } from '../protocol/web_view/web_view.ts'
+import { eventually } from './eventually.ts'
 import { openPageWindow } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -35,30 +36,29 @@ test('a site asked for in its desktop form gets it from the first request on, th
       return 'ALLOW' as const
     }
   }, desktop)
-  const seen = async (url: string) => {
+  const sees = async (url: string, wanted: readonly unknown[]) => {
     await page.load(url)
-    const found = await (await page.web(url)).evaluate(() => [
-      innerWidth,
-      navigator.userAgent,
-      'ontouchstart' in globalThis,
-    ])
-    const [, mark] = / (\?\d) /.exec(userAgents.at(-1) ?? '') ?? []
-    return [
-      ...found,
-      userAgents.at(-1)?.includes(String(found[1])),
-      mark,
-      userAgents.at(-1)?.includes('ControlledFrame'),
-    ]
+    const web = await page.web(url)
+    await eventually(async () => {
+      const found = await web.evaluate(() => [innerWidth, navigator.userAgent, 'ontouchstart' in globalThis])
+      const [, mark] = / (\?\d) /.exec(userAgents.at(-1) ?? '') ?? []
+      return [
+        ...found,
+        userAgents.at(-1)?.includes(String(found[1])),
+        mark,
+        userAgents.at(-1)?.includes('ControlledFrame'),
+      ]
+    }, wanted)
   }
   const hasTouch = await window.browser.window.evaluate(() => 'ontouchstart' in globalThis)
-  assert.deepEqual(await seen(site.url('/')), [400, mobile, hasTouch, true, '?1', false])
+  await sees(site.url('/'), [400, mobile, hasTouch, true, '?1', false])
   const desktopSite = site.origin.replace('127.0.0.1', 'localhost')
   await page.run(({ view }, url) => view.loadUrl({ url }), `${desktopSite}/nothing`)
   await askedForNothing.promise
   const phonePage = await page.web(site.url('/'))
   assert.deepEqual(await phonePage.evaluate(() => [innerWidth, navigator.userAgent]), [400, mobile])
 
-  assert.deepEqual(await seen(`${desktopSite}/`), [980, desktop, hasTouch, true, '?0', false])
+  await sees(`${desktopSite}/`, [980, desktop, hasTouch, true, '?0', false])
 
   await page.run(({ view }) => view.place({ left: 0, top: 0, width: 990, height: 700 }))
   const desktopPage = await page.web(`${desktopSite}/`)
@@ -93,13 +93,14 @@ test('the picture of a page that is drawn smaller has it once, and whole', async
   await page.run(({ view }) => view.place({ left: 0, top: 0, width: 400, height: 700 }))
   await page.load(site.url('/'))
   await (await page.web(site.url('/'))).waitForFunction(() => innerWidth === 980)
-  const colours = await page.run(async ({ view }) => {
-    const picture = await createImageBitmap(await (await fetch((await view.takePicture()) ?? '')).blob())
-    const canvas = new OffscreenCanvas(picture.width, picture.height).getContext('2d')
-    canvas?.drawImage(picture, 0, 0)
-    return [0.25, 0.75].map((part) => canvas?.getImageData(picture.width * part, 100, 1, 1).data[0])
-  })
-  assert.deepEqual(colours, [0, 255])
+  const colours = () =>
+    page.run(async ({ view }) => {
+      const picture = await createImageBitmap(await (await fetch((await view.takePicture()) ?? '')).blob())
+      const canvas = new OffscreenCanvas(picture.width, picture.height).getContext('2d')
+      canvas?.drawImage(picture, 0, 0)
+      return [0.25, 0.75].map((part) => canvas?.getImageData(picture.width * part, 100, 1, 1).data[0])
+    })
+  await eventually(colours, [0, 255])
 })
 
 test('a load takes its method, headers and body along', async (t) => {

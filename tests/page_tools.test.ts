@@ -35,8 +35,7 @@ test('an answer rests on the page in front, a document too, and on nothing of a 
     '/shop': '<title>Shop</title><ul><li>Blue lamp 12 €<li>Red lamp 9 €</ul>',
     '/paper': sendPaper,
   })
-  const tabs = await TabsWindow.open(folder)
-  t.after(() => tabs.browser.close())
+  const tabs = await TabsWindow.open(t, folder)
   await tabs.run((url, key) => testAssistant.connect(url, key), server.url, testKey)
   const ask = async () => {
     server.requests.length = 0
@@ -92,8 +91,7 @@ test('the web is searched and read without a trace, and a page can have nothing 
   })
   process.env.VEXLAN_SEARCH_ORIGIN = site.origin
   t.after(() => delete process.env.VEXLAN_SEARCH_ORIGIN)
-  const tabs = await TabsWindow.open(folder)
-  t.after(() => tabs.browser.close())
+  const tabs = await TabsWindow.open(t, folder)
   await tabs.run((url, key) => testAssistant.connect(url, key), server.url, testKey)
   const before = await tabs.run(() => testAssistant.tabs())
   server.requests.length = 0

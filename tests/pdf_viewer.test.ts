@@ -12,6 +12,9 @@ import { drawn, element, filesNaming, newProfile, openTestBrowser } from './test
 import { startTestSite } from './test_site.ts'
 
 const key = (name: string) => `[data-testid="${name}"]`
+const press = async (window: Page, ...names: readonly string[]) => {
+  for (const name of names) await window.locator(key(name)).click()
+}
 
 function sendPdf(response: ServerResponse, file: Buffer, headers = {}): void {
   response.writeHead(200, { 'content-type': 'application/pdf', 'content-length': file.length, ...headers })
@@ -69,33 +72,42 @@ test('a document behind a login opens with one request, wherever it comes from, 
   })
   const { window } = first
   const start = await pageAt(first, site.url('/'))
+  /** Nobody presses a page that is only just coming. */
+  const backAtStart = async () => {
+    await press(window, 'back')
+    await start.waitForFunction(() => document.visibilityState === 'visible')
+    await drawn(start)
+  }
   await start.waitForSelector('a')
+  await drawn(start)
   await start.$eval('#typed', (input) => {
     ;(input as HTMLInputElement).value = 'half'
   })
 
   await start.click('a')
   await readingAt(window, 1)
-  await window.click(key('vexlan-pdf-sidebar-toggle'))
-  await window.click(key('vexlan-pdf-outline-expand-0'))
-  await (await element(window, 'vexlan-pdf-outline-node-0.0'))?.click()
+  await press(
+    window,
+    'vexlan-pdf-sidebar-toggle',
+    'vexlan-pdf-outline-expand-0',
+    'vexlan-pdf-outline-node-0.0',
+  )
   await readingAt(window, 5)
   assert.deepEqual(requests.splice(0), ['GET /paper'])
 
-  await window.click(key('back'))
-  await start.waitForFunction(() => document.visibilityState === 'visible')
+  await backAtStart()
   assert.equal(await start.$eval('#typed', (input) => (input as HTMLInputElement).value), 'half')
-  await window.click(key('forward'))
+  await press(window, 'forward')
   await readingAt(window, 5)
   assert.deepEqual(requests.splice(0), [])
 
-  await window.click(key('back'))
+  await backAtStart()
   await start.click('a')
   await readingAt(window, 1)
-  await window.click(key('back'))
+  await backAtStart()
   await start.click('button')
   await readingAt(window, 1)
-  await window.click(key('back'))
+  await backAtStart()
   await start.click('#new')
   await readingAt(window, 1)
   assert.deepEqual(requests.splice(0), ['GET /paper', 'POST /paper', 'GET /paper'])
@@ -119,7 +131,7 @@ test('a document behind a login opens with one request, wherever it comes from, 
   await pressKey(second.window, 'Control+r')
   await pageAt(second, site.url('/login'))
   await second.window.waitForSelector(`${key('browser-desktop-tab-strip')} ::-p-text(Login)`)
-  assert.equal(await second.window.$(key('vexlan-pdf-toolbar')), null)
+  await second.window.waitForSelector(key('vexlan-pdf-toolbar'), { hidden: true })
 })
 
 test('a document is searched like a page, in any letters, and goes around', async (t) => {
@@ -169,9 +181,8 @@ test('whatever was pressed beside a document, the keys scroll it; what lies over
     size: { width: 430, height: 930 },
   })
   await readingAt(window, 1)
-  const press = (name: string) => window.locator(key(name)).click()
   const typePage = async (end: string) => {
-    await press('vexlan-pdf-page-input')
+    await press(window, 'vexlan-pdf-page-input')
     await window.keyboard.type('3')
     await window.keyboard.press(end as 'Enter')
   }
@@ -180,10 +191,9 @@ test('whatever was pressed beside a document, the keys scroll it; what lies over
   const ways: Readonly<Record<string, () => Promise<unknown>>> = {
     'a page number': () => typePage('Enter'),
     'a page number given up': () => typePage('Escape'),
-    'the next page': () => press('vexlan-pdf-next-page'),
+    'the next page': () => press(window, 'vexlan-pdf-next-page'),
     'the menu': async () => {
-      await press('browser-page-menu-button')
-      await press('browser-page-zoom-in-action')
+      await press(window, 'browser-page-menu-button', 'browser-page-zoom-in-action')
       await window.keyboard.press('Escape')
     },
     'the address': async () => {
@@ -192,8 +202,7 @@ test('whatever was pressed beside a document, the keys scroll it; what lies over
       await window.keyboard.press('Escape')
     },
     'the outline': async () => {
-      await press('vexlan-pdf-sidebar-toggle')
-      await press('vexlan-pdf-outline-node-0')
+      await press(window, 'vexlan-pdf-sidebar-toggle', 'vexlan-pdf-outline-node-0')
       await isOpen(true)
     },
     'the sidebar': async () => {
@@ -210,7 +219,7 @@ test('whatever was pressed beside a document, the keys scroll it; what lies over
   // It would show between the pages.
   const frame = await window.$eval(':focus', (pages) => getComputedStyle(pages).outlineStyle)
   assert.equal(frame, 'none')
-  await press('vexlan-pdf-sidebar-toggle')
+  await press(window, 'vexlan-pdf-sidebar-toggle')
   await isOpen(true)
   await pressKey(window, 'Control+f')
   await isOpen(false)
@@ -231,6 +240,8 @@ test('lines are copied as they stand, links lead on in the tab, and the menu has
   })
   const browser = await openTestBrowser(t, { urls: [site.url('/')], size: wide })
   const { window } = browser
+  await readingAt(window, 1)
+  await drawn(window)
   const [from, to] = [await middleOf(window, 'First line'), await middleOf(window, 'Second line')]
   await window.mouse.move(from.x + 1, from.y + from.height / 2)
   await window.mouse.down()
@@ -239,18 +250,19 @@ test('lines are copied as they stand, links lead on in the tab, and the menu has
   await window.evaluate(() => document.execCommand('copy'))
   assert.equal(await window.evaluate(() => navigator.clipboard.readText()), 'First line\nSecond line')
 
-  await window.click(key('browser-page-menu-button'))
-  await (await element(window, 'browser-page-zoom-in-action'))?.click()
+  await press(window, 'browser-page-menu-button', 'browser-page-zoom-in-action')
   await window.waitForSelector('::-p-text(125%)')
-  await window.click(key('browser-page-secondary-menu-action'))
+  await press(window, 'browser-page-secondary-menu-action')
+  await window.waitForSelector(key('browser-page-share-pdf-action'))
   assert.equal(await window.$(key('browser-page-website-settings-action')), null)
-  await (await element(window, 'browser-page-share-pdf-action'))?.click()
+  await press(window, 'browser-page-share-pdf-action')
   await window.waitForSelector('::-p-text(Download started)')
 
   await window.waitForSelector(key('browser-page-share-pdf-action'), { hidden: true })
   // Without a display the engine asks nobody how to print; it gets as far as having the document.
   await pressKey(window, 'Control+p')
   await browser.chromium.waitForTarget((target) => target.url().startsWith('blob:'))
+  await drawn(window)
   // On its words, which can be selected too.
   const link = await middleOf(window, 'Linked')
   await window.mouse.click(link.x + link.width / 2, link.y + link.height / 2)
@@ -290,15 +302,15 @@ test('a document that does not come says why, and one with a password asks for i
   })
   const browser = await openTestBrowser(t, { urls: [site.url('/cut')], size: wide })
   const { window } = browser
-  const go = async (path: string, from = window) => {
+  const go = async (address: string, from = window) => {
     await pressKey(from, 'Control+l')
-    await window.waitForFunction(() => document.activeElement?.localName === 'input')
-    await window.keyboard.type(`${site.url(path)}\n`)
+    await window.waitForSelector(`${key('browser-desktop-address-field')}:focus`)
+    await window.keyboard.type(`${new URL(address, site.url('/'))}\n`)
   }
   const says = (text: string) => window.waitForSelector(`[role="alert"] ::-p-text(${text})`)
   await says('connection was lost')
   isBroken = false
-  await window.click('::-p-text(Retry)')
+  await window.locator('::-p-text(Retry)').click()
   await readingAt(window, 1)
   await go('/damaged')
   await says('damaged')
@@ -307,9 +319,9 @@ test('a document that does not come says why, and one with a password asks for i
 
   await go('/gap')
   await window.waitForSelector('.pdf-pages .textLayer ::-p-text(One)')
-  await window.click(key('vexlan-pdf-next-page'))
+  await press(window, 'vexlan-pdf-next-page')
   await window.waitForSelector('.pdf-pages .textLayer ::-p-text(Two)')
-  await window.click(key('vexlan-pdf-next-page'))
+  await press(window, 'vexlan-pdf-next-page')
   await window.waitForSelector('.pdf-pages [data-page-number="3"][data-failed*="can’t be shown"]')
 
   await go('/locked')
@@ -329,8 +341,7 @@ test('a document that does not come says why, and one with a password asks for i
     [`${local}`, 'not a PDF'],
   ] as const) {
     const query = new URLSearchParams({ source, title: 'Local' })
-    await pressKey(window, 'Control+l')
-    await window.keyboard.type(`vexlan://pdf-viewer/local?${query}\n`)
+    await go(`vexlan://pdf-viewer/local?${query}`)
     await says(answer)
   }
 
@@ -338,7 +349,7 @@ test('a document that does not come says why, and one with a password asks for i
   const page = await pageAt(browser, site.url('/page.pdf'))
   await drawn(page)
   await go('/tool.pdf', page)
-  await (await element(window, 'browser-download-confirm-cancel'))?.click()
+  await press(window, 'browser-download-confirm-cancel')
   await go('/really.pdf')
   await window.waitForSelector('.pdf-pages .textLayer ::-p-text(Whole)')
 })
@@ -364,18 +375,18 @@ test('who stops or leaves a document has it loaded again, except for what only a
   await drawn(start)
   await start.click('a')
   await window.waitForSelector('[role="progressbar"]')
-  await window.click('[aria-label="Stop loading"]')
+  await window.locator('[aria-label="Stop loading"]').click()
   await window.waitForSelector('[role="alert"] ::-p-text(was stopped)')
-  await window.click('::-p-text(Retry)')
+  await window.locator('::-p-text(Retry)').click()
   await window.waitForSelector('[role="progressbar"]')
-  await window.click(key('back'))
+  await press(window, 'back')
   await start.waitForFunction(() => document.visibilityState === 'visible')
   isSlow = false
-  await window.click(key('forward'))
+  await press(window, 'forward')
   await readingAt(window, 1)
   assert.deepEqual(requests.splice(0), ['GET', 'GET', 'GET'])
 
-  await window.click(key('back'))
+  await press(window, 'back')
   await drawn(start)
   await start.click('button')
   await readingAt(window, 1)

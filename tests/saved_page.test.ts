@@ -4,7 +4,7 @@ import type { Page } from 'puppeteer-core'
 import { testCore } from '../core/runtime/test_core.ts'
 import { openProfile } from '../host/profile.ts'
 import { pressKey } from './person_keys.ts'
-import { element, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
+import { filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const phone = { width: 430, height: 930 }
@@ -13,10 +13,11 @@ const phone = { width: 430, height: 930 }
 const press = async (window: Page, ...keys: readonly string[]) => {
   for (const key of keys) await window.locator(`[data-testid^="${key}"]:not([inert] *)`).click()
 }
-const rows = (window: Page, list: string) =>
-  window.$$eval(`[data-testid="${list}"] [data-testid*="-list-item-"]:not([inert] *)`, (found) =>
-    found.map((row) => row.textContent.replace(/\s+/g, ' ')),
-  )
+/** Once the field has the keyboard. */
+const typeInto = async (window: Page, key: string, text: string) => {
+  await window.waitForSelector(`[data-testid="${key}"]:focus`)
+  await window.keyboard.type(text)
+}
 /** Resolves when the list has exactly these rows, each told by a part of its text. */
 const untilRows = (window: Page, list: string, parts: readonly string[]) =>
   window.waitForFunction(
@@ -49,16 +50,14 @@ test('a page that was saved, moved and renamed on a phone is there after a resta
   await press(window, 'browser-bottom-bar-menu-trigger', 'add_bookmark')
   await window.waitForSelector('::-p-text(Bookmark added)')
   await press(window, 'browser-bottom-bar-menu-trigger', 'bookmarks', 'bookmark-create-folder')
-  await window.keyboard.type('Garden')
-  await window.keyboard.press('Enter')
+  await typeInto(window, 'bookmark-title-editor-field', 'Garden\n')
   await press(window, 'browser-saved-search-toggle')
-  await window.keyboard.type('raised')
+  await typeInto(window, 'browser-saved-search-input', 'raised')
   await untilRows(window, bookmarkList, ['Raised beds'])
   await press(window, 'bookmark-actions-', 'bookmark-action-move')
   await window.locator('[data-testid="bookmark-move-target-list"] ::-p-text(Garden)').click()
   await press(window, 'bookmark-move-confirm', 'bookmark-actions-', 'bookmark-action-rename')
-  await element(window, 'bookmark-title-editor-field')
-  await window.keyboard.type(' for tomatoes')
+  await typeInto(window, 'bookmark-title-editor-field', ' for tomatoes')
   await press(window, 'bookmark-title-editor-save')
   await untilRows(window, bookmarkList, ['Raised beds for tomatoes'])
   await first.close()
@@ -73,7 +72,7 @@ test('a page that was saved, moved and renamed on a phone is there after a resta
   await press(next, 'bookmark-filter-folder-')
   await untilRows(next, bookmarkList, ['Raised beds for tomatoes'])
   await press(next, 'browser-saved-page-close', 'browser-address-bar')
-  await next.keyboard.type('tom')
+  await typeInto(next, 'browser-address-bar-editable', 'tom')
   await next.waitForSelector('::-p-text(Raised beds for tomatoes)')
 })
 
@@ -106,7 +105,7 @@ test('on a phone there is one saved page, whose questions come before the keys, 
   await window.$eval(`[data-testid="${historyList}"]`, (list) => list.scrollTo(0, 900))
   assert.equal(await scrolled(), 900)
   await press(window, 'browser-saved-search-toggle')
-  await window.keyboard.type('page')
+  await typeInto(window, 'browser-saved-search-input', 'page')
   await window.waitForFunction(
     (id) => document.querySelector(`[data-testid="${id}"]`)?.scrollTop === 0,
     {},
@@ -116,14 +115,12 @@ test('on a phone there is one saved page, whose questions come before the keys, 
   await pressKey(window, 'Control+Shift+o')
   await window.waitForSelector('[data-testid="bookmark-recent-card"] ::-p-text(Late title)')
   await press(window, 'bookmark-create-folder')
-  await element(window, 'bookmark-title-editor-field')
+  await window.waitForSelector('[data-testid="bookmark-title-editor-field"]:focus')
   for (const keys of ['Control+t', 'Control+h', 'Control+Shift+Delete']) await pressKey(window, keys)
   await window.keyboard.type('Work')
   await window.keyboard.press('Enter')
   await press(window, 'bookmark-filter-folder-', 'bookmark-create-folder')
-  await element(window, 'bookmark-title-editor-field')
-  await window.keyboard.type('Inner')
-  await window.keyboard.press('Enter')
+  await typeInto(window, 'bookmark-title-editor-field', 'Inner\n')
   await window.waitForSelector(`[data-testid="${bookmarkList}"] ::-p-text(only folders here: Inner)`)
   await press(window, 'bookmark-folder-actions-', 'bookmark-action-delete', 'bookmark-delete-confirm')
   await window.waitForFunction(() => !document.querySelector('[data-testid^="bookmark-filter-folder-"]'))
@@ -166,10 +163,10 @@ test('three visits are one row; deleted, the page is named in no file, and older
   }
   await pressKey(window, 'Control+h')
   await untilRows(window, historyList, ['Other', '关于光合作用', 'Old page'])
-  assert.match((await rows(window, historyList))[1] ?? '', /3 visits/)
+  await untilRows(window, historyList, ['Other', '3 visits', 'Old page'])
   await window.waitForSelector('[data-testid^="history-list-item-"] img')
   await press(window, 'browser-history-search')
-  await window.keyboard.type('光合')
+  await typeInto(window, 'browser-history-search', '光合')
   await untilRows(window, historyList, ['关于光合作用'])
   await window.locator('[data-testid="tab-2"] [aria-label="Close Tab"]').click()
   await window.hover('[data-testid^="history-list-item-"]:not([inert] *)')

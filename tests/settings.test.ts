@@ -9,7 +9,8 @@ import { readPreference } from '../core/preferences/preferences.ts'
 import { Database } from '../core/runtime/database.ts'
 import type { Browser } from '../host/browser.ts'
 import { buildTestWindow } from './build_test_window.ts'
-import { drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
+import { eventually } from './eventually.ts'
+import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const folder = await buildTestWindow('tests/settings_window.tsx')
@@ -24,6 +25,8 @@ const gone = (window: Page, name: string) => window.waitForSelector(key(name), {
 
 async function load(window: Page, url: string): Promise<void> {
   await press(window, 'browser-desktop-address-field')
+  // The keyboard may come from a page.
+  await window.waitForSelector(`${key('browser-desktop-address-field')}:focus`)
   await window.keyboard.type(url)
   await window.keyboard.press('Enter')
 }
@@ -68,9 +71,6 @@ test('the search finds every setting by its title, in both languages; Escape emp
   const search = async (text: string) => {
     await window.locator(key('browser-settings-search-input')).click({ count: 3 })
     await window.keyboard.sendCharacter(text)
-    return window.$$eval('[data-testid^="settings-overview-"]', (hits) =>
-      hits.map((hit) => hit.getAttribute('data-testid')?.replace('settings-overview-', '')),
-    )
   }
   const choose = async (category: number, field: string, option: string) => {
     const name = `browser-settings-field-${field}`
@@ -108,15 +108,15 @@ test('the search finds every setting by its title, in both languages; Escape emp
       assert.ok(titles?.length)
       for (const title of titles) wanted.push([title, pane])
     }
-    const missed = []
-    for (const [title, pane] of wanted) if (!(await search(title)).includes(pane)) missed.push(title)
-    assert.deepEqual(missed, [])
+    for (const [title, pane] of wanted) {
+      await search(title)
+      await window
+        .waitForSelector(key(`settings-overview-${pane}`))
+        .catch(() => assert.fail(`nobody finds ${title}`))
+    }
   }
   await window.keyboard.press('Escape')
-  assert.equal(
-    await window.$eval(key('browser-settings-search-input'), (input) => (input as HTMLInputElement).value),
-    '',
-  )
+  await window.waitForSelector(`${key('browser-settings-search-input')}:placeholder-shown`)
   await window.keyboard.press('Escape')
   await gone(window, 'browser-settings-panel')
 })
@@ -141,8 +141,8 @@ test('on a phone, Back leads to the overview and out, and a choice is stored whi
   await drawn(window)
   await window.keyboard.press('Escape')
   await window.waitForSelector(`${key('browser-settings-segment-overview')}[aria-checked="true"]`)
-  const general = await element(window, 'settings-overview-general')
-  assert.equal(await general?.evaluate((row) => row.textContent), '通用Google')
+  const general = () => window.$eval(key('settings-overview-general'), (row) => row.textContent)
+  await eventually(general, '通用Google')
   await window.keyboard.press('Escape')
   await gone(window, 'browser-settings')
 })
@@ -174,17 +174,16 @@ test('what a feature adds has its place in every layout, is found and is reset w
   await press(window, 'scripts-row')
   await window.waitForSelector(`${key('browser-settings-panel')} ${key('scripts-page')}`)
   await press(window, 'browser-settings-category-9')
-  assert.deepEqual(await heard(), ['contact'])
+  await eventually(heard, ['contact'])
   await press(window, 'browser-settings-category-4')
   await window.waitForSelector('::-p-text(Could not open browser defaults)')
 
   await window.setViewport({ width: 700, height: 900 })
   await press(window, 'browser-settings-search-input')
   await window.keyboard.type('userscripts')
-  const hits = await window.$$eval('[data-testid^="settings-overview-"]', (rows) =>
-    rows.map((row) => row.textContent),
-  )
-  assert.deepEqual(hits.slice(-1), ['AI & ScriptsAI assistant on'])
+  const lastHit = () =>
+    window.$$eval('[data-testid^="settings-overview-"]', (rows) => rows.at(-1)?.textContent)
+  await eventually(lastHit, 'AI & ScriptsAI assistant on')
 
   await window.setViewport({ width: 430, height: 930 })
   await press(window, 'settings-overview-aiExtensions', 'scripts-row')
@@ -196,7 +195,7 @@ test('what a feature adds has its place in every layout, is found and is reset w
   await press(window, 'browser-settings-reset', 'browser-settings-reset-confirm')
   await window.waitForSelector('::-p-text(Browser settings restored)')
   await window.waitForSelector('html[data-theme=system]')
-  assert.deepEqual(await heard(), ['contact', 'reset'])
+  await eventually(heard, ['contact', 'reset'])
 })
 
 test('the last place of the glass slider is the one that is stored', async (t) => {
@@ -239,7 +238,7 @@ test('clearing the cache gives its room back, and nobody is signed out', async (
   await press(window, 'storage-clear-cache', 'storage-clear-confirm')
   await gone(window, 'storage-clear-confirm')
   await window.waitForSelector(`${key('storage-clear-cache')}:not([aria-disabled])`)
-  assert.ok(before - (await total()) > 11)
+  await eventually(async () => before - (await total()) > 11, true)
   await press(window, 'storage-page-back')
   await press(window, 'browser-settings-close')
   await load(window, site.url('/'))

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { drawn, openTestBrowser, patienceMs } from './test_browser.ts'
+import { drawn, openTestBrowser } from './test_browser.ts'
 
 test('without a public site, this computer has the legal pages, and About says that there are no releases to look for', async (t) => {
   const { window, chromium } = await openTestBrowser(t)
@@ -17,9 +17,7 @@ test('without a public site, this computer has the legal pages, and About says t
   await press('about-close')
   await window.waitForSelector('[data-testid="about-panel"]', { hidden: true })
   await press('browser-settings-category-12')
-  const page = await chromium.waitForTarget((target) => target.url().includes('third-party-sharing-list'), {
-    timeout: patienceMs,
-  })
+  const page = await chromium.waitForTarget((target) => target.url().includes('third-party-sharing-list'))
   assert.equal(page.url(), 'http://site.vexlan.localhost/legal/third-party-sharing-list.html?lang=en')
   await window.waitForSelector('[data-testid="browser-settings-panel"]', { hidden: true })
   // Its title stands on its tab.

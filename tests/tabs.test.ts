@@ -4,6 +4,7 @@ import type { ServerResponse } from 'node:http'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { buildTestWindow } from './build_test_window.ts'
+import { eventually } from './eventually.ts'
 import type { TestTabs } from './tabs_window.ts'
 import { newProfile } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -41,13 +42,7 @@ class HistoryWindow extends TabsWindow {
   }
 }
 
-async function openWindow(options?: { profile: string; urls?: string[] }): Promise<HistoryWindow> {
-  const window = await HistoryWindow.open(folder, options)
-  after(() => window.browser.close())
-  return window
-}
-
-const shared = await openWindow()
+const shared = await HistoryWindow.open({ after }, folder)
 
 test('pages open windows as tabs beside them, and none without a click', async (t) => {
   const answer = Promise.withResolvers<string>()
@@ -141,10 +136,12 @@ test("what a page draws as its icon is its tab's alone, until another page comes
 
 test('a load that gives no page leaves the tab where it was, and a failure goes with its page', async (t) => {
   let isBroken = true
+  let mayFail = Promise.resolve()
   const site = await startTestSite(t, {
     '/': 'here',
     '/empty': (_, response) => response.writeHead(204).end(),
-    '/shaky': (request, response) => (isBroken ? request.socket.destroy() : response.end('there')),
+    '/shaky': (request, response) =>
+      isBroken ? mayFail.then(() => request.socket.destroy()) : response.end('there'),
   })
   const loadNothing = async () => {
     await shared.run((url) => testTabs.tabInFront().navigation.load({ url }), site.url('/empty'))
@@ -170,8 +167,11 @@ test('a load that gives no page leaves the tab where it was, and a failure goes 
   const failure = () => shared.run(() => (testTabs.tabInFront().state.error as Error | undefined)?.message)
   await shared.load(site.url('/shaky'))
   assert.equal(await failure(), `ERR_EMPTY_RESPONSE (${site.url('/shaky')})`)
+  const isSeenLoading = Promise.withResolvers<void>()
+  mayFail = isSeenLoading.promise
   await shared.run(() => testTabs.tabInFront().navigation.reload())
   await shared.run(() => testTabs.until(() => testTabs.tabInFront().state.isLoading))
+  isSeenLoading.resolve()
   await shared.until(site.url('/shaky'))
   assert.equal(await failure(), `ERR_EMPTY_RESPONSE (${site.url('/shaky')})`)
   isBroken = false
@@ -432,7 +432,7 @@ test('the way back leads through links, redirects, fragments and steps of script
   const site = await startTestSite(t, pages)
   const profile = newProfile()
   // Another program has handed over an address before the workspace was there.
-  const window = await openWindow({ profile, urls: [site.url('/b')] })
+  const window = await HistoryWindow.open(t, folder, { profile, urls: [site.url('/b')] })
   await window.until(site.url('/b'))
   const windows = await window.run(() => testTabs.summary())
   assert.deepEqual(windows, [`normal vexlan://home [${site.url('/b')}]`, 'private'])
@@ -459,7 +459,7 @@ test('the way back leads through links, redirects, fragments and steps of script
   assert.equal(await window.history(site.origin), 'vexlan://home /a /b [/b#part] /pushed /a')
 
   await window.browser.close()
-  const again = await openWindow({ profile })
+  const again = await HistoryWindow.open(t, folder, { profile })
   await again.until(site.url('/b#part'))
   assert.equal(await again.history(site.origin), 'vexlan://home /a /b [/b#part] /pushed /a')
   const goAgain = (steps: -1 | 1) => again.run((count) => testTabs.tabInFront().navigation.go(count), steps)
@@ -477,7 +477,7 @@ test('the way back leads through links, redirects, fragments and steps of script
   await goAgain(-1)
   await again.until(site.url('/a'))
   await goAgain(-1)
-  assert.equal(await again.history(site.origin), '[vexlan://home] /a /b')
+  await eventually(() => again.history(site.origin), '[vexlan://home] /a /b')
   await goAgain(1)
   await again.until(site.url('/a'))
 })

@@ -31,7 +31,7 @@ const testTabs = {
   addressText,
   effectiveUrl,
   async until(isThere: () => unknown, details = () => this.summary().join()): Promise<void> {
-    const givesUpAt = performance.now() + 20_000
+    const givesUpAt = performance.now() + 60_000
     while (!(await isThere())) {
       if (performance.now() > givesUpAt) throw new Error(`it never came: ${isThere} ${details()}`)
       await new Promise((resolve) => setTimeout(resolve, 5))

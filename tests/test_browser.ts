@@ -5,6 +5,7 @@ import type { ElementHandle, Page } from 'puppeteer-core'
 import { type Browser, openBrowser } from '../host/browser.ts'
 import { findChromium } from '../host/chromium.ts'
 import type { Options } from '../host/options.ts'
+import { patienceMs } from './eventually.ts'
 import type { TestEnd } from './test_end.ts'
 
 interface TestOptions extends Partial<Options> {
@@ -40,9 +41,6 @@ export function addCamera(): void {
   process.env.CHROMIUM_PATH = program
 }
 
-/** As long as a busy machine may take; what never comes still ends a test. */
-export const patienceMs = 120_000
-
 /** The real browser with a profile of its own, without a display. It closes when the test ends. */
 export async function openTestBrowser(
   test: TestEnd,
@@ -51,10 +49,26 @@ export async function openTestBrowser(
   const defaults = { headless: true, urls: [], profile: newProfile(), size: { width: 1000, height: 800 } }
   const browser = await openBrowser({ ...defaults, ...options }, folder)
   if (!browser) throw new Error('another browser has this profile')
-  browser.window.setDefaultTimeout(patienceMs)
   test.after(() => browser.close())
+  bePatient(browser)
   await browser.window.waitForSelector('[data-startup="ready"], [data-startup="failed"]')
   return browser
+}
+
+/** With the window and with every page that a test waits for. */
+function bePatient({ window, chromium }: Browser): void {
+  window.setDefaultTimeout(patienceMs)
+  const { waitForTarget } = chromium
+  chromium.waitForTarget = async (isWanted, options) => {
+    const target = await waitForTarget.call(chromium, isWanted, { timeout: patienceMs, ...options })
+    const { asPage } = target
+    target.asPage = async () => {
+      const page = await asPage.call(target)
+      page.setDefaultTimeout(patienceMs)
+      return page
+    }
+    return target
+  }
 }
 
 /**

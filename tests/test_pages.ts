@@ -3,10 +3,10 @@ import { after } from 'node:test'
 import type { JSHandle, Page } from 'puppeteer-core'
 import type { WebViewParams } from '../app/webview/page_view.ts'
 import type { WebViewEvents } from '../app/webview/web_view_events.ts'
-import { type Browser, openBrowser } from '../host/browser.ts'
+import type { Browser } from '../host/browser.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import type { OpenPage, TestPages } from './page_window.ts'
-import { newProfile, patienceMs } from './test_browser.ts'
+import { openTestBrowser } from './test_browser.ts'
 
 declare const testPages: TestPages
 
@@ -16,18 +16,8 @@ declare const testPages: TestPages
  */
 export async function openPageWindow(program = 'tests/page_window.ts'): Promise<PageWindow> {
   const folder = await buildTestWindow(program)
-  const browser = await openBrowser(
-    { headless: true, urls: [], profile: newProfile(), size: { width: 1000, height: 800 } },
-    folder,
-  )
-  if (!browser) throw new Error('another browser has this profile')
-  browser.window.setDefaultTimeout(patienceMs)
-  after(async () => {
-    await browser.close()
-    rmSync(folder, { recursive: true })
-  })
-  await browser.window.waitForSelector('[data-startup="ready"]')
-  return new PageWindow(browser)
+  after(() => rmSync(folder, { recursive: true }))
+  return new PageWindow(await openTestBrowser({ after }, { folder }))
 }
 
 export class PageWindow {
@@ -62,7 +52,12 @@ export class TestPage {
 
   /** Resolves when the page has ended loading. */
   async load(url: string): Promise<void> {
-    await this.run(({ view }, address) => void view.loadUrl({ url: address }), url)
+    await this.run(({ view, recorded }, address) => {
+      // It may have been there before.
+      for (let at = recorded.length - 1; at >= 0; at--)
+        if (recorded[at]?.[0] === 'onLoadStop' && recorded[at]?.[1] === address) recorded.splice(at, 1)
+      void view.loadUrl({ url: address })
+    }, url)
     await this.event('onLoadStop', url)
   }
 

@@ -14,6 +14,19 @@ export function startTestSite(test: TestEnd, pages: Readonly<Record<string, Page
   })
 }
 
+/** For a server that goes and comes back. The system gives only higher ones to those who name none. */
+export async function portToKeep(): Promise<number> {
+  for (;;) {
+    const port = 20_000 + Math.floor(Math.random() * 10_000)
+    const server = createServer().listen(port, '127.0.0.1')
+    const isFree = await new Promise((resolve) => {
+      server.once('listening', () => server.close(() => resolve(true)))
+      server.once('error', () => resolve(false))
+    })
+    if (isFree) return port
+  }
+}
+
 /** Anything that answers, on this machine. */
 export async function startTestServer(test: TestEnd, answer: RequestListener) {
   const server = createServer(answer)

@@ -1,7 +1,8 @@
 import type { Page } from 'puppeteer-core'
-import { type Browser, openBrowser } from '../host/browser.ts'
+import type { Browser } from '../host/browser.ts'
 import type { TestTabs } from './tabs_window.ts'
-import { newProfile, patienceMs } from './test_browser.ts'
+import { openTestBrowser } from './test_browser.ts'
+import type { TestEnd } from './test_end.ts'
 
 declare const testTabs: TestTabs
 
@@ -26,15 +27,11 @@ export class TabsWindow {
     this: new (
       browser: Browser,
     ) => W,
+    test: TestEnd,
     folder: string,
-    { profile = newProfile(), urls = [], ...rest }: TabsWindowOptions = {},
+    options: TabsWindowOptions = {},
   ): Promise<W> {
-    const options = { headless: true, urls, profile, size: { width: 1000, height: 800 }, ...rest }
-    const browser = await openBrowser(options, folder)
-    if (!browser) throw new Error('another browser has this profile')
-    browser.window.setDefaultTimeout(patienceMs)
-    await browser.window.waitForSelector('[data-startup="ready"]')
-    return new this(browser)
+    return new this(await openTestBrowser(test, { folder, ...options }))
   }
 
   /** Runs in the window. */

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { buildTestWindow } from './build_test_window.ts'
+import { eventually } from './eventually.ts'
 import type { TestTabs } from './tabs_window.ts'
 import { startTestSite } from './test_site.ts'
 import { TabsWindow } from './test_tabs.ts'
@@ -15,8 +16,7 @@ declare const testTabs: TestTabs
 
 const folder = await buildTestWindow('tests/userscripts_window.ts')
 after(() => rmSync(folder, { recursive: true }))
-const tabs = await TabsWindow.open(folder)
-after(() => tabs.browser.close())
+const tabs = await TabsWindow.open({ after }, folder)
 
 interface TestScript {
   readonly name: string
@@ -194,9 +194,10 @@ test('values are there from the first line on, and other tabs hear of each chang
   const { ownHeard, bothHeard } = await notes(first, 'ownHeard', 'bothHeard')
   assert.deepEqual([ownHeard, bothHeard], ['visits,1,2,true', 'visits,1,2,true'])
   for (const id of ids)
-    assert.deepEqual(await tabs.run((scriptId) => testScripts.values(scriptId), id), [
-      { key: 'visits', value: '2' },
-    ])
+    await eventually(
+      () => tabs.run((scriptId) => testScripts.values(scriptId), id),
+      [{ key: 'visits', value: '2' }],
+    )
 })
 
 test('a script asks the hosts that it has declared, with their cookies, and no others', async (t) => {
@@ -352,9 +353,10 @@ test('what a script stores in a private page is forgotten with it', async (t) =>
     return shown
   }
   assert.deepEqual([await seen('normal'), await seen('private'), await seen('private')], ['1', '2', '3'])
-  assert.deepEqual(await tabs.run((scriptId) => testScripts.values(scriptId), id), [
-    { key: 'seen', value: '1' },
-  ])
+  await eventually(
+    () => tabs.run((scriptId) => testScripts.values(scriptId), id),
+    [{ key: 'seen', value: '1' }],
+  )
   await tabs.run(async () => {
     const { windows } = testTabs.store.get(testTabs.workspaceGraphProvider)
     for (const id of windows.find(({ type }) => type === 'private')?.tabIds ?? []) await testTabs.closeTab(id)
@@ -589,9 +591,10 @@ test('a page on the same site gets at neither the functions of scripts nor their
   const dataset = 'document.documentElement.dataset'
   while (!(await read(`'hidden' in ${dataset} && 'open' in ${dataset}`)));
   assert.equal(await read(`${dataset}.thief`), ',undefined')
-  assert.deepEqual(await tabs.run((id) => testScripts.values(id), inPage), [
-    { key: 'kept', value: '{"word":"secret open!"}' },
-  ])
+  await eventually(
+    () => tabs.run((id) => testScripts.values(id), inPage),
+    [{ key: 'kept', value: '{"word":"secret open!"}' }],
+  )
   assert.equal(await read(`dispatchEvent(new Event('tell')); ${dataset}.found`), 'found: ')
 })
 

@@ -40,7 +40,7 @@ test('every page that came is a visit of its own, also when its site leads elsew
     '/moved': '<title>Moved</title>',
   })
   const profile = newProfile()
-  const window = await TabsWindow.open(folder, { profile })
+  const window = await TabsWindow.open(t, folder, { profile })
   await window.load(site.url('/broken'))
   await window.run((url) => testTabs.tabInFront().navigation.load({ url }), site.url('/leads'))
   await window.until(site.url('/page'))
@@ -59,8 +59,7 @@ test('every page that came is a visit of its own, also when its site leads elsew
   await window.browser.close()
 
   hasMoved = true
-  const again = await TabsWindow.open(folder, { profile })
+  const again = await TabsWindow.open(t, folder, { profile })
   await again.until(site.url('/moved'))
   assert.equal(await visitsUntil('Moved', again, site.origin), `${seen}, /moved Moved`)
-  await again.browser.close()
 })

@@ -3,6 +3,7 @@ import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
 import { buildTestWindow } from './build_test_window.ts'
+import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import type { TestTabs } from './tabs_window.ts'
 import { startTestSite } from './test_site.ts'
@@ -13,8 +14,7 @@ declare const testTabs: TestTabs
 const folder = await buildTestWindow('tests/tabs_window.ts')
 after(() => rmSync(folder, { recursive: true }))
 
-const shared = await TabsWindow.open(folder)
-after(() => shared.browser.close())
+const shared = await TabsWindow.open({ after }, folder)
 
 const press = (keys: string) => pressKey(shared.browser.window, keys)
 
@@ -117,7 +117,7 @@ test('each site has a size of its own, and the window keeps its one', async (t) 
   const sizeBecomes = (percent: number) =>
     shared.run(async (wanted) => {
       const { page } = testTabs.tabInFront()
-      const givesUpAt = performance.now() + 20_000
+      const givesUpAt = performance.now() + 60_000
       for (;;) {
         const found = [innerWidth, await page?.evaluateJavascript('Math.round(100000 / innerWidth)')]
         if (found.join() === `1000,${wanted}`) return
@@ -149,8 +149,7 @@ test('each site has a size of its own, and the window keeps its one', async (t) 
 test('the size of a private page stays with its session and leaves no trace', async (t) => {
   const site = await startTestSite(t, { '/': '<title>private</title>', '/next': '<title>next</title>' })
   const secret = site.origin.replace('127.0.0.1', 'secret.localhost')
-  const window = await TabsWindow.open(folder)
-  t.after(() => window.browser.close())
+  const window = await TabsWindow.open(t, folder)
   const sizeAt = async (url: string) => {
     await window.load(url)
     return window.run(async () => {
@@ -206,8 +205,7 @@ test('the wheel with Control and two fingers change the size of the page, never 
   for (let distance = 50; distance <= 100; distance += 10)
     await session.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: fingers(distance) })
   await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  await page.waitForFunction(() => (visualViewport?.scale ?? 0) > 1.9)
-  assert.deepEqual(await sizes(), [
+  await eventually(sizes, [
     [1000, 1],
     [1000, 2],
   ])

@@ -2,23 +2,15 @@ import assert from 'node:assert/strict'
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import { fileURLToPath } from 'node:url'
 import { accountPerson, refusalOf } from '../../tests/account_person.ts'
 import { lossyWay } from '../../tests/lossy_way.ts'
+import { portToKeep } from '../../tests/test_site.ts'
 
 const program = fileURLToPath(new URL('run_server.ts', import.meta.url))
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1')
-  await new Promise((resolve) => server.once('listening', resolve))
-  const { port } = server.address() as AddressInfo
-  await new Promise((resolve) => server.close(resolve))
-  return port
-}
 
 /** As somebody runs it in a terminal. */
 function terminal(test: TestContext, folder: string) {
@@ -61,7 +53,7 @@ function terminal(test: TestContext, folder: string) {
 
 test('a server killed right after it took a code goes on where it was, and its commands work beside it', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'server-'))
-  writeFileSync(join(folder, 'settings.json'), JSON.stringify({ address: `127.0.0.1:${await freePort()}` }))
+  writeFileSync(join(folder, 'settings.json'), JSON.stringify({ address: `127.0.0.1:${await portToKeep()}` }))
   const server = terminal(t, folder)
   const way = await lossyWay(t, await server.start())
   const person = await accountPerson(t, way.address)
@@ -91,7 +83,7 @@ test('a server killed right after it took a code goes on where it was, and its c
 
 test('a server killed while it swaps frames has all of the old ones afterwards, or all of the new', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'server-'))
-  writeFileSync(join(folder, 'settings.json'), JSON.stringify({ address: `127.0.0.1:${await freePort()}` }))
+  writeFileSync(join(folder, 'settings.json'), JSON.stringify({ address: `127.0.0.1:${await portToKeep()}` }))
   const server = terminal(t, folder)
   const person = await accountPerson(t, await server.start())
   await person.start('register')
