@@ -1,8 +1,10 @@
 import { setImmediate } from 'node:timers/promises'
+import { readCloudSync, writePreference } from '../preferences/preferences.ts'
 import { Database } from '../runtime/database.ts'
 import { migrate } from '../runtime/migrations.ts'
 import type { MemoryCloud } from './memory_cloud.ts'
 import { type RunResult, SyncRun } from './run.ts'
+import type { SyncCategory } from './shared_data.ts'
 import { sharedFeatures } from './shared_features.ts'
 
 /** A browser's data without the browser. */
@@ -16,6 +18,10 @@ export class TestDevice {
     migrate(this.db)
   }
 
+  switchOff(...domains: SyncCategory[]): void {
+    writePreference(this.db, 'cloudSync', { domains })
+  }
+
   /** `between` is called around each request: whoever throws there tears the run off. */
   sync(between?: () => void): Promise<RunResult> {
     const run = new SyncRun({
@@ -25,7 +31,7 @@ export class TestDevice {
       account: this.account,
       deviceName: 'test',
       supportFolder: '/nowhere',
-      isOff: () => false,
+      isOff: (category) => readCloudSync(this.db).domains.includes(category),
       switchOff: () => {},
       tell: () => {},
       signal: new AbortController().signal,

@@ -138,3 +138,28 @@ test('a deleted conversation goes everywhere and takes its images out of the clo
   assert.deepEqual(read(one), ['New chat: b? b! c? c!'])
   assert.deepEqual(read(two), read(one))
 })
+
+test('while conversations stay on one device, so do its new images, and those of a deleted one stay with the others', async () => {
+  const { cloud, one, two } = twoDevices()
+  const { id, number } = newChat(one)
+  ask(one, number, 'a', new Uint8Array(1000))
+  answer(one, number, 'a')
+  await syncAll([one, two])
+  one.switchOff('ai_threads')
+  one.db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', id)
+  const other = newChat(one)
+  ask(one, other.number, 'b', new Uint8Array(1000))
+  answer(one, other.number, 'b')
+  await one.sync()
+  const later = new TestDevice(cloud)
+  await later.sync()
+  const images = ({ db }: TestDevice) =>
+    db.all<{ id: string }>('SELECT id FROM agent_image').map((image) => image.id)
+  assert.deepEqual([read(later), images(later)], [['New chat: a? a!'], ['a image']])
+  assert.equal(cloud.logs.get('ai_images')?.frames.length, 1)
+
+  one.switchOff()
+  await syncAll([one, two])
+  assert.deepEqual([read(two), images(two)], [['New chat: b? b!'], ['a image', 'b image']])
+  assert.equal(cloud.logs.get('ai_images')?.frames.length, 1)
+})

@@ -1,3 +1,4 @@
+import { readCloudSync } from '../../preferences/preferences.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
 import type { SharedData } from '../../sync/shared_data.ts'
 import { sharedThreads } from './tables.ts'
@@ -17,6 +18,9 @@ const shared = `agent_image JOIN agent_item ON agent_item.id = item_id
   JOIN ${sharedThreads} AND number = agent_item.thread_number`
 const isUnsent = 'agent_image.id NOT IN (SELECT image_id FROM agent_image_frame)'
 
+/** Then no other device knows which conversations are new here, or gone: their images wait as well. */
+const areChatsOff = (db: ReadableDb) => readCloudSync(db).domains.includes('ai_threads')
+
 /** How long one may come before its message. */
 const waitMs = 24 * 3600_000
 
@@ -25,7 +29,7 @@ export const sharedImages: SharedData<Image> = {
   kind: 'chat_image',
   category: 'ai_images',
   screens: 'ai_threads',
-  countUnsent: (db) => count(db, `${shared} AND ${isUnsent}`),
+  countUnsent: (db) => (areChatsOff(db) ? 0 : count(db, `${shared} AND ${isUnsent}`)),
   // One at a time: a hundred would fill the memory.
   unsent: (db, last) =>
     db.all<Image>(
@@ -52,6 +56,7 @@ export const sharedImages: SharedData<Image> = {
   sendAnew: (db) => void db.run('DELETE FROM agent_image_frame'),
   forgetRemoved() {},
   unneededFrames(db) {
+    if (areChatsOff(db)) return []
     const sql = `SELECT place FROM agent_image_frame WHERE image_id NOT IN (SELECT agent_image.id FROM ${shared})`
     return db.all<{ place: number }>(sql).map(({ place }) => place)
   },
