@@ -1,5 +1,5 @@
-import { useAtomValue } from 'jotai'
-import type { CSSProperties } from 'react'
+import { atom, useAtomValue } from 'jotai'
+import { type CSSProperties, memo, useMemo } from 'react'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import { usePreference } from '../../settings/preferences/preference_store.ts'
@@ -16,15 +16,12 @@ interface StartPageProps {
   readonly isOnCard?: boolean
 }
 
-/** What a new tab shows. */
-export function StartPage({ tabId, isOnCard = false }: StartPageProps) {
+/** What a new tab shows. There may be many, and on the cards as many again: what happens to one leaves the others alone. */
+export const StartPage = memo(({ tabId, isOnCard = false }: StartPageProps) => {
   const texts = useTexts().browser.bookmarkHome
   const background = useAtomValue(startPageBackgroundProvider)
   const { sections, hidden, hideEditButton } = usePreference('startPage')
   const offered = useAtomValue(offeredSectionsProvider)
-  const isInFront = useAtomValue(activeTabIdProvider) === tabId && !isOnCard
-  const QuickQuestion = startPageHeaderButtons.get('quickQuestion')
-  const buttons = startPageHeaderButtons.entries().filter(([id]) => id !== 'quickQuestion')
   return (
     <div
       className={styles.page}
@@ -44,14 +41,7 @@ export function StartPage({ tabId, isOnCard = false }: StartPageProps) {
       )}
       <div className={styles.scroll} data-testid="browser-bookmark-home-scroll">
         <main className={styles.column} aria-label={texts.startPage}>
-          <header className={styles.header}>
-            {QuickQuestion && <QuickQuestion isInFront={isInFront} />}
-            <span className={styles.buttons}>
-              {buttons.map(([id, Button]) => (
-                <Button key={id} isInFront={isInFront} />
-              ))}
-            </span>
-          </header>
+          <Header tabId={tabId} isOnCard={isOnCard} />
           <IntroductionCard />
           {sections.map((id) => {
             const Section = hidden.has(id) ? undefined : offered.get(id)?.Section
@@ -76,5 +66,22 @@ export function StartPage({ tabId, isOnCard = false }: StartPageProps) {
         </main>
       </div>
     </div>
+  )
+})
+
+function Header({ tabId, isOnCard }: Required<StartPageProps>) {
+  const isActiveProvider = useMemo(() => atom((get) => get(activeTabIdProvider) === tabId), [tabId])
+  const isInFront = useAtomValue(isActiveProvider) && !isOnCard
+  const QuickQuestion = startPageHeaderButtons.get('quickQuestion')
+  const buttons = startPageHeaderButtons.entries().filter(([id]) => id !== 'quickQuestion')
+  return (
+    <header className={styles.header}>
+      {QuickQuestion && <QuickQuestion isInFront={isInFront} />}
+      <span className={styles.buttons}>
+        {buttons.map(([id, Button]) => (
+          <Button key={id} isInFront={isInFront} />
+        ))}
+      </span>
+    </header>
   )
 }
