@@ -6,6 +6,7 @@ import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { usePagePosition } from '../../design/controls/page_position.ts'
 import { SegmentedPager } from '../../design/controls/SegmentedPager.tsx'
 import { easeOutCubic } from '../../design/motion/motion.ts'
+import { useValueAtRest } from '../../design/use_value_at_rest.ts'
 import { useWidthOf } from '../../design/use_width_of.ts'
 import { useTexts } from '../../l10n/l10n.ts'
 import { BookmarkManagerPage } from '../bookmarks/manager/BookmarkManagerPage.tsx'
@@ -27,7 +28,8 @@ const pageChange = { durationMs: 360, curve: easeOutCubic }
 /** Bookmarks and history behind one switch. */
 export function SavedPage({ state, isOnCard = false, onOpenUrl, onClose }: SavedPageProps) {
   const texts = useTexts().browser
-  const { segment, folderId, query } = useAtomValue(state.provider)
+  // The list in which somebody types comes before its card, which mostly isn't even seen.
+  const { segment, folderId, query } = useValueAtRest(useAtomValue(state.provider), isOnCard)
   const [box, isWide] = useWidthOf(wideFrom)
   const index = savedSegments.indexOf(segment)
   const position = usePagePosition(index)
