@@ -6,7 +6,8 @@ import { tellHost } from '../platform/host_channels.ts'
 const filedTogetherMs = 50
 /** Each entry of the console is also told to whoever drives the engine. */
 const printedTogetherMs = 250
-const longestPrinted = 1000
+/** What the console takes costs far more than all else of a long line, and the files have it whole. */
+const longestPrinted = 300
 
 const consoleMethods = {
   trace: 'debug',
