@@ -57,10 +57,17 @@ export function SegmentedPager({
     const pager = new PageScroller(element, () => {
       target.current = undefined
     })
-    const resizing = new ResizeObserver(() => pager.stayAt(current.current))
+    let width = element.clientWidth
+    const resizing = new ResizeObserver(() => {
+      width = element.clientWidth
+      pager.stayAt(current.current)
+    })
     scroller.current = pager
     resizing.observe(element)
-    const onScroll = () => report()
+    // Right after a change of size the old distance would stand for another page.
+    const onScroll = () => {
+      if (element.clientWidth === width) report()
+    }
     element.addEventListener('scroll', onScroll)
     return () => {
       element.removeEventListener('scroll', onScroll)
