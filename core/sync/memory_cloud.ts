@@ -1,3 +1,5 @@
+import { SyncError } from '../../protocol/errors.ts'
+import { fail } from '../runtime/answers.ts'
 import type { Cloud, ReadUpTo } from './cloud.ts'
 
 interface Frame {
@@ -17,6 +19,7 @@ interface Log {
 /** The cloud of tests: as the real one behaves, without a network. */
 export class MemoryCloud {
   readonly logs = new Map<string, Log>()
+  limitBytes = Number.POSITIVE_INFINITY
   #generations = 0
 
   /** `between` runs before each request: whoever wants to get in between, or to fail there. */
@@ -51,16 +54,19 @@ export class MemoryCloud {
         await between()
         const one = log(category)
         const after = from?.generation === one.generation ? from.place : 0
-        const frames = one.frames.filter(({ place, standsFor }) => place > after && standsFor > after)
+        const frames = one.frames.filter(({ place, standsFor }) => place > after && standsFor !== after)
         const page = frames.slice(0, 2)
         const isAll = page.length === frames.length
         const place = isAll ? one.end : (page.at(-1)?.place ?? one.end)
         return { frames: page, readUpTo: { generation: one.generation, place }, isAll, isOff: one.isOff }
       },
-      async push(category, readUpTo, contents) {
+      push: async (category, readUpTo, contents) => {
         await between()
         const one = log(category)
         if (!isAt(one, readUpTo)) return 'behind'
+        const used = [...this.logs.values()].reduce((sum, each) => sum + sizeOf(each), 0)
+        const added = contents.reduce((sum, { length }) => sum + length, 0)
+        if (used + added > this.limitBytes) fail(SyncError, SyncError.of.capacityExceeded())
         for (const content of contents) add(one, content)
         await between()
         return endOf(one)

@@ -116,6 +116,8 @@ export class SyncRun {
     if (shared.length === 0) return
     if (end?.isOff) return this.#options.switchOff(category)
     if (!isAt(this.#place(category), end?.end) && !(await this.#pull(category, shared))) return
+    // First, or a full cloud would take nothing, and nothing would ever leave it.
+    await this.#makeRoom(category, shared)
     while (!(await this.#push(category, shared))) if (!(await this.#pull(category, shared))) return
     await this.#compact(category, shared, end?.bytes)
   }
@@ -200,6 +202,21 @@ export class SyncRun {
     return true
   }
 
+  async #makeRoom(category: SyncCategory, shared: readonly SharedData[]): Promise<void> {
+    const { db, cloud } = this.#options
+    for (const data of shared) {
+      const place = this.#place(category)
+      const places = data.unneededFrames?.(db) ?? []
+      if (!place || places.length === 0) continue
+      const readUpTo = await cloud.replace(category, place, [], places)
+      if (readUpTo === 'behind') return
+      db.transaction(() => {
+        data.forgetFrames?.(db, places)
+        notePlace(db, category, readUpTo)
+      })
+    }
+  }
+
   /** New frames for old ones, once the log has grown to twice what it needs. */
   async #compact(
     category: SyncCategory,
@@ -209,16 +226,6 @@ export class SyncRun {
     const { db, cloud } = this.#options
     const place = this.#place(category)
     if (!place) return
-    for (const data of shared) {
-      const places = data.unneededFrames?.(db) ?? []
-      if (places.length === 0) continue
-      const readUpTo = await cloud.replace(category, place, [], places)
-      if (readUpTo === 'behind') return
-      db.transaction(() => {
-        data.forgetFrames?.(db, places)
-        notePlace(db, category, readUpTo)
-      })
-    }
     if (shared.some((data) => data.unneededFrames)) return
     const sql = 'SELECT usual_bytes AS bytes FROM sync_place WHERE category = ?'
     const usual = db.get<{ bytes: number | null }>(sql, category)?.bytes ?? undefined

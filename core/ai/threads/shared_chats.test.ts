@@ -163,3 +163,19 @@ test('while conversations stay on one device, so do its new images, and those of
   assert.deepEqual([read(two), images(two)], [['New chat: b? b!'], ['a image', 'b image']])
   assert.equal(cloud.logs.get('ai_images')?.frames.length, 1)
 })
+
+test('in a full cloud, the images of a deleted conversation make room for others', async () => {
+  const { cloud, one } = twoDevices()
+  const { id, number } = newChat(one)
+  ask(one, number, 'a', new Uint8Array(60_000))
+  answer(one, number, 'a')
+  await one.sync()
+  cloud.limitBytes = 100_000
+  const other = newChat(one)
+  ask(one, other.number, 'b', new Uint8Array(60_000))
+  answer(one, other.number, 'b')
+  await assert.rejects(one.sync(), /capacityExceeded/)
+  one.db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', id)
+  await one.sync()
+  assert.equal(cloud.logs.get('ai_images')?.frames.length, 1)
+})
