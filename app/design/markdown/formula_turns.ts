@@ -3,23 +3,36 @@ const mostInFrame = 8
 
 const waiting = new Set<() => void>()
 const farAway = new Map<Element, () => void>()
+const observers = new WeakMap<Element, IntersectionObserver>()
 let room = mostInFrame
-let observer: IntersectionObserver | undefined
 
 /**
  * A text with hundreds of formulas can be read at once: its first ones are drawn with it, and each of the others as it
  * comes near what is seen. The answered function takes a drawing back that has not come about.
  */
 export function drawInTurn(place: Element, draw: () => void): () => void {
-  if (room > 0) take(draw)
-  else {
-    farAway.set(place, draw)
-    nearness().observe(place)
+  if (room > 0) {
+    take(draw)
+    return () => {}
   }
+  const observer = observers.getOrInsertComputed(
+    scrollerOf(place),
+    // Elsewhere than in what scrolls, a margin ends at the edge of the page that is seen.
+    (root) => new IntersectionObserver(drawNear, { root, rootMargin: '100%' }),
+  )
+  farAway.set(place, draw)
+  observer.observe(place)
   return () => {
     waiting.delete(draw)
-    if (farAway.delete(place)) nearness().unobserve(place)
+    farAway.delete(place)
+    observer.unobserve(place)
   }
+}
+
+function scrollerOf(place: Element): Element {
+  let box = place.parentElement
+  while (box && !/auto|scroll/.test(getComputedStyle(box).overflowY)) box = box.parentElement
+  return box ?? document.documentElement
 }
 
 function take(draw: () => void): void {
@@ -37,18 +50,12 @@ function goOn(): void {
   }
 }
 
-function nearness(): IntersectionObserver {
-  // Also within whatever scrolls.
-  observer ??= new IntersectionObserver(drawNear, { rootMargin: '100%', scrollMargin: '100%' })
-  return observer
-}
-
-function drawNear(seen: readonly IntersectionObserverEntry[]): void {
+function drawNear(seen: readonly IntersectionObserverEntry[], observer: IntersectionObserver): void {
   for (const { isIntersecting, target } of seen) {
     const draw = farAway.get(target)
     if (!isIntersecting || !draw) continue
     farAway.delete(target)
-    nearness().unobserve(target)
+    observer.unobserve(target)
     if (room > 0) take(draw)
     else waiting.add(draw)
   }
