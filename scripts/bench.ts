@@ -15,6 +15,7 @@ import { killBenches } from '../benches/kills.ts'
 import { learningBenches } from '../benches/learning.ts'
 import { learningHomeBenches } from '../benches/learning_home.ts'
 import { learningServiceBenches } from '../benches/learning_service.ts'
+import { lessonBenches } from '../benches/lessons.ts'
 import { menuBenches } from '../benches/menus.ts'
 import { omniboxBenches } from '../benches/omnibox.ts'
 import { overlayBenches } from '../benches/overlays.ts'
@@ -75,6 +76,7 @@ for (const { name, unit, aim, isOnRequest, run } of [
   ...syncBenches,
   ...learningBenches,
   ...learningServiceBenches,
+  ...lessonBenches,
   ...learningHomeBenches,
   ...sectionStudyBenches,
 ]) {
