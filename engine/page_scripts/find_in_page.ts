@@ -17,10 +17,18 @@ world.answer('findAll', (searched) => {
   matches = findMatches(searched as string).map((match) => new MarkedText(match))
   active = undefined
   watch.begin(matches)
-  // Reading goes on from where the person is.
-  const first = matches.findIndex((match) => match.locate().some(({ bottom }) => bottom >= 0))
-  return { count: matches.length, first: Math.max(first, 0) }
+  return { count: matches.length, first: Math.max(firstFromHere(), 0) }
 })
+
+/** Reading goes on from where the person is. What lies above is passed by its elements, as they are far fewer. */
+function firstFromHere(): number {
+  const isAbove = new Map<Element, boolean>()
+  return matches.findIndex((match) => {
+    const { element } = match
+    if (!isAbove.has(element)) isAbove.set(element, element.getBoundingClientRect().bottom < 0)
+    return !isAbove.get(element) && match.locate().some(({ bottom }) => bottom >= 0)
+  })
+}
 
 /** Without a match of this frame, all its marks are alike. */
 world.answer('showMatch', (index) => {

@@ -1,30 +1,33 @@
 import { type PageText, readPageText } from './page_text.ts'
 
+/** Where a match stands. As plain data: a page may have tens of thousands, and the engine's own ranges take a while. */
+export interface TextMatch {
+  readonly startContainer: Text
+  readonly startOffset: number
+  readonly endContainer: Text
+  readonly endOffset: number
+}
+
 /** In any letter case; a blank stands for any space between words. */
-export function findMatches(searched: string): StaticRange[] {
+export function findMatches(searched: string): TextMatch[] {
   const words = searched.trim().split(/\s+/).map(RegExp.escape)
   if (words[0] === '') return []
-  const page = readPageText()
-  return Array.from(page.text.matchAll(new RegExp(words.join('\\s+'), 'giu')), ({ index, 0: { length } }) => {
-    const start = placeAt(page, index)
-    const end = placeAt(page, index + length - 1)
-    return new StaticRange({
+  const { text, pieces } = readPageText()
+  let piece = 0
+  /** For places that come one after the other. */
+  const placeAt = (place: number) => {
+    while ((pieces[piece + 1]?.start ?? Number.POSITIVE_INFINITY) <= place) piece++
+    const { node, start } = pieces[piece] as PageText['pieces'][number]
+    return { node, offset: Math.min(place - start, node.length - 1) }
+  }
+  return Array.from(text.matchAll(new RegExp(words.join('\\s+'), 'giu')), ({ index, 0: { length } }) => {
+    const start = placeAt(index)
+    const end = placeAt(index + length - 1)
+    return {
       startContainer: start.node,
       startOffset: start.offset,
       endContainer: end.node,
       endOffset: end.offset + 1,
-    })
+    }
   })
-}
-
-/** Looks for the last piece that begins at the place or before it. */
-function placeAt({ pieces }: PageText, place: number) {
-  let [low, high] = [0, pieces.length - 1]
-  while (low < high) {
-    const middle = Math.ceil((low + high) / 2)
-    if ((pieces[middle]?.start ?? 0) <= place) low = middle
-    else high = middle - 1
-  }
-  const { node, start } = pieces[low] as PageText['pieces'][number]
-  return { node, offset: Math.min(place - start, node.length - 1) }
 }

@@ -1,5 +1,6 @@
 import type { MatchPiece, MatchPlaces } from '../../../protocol/page_reports.ts'
 import { type Box, boxAround } from './box.ts'
+import type { TextMatch } from './find_matches.ts'
 
 /** Something in the frame that has marks: a match, or the element of another frame with matches of its own. */
 export interface Marked {
@@ -14,14 +15,17 @@ export interface Marked {
 export class MarkedText implements Marked {
   readonly element: Element
   isActive = false
-  readonly #match: StaticRange
+  readonly #match: TextMatch
   readonly #text: string
 
-  constructor(match: StaticRange) {
-    const { parentElement, parentNode } = match.startContainer
-    this.element = parentElement ?? (parentNode as ShadowRoot).host
+  constructor(match: TextMatch) {
+    const { startContainer, startOffset, endContainer, endOffset } = match
+    this.element = startContainer.parentElement ?? (startContainer.parentNode as ShadowRoot).host
     this.#match = match
-    this.#text = String(liveRange(match))
+    this.#text =
+      startContainer === endContainer
+        ? startContainer.data.slice(startOffset, endOffset)
+        : String(liveRange(match))
   }
 
   locate(): readonly Box[] {
@@ -51,9 +55,8 @@ function joinInLines(pieces: Iterable<Box>): readonly Box[] {
 /** One for all: the engine keeps every range up to date with the document until it is collected. */
 const range = new Range()
 
-function liveRange({ startContainer, startOffset, endContainer, endOffset }: StaticRange): Range | undefined {
-  if (startOffset > (startContainer as Text).length || endOffset > (endContainer as Text).length)
-    return undefined
+function liveRange({ startContainer, startOffset, endContainer, endOffset }: TextMatch): Range | undefined {
+  if (startOffset > startContainer.length || endOffset > endContainer.length) return undefined
   range.setStart(startContainer, startOffset)
   range.setEnd(endContainer, endOffset)
   return range

@@ -14,7 +14,7 @@ export class NearElements {
   )
 
   constructor(elements: Iterable<Element>) {
-    for (const element of elements) this.#observer.observe(element)
+    for (const element of new Set(elements)) this.#observer.observe(element)
   }
 
   get isKnown(): boolean {
