@@ -1,8 +1,9 @@
-import { useAtomValue } from 'jotai'
+import { useAtomValue, useSetAtom } from 'jotai'
 import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import type { LearningPathUnit, UnitLesson } from '../../../protocol/learning/notebooks.ts'
 import { SegmentedPager } from '../../design/controls/SegmentedPager.tsx'
 import { isInField } from '../../design/press/pointer_target.ts'
+import { LoadFailureView } from '../kit/failures.tsx'
 import { LessonPageScroll } from '../kit/LessonPageScroll.tsx'
 import type { LevelKey } from '../learning_repository.ts'
 import { ActivityPage } from '../lessons/activities/ActivityPage.tsx'
@@ -22,15 +23,18 @@ interface LevelStudyViewProps {
 
 /** A level as a row of pages: its text, and then one activity after the other. It opens where it was left. */
 export function LevelStudyView(props: LevelStudyViewProps) {
-  const { isLoading } = useAtomValue(lessonActivities(props.level).provider)
-  return isLoading ? undefined : <Pages {...props} />
+  const { storedProvider } = lessonActivities(props.level)
+  const { value, error } = useAtomValue(storedProvider)
+  const readAgain = useSetAtom(storedProvider)
+  if (value) return <Pages {...props} />
+  return error === undefined ? undefined : <LoadFailureView error={error} onRetry={() => void readAgain()} />
 }
 
 function Pages({ level, unit, content, onFinished }: LevelStudyViewProps) {
   const study = lessonActivities(level)
   const activities = useMemo(() => orderedLessonActivities(unit, content.activities), [unit, content])
   const count = activities.length
-  const page = Math.min(useAtomValue(study.provider).currentPage, count)
+  const page = Math.min(useAtomValue(study.pageProvider), count)
   const goTo = (next: number) => study.selectPage(next, activities[next - 1]?.id)
   const comeUp = useEffectEvent(() => {
     goTo(page)

@@ -15,8 +15,6 @@ import {
 
 /** Where somebody is in a level, and what they have answered there. */
 export interface LessonActivityStates {
-  /** Until it is known where they were, or that nobody can tell. */
-  readonly isLoading: boolean
   /** 0 is the text, and the activities follow from 1. */
   readonly currentPage: number
   readonly stateFor: (activityId: string) => LessonActivityState
@@ -29,11 +27,14 @@ const saveEveryMs = 400
 
 /** One level as it is practised. All of it is stored as it comes about. */
 export class LessonActivitiesNotifier {
+  /** What is stored. Before it is known nobody may answer: the new answers would take the place of the old ones. */
+  readonly storedProvider: LearningReadProvider<LessonPosition>
+  /** The page alone, which few changes concern. */
+  readonly pageProvider: Atom<number>
   readonly provider: Atom<LessonActivityStates>
   readonly #level: LevelKey
   readonly #section: SectionKey
   readonly #sessionId = crypto.randomUUID()
-  readonly #stored: LearningReadProvider<LessonPosition>
   /** What has been done since the start, in place of what is stored. */
   readonly #page = atom<number>()
   readonly #drafts = atom<ReadonlyMap<string, ActivityDraft>>(new Map())
@@ -48,18 +49,18 @@ export class LessonActivitiesNotifier {
     this.#level = level
     const section = { notebookId: level.notebookId, sectionId: level.unitId }
     this.#section = section
-    this.#stored = learningRead(
+    this.storedProvider = learningRead(
       () => learningRepository.getLessonPosition(section),
       ({ notebookId, unitId, part }) =>
         part === 'study' && notebookId === level.notebookId && unitId === level.unitId,
     )
+    this.pageProvider = atom((get) => get(this.#page) ?? get(this.storedProvider).value?.page ?? 0)
     this.provider = atom((get) => {
-      const { value, error } = get(this.#stored)
+      const { value } = get(this.storedProvider)
       const drafts = get(this.#drafts)
       const sendings = get(this.#sendings)
       return {
-        isLoading: !value && error === undefined,
-        currentPage: get(this.#page) ?? value?.page ?? 0,
+        currentPage: get(this.pageProvider),
         stateFor: (activityId) => {
           const stored = value?.drafts.find((each) => each.activityId === activityId)
           const draft = drafts.get(activityId) ?? stored ?? freshDraft(activityId)
@@ -93,7 +94,7 @@ export class LessonActivitiesNotifier {
       this.#countTime()
       this.#currentActivityId = activityId
     }
-    if (store.get(this.provider).currentPage === page) return
+    if (store.get(this.pageProvider) === page) return
     store.set(this.#page, page)
     void learningRepository.saveLessonPage(this.#section, page)
   }
@@ -120,7 +121,7 @@ export class LessonActivitiesNotifier {
     const saved = await learningRepository.saveActivityDraft(this.#section, sent)
     const result = saved.outcome === 'success' ? await learningRepository.submitActivity(submission) : saved
     // Its grade comes with it, unless a model has to read it first.
-    if (result.outcome === 'success') await store.set(this.#stored)
+    if (result.outcome === 'success') await store.set(this.storedProvider)
     this.#setSending(id, result.outcome === 'failure' ? { ...idle, error: result.error } : idle)
   }
 
