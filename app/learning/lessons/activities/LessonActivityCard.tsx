@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import type { LearningActivityContent, LessonActivity } from '../../../../protocol/learning/activities.ts'
 import type { ActivityDraft } from '../../../../protocol/learning/service.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
@@ -29,9 +29,28 @@ export function LessonActivityCard({ level, activity }: LessonActivityCardProps)
     if (draft.submission && !grade && !isSubmitting) void study.submit(activity)
   })
   useEffect(() => sendInterrupted(), [])
+  const card = useRef<HTMLDivElement>(null)
+  const hasFocus = useRef(false)
+  useLayoutEffect(() => {
+    // The button that was pressed has made room for what comes next: the keyboard goes on from here.
+    if (hasFocus.current && document.activeElement === document.body)
+      card.current?.focus({ preventScroll: true })
+  })
   const props = { study, activity, state, edit }
   return (
-    <div className={styles.card} data-testid={`activity-${activity.content.tag}`}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only follows the focus
+    <div
+      ref={card}
+      tabIndex={-1}
+      onFocus={() => {
+        hasFocus.current = true
+      }}
+      onBlur={() => {
+        hasFocus.current = false
+      }}
+      className={styles.card}
+      data-testid={`activity-${activity.content.tag}`}
+    >
       <ActivityContentView
         content={activity.content}
         draft={draft}
