@@ -146,7 +146,7 @@ function Pieces() {
         />
         <LessonAnswerField
           initialText={pair('已经提交的回答', 'An answer that was submitted')}
-          placeholder=""
+          placeholder={pair('写下你的思考与推导…', 'Write your reasoning…')}
           isLocked
           maxLines={6}
           onChanged={() => {}}
