@@ -14,6 +14,8 @@ export type BuiltInBookId = (typeof builtInBookIds)[number]
 /** A book that comes with the browser: a chapter for each card. */
 export interface BuiltInBook {
   readonly id: BuiltInBookId
+  /** Its cover follows from it. These six were chosen so that no two covers are laid out alike. */
+  readonly slug: string
   readonly title: string
   readonly author: string
   readonly subject: string

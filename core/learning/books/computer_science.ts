@@ -700,6 +700,7 @@ int receive() {
 
 export const computerScience: BuiltInBook = {
   id: 'computer_science',
+  slug: 'computer-systems',
   title: '操作系统与分布式共识',
   author: '系统工程教研组',
   subject: '计算机科学',

@@ -647,6 +647,7 @@ const cashFlow: ConceptCard = {
 
 export const finance: BuiltInBook = {
   id: 'finance',
+  slug: 'finance',
   title: '公司金融与资产定价',
   author: '金融教研组',
   subject: '金融学',

@@ -606,6 +606,7 @@ const claims: ConceptCard = {
 
 export const law: BuiltInBook = {
   id: 'law',
+  slug: 'law',
   title: '合同法核心要件与救济',
   author: '民法教研组',
   subject: '法学',

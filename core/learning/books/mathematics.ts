@@ -509,6 +509,7 @@ const testing: ConceptCard = {
 
 export const mathematics: BuiltInBook = {
   id: 'mathematics',
+  slug: 'mathematics-of-chance',
   title: '概率直觉与贝叶斯推断',
   author: '数学教研组',
   subject: '数学与概率',

@@ -597,6 +597,7 @@ const criticalValues: ConceptCard = {
 
 export const medicine: BuiltInBook = {
   id: 'medicine',
+  slug: 'medicine-and-triage',
   title: '循证临床诊断与急症分诊',
   author: '循证医学教研组',
   subject: '临床医学',

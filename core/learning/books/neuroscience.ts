@@ -493,6 +493,7 @@ const sleep: ConceptCard = {
 
 export const neuroscience: BuiltInBook = {
   id: 'neuroscience',
+  slug: 'neuroscience',
   title: '记忆的神经回路与注意力',
   author: '认知神经学习社',
   subject: '认知神经科学',

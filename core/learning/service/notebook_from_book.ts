@@ -22,9 +22,9 @@ const noFigures: Omit<ReadMaterial, 'unitCount'> = {
 }
 
 export function addBuiltInBook(db: WritableDb, book: BuiltInBook): string {
-  const { id: slug, title, author, subject, edition, cards } = book
+  const { id, slug, title, author, subject, edition, cards } = book
   const label = { slug, title, author, subject, edition, chapterCount: cards.length }
-  return addFromBook(db, { bookId: slug, label, language: 'zh-CN' }, (notebookId, pathId) => {
+  return addFromBook(db, { bookId: id, label, language: 'zh-CN' }, (notebookId, pathId) => {
     for (const name of [title, `${subject}讲授投影片`, `${author}讲授音频`])
       addMaterial(db, notebookId, {
         id: crypto.randomUUID(),

@@ -89,10 +89,10 @@ function notebookOfShared(db: ReadableDb, bookId: string): NotebookRow {
 type Subscriptions = ReadonlyMap<string, string>
 
 function builtInBook(book: BuiltInBook, notebookOf: Subscriptions): SquareBook {
-  const { id, title, author, subject, edition, communityShared, cards } = book
+  const { id, slug, title, author, subject, edition, communityShared, cards } = book
   return {
     id,
-    slug: id,
+    slug,
     title,
     subtitle: cards[0]?.hookQuestion ?? '',
     authorLabel: author,

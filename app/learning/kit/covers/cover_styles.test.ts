@@ -19,7 +19,13 @@ test('a cover keeps its look, and both names of a discipline mean the same one',
   )
   assert.deepEqual([chinese?.motif, code?.motif], [0, 0])
   assert.equal(coverStyleFor({ coverKey: 'finance-0', discipline: 'LAW' }), chinese)
-  assert.deepEqual(['金融学', 'History', ''].map(disciplineCode), ['FIN', 'HISTORY', 'READ'])
+  assert.deepEqual(['金融学', 'History', 'Personal study', 'Electrodynamics', ''].map(disciplineCode), [
+    'FIN',
+    'HISTORY',
+    'PERSONAL',
+    'ELECTRODYNAM',
+    'READ',
+  ])
 })
 
 test('whatever the style, a cover is drawn with finite numbers', () => {

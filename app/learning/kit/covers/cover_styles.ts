@@ -69,10 +69,16 @@ export function coverColourOf(subject: CoverSubject): string {
   return coverPalette[coverStyleFor(subject).palette] as string
 }
 
+const longestCode = 12
+
 /** Stands on the cover for the discipline. */
 export function disciplineCode(discipline: string): string {
   const known = disciplines.find(([name]) => name === discipline)
-  return known?.[1] ?? (discipline.trim().slice(0, 12).toUpperCase() || 'READ')
+  if (known) return known[1]
+  const name = discipline.trim()
+  // Whole words, or the start of a long one.
+  const short = name.length > longestCode ? name.slice(0, longestCode + 1).replace(/\s+\S*$/, '') : name
+  return short.slice(0, longestCode).toUpperCase() || 'READ'
 }
 
 function styleAt(coverKey: string, motif: number, attempt: number): CoverStyle {
