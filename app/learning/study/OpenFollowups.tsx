@@ -12,7 +12,7 @@ interface OpenFollowupsProps extends Omit<SectionCardProps, 'block' | 'onDone'> 
   readonly currentBlock: string
 }
 
-/** What earlier answers have asked for, and nobody has finished. */
+/** What earlier answers have asked for, and nobody has finished: one after the other. */
 export function OpenFollowups({ currentBlock, ...card }: OpenFollowupsProps) {
   const { section, window } = card
   const [isBusy, run] = useBusyAction()
@@ -23,37 +23,31 @@ export function OpenFollowups({ currentBlock, ...card }: OpenFollowupsProps) {
   const active = window.activeFollowups.filter(
     (each) => isElsewhere(each) && each.triggerSubmissionId !== held?.triggerSubmissionId,
   )
+  const followup = held ?? active[0]
+  if (followup)
+    return (
+      <Followup
+        key={followup.triggerSubmissionId}
+        {...card}
+        followup={followup}
+        onJudged={() => setHeld(followup)}
+        onDone={() => setHeld(undefined)}
+      />
+    )
+  const next = window.pendingFollowups.find(isElsewhere)
+  if (!next) return undefined
+  const start = () =>
+    run(() => learningRepository.startFollowup(section, next.triggerBlockId, next.triggerSubmissionId))
   return (
-    <>
-      {window.pendingFollowups.filter(isElsewhere).map(({ triggerBlockId, triggerSubmissionId }) => (
-        <GlassActionButton
-          key={triggerSubmissionId}
-          icon={Lightbulb}
-          label={pair('继续上次的要点辨析', 'Go on with what was unclear last time')}
-          width="100%"
-          height={56}
-          cornerRadius={28}
-          onPressed={
-            isBusy
-              ? undefined
-              : () =>
-                  void run(() =>
-                    learningRepository.startFollowup(section, triggerBlockId, triggerSubmissionId),
-                  )
-          }
-          data-testid="section-followup"
-        />
-      ))}
-      {(held ? [held, ...active] : active).map((followup) => (
-        <Followup
-          key={followup.triggerSubmissionId}
-          {...card}
-          followup={followup}
-          onJudged={() => setHeld(followup)}
-          onDone={() => setHeld(undefined)}
-        />
-      ))}
-    </>
+    <GlassActionButton
+      icon={Lightbulb}
+      label={pair('继续上次的要点辨析', 'Go on with what was unclear last time')}
+      width="100%"
+      height={56}
+      cornerRadius={28}
+      onPressed={isBusy ? undefined : () => void start()}
+      data-testid="section-followup"
+    />
   )
 }
 

@@ -58,7 +58,8 @@ function itemsAfter(
   const words = wordsOfBlocks(language)
   const { explanation, missingPoints } = grade
   const [pair] = card.contrastPairs
-  const hasMissing = missingPoints.length > 0
+  // Of a wrong choice it is the misconception, which must not be told as the rule.
+  const hasMissing = missingPoints.length > 0 && submission.answer.tag !== 'diagnosticMcq'
   const again = words.decideAgain + card.diagnosticQuestion
   return [
     {

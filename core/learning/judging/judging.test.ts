@@ -253,7 +253,8 @@ test('a follow-up that is answered settles the mistake; one that is skipped take
   const [clarifier, question] = followup.items
   assert.deepEqual(
     [followup.kind, clarifier?.content.tag === 'microClarifier' && clarifier.content.keyRule],
-    ['targetedReview', '夸大组块。第二段'],
+    // The misconception is no rule.
+    ['targetedReview', '看联系。'],
   )
   const questionId = question?.id ?? ''
   const again = person.answer(questionId, wrong)
@@ -271,6 +272,18 @@ test('a follow-up that is answered settles the mistake; one that is skipped take
   assert.equal(person.answer(last?.id ?? '', right).feedback.nextAction, 'continueAfterFollowup')
   assert.deepEqual([person.state.blocksNeedingReview, person.state.followups], [[], []])
   assert.throws(() => person.followUp('load/6', 'never sent'), OperationError)
+})
+
+test('a card that is tried again has one question about it, and none once it is right', () => {
+  const person = student()
+  person.answer(6, wrong)
+  const { submissionId } = person.answer(6, wrong)
+  assert.deepEqual(person.window.pendingFollowups, [
+    { triggerBlockId: 'load/6', triggerSubmissionId: submissionId },
+  ])
+  person.followUp('load/6', submissionId)
+  person.answer(6, right)
+  assert.deepEqual([person.state.followups, person.window.pendingFollowups], [[], []])
 })
 
 test('old answers go when the section is left, unless they still ask for something', () => {

@@ -125,7 +125,9 @@ export function submitSignal(
   const isFree = block.content.tag === 'microOpenProbe'
   const shownPoints = isFree ? grade.matchedPoints : state.points.map(({ title }) => title)
   const known = withEvidence(completed, { id: blockId, shownPoints, isCertain, nowMs })
-  const settled = followup ? withoutReview(closeFollowup(known, followup), [followup.triggerBlockId]) : known
+  const overcome = known.followups.filter(({ triggerBlockId }) => triggerBlockId === blockId)
+  const clear = overcome.reduce(closeFollowup, known)
+  const settled = followup ? withoutReview(closeFollowup(clear, followup), [followup.triggerBlockId]) : clear
   return { state: withCursor(section, settled), result }
 }
 
@@ -308,11 +310,12 @@ export function withQualityFeedback(
 
 /** A calm pace is for one sitting. Old answers go, unless they still ask for a follow-up: they would pile up for years. */
 export function leaveSection(state: ConceptStudyState): ConceptStudyState {
-  const recent = state.answers.slice(-keptAnswers)
-  const answers = state.answers.filter((answer) => {
-    const isOpen = !state.closedTriggers.includes(answer.result.submissionId)
-    return recent.includes(answer) || (isOpen && asksForFollowup(answer.result))
-  })
+  const needed = new Set([
+    ...state.answers.slice(-keptAnswers),
+    ...openTriggers(state),
+    ...state.answers.filter(({ submission }) => isBegun(state, submission.submissionId)),
+  ])
+  const answers = state.answers.filter((answer) => needed.has(answer))
   const known = new Set(answers.map(({ result }) => result.submissionId))
   const closedTriggers = state.closedTriggers.filter((id) => known.has(id))
   return { ...state, paceMode: 'standard', answers, closedTriggers }
@@ -355,21 +358,30 @@ export function sectionWindow(
   index = state.windowCursor,
 ): SectionStreamWindow {
   const windows = windowsOf(buildConceptLessonBlocks(section), section.card)
-  const { answers, closedTriggers, followups } = state
-  const begun = new Set([...closedTriggers, ...followups.map((each) => each.triggerSubmissionId)])
   return {
     index,
     count: windows.length,
     items: windows[index] ?? refuseContent('窗口超出范围'),
     completedWindows: windows.flatMap((window, at) => (isWindowDone(window, state) ? [at] : [])),
-    pendingFollowups: answers
-      .filter(({ result, submission }) => asksForFollowup(result) && !begun.has(submission.submissionId))
+    pendingFollowups: openTriggers(state)
+      .filter(({ submission }) => !isBegun(state, submission.submissionId))
       .map(({ blockId, submission }) => ({
         triggerBlockId: blockId,
         triggerSubmissionId: submission.submissionId,
       })),
   }
 }
+
+/** Only the last answer to a card counts: whoever has tried it again has one question about it, or none. */
+function openTriggers({ answers, closedTriggers }: ConceptStudyState): readonly JudgedAnswer[] {
+  const last = new Map(answers.map((answer) => [answer.blockId, answer]))
+  return [...last.values()].filter(
+    ({ result }) => asksForFollowup(result) && !closedTriggers.includes(result.submissionId),
+  )
+}
+
+const isBegun = ({ followups }: ConceptStudyState, submissionId: string) =>
+  followups.some(({ triggerSubmissionId }) => triggerSubmissionId === submissionId)
 
 export function asksForFollowup({ feedback: { nextAction } }: SignalResult): boolean {
   return nextAction === 'inlineConsolidation' || nextAction === 'inlineTargetedReview'

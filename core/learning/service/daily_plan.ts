@@ -5,10 +5,12 @@ import {
   type StudyDuration,
 } from '../../../protocol/learning/service.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
+import { buildConceptLessonBlocks, type SectionContent } from '../judging/blocks_of_card.ts'
+import type { ConceptStudyState } from '../judging/study_state.ts'
 import { type NotebookRow, notebookRows } from '../store/notebooks.ts'
 import { labelOf } from './book_label.ts'
 import { goalOf } from './learning_map.ts'
-import { allStudiedUnits, contentOfSection, type StudiedUnit } from './study_store.ts'
+import { allStudiedUnits, contentOfSection, readStudy, type StudiedUnit } from './study_store.ts'
 import { windowOfBlock } from './windows.ts'
 
 const minutesOf: Readonly<Record<StudyDuration, number>> = { short: 10, standard: 25, extended: 45 }
@@ -100,11 +102,23 @@ function taskOf(db: ReadableDb, { notebook, unit, kind }: Candidate): DailyTask 
     study: () => DailyTaskAction.of.study(),
     continue: () => DailyTaskAction.of.continue({ windowIndex }),
     review: () => {
-      const { card } = contentOfSection(db, notebook.id, sectionId)
-      return DailyTaskAction.of.review(windowOfBlock(sectionId, card, recallBlock))
+      const section = contentOfSection(db, notebook.id, sectionId)
+      const number = cardToReview(section, readStudy(db, section))
+      return DailyTaskAction.of.review(windowOfBlock(sectionId, section.card, number))
     },
   }
   return { sectionId, title, estimatedSeconds: taskMinutes * 60, action: actions[kind]() }
+}
+
+/** One that was answered wrongly, or whose follow-up was. It stays due until that one is right. */
+function cardToReview(
+  section: SectionContent,
+  { blocksNeedingReview, followups }: ConceptStudyState,
+): number {
+  if (blocksNeedingReview.length === 0) return recallBlock
+  const ids = buildConceptLessonBlocks(section).map(({ id }) => id)
+  const missed = [...blocksNeedingReview, ...followups.map(({ triggerBlockId }) => triggerBlockId)]
+  return ids.indexOf(missed.find((id) => ids.includes(id)) ?? '') + 1 || recallBlock
 }
 
 function midnightAfter(ms: number): number {

@@ -167,6 +167,12 @@ test('the plan follows goals, answers and the clock', async (t) => {
   assert.ok(validUntilMs > Date.now() && validUntilMs <= Date.now() + day)
   t.mock.timers.tick(3 * day)
   assert.deepEqual(await tasks(), ['review', 'continue'])
+
+  const missed = BlockAnswer.of.stepBugSpotter({ selectedStep: 99 })
+  await person.send(8, person.submission(missed))
+  const { blocks } = await person.call(calls.getDailyFlow, { session, duration: 'short' })
+  const action = blocks[0]?.tasks[0]?.action
+  assert.equal(action?.tag === 'review' && action.blockId, `${person.section.sectionId}/8`)
 })
 
 test('what is shared stands on the square until it is withdrawn, and whoever adds it begins afresh', async (t) => {

@@ -1,4 +1,4 @@
-import { X } from 'lucide-react'
+import { Check, X } from 'lucide-react'
 import { BlockAnswer } from '../../../../protocol/learning/blocks.ts'
 import { GlassToneChip } from '../../../design/pieces/GlassToneChip.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
@@ -25,6 +25,7 @@ function TokenBankCloze({
   change,
   record,
   outcome,
+  matchedPoints,
 }: BlockViewProps<'tokenBankCloze', ClozeDraft>) {
   const target = outcome ? undefined : slotToFill(draft)
   const clear = (slot: number) => {
@@ -45,18 +46,22 @@ function TokenBankCloze({
           if (at % 2 === 0) return part
           const slot = Number(part)
           const token = draft.slots[slot] ?? undefined
+          const word = token === undefined ? undefined : tokens[token]
+          const isWrong = outcome !== undefined && !matchedPoints.includes(word ?? '')
+          const Mark = outcome && !isWrong ? Check : X
           return (
             <PressableBox
               key={part}
               className={styles.slot}
               borderRadius={10}
               data-filled={token !== undefined || undefined}
+              data-wrong={isWrong || undefined}
               data-target={slot === target || undefined}
               data-testid={`card-slot-${slot}`}
               onTap={outcome || slot >= slotHints.length ? undefined : () => clear(slot)}
             >
-              {token === undefined ? `${slot + 1} · ${slotHints[slot] ?? ''}` : tokens[token]}
-              {token !== undefined && !outcome && <X aria-hidden size={14} />}
+              {word ?? `${slot + 1} · ${slotHints[slot] ?? ''}`}
+              {word !== undefined && <Mark aria-hidden size={14} />}
             </PressableBox>
           )
         })}

@@ -29,6 +29,7 @@ export interface BlockViewProps<Tag extends BlockTag, Draft> {
   readonly elapsedMs: () => number
   /** Once it is judged, the answer stays as it is. */
   readonly outcome: AnswerFeedback['outcome'] | undefined
+  readonly matchedPoints: AnswerFeedback['matchedPoints']
 }
 
 export type RecordEvent = (kind: ActivityEvent['kind'], detail: ActivityEvent['detail']) => void

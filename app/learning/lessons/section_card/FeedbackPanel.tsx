@@ -1,6 +1,6 @@
 import { Check, CircleCheck, Info } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import type { AnswerFeedback } from '../../../../protocol/learning/blocks.ts'
+import type { ActivityBlock, AnswerFeedback } from '../../../../protocol/learning/blocks.ts'
 import { MarkdownTextView } from '../../../design/markdown/MarkdownTextView.tsx'
 import { playAnimation } from '../../../design/motion/motion.ts'
 import { pair } from '../../../l10n/l10n.ts'
@@ -9,12 +9,13 @@ import { scrollIntoSight } from './scroll_into_sight.ts'
 
 interface FeedbackPanelProps {
   readonly feedback: AnswerFeedback
+  readonly tag: ActivityBlock['content']['tag']
   /** Nobody is right or wrong about what they have only read. */
   readonly isAnswer: boolean
 }
 
 /** What was right, and why. */
-export function FeedbackPanel({ feedback, isAnswer }: FeedbackPanelProps) {
+export function FeedbackPanel({ feedback, tag, isAnswer }: FeedbackPanelProps) {
   const { explanation, matchedPoints, missingPoints, outcome, reinforcementNote } = feedback
   const panel = useRef<HTMLElement>(null)
   useEffect(() => {
@@ -30,6 +31,14 @@ export function FeedbackPanel({ feedback, isAnswer }: FeedbackPanelProps) {
         {isRight ? <CircleCheck aria-hidden data-right size={22} /> : <Info aria-hidden size={22} />}
         {isAnswer ? titleOf(outcome) : pair('已记录', 'Noted')}
       </h4>
+      {tag === 'microOpenProbe' && (
+        <p className={styles.note}>
+          {pair(
+            '这里只核对提到了哪些要点，不判断说法对错。请再对照原文。',
+            'Only the points that you mention were checked, not what you say about them. Compare with the text.',
+          )}
+        </p>
+      )}
       {explanation && <MarkdownTextView text={explanation} fontSize={16} />}
       {reinforcementNote && <MarkdownTextView text={reinforcementNote} fontSize={16} />}
       <ul className={styles.points}>
@@ -43,13 +52,19 @@ export function FeedbackPanel({ feedback, isAnswer }: FeedbackPanelProps) {
         {missingPoints.map((point) => (
           <li key={point} data-missing>
             <Info aria-hidden size={16} />
-            {pair('待补充 · ', 'To add · ')}
+            {labelOfMissing(tag)}
             {point}
           </li>
         ))}
       </ul>
     </section>
   )
+}
+
+function labelOfMissing(tag: FeedbackPanelProps['tag']): string {
+  if (tag === 'diagnosticMcq') return pair('常见误解 · ', 'Common misconception · ')
+  if (tag === 'tokenBankCloze') return pair('还没填对 · ', 'Not in its place · ')
+  return pair('待补充 · ', 'To add · ')
 }
 
 function titleOf(outcome: AnswerFeedback['outcome']): string {

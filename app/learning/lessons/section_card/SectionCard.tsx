@@ -94,6 +94,7 @@ function Card(props: SectionCardProps) {
         record={study.record}
         elapsedMs={study.elapsedMs}
         outcome={answerOf && result?.feedback.outcome}
+        matchedPoints={result?.feedback.matchedPoints ?? []}
       />
       <SourceChips
         sources={sources}
@@ -114,7 +115,11 @@ function Card(props: SectionCardProps) {
       {result && (
         <>
           {(answerOf || !isPlain(result)) && (
-            <FeedbackPanel feedback={result.feedback} isAnswer={answerOf !== undefined} />
+            <FeedbackPanel
+              feedback={result.feedback}
+              tag={block.content.tag}
+              isAnswer={answerOf !== undefined}
+            />
           )}
           <AfterResult {...props} study={study} state={state} />
           <CardVotes study={study} state={state} recordedCount={result.recordedSeq} />
