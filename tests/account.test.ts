@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import { testServer } from './account_person.ts'
 import { accountVisitor } from './account_visitor.ts'
+import { eventually } from './eventually.ts'
 import { filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 
 const phone = { width: 430, height: 930 }
@@ -21,13 +22,13 @@ test('a fresh browser is given a server, goes on after a restart in the middle, 
   const first = await open(t, { profile })
   await first.press('browser-home-account-button', 'browser-account-login-button')
   await first.giveServer(server.address.replace('http:', 'https:'))
-  assert.match((await first.textOf('account-flow-error')) ?? '', /does not answer/)
+  await first.sees('account-flow-error', 'does not answer')
   await first.giveServer(server.address)
 
   await first.press('account-flow-register')
   await first.fill('account-flow-email', 'ann@example')
   await first.press('login-agreement-checkbox', 'account-flow-submit')
-  assert.match((await first.textOf('account-flow-error')) ?? '', /format is incorrect/)
+  await first.sees('account-flow-error', 'format is incorrect')
   await first.fill('account-flow-email', ' ann@example.com ')
   await first.press('account-flow-submit')
   await first.sees('account-flow-code')
@@ -40,12 +41,12 @@ test('a fresh browser is given a server, goes on after a restart in the middle, 
   await second.press('login-agreement-checkbox', 'account-flow-code')
   const session = await second.window.createCDPSession()
   await session.send('Input.insertText', { text: `Your code: ${code.slice(0, 3)} ${code.slice(3)}.` })
-  assert.equal(await second.valueOf('account-flow-code'), code)
+  await eventually(() => second.valueOf('account-flow-code'), code)
   // Sent in vain, it needs no second typing.
   await server.stop()
   await second.window.keyboard.press('Enter')
   await second.sees('account-flow-error')
-  assert.equal(await second.valueOf('account-flow-code'), code)
+  await eventually(() => second.valueOf('account-flow-code'), code)
   await server.start()
   await second.press('account-flow-submit')
   await second.sees('browser-account-overview-page', 'ann')
@@ -67,11 +68,11 @@ test('a fresh browser is given a server, goes on after a restart in the middle, 
   await server.stop()
   await third.fill('account-flow-code', '000000')
   await third.press('account-flow-submit')
-  assert.match((await third.textOf('account-flow-error')) ?? '', /account server does not answer/)
+  await third.sees('account-flow-error', 'account server does not answer')
   await third.press('account-flow-cancel')
-  assert.equal(await third.valueOf('account-flow-email'), 'ann@example.com')
+  await eventually(() => third.valueOf('account-flow-email'), 'ann@example.com')
   await third.press('account-server-change', 'account-server-cancel')
-  assert.equal(await third.valueOf('account-flow-email'), 'ann@example.com')
+  await eventually(() => third.valueOf('account-flow-email'), 'ann@example.com')
 })
 
 test('a password changed on one device: the other asks once to sign in, and the old one is good no more', async (t) => {
@@ -90,7 +91,7 @@ test('a password changed on one device: the other asks once to sign in, and the 
     await one.typeCode(server.codeFor(email))
     await one.fill('account-flow-password', 'short')
     await one.press('account-flow-submit')
-    assert.equal(await one.textOf('account-flow-error'), 'At least 8 characters')
+    await one.sees('account-flow-error', 'At least 8 characters')
     await one.fill('account-flow-password', password)
     await one.fill('account-flow-password-confirm', password)
     await one.press('account-flow-submit', 'account-flow-done', 'browser-account-login-button')
@@ -111,11 +112,11 @@ test('a password changed on one device: the other asks once to sign in, and the 
   await other.press('browser-account-page-close', 'browser-home-account-button')
   await other.press('session-expired-dialog-go-login')
   await other.press('account-password-login', 'login-agreement-checkbox')
-  assert.equal(await other.valueOf('account-flow-email'), email)
+  await eventually(() => other.valueOf('account-flow-email'), email)
   await other.press('account-flow-submit')
   await other.fill('account-flow-password', 'the first words')
   await other.press('account-flow-submit')
-  assert.match((await other.textOf('account-flow-error')) ?? '', /email or password is incorrect/)
+  await other.sees('account-flow-error', 'email or password is incorrect')
   await other.window.keyboard.type('the second words')
   await other.press('account-flow-submit')
   await other.isGone('account-auth-page')

@@ -20,7 +20,6 @@ export function accountVisitor(window: Page) {
     sees,
     press,
     fill,
-    textOf: async (key: string) => (await sees(key))?.evaluate((found) => found.textContent),
     valueOf: async (key: string) => (await sees(key))?.evaluate((field) => (field as HTMLInputElement).value),
     isGone: (key: string) => window.waitForSelector(inFront(key), { hidden: true }),
     async giveServer(address: string) {

@@ -3,6 +3,7 @@ import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { AgentPerson, storeModel } from './agent_person.ts'
 import { startAiServer, testKey } from './ai_server.ts'
+import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { answerByScript, type Talk } from './scripted_model.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
@@ -154,16 +155,8 @@ test('code needs another page: what was typed is there again, and the second of 
   await person.window.waitForSelector(shown('adaptation-published-switch'))
   await wish(person, '22 pixels')
   await wish(person, 'Write Evening')
-  const reads = async (...wanted: readonly string[]) => {
-    let shown: unknown
-    for (const end = Date.now() + 60_000; Date.now() < end; ) {
-      const live = await person.pageAt(site.url('/'))
-      // It may be on its way out.
-      shown = await live.evaluate(readPage).catch(() => undefined)
-      if (JSON.stringify(shown) === JSON.stringify(wanted)) return
-    }
-    assert.deepEqual(shown, wanted)
-  }
+  const reads = (...wanted: readonly string[]) =>
+    eventually(async () => (await person.pageAt(site.url('/'))).evaluate(readPage), wanted)
   await reads('Evening', '22px', 'half a na')
   await canPress(person, 'adaptation-undo-button')
   await person.press('adaptation-undo-button')
@@ -183,7 +176,7 @@ test('code needs another page: what was typed is there again, and the second of 
   await person.window.waitForSelector(shown('adaptation-reload-confirm'))
   await person.window.keyboard.press('Escape')
   await canPress(person, 'adaptation-toggle-preview-button')
-  assert.deepEqual(await editor.evaluate(readPage), ['Evening', '18px', 'much'])
+  await eventually(() => editor.evaluate(readPage), ['Evening', '18px', 'much'])
 })
 
 test('it goes on while the person is elsewhere, leads back, and survives a kill; protected pages are refused', async (t) => {

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { after, test } from 'node:test'
 import { PageHands } from './agent_sites/page_hands.ts'
 import { openAgentWorld } from './agent_world.ts'
+import { eventually } from './eventually.ts'
 
 const form = 'http://forms.test/address'
 const { sites, person, play, openAgain } = await openAgentWorld({ after })
@@ -76,7 +77,7 @@ test('while assistants type behind the person, every letter stays where it belon
     await person.window.keyboard.type(text)
     written += text
   })
-  assert.equal(await notes.$eval('textarea', ({ value }) => value), written)
+  await eventually(() => notes.$eval('textarea', ({ value }) => value), written)
   const friday = sites.calendar.appointments.filter(({ day }) => day === 'Friday')
   assert.deepEqual(
     friday.map(({ title }) => title),

@@ -6,6 +6,7 @@ import { AgentPerson, storeModel } from './agent_person.ts'
 import type { TestAgents } from './agent_window.ts'
 import { startAiServer, testKey } from './ai_server.ts'
 import { buildTestWindow } from './build_test_window.ts'
+import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { answerByScript } from './scripted_model.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
@@ -38,13 +39,11 @@ async function showCards(window: Page, menu: string): Promise<void> {
   await window.waitForSelector('[data-testid="workspace-scene-overview"][aria-busy="false"]')
 }
 
-/** What the person can do about the assistant in a tab, in the menu of its card. */
-async function agentEntries(window: Page, tabId: string): Promise<string[]> {
+/** Opens the menu of a tab's card, in which the person finds this about its assistant. */
+async function findEntries(window: Page, tabId: string, wanted: readonly string[]): Promise<void> {
   await window.locator(shown(`browser-tab-card-${tabId}`)).click({ button: 'right' })
-  await window.waitForSelector('[role="menu"]')
-  return window.$$eval('[role="menu"] [data-testid^="agent-claim-"][role="menuitem"]', (rows) =>
-    rows.map((row) => row.textContent ?? ''),
-  )
+  const entries = '[role="menu"] [data-testid^="agent-claim-"][role="menuitem"]'
+  await eventually(() => window.$$eval(entries, (rows) => rows.map((row) => row.textContent)), wanted)
 }
 
 test('a card shows what an assistant does in its tab, and the person decides about it there', async (t) => {
@@ -66,18 +65,18 @@ test('a card shows what an assistant does in its tab, and the person decides abo
   await claim('acting', 'Comparing prices')
   await glow('Acting')
   const band = () => window.$eval(shown(`agent-claim-action-${tabId}`), (words) => words.textContent)
-  assert.equal(await band(), 'Comparing prices')
-  assert.deepEqual(await agentEntries(window, tabId), ['Spectate', 'Take Over', 'Release'])
+  await eventually(band, 'Comparing prices')
+  await findEntries(window, tabId, ['Spectate', 'Take Over', 'Release'])
   await press(window, `agent-claim-control-${tabId}`)
 
   await claim('waiting_user_takeover')
   await glow('Needs Takeover')
-  assert.equal(await band(), 'Needs Takeover')
-  assert.deepEqual(await agentEntries(window, tabId), ['Spectate', 'Return', 'Release'])
+  await eventually(band, 'Needs Takeover')
+  await findEntries(window, tabId, ['Spectate', 'Return', 'Release'])
   await press(window, `agent-claim-control-${tabId}`)
   await window.evaluate((id) => testAgents.release(id), tabId)
   await window.waitForSelector(shown(`agent-tab-claim-glow-${tabId}`), { hidden: true })
-  assert.deepEqual(await window.evaluate('testAgents.decided'), [`take over ${tabId}`, `return ${tabId}`])
+  await eventually(() => window.evaluate('testAgents.decided'), [`take over ${tabId}`, `return ${tabId}`])
 })
 
 test('a toast leads to the page that an assistant has prepared, and says nothing of the one in front', async (t) => {
@@ -102,8 +101,8 @@ test('a toast leads to the page that an assistant has prepared, and says nothing
     window.evaluate((id) => testAgents.present(id), (await idOf(name)) ?? '')
   await present('Two')
   await present('One')
-  const toast = await window.waitForSelector(shown('agent-presentation-toast-2'))
-  assert.match((await toast?.evaluate((each) => each.textContent)) ?? '', /prepared a page for review\n.*One/)
+  const textOfToast = () => window.$eval(shown('agent-presentation-toast-2'), (toast) => toast.textContent)
+  await eventually(textOfToast, /prepared a page for review\n.*One/)
   assert.equal(await window.$(shown('agent-presentation-toast-1')), null)
   await press(window, 'agent-presentation-jump-button')
   await window.waitForSelector(`[data-active="true"] ::-p-text(One)`)

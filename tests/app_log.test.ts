@@ -2,13 +2,11 @@ import assert from 'node:assert/strict'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { bindings } from '../protocol/transport.ts'
+import { eventually } from './eventually.ts'
 import { openTestBrowser } from './test_browser.ts'
 
-test('what nobody caught and every violent end has its line, without its secrets', {
-  timeout: 120_000,
-}, async (context) => {
+test('what nobody caught and every violent end has its line, without its secrets', async (context) => {
   const browser = await openTestBrowser(context)
   const { window } = browser
   const read = (name: string) => {
@@ -20,8 +18,7 @@ test('what nobody caught and every violent end has its line, without its secrets
       const lines = read('error/error.log').match(/(?<=\[(?:ERROR|FATAL)\] ).*/g) as readonly string[] | null
       return expected.filter((line) => !lines?.includes(line))
     }
-    for (let patience = 1000; patience > 0 && missing().length > 0; patience--) await sleep(20)
-    assert.deepEqual(missing(), [])
+    await eventually(missing, [])
   }
   await window.evaluate((receive) => {
     // Fails in the window's own program: of errors in our script here it would not be told the text.

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import { eventually } from './eventually.ts'
 import { openGallerySection } from './gallery_page.ts'
 
 const boxOf = (page: Page, key: string) =>
@@ -22,11 +23,12 @@ const choices = (page: Page) => page.$eval('[data-testid="bar-choices"]', (outpu
 test('the mark of a glass bar can be dragged to another item; the press does not tap', async (context) => {
   const page = await openGallerySection(context, 'bars', { glass: 'liquid' })
   await dragOnBar(page, 'theme-bar', 0.16, 0.84)
-  assert.equal(await choices(page), '2')
+  await eventually(() => choices(page), '2')
   await dragOnBar(page, 'theme-bar', 0.84, 0.7)
   assert.equal(await choices(page), '2', 'it came back to the same item')
   await page.click('[data-testid="theme-bar"] [aria-label="Auto"]')
-  assert.equal(await choices(page), '2 2', 'a tap on the selected item counts')
+  // A tap on the selected item counts.
+  await eventually(() => choices(page), '2 2')
 })
 
 test('a drag on a bar moves the pages that belong to it, as a swipe on them would', async (context) => {

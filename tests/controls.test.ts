@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import { eventually } from './eventually.ts'
 import { openGallerySection } from './gallery_page.ts'
 
 const textOf = (page: Page, key: string) =>
@@ -61,7 +62,7 @@ test('a finger stops pages on their way, and the one that it leaves them on is r
   await page.waitForFunction(() => document.querySelector('[data-testid="pages-reported"]')?.textContent)
   const rest = await restingPage(page)
   assert.ok(Number.isInteger(rest))
-  assert.equal((await textOf(page, 'pages-reported'))?.split(' ').at(-1), String(rest))
+  await eventually(async () => (await textOf(page, 'pages-reported'))?.split(' ').at(-1), String(rest))
 })
 
 test('with reduced motion another page is there at once and reported all the same', async (context) => {
@@ -74,10 +75,10 @@ test('with reduced motion another page is there at once and reported all the sam
 test('clearing a search empties it once and leaves it ready to type', async (context) => {
   const page = await openGallerySection(context, 'controls')
   await page.click('[data-testid="search-clear"]')
-  assert.equal(await textOf(page, 'search-changes'), '[""]')
-  assert.equal(await page.$('[data-testid="search-clear"]'), null)
+  await waitForText(page, 'search-changes', '[""]')
+  await page.waitForSelector('[data-testid="search-clear"]', { hidden: true })
   await page.keyboard.type('a')
-  assert.equal(await textOf(page, 'search-changes'), '["","a"]')
+  await waitForText(page, 'search-changes', '["","a"]')
 })
 
 test('the mark of a chip group comes to rest on the chosen chip, wherever that has moved', async (context) => {

@@ -4,6 +4,7 @@ import { type AddressInfo, connect, createServer } from 'node:net'
 import { test } from 'node:test'
 import type { HttpAuthRequest } from '../protocol/page_views.ts'
 import type { ServerTrustChallenge } from '../protocol/web_view/web_view.ts'
+import { eventually } from './eventually.ts'
 import { openPageWindow } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
 import { startUntrustedSite } from './untrusted_site.ts'
@@ -53,7 +54,7 @@ test('a site that nobody vouches for is asked about, opens once accepted, and sa
     { url: second, isForMainFrame: true },
     { description: 'ERR_CERT_AUTHORITY_INVALID', type: 'FAILED_SSL_HANDSHAKE' },
   ])
-  assert.equal(await page.run(({ view }) => view.getTitle()), 'first and its script')
+  await eventually(() => page.run(({ view }) => view.getTitle()), 'first and its script')
   assert.ok(!requested.includes('second'))
 })
 

@@ -3,6 +3,7 @@ import { after, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { AgentPerson, storeModel } from './agent_person.ts'
 import { startAiServer, testKey } from './ai_server.ts'
+import { eventually } from './eventually.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 import { translateBy } from './translating_model.ts'
@@ -76,7 +77,7 @@ test('a page reads in the person’s language as far as they have come, stays al
   await reads(page, 'button', 'Send')
   await reads(page, '#link', 'The link')
   await page.click('#link')
-  assert.equal(await page.title(), 'pressed')
+  await eventually(() => page.title(), 'pressed')
   await page.type('input', 'led')
   const seen = () => wishes.flatMap(({ texts }) => texts).join('\n')
   assert.doesNotMatch(seen(), /Absatz 100 |half/)
@@ -95,11 +96,11 @@ test('a page reads in the person’s language as far as they have come, stays al
   // It is all there, and so is said to be.
   await person.window.waitForSelector('[data-testid="page-translation-sign"]:not([data-waiting])')
   assert.equal(wishes.length, before)
-  assert.equal(await page.$eval('input', ({ value }) => value), 'half filled')
+  await eventually(() => page.$eval('input', ({ value }) => value), 'half filled')
   await page.evaluate(() => scrollTo(0, 0))
   await page.click('button')
   await page.waitForFunction("location.search === '?name=half+filled'")
-  assert.equal(await page.evaluate('document.body.textContent'), 'thanks')
+  await eventually(() => page.evaluate('document.body.textContent'), 'thanks')
 })
 
 test('what goes wrong on the way is told, and what has come stays', async (t) => {

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import { eventually } from './eventually.ts'
 import { openGallerySection } from './gallery_page.ts'
 
 async function openBoxes(context: TestContext) {
@@ -18,11 +19,12 @@ async function openBoxes(context: TestContext) {
     async hold(key: string) {
       const { x, y } = await centre(key)
       await page.mouse.move(x, y)
+      const before = await page.$eval('[data-testid="events"]', (output) => output.textContent)
       await page.mouse.down()
       await page.waitForFunction(
-        (before) => document.querySelector('[data-testid="events"]')?.textContent !== before,
+        (text) => document.querySelector('[data-testid="events"]')?.textContent !== text,
         {},
-        await page.$eval('[data-testid="events"]', (output) => output.textContent),
+        before,
       )
       await page.mouse.up()
     },
@@ -38,7 +40,7 @@ test('a long press does not end in a tap, and right click and menu key mean the 
   await page.keyboard.press('ContextMenu')
   await page.click('[data-testid="held"]')
   await hold('held')
-  assert.equal(await events(), 'both held, both, both held, both held, held')
+  await eventually(events, 'both held, both, both held, both held, held')
 })
 
 test('a middle click, or one with Control, opens aside what a click opens here', async (context) => {
@@ -49,7 +51,7 @@ test('a middle click, or one with Control, opens aside what a click opens here',
   await page.mouse.click(x, y)
   await page.keyboard.up('Control')
   await page.mouse.click(x, y)
-  assert.equal(await events(), 'aside, aside, here')
+  await eventually(events, 'aside, aside, here')
 })
 
 test('a finger that drifts further than the slop does not tap', async (context) => {
@@ -62,8 +64,7 @@ test('a finger that drifts further than the slop does not tap', async (context) 
   }
   await drift('tap')
   await drift('forgiving')
-  await page.waitForFunction(() => document.querySelector('[data-testid="events"]')?.textContent)
-  assert.equal(await events(), 'forgiving')
+  await eventually(events, 'forgiving')
 })
 
 test('a finger taps, also after a mouse has passed over another box', async (context) => {
@@ -72,8 +73,7 @@ test('a finger taps, also after a mouse has passed over another box', async (con
   await page.mouse.move(other.x, other.y)
   const { x, y } = await centre('tap')
   await page.touchscreen.tap(x, y)
-  await page.waitForFunction(() => document.querySelector('[data-testid="events"]')?.textContent)
-  assert.equal(await events(), 'tap')
+  await eventually(events, 'tap')
 })
 
 test('Enter and Space press the focused box, but not the row around a field', async (context) => {
@@ -84,8 +84,8 @@ test('Enter and Space press the focused box, but not the row around a field', as
   await page.click('[data-testid="field"]')
   await page.keyboard.type('a b')
   await page.keyboard.press('Enter')
-  const name = await page.$eval('[data-testid="field"]', (field) => (field as HTMLInputElement).value)
-  assert.deepEqual([await events(), name], ['tap, tap', 'a b'])
+  const name = () => page.$eval('[data-testid="field"]', (field) => (field as HTMLInputElement).value)
+  await eventually(async () => [await events(), await name()], ['tap, tap', 'a b'])
 })
 
 test('a box without callbacks is a disabled button that the keyboard skips', async (context) => {

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
-import { test } from 'node:test'
+import { rmSync } from 'node:fs'
+import { after, test } from 'node:test'
 import { buildTestWindow } from './build_test_window.ts'
 import type { TestReader } from './reader_window.ts'
 import { openTestBrowser } from './test_browser.ts'
@@ -7,6 +8,8 @@ import { openTestBrowser } from './test_browser.ts'
 declare const testReader: TestReader
 
 const folder = await buildTestWindow('tests/reader_window.ts')
+after(() => rmSync(folder, { recursive: true }))
+const { window } = await openTestBrowser({ after }, { folder })
 const long = (text: string, times = 30) => Array(times).fill(text).join(' ')
 
 const articles: [name: string, html: string, blocks: readonly string[]][] = [
@@ -59,8 +62,7 @@ const articles: [name: string, html: string, blocks: readonly string[]][] = [
   ],
 ]
 
-test('an article is read as its page means it', async (t) => {
-  const { window } = await openTestBrowser(t, { folder })
+test('an article is read as its page means it', async () => {
   for (const [name, html, blocks] of articles) {
     assert.deepEqual(await window.evaluate((given) => testReader.read(given), html), blocks, name)
   }
@@ -72,8 +74,7 @@ test('an article is read as its page means it', async (t) => {
   ])
 })
 
-test('an article goes into a notebook with its headings, lists, tables and formulas', async (t) => {
-  const { window } = await openTestBrowser(t, { folder })
+test('an article goes into a notebook with its headings, lists, tables and formulas', async () => {
   const html = `<h1>Title</h1><h2>Water</h2><p># One <b>big</b> <a href="/x">lake</a> <img src="/a.png" alt="A"></p>
     <ul><li>Salt<ol><li>much</li><li>little</li></ol></li><li>Mud</li></ul>
     <table><tr><th>a</th><th>b</th></tr><tr><td>1</td><td>2</td></tr></table><pre>x = 1\ny = 2</pre>
@@ -105,8 +106,7 @@ As $x^2$ grows`,
   )
 })
 
-test('pages hold every line once, whatever is written in it', async (t) => {
-  const { window } = await openTestBrowser(t, { folder })
+test('pages hold every line once, whatever is written in it', async () => {
   const english = `<h2>${long('A heading that nobody reads to its end', 12)}</h2><p>${long('The <b>old</b> mill <a href="/x">stood</a> over it<sup>1</sup>, like https://a.example/a/very/long/address/that/breaks')}</p>
     <p>${long('A short line.<br>')}</p><ul><li>${long('one item')}<ol><li>${long('an inner item')}</li></ol></li></ul><pre>${long('  indented(code)\n\n')}</pre>`
   const chinese = `<p>${long('河水整个夏天都很浅，老磨坊 (mill) 立在岸边，<b>像一个人</b>。')}</p>`
@@ -131,16 +131,14 @@ test('pages hold every line once, whatever is written in it', async (t) => {
   }
 })
 
-test('a formula that could end the window is not drawn', async (t) => {
-  const { window } = await openTestBrowser(t, { folder })
+test('a formula that could end the window is not drawn', async () => {
   const draws = (tex: string) => window.evaluate((given) => testReader.draws(given), tex)
   const nested = (depth: number) => `${'x^{'.repeat(depth)}x${'}'.repeat(depth)}`
   const formulas = ['x^2', '\\frac{', nested(5), nested(150), nested(900), 'x'.repeat(4001)]
   assert.deepEqual(await Promise.all(formulas.map(draws)), [true, false, true, false, false, false])
 })
 
-test('the menu announces the reader for prose, and not for lists and remarks', async (t) => {
-  const { window } = await openTestBrowser(t, { folder })
+test('the menu announces the reader for prose, and not for lists and remarks', async () => {
   const prose = `<p>${long('The river had been low all summer.', 12)}</p>`
   const pages: [html: string, isArticle: boolean][] = [
     [prose.repeat(3), true],

@@ -1,8 +1,8 @@
-import assert from 'node:assert/strict'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
+import { eventually } from './eventually.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -29,7 +29,7 @@ test('an upgrade shows its notes once, and a newer release until it is refused',
   await drawn(window)
   await window.locator(key('release-notes-suppress')).click()
   await window.waitForSelector(key('release-notes-online'), { hidden: true })
-  assert.equal(readFileSync(file('release_update_suppressed'), 'utf8'), '9.0.0')
+  await eventually(() => readFileSync(file('release_update_suppressed'), 'utf8'), '9.0.0')
   await window.waitForSelector(`${key('release-notes-page')} ::-p-text(It walks)`)
   while (readFileSync(file('release_history'), 'utf8') !== '0.1.0') await pause(20)
 })

@@ -4,6 +4,7 @@ import { test } from 'node:test'
 import { deflateSync } from 'node:zlib'
 import type { Page } from 'puppeteer-core'
 import { makePngChunk } from '../protocol/pictures/png_chunks.ts'
+import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -73,12 +74,7 @@ function tabIcons(window: Page): Promise<string[]> {
 }
 
 async function untilIcons(window: Page, wanted: readonly string[]): Promise<void> {
-  let seen: readonly string[] = []
-  for (let waited = 0; waited < 200 && String(seen) !== String(wanted); waited++) {
-    if (waited > 0) await new Promise((resolve) => setTimeout(resolve, 100))
-    seen = await tabIcons(window).catch(() => [])
-  }
-  assert.deepEqual(seen, wanted)
+  await eventually(() => tabIcons(window), wanted)
 }
 
 const brightness = (window: Page, value: 'light' | 'dark') =>
@@ -123,7 +119,7 @@ test("tabs show their sites' icons in both themes, also after a restart without 
   await untilIcons(first.window, light)
   await brightness(first.window, 'dark')
   await untilIcons(first.window, ['gold', 'green', 'gold', 'N'])
-  assert.deepEqual(asked.toSorted(), ['dark', 'ico', 'large', 'light', 'svg'])
+  await eventually(() => asked.toSorted(), ['dark', 'ico', 'large', 'light', 'svg'])
   await first.close()
   for (const site of [vector, many, dark, none]) site.close()
 

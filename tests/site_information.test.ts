@@ -4,7 +4,7 @@ import type { Page } from 'puppeteer-core'
 import { connectionRows } from '../app/browser/site_information/connection_rows.ts'
 import { en } from '../app/l10n/en.ts'
 import { pressKey } from './person_keys.ts'
-import { addCamera, element, openTestBrowser } from './test_browser.ts'
+import { addCamera, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const texts = en.browser.pageMenu.popup
@@ -52,11 +52,8 @@ test('a page is told of its trackers by name, and a blocked camera is refused wi
   const { window } = browser
   await window.waitForFunction(() => document.body.textContent.includes('Found'))
   await press(window, ...siteMenu, 'browser-page-privacy-report-action')
-  const report = await element(window, 'browser-page-privacy-report-sheet')
-  const text = (await report?.evaluate((sheet) => sheet.textContent)) ?? ''
-  for (const told of ['2 blocked in total', 'www.google-analytics.com', 'static.hotjar.com']) {
-    assert.ok(text.includes(told), text)
-  }
+  for (const told of ['2 blocked in total', 'www.google-analytics.com', 'static.hotjar.com'])
+    await window.waitForSelector(`[data-testid="browser-page-privacy-report-sheet"] ::-p-text(${told})`)
   await press(window, 'browser-page-popup-close')
 
   await press(window, ...siteMenu, 'browser-page-website-settings-action')

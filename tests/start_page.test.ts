@@ -7,6 +7,7 @@ import type { ElementHandle, Page } from 'puppeteer-core'
 import { backgroundColours, sampleSize } from '../app/browser/start_page/background/background_colours.ts'
 import { luminanceOf, schemeOf, textOn } from '../app/design/luminance.ts'
 import { startPageWallpapers } from '../app/settings/preferences/start_page_preference.ts'
+import { eventually } from './eventually.ts'
 import { element, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -63,13 +64,13 @@ test('the start page keeps its sections, their order and a picture of the person
   })
   await choose('red.png', Uint8Array.fromBase64(red))
   await window.waitForSelector(`${key('start-page-background-own')}[aria-pressed="true"]`)
-  assert.equal(pictures().length, 1)
+  await eventually(() => pictures().length, 1)
   // Another background, and back without choosing the file again.
   for (const background of ['dusk', 'own']) {
     await press(window, `start-page-background-${background}`)
     await window.waitForSelector(`${key(`start-page-background-${background}`)}[aria-pressed="true"]`)
   }
-  const isRed = async (page: Page) => assert.match(await shownPicture(page), /^2\d\d \d \d 255$/)
+  const isRed = (page: Page) => eventually(() => shownPicture(page), /^2\d\d \d \d 255$/)
   await isRed(window)
 
   await press(window, 'start-page-show-privacy', 'vexlan-glass-popup-sheet-close')

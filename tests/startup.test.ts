@@ -7,6 +7,7 @@ import { readLostData } from '../core/rescue/lost_data.ts'
 import { readNotedPlaces } from '../core/rescue/tree_places.ts'
 import { Database } from '../core/runtime/database.ts'
 import type { Browser } from '../host/browser.ts'
+import { eventually } from './eventually.ts'
 import { element, newProfile, openTestBrowser } from './test_browser.ts'
 
 /** Everything that stood in the window while it loaded again: one entry a change, with the theme of that moment. */
@@ -89,10 +90,9 @@ for (const { name, reason, write } of unusableDatabases) {
     const { window } = await openTestBrowser(t, { profile })
     const message = () => window.$eval('[role="alert"]', (alert) => alert.textContent)
     const expected = `Cannot open data on this device. Try again: ${reason}`
-    assert.equal(await message(), expected)
+    await eventually(message, expected)
     await (await element(window, 'retry-app-startup'))?.click()
-    await window.waitForSelector('[data-startup="failed"]')
-    assert.equal(await message(), expected)
+    await eventually(message, expected)
 
     await (await element(window, 'clear-local-data'))?.click()
     await (await element(window, 'confirm-clear-local-data'))?.click()

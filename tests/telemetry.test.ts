@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -10,7 +9,9 @@ import { Database } from '../core/runtime/database.ts'
 import type { FaultEvent } from '../host/telemetry/fault_event.ts'
 import { bindings } from '../protocol/transport.ts'
 import { collector, type Told } from '../server/collector/collector.ts'
+import { eventually } from './eventually.ts'
 import { drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
+import { portToKeep } from './test_site.ts'
 
 const timeout = 120_000
 
@@ -20,20 +21,20 @@ async function withReceivers(test: TestContext, profile: string) {
   let requests = 0
   const take = collector((each) => told.push(each))
   let server: Server | undefined
-  const listen = async (at = 0) => {
+  const port = await portToKeep()
+  const listen = async () => {
     server = createServer((request, response) => {
       requests++
       take(request, response)
-    }).listen(at, '127.0.0.1')
+    }).listen(port, '127.0.0.1')
     await new Promise((resolve) => server?.once('listening', resolve))
-    return (server.address() as AddressInfo).port
   }
   const stop = () => {
     server?.closeAllConnections()
     server?.close()
   }
   test.after(stop)
-  const port = await listen()
+  await listen()
   const host = `127.0.0.1:${port}`
   mkdirSync(join(profile, 'support'), { recursive: true })
   writeFileSync(
@@ -47,7 +48,7 @@ async function withReceivers(test: TestContext, profile: string) {
   return {
     told,
     stop,
-    listen: () => listen(port),
+    listen,
     requests: () => requests,
     /** Resolves when all of these have come. */
     async hears(...expected: readonly string[]) {
@@ -109,11 +110,12 @@ test('errors and violent ends arrive once, also after a restart, with our own pl
     'android_uncaught_exception TypeError',
   ]
   await hears(...expected, 'app_started')
+  const countOf = (name = '') => told.filter((each) => nameOf(each) === name).length
+  // Window, core and Chromium.
+  await eventually(() => countOf(expected[1]), 3)
   await second.close()
+  assert.deepEqual(expected.map(countOf), [1, 3, 1])
   const faults = told.filter(({ kind }) => kind === 'fault')
-  const names = faults.map(nameOf)
-  assert.equal(names.filter((name) => name === expected[0]).length, 1)
-  assert.equal(names.filter((name) => name === expected[1]).length, 3, 'window, core and Chromium')
   const [unhandled] = faults.map(({ content }) => content as unknown as FaultEvent)
   const places = unhandled?.exception.values[0]?.stacktrace?.frames ?? []
   assert.ok(
@@ -145,7 +147,7 @@ test('nothing is told before the person has agreed, then each start and return, 
     )
   }
   await hears('app_foreground')
-  assert.deepEqual(told.map(nameOf).sort(), ['app_foreground', 'app_started', 'observation main'])
+  await eventually(() => told.map(nameOf).sort(), ['app_foreground', 'app_started', 'observation main'])
   await first.close()
 
   const database = () => new Database(join(profile, 'support/vexlan.sqlite'))

@@ -86,6 +86,7 @@ test('no log and no console line holds what was searched, opened, typed or asked
   window.on('console', (message) => printed.push(message.text()))
   const open = async (text: string) => {
     await pressKey(window, 'Control+L')
+    await window.waitForSelector('[data-testid="browser-desktop-address-field"]:focus')
     await window.keyboard.type(text)
     await window.keyboard.press('Enter')
   }

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
+import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -79,8 +80,8 @@ test('a link to a script is read, installed and changes the open page; what is t
   })
   await page.click('#get')
   await window.waitForSelector(key('userscript-source'))
-  const source = await window.$eval(key('userscript-source'), (field) => (field as HTMLTextAreaElement).value)
-  assert.match(source, /@name Green/)
+  const source = () => window.$eval(key('userscript-source'), (field) => (field as HTMLTextAreaElement).value)
+  await eventually(source, /@name Green/)
   await press(window, 'userscript-save')
   await colour(page, 'rgb(0, 128, 0)')
   await window.waitForSelector('::-p-text(Installed Green)')
@@ -110,7 +111,6 @@ test('what hinders one script is told and hinders no other, and what was missing
   })
   const browser = await openTestBrowser(t, { urls: [site.url(path)] })
   const { window } = browser
-  window.setDefaultTimeout(8000)
   const match = `@match ${site.origin.replace(/:\d+/, '')}/*`
   await openManager(window)
   const unparsed = script(['@name Unparsed', match], 'let = = 1')
@@ -177,7 +177,7 @@ test('a script counts on after a restart, obeys its menu, and is updated within 
   publish(1)
   const profile = newProfile()
   const titled = (page: Page, title: string) =>
-    page.waitForFunction((wanted) => document.title === wanted, { polling: 50, timeout: 8000 }, title)
+    page.waitForFunction((wanted) => document.title === wanted, { polling: 50 }, title)
 
   const first = await openTestBrowser(t, { profile, urls: [site.url('/visits')] })
   const firstPage = await pageOf(first, site.url('/visits'))
@@ -208,15 +208,6 @@ test('a script counts on after a restart, obeys its menu, and is updated within 
   await check('1 scripts have a new version')
   assert.equal(await page.title(), '2: 1')
   await window.locator('[data-testid^="userscript-edit-"]').click()
-  const source = await window.waitForSelector(key('userscript-source'))
-  assert.match(
-    (await source?.evaluate((field) => (field as HTMLTextAreaElement).value)) ?? '',
-    /@connect example\.com/,
-  )
-  await press(window, 'userscript-save')
-  await titled(page, '3: 2')
-
-  const edit = () => window.locator('[data-testid^="userscript-edit-"]').click()
   const shown = (text: string) =>
     window.waitForFunction(
       (selector, wanted) => document.querySelector<HTMLTextAreaElement>(selector)?.value.includes(wanted),
@@ -224,6 +215,11 @@ test('a script counts on after a restart, obeys its menu, and is updated within 
       key('userscript-source'),
       text,
     )
+  await shown('@connect example.com')
+  await press(window, 'userscript-save')
+  await titled(page, '3: 2')
+
+  const edit = () => window.locator('[data-testid^="userscript-edit-"]').click()
   const type = async (text: string) => {
     await window.locator(key('userscript-source')).click()
     await window.keyboard.down('Control')
@@ -233,6 +229,7 @@ test('a script counts on after a restart, obeys its menu, and is updated within 
   }
   await gone(window, 'userscript-editor')
   await edit()
+  await shown('@version 3')
   await type('\nif (true)')
   await window.keyboard.press('Tab')
   await window.keyboard.sendCharacter('show("mine")')
