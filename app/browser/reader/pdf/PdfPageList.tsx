@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { memo, useEffect, useRef, useState } from 'react'
 import { PressableRow } from '../../../design/lists/PressableRow.tsx'
 import { AnimatedValue, easeOutCubic } from '../../../design/motion/motion.ts'
 import styles from './PdfPageList.module.css'
@@ -35,22 +35,32 @@ export function PdfPageList({ page, count, onChosen }: PdfPageListProps) {
     <div ref={list} className={styles.list} data-testid="vexlan-pdf-page-list" onScroll={look}>
       <div style={{ height: count * rowHeight }}>
         {rows.map((row) => (
-          <PressableRow
-            key={row}
-            className={styles.row ?? ''}
-            style={{ top: row * rowHeight }}
-            aria-current={row === page ? 'page' : undefined}
-            data-testid={`vexlan-pdf-sidebar-page-${row}`}
-            onTap={() => onChosen(row)}
-          >
-            <span>{row + 1}</span>
-            {row === page && <ChevronRight aria-hidden size={18} />}
-          </PressableRow>
+          <PageRow key={row} row={row} isRead={row === page} onChosen={onChosen} />
         ))}
       </div>
     </div>
   )
 }
+
+interface PageRowProps {
+  readonly row: number
+  readonly isRead: boolean
+  readonly onChosen: (page: number) => void
+}
+
+/** While somebody scrolls through the document, only those change that are left and reached. */
+const PageRow = memo(({ row, isRead, onChosen }: PageRowProps) => (
+  <PressableRow
+    className={styles.row ?? ''}
+    style={{ top: row * rowHeight }}
+    aria-current={isRead ? 'page' : undefined}
+    data-testid={`vexlan-pdf-sidebar-page-${row}`}
+    onTap={() => onChosen(row)}
+  >
+    <span>{row + 1}</span>
+    {isRead && <ChevronRight aria-hidden size={18} />}
+  </PressableRow>
+))
 
 function bringIntoSight(list: HTMLElement, page: number): void {
   const { scrollTop, clientHeight, scrollHeight } = list

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { CircleAlert, RefreshCw } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { SegmentedTabStrip } from '../../../design/controls/SegmentedTabStrip.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
@@ -40,10 +40,13 @@ export function PdfSidebar({ document }: { readonly document: PdfDocument }) {
   const nodes =
     Array.isArray(outline) && outline.length > 0 ? (outline as readonly PdfOutlineNode[]) : undefined
   const isOutlineShown = nodes !== undefined && isOutlineChosen
-  const goTo = (chosen: number) => {
-    view?.goToPage(chosen)
-    view?.focus()
-  }
+  const goTo = useCallback(
+    (chosen: number) => {
+      view?.goToPage(chosen)
+      view?.focus()
+    },
+    [view],
+  )
   return (
     <div className={styles.sidebar} data-testid="vexlan-pdf-sidebar">
       {nodes && (
