@@ -18,7 +18,7 @@ export function findMatches(searched: string): TextMatch[] {
   const placeAt = (place: number) => {
     while ((pieces[piece + 1]?.start ?? Number.POSITIVE_INFINITY) <= place) piece++
     const { node, start } = pieces[piece] as PageText['pieces'][number]
-    return { node, offset: Math.min(place - start, node.length - 1) }
+    return { node, offset: place - start }
   }
   return Array.from(text.matchAll(new RegExp(words.join('\\s+'), 'giu')), ({ index, 0: { length } }) => {
     const start = placeAt(index)
