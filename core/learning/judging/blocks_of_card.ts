@@ -32,7 +32,8 @@ export function buildConceptLessonBlocks({ id, card, language }: SectionContent)
       formula: card.formula,
       isFormulaInUnicode: card.exhibit.formulaInUnicode,
       boundaries: contrastPairs.map(({ title, takeaway }) => ({ title, body: takeaway })),
-      closingBridge: workedSteps.at(-1) ?? '',
+      // Not what the example ends with: that would answer the next card.
+      closingBridge: hookQuestion,
     }),
     Block.of.fadedWorkedExample({
       title: hookQuestion,

@@ -18,7 +18,9 @@ const writeLesson = {
     explanation: z
       .array(words)
       .min(1)
-      .describe('The heart of the matter in two short paragraphs of plain text'),
+      .describe(
+        'For each concept, in order, one short paragraph of plain text: the heart of it. They stand under the names of the concepts',
+      ),
     formula: z.string().describe('The relation in one line. Empty if there is none'),
     isFormulaLatex: z.boolean().describe('False for plain Unicode text'),
     table: z

@@ -1,6 +1,8 @@
 import { useState } from 'react'
+import type { NotebookSummary } from '../../../../protocol/learning/service.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { GlassSearchField } from '../../../design/controls/GlassSearchField.tsx'
+import { RowsToCome } from '../../../design/motion/components/RowsToCome.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { LearningAsyncView } from '../../kit/LearningAsyncView.tsx'
 import { LearningPageHeader } from '../../kit/LearningPageHeader.tsx'
@@ -29,17 +31,30 @@ export function NotebookShelfPage() {
           {(notebooks) => {
             const shown = notebooks.filter(({ title }) => title.includes(query))
             if (shown.length === 0) return <EmptyShelf isSearching={query !== ''} />
-            return (
-              <div className={styles.grid} data-testid="notebook-shelf">
-                {shown.map((notebook) => (
-                  <ShelfNotebookCard key={notebook.id} notebook={notebook} />
-                ))}
-              </div>
-            )
+            return <Shelf notebooks={shown} />
           }}
         </LearningAsyncView>
       </div>
     </HomePageFrame>
+  )
+}
+
+/** More than fit into a large window. */
+const builtAtFirst = 12
+
+function Shelf({ notebooks }: { readonly notebooks: readonly NotebookSummary[] }) {
+  const [builtCount, setBuiltCount] = useState(builtAtFirst)
+  return (
+    <div data-testid="notebook-shelf">
+      <div className={styles.grid}>
+        {notebooks.slice(0, builtCount).map((notebook) => (
+          <ShelfNotebookCard key={notebook.id} notebook={notebook} />
+        ))}
+      </div>
+      {builtCount < notebooks.length && (
+        <RowsToCome builtCount={builtCount} count={notebooks.length} onNear={setBuiltCount} />
+      )}
+    </div>
   )
 }
 

@@ -10,11 +10,13 @@ import styles from './ShelfNotebookCard.module.css'
 
 /** A notebook whose map opens out of its cover. */
 export function ShelfNotebookCard({ notebook }: { readonly notebook: NotebookSummary }) {
-  const texts = useTexts().learningHome.shelf
-  const { id, title, isPublicSubscription, sharedBook, materialCount, sectionCount } = notebook
+  const { shelf: texts, preparation: states } = useTexts().learningHome
+  const { id, title, isPublicSubscription, sharedBook, materialCount, sectionCount, preparation } = notebook
   const { value: books = [] } = useAtomValue(squareBookListProvider)
   const book = books.find(({ subscribedNotebookId }) => subscribedNotebookId === id)
   const origin = isPublicSubscription ? texts.fromSquare : sharedBook ? texts.shared : texts.mine
+  const isWaiting = materialCount > 0 && sectionCount === 0 && preparation.tag !== 'ready'
+  const state = preparation.tag === 'running' ? preparation.activity : preparation.tag
   return (
     <LearningHeroCard
       className={styles.card}
@@ -39,7 +41,11 @@ export function ShelfNotebookCard({ notebook }: { readonly notebook: NotebookSum
           <span className={styles.texts}>
             <small>{origin}</small>
             <strong>{title}</strong>
-            <small>{texts.amounts({ materials: materialCount, sections: sectionCount })}</small>
+            <small>
+              {isWaiting
+                ? states[state]
+                : texts.amounts({ materials: materialCount, sections: sectionCount })}
+            </small>
           </span>
         </>
       )}

@@ -158,7 +158,9 @@ function isBeingPrepared({ preparation, materialCount }: NotebookSummary): boole
   return preparation.tag !== 'ready' && materialCount > 0
 }
 
-function PreparingCard({ notebook: { id, title } }: { readonly notebook: NotebookSummary }) {
+function PreparingCard({ notebook }: { readonly notebook: NotebookSummary }) {
+  const { id, title, preparation } = notebook
+  const { today, preparation: states } = useTexts().learningHome
   return (
     <PressableBox
       className={styles.card}
@@ -166,7 +168,10 @@ function PreparingCard({ notebook: { id, title } }: { readonly notebook: Noteboo
       onTap={() => void showPreparation(id)}
       data-testid={`preparing-${id}`}
     >
-      <LearningPageHeader title={title} subtitle={useTexts().learningHome.today.preparing} />
+      <LearningPageHeader
+        title={title}
+        subtitle={preparation.tag === 'running' ? today.preparing : states[preparation.tag]}
+      />
     </PressableBox>
   )
 }
