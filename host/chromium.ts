@@ -72,8 +72,12 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
   prepareEnginePreferences(options.profileFolder, { windowOrigin, hasOwnFrame: options.hasOwnFrame })
   // Dumps of crashed pages name their sites, also private ones. Without what writes them, no page has sound or a camera.
   const dumps = join(options.profileFolder, 'dumps')
-  const removeDumps = () => rmSync(dumps, { recursive: true, force: true, maxRetries: 3 })
-  removeDumps()
+  // What somebody has typed into the window, also what they have deleted since. Nothing is restored from it.
+  const typedTexts = join(options.profileFolder, 'Default', 'Sessions')
+  const removeTraces = () => {
+    for (const folder of [dumps, typedTexts]) rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+  }
+  removeTraces()
   const running = spawn(executablePath, chromiumArguments(options), {
     // The protocol goes through the last two. When they close, however this process ends, Chromium ends too.
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
@@ -96,7 +100,7 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
       resolve({ code: null, signal: null })
     })
   })
-  void ended.then(removeDumps).catch(() => {})
+  void ended.then(removeTraces).catch(() => {})
   const processId = running.pid as number
   if (processId !== undefined) void ended.then(watchOverChromium(processId))
   const [, , , toChromium, fromChromium] = running.stdio as unknown as [null, null, null, Writable, Readable]

@@ -1,4 +1,5 @@
-import { writeFileSync } from 'node:fs'
+import assert from 'node:assert/strict'
+import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
@@ -73,6 +74,10 @@ test('a section goes on with the same card and the same words, though everything
   // What was made from a document shows its page.
   await again.person.press('close-textbook')
   await again.window.locator('[data-testid^="today-task-"] ::-p-text(Glaciers)').click()
-  await again.window.locator('[data-testid^="card-source-"] ::-p-text(Page 1)').click()
+  await again.window.locator('[data-testid^="card-source-"] ::-p-text(Page 1 · ice.pdf)').click()
   await again.window.waitForSelector('[data-testid="source-figure"][data-drawn] > canvas + span')
+
+  // The engine would keep what was typed, also after the notebook is deleted.
+  await again.browser.close()
+  assert.equal(existsSync(join(again.browser.profile.engine, 'Default', 'Sessions')), false)
 })
