@@ -21,6 +21,8 @@ export function PicturedPage({ link, pictureKey, children }: PicturedPageProps) 
     const isAtRest = () =>
       element.isConnected &&
       element.closest('[data-flies]') === null &&
+      // Nobody knows a page again by how it was made.
+      element.querySelector('[data-passing]') === null &&
       element.contains(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
     const take = () => {
       const card = link.source?.element.getBoundingClientRect()

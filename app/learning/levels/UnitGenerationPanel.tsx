@@ -32,7 +32,7 @@ export function UnitGenerationPanel({ level }: { readonly level: LevelKey }) {
     case 'queued':
     case 'running':
       return (
-        <section className={styles.panel} data-testid="unit-generating">
+        <section className={styles.panel} data-passing data-testid="unit-generating">
           <h2>{texts.unitGenerating}</h2>
           <p>{texts.compilingDescription}</p>
           <TaskProgressView task={task} />

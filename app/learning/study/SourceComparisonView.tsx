@@ -6,6 +6,7 @@ import { MarkdownTextView } from '../../design/markdown/MarkdownTextView.tsx'
 import { pair } from '../../l10n/l10n.ts'
 import { LearningAsyncView } from '../kit/LearningAsyncView.tsx'
 import type { SectionKey } from '../learning_repository.ts'
+import { sourceName } from '../lessons/section_card/source_name.ts'
 import { groundingDocumentProvider, sectionSourcesProvider } from '../study_reads.ts'
 import { SourceBlockView } from './SourceBlockView.tsx'
 import styles from './SourceComparisonView.module.css'
@@ -29,9 +30,9 @@ export function SourceComparisonView({ section, sourceId }: SourceComparisonView
           <div className={styles.comparison}>
             <BrowserSettingsOptionPicker
               label={pair('原件', 'Source')}
-              options={sources.map(({ id, label }, at) => ({
-                value: id,
-                label: `${at + 1} · ${label.split(' · ')[0]}`,
+              options={sources.map((source, at) => ({
+                value: source.id,
+                label: `${at + 1} · ${sourceName(source)}`,
               }))}
               value={source.id}
               onChanged={setChosen}

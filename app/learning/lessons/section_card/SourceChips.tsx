@@ -3,6 +3,7 @@ import type { SectionSource } from '../../../../protocol/learning/service.ts'
 import { GlassToneChip } from '../../../design/pieces/GlassToneChip.tsx'
 import { pair } from '../../../l10n/l10n.ts'
 import styles from './SourceChips.module.css'
+import { sourceName } from './source_name.ts'
 
 interface SourceChipsProps {
   readonly sources: readonly SectionSource[]
@@ -19,7 +20,7 @@ export function SourceChips({ sources, onOpen }: SourceChipsProps) {
   const chips =
     sources.length > mostNamed
       ? [{ id: first.id, label: `${original} (${sources.length})` }]
-      : sources.map(({ id, label }) => ({ id, label: label.split(' · ')[0] || original }))
+      : sources.map((source) => ({ id: source.id, label: sourceName(source) || original }))
   return (
     <div className={styles.chips}>
       {chips.map(({ id, label }) => (
