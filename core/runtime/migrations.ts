@@ -16,7 +16,7 @@ import { preferenceTables, settingFileTable, sharedPreferenceTables } from '../p
 import { isDamage } from '../rescue/rescue_database.ts'
 import { siteIdentityTables } from '../site_identity/tables.ts'
 import { syncTables } from '../sync/tables.ts'
-import { syncVaultTable } from '../sync/vault/tables.ts'
+import { syncVaultTable, vaultLockedWithSession } from '../sync/vault/tables.ts'
 import {
   declinedVersionColumn,
   sharedScriptTables,
@@ -75,6 +75,7 @@ const migrations: readonly string[] = [
   sharedThreadTables,
   seenGuideTable,
   extensionLibraryTables,
+  vaultLockedWithSession,
 ]
 
 export const latestSchemaVersion = migrations.length

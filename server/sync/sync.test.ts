@@ -20,13 +20,17 @@ const syncVault = Handle.standing('SyncVault')
 /** A browser on which somebody is signed in. */
 async function device(t: TestContext, server: Server, email = ann, address = server.address) {
   const person = await accountPerson(t, address)
-  await person.start('emailLogin')
-  await person.typeEmail(email)
-  const { auth } = await person.typeCode(server.codeFor(email))
+  const signIn = async () => {
+    await person.start('emailLogin')
+    await person.typeEmail(email)
+    return person.typeCode(server.codeFor(email))
+  }
+  const { auth } = await signIn()
   const accountId = String(auth?.profile.accountId)
   const { cloud } = person.core.sync
   return {
     ...person,
+    signIn,
     cloud,
     setPin: () => person.call(calls.setupRemoteSyncVault, { syncVault, accountId, pin }),
     unlock: (typed = pin) => outcome(person.call(calls.unlockRemoteSyncVault, { syncVault, pin: typed })),
@@ -169,7 +173,7 @@ test('neither another account nor a changed database brings anybody foreign fram
   assert.equal(noKey.status, 401)
 })
 
-test('a removed device is signed out, and the others see who is left', async (t) => {
+test('a removed device is signed out and needs the PIN to come back, and the others see who is left', async (t) => {
   const server = await testServer(t)
   const [desk, phone] = [await device(t, server), await device(t, server)]
   await desk.setPin()
@@ -192,6 +196,8 @@ test('a removed device is signed out, and the others see who is left', async (t)
   await desk.call(calls.removeSyncDevice, { syncVault, deviceId })
   assert.deepEqual(await names(), ['Desk'])
   assert.match(await outcome(phone.cloud.begin('Computer')), /AuthError\.sessionExpired/)
+  await phone.signIn()
+  assert.equal(await outcome(phone.cloud.begin('Computer')), 'SyncError.vaultLocked()')
 })
 
 test('the quota counts what lies there, and making room is always allowed', async (t) => {

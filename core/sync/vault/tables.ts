@@ -8,3 +8,10 @@ export const syncVaultTable = `
     sealed_key BLOB NOT NULL
   ) STRICT;
 `
+
+/** However a session has ended: who signs in again here, perhaps on a device that was removed, needs the PIN. */
+export const vaultLockedWithSession = `
+  CREATE TRIGGER account_session_ended AFTER DELETE ON account_session BEGIN
+    DELETE FROM sync_vault;
+  END;
+`
