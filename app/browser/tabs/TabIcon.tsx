@@ -14,7 +14,7 @@ import type { InternalPageTarget } from './internal_pages.ts'
 import { currentEntry } from './navigation_history.ts'
 import { type BrowserTabState, isHomeContent, pageOf, shownUrl } from './tab_state.ts'
 
-const ownPageIcons: Partial<Record<InternalPageTarget, LucideIcon>> = {
+export const ownPageIcons: Partial<Record<InternalPageTarget, LucideIcon>> = {
   bookmarks: Bookmark,
   history: Clock,
   onboarding: Hand,

@@ -2,6 +2,7 @@ import { ArrowUpRight, LockKeyhole } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { CloudTabRecord } from '../../../protocol/sync.ts'
 import { siteLocation, siteTitle } from '../../browser/history/site_text.ts'
+import { resolveInternalPage } from '../../browser/tabs/internal_pages.ts'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { CloudTabIcon } from './CloudTabIcon.tsx'
 import styles from './CloudTabRow.module.css'
@@ -18,7 +19,7 @@ interface CloudTabRowProps {
 /** A page that is open on another device. */
 export function CloudTabRow({ tab, deviceId, detail, hasArrow, onOpen }: CloudTabRowProps) {
   const title = siteTitle(tab.title ?? '', tab.url)
-  const location = siteLocation(tab.url)
+  const location = resolveInternalPage(tab.url) === 'webView' ? siteLocation(tab.url) : tab.url
   const details: readonly ReactNode[] = [location !== title && location, detail].filter(Boolean)
   return (
     <PressableBox

@@ -7,6 +7,7 @@ import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { dateFormat } from '../../l10n/date_format.ts'
 import { appLocaleProvider, currentTranslations, useTexts } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
+import { isSyncActiveProvider } from '../service/sync_status.ts'
 import { removeDevice, renameThisDevice } from './device_actions.tsx'
 import { displayNameFor } from './device_directory.ts'
 import styles from './SyncDeviceRows.module.css'
@@ -22,6 +23,8 @@ export function SyncDeviceRows() {
   const texts = useTexts().browser.cloudSync
   const here = useAtomValue(localDeviceProvider).value
   const directory = useAtomValue(deviceDirectoryProvider)
+  // What the others are called is sealed as well.
+  const isOpen = useAtomValue(isSyncActiveProvider)
   return (
     <>
       <SettingsRow
@@ -31,12 +34,14 @@ export function SyncDeviceRows() {
         data-testid="local-sync-device-name"
         onTap={() => void renameThisDevice()}
       />
-      <SettingsRow
-        title={texts.syncedDevices}
-        trailing={<ChevronRight aria-hidden size={16} />}
-        data-testid="synced-devices"
-        onTap={() => void showDevices()}
-      />
+      {isOpen && (
+        <SettingsRow
+          title={texts.syncedDevices}
+          trailing={<ChevronRight aria-hidden size={16} />}
+          data-testid="synced-devices"
+          onTap={() => void showDevices()}
+        />
+      )}
     </>
   )
 }
