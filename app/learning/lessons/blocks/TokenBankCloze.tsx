@@ -18,6 +18,9 @@ export const tokenBankCloze: BlockKind<'tokenBankCloze', ClozeDraft> = {
   View: TokenBankCloze,
 }
 
+/** Such as a full stop. The engine would let a line begin with it after a gap. */
+const closingSigns = /^[\p{Pe}\p{Pf}\p{Po}]+/u
+
 /** Words to put into the gaps of a sentence. */
 function TokenBankCloze({
   content: { prompt, template, slotHints, tokens },
@@ -41,28 +44,30 @@ function TokenBankCloze({
     <>
       <SerifTitle text={prompt} />
       <div className={styles.sentence}>
-        {template.split(/\{\{(\d+)\}\}/).map((part, at) => {
+        {template.split(/\{\{(\d+)\}\}/).map((part, at, parts) => {
           // Every second part is the number of a gap.
-          if (at % 2 === 0) return part
+          if (at % 2 === 0) return at === 0 ? part : part.replace(closingSigns, '')
           const slot = Number(part)
           const token = draft.slots[slot] ?? undefined
           const word = token === undefined ? undefined : tokens[token]
-          const isWrong = outcome !== undefined && !matchedPoints.includes(word ?? '')
+          const isWrong = outcome === 'needsReview' && !matchedPoints.includes(word ?? '')
           const Mark = outcome && !isWrong ? Check : X
           return (
-            <PressableBox
-              key={part}
-              className={styles.slot}
-              borderRadius={10}
-              data-filled={token !== undefined || undefined}
-              data-wrong={isWrong || undefined}
-              data-target={slot === target || undefined}
-              data-testid={`card-slot-${slot}`}
-              onTap={outcome || slot >= slotHints.length ? undefined : () => clear(slot)}
-            >
-              {word ?? `${slot + 1} · ${slotHints[slot] ?? ''}`}
-              {word !== undefined && <Mark aria-hidden size={14} />}
-            </PressableBox>
+            <span key={part} className={styles.unbroken}>
+              <PressableBox
+                className={styles.slot}
+                borderRadius={10}
+                data-filled={token !== undefined || undefined}
+                data-wrong={isWrong || undefined}
+                data-target={slot === target || undefined}
+                data-testid={`card-slot-${slot}`}
+                onTap={outcome || slot >= slotHints.length ? undefined : () => clear(slot)}
+              >
+                {word ?? `${slot + 1} · ${slotHints[slot] ?? ''}`}
+                {word !== undefined && <Mark aria-hidden size={14} />}
+              </PressableBox>
+              {closingSigns.exec(parts[at + 1] ?? '')?.[0]}
+            </span>
           )
         })}
       </div>
