@@ -35,7 +35,10 @@ test('a pasted text becomes a notebook on the shelf, though its preparation was 
   await first.window.keyboard.type('Rivers')
   await person.press('text-to-learn')
   await first.window.keyboard.type(article)
-  await person.press('learn-from-text')
+  // Closed by mistake, it is still there the next time.
+  await person.press('vexlan-glass-popup-sheet-close')
+  await first.window.waitForSelector('[data-testid="notebook-from-text"]', { hidden: true })
+  await person.press('new-notebook', 'learn-from-text')
   await person.press('preparation-pause')
   await person.sees('preparation-goOn')
   process.kill(-first.processId, 'SIGKILL')

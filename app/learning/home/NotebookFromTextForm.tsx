@@ -17,15 +17,19 @@ const languages: readonly { readonly id: LearningLanguage; readonly label: strin
 ]
 const longestText = 5_000_000
 
+/** What was typed stays when somebody taps beside the sheet, until it has become a notebook or the browser ends. */
+const drafts = new Map<string | undefined, { readonly title: string; readonly markdown: string }>()
+
 /** Makes a notebook of a pasted text, or adds the text to one that is there. */
 export function NotebookFromTextForm({ notebookId }: { readonly notebookId?: string }) {
   const texts = useTexts().learningHome.fromText
   const dismiss = useDismissEnclosingSheet()
-  const [title, setTitle] = useState('')
-  const [markdown, setMarkdown] = useState('')
+  const [title, setTitle] = useState(() => drafts.get(notebookId)?.title ?? '')
+  const [markdown, setMarkdown] = useState(() => drafts.get(notebookId)?.markdown ?? '')
   const [language, setLanguage] = useState(() => (store.get(appLocaleProvider) === 'zh' ? 0 : 1))
   const [isUploading, setUploading] = useState(false)
   const [error, setError] = useState<unknown>()
+  useEffect(() => void drafts.set(notebookId, { title, markdown }), [notebookId, title, markdown])
   const isShown = useRef(true)
   useEffect(() => {
     isShown.current = true
@@ -45,6 +49,7 @@ export function NotebookFromTextForm({ notebookId }: { readonly notebookId?: str
     })
     setUploading(false)
     if (result.outcome === 'failure') setError(result.error)
+    if (result.outcome === 'success') drafts.delete(notebookId)
     if (result.outcome !== 'success' || !isShown.current) return
     await dismiss()
     await showPreparation(result.value)
