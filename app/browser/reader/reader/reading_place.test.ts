@@ -14,6 +14,7 @@ const found: [name: string, entry: { offset: number; quote: string } | undefined
   ['nothing kept', undefined, 0],
   ['the same words before it', { offset: 8, quote: 'one' }, 8],
   ['words that have moved', { offset: 1, quote: 'two' }, 4],
+  ['words that stand nearest', { offset: 9, quote: 'one' }, 8],
   ['words that are gone', { offset: 5, quote: 'three' }, 5],
   ['an end that is gone', { offset: 99, quote: 'three' }, 14],
 ]

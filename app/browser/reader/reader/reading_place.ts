@@ -17,8 +17,9 @@ export function resolveReaderEntry(text: string, entry: ReaderKeyEntry | undefin
   if (!entry) return 0
   const { offset, quote } = entry
   if (quote && !(offset < text.length && text.startsWith(quote, offset))) {
-    const found = text.indexOf(quote)
-    if (found >= 0) return found
+    // The same words may stand in many places, and the text has seldom moved far.
+    const found = [text.lastIndexOf(quote, offset), text.indexOf(quote, offset)].filter((at) => at >= 0)
+    if (found.length > 0) return found.reduce((one, other) => (other - offset < offset - one ? other : one))
   }
   return clamp(offset, text)
 }
