@@ -2,7 +2,7 @@ import { atom } from 'jotai'
 import { pair } from '../../l10n/l10n.ts'
 import { FormatError } from '../../platform/format_error.ts'
 import { loadedSource } from '../loaded_source.ts'
-import { syncRunNumberProvider } from '../service/sync_status.ts'
+import { isSyncActiveProvider, syncRunNumberProvider } from '../service/sync_status.ts'
 import { syncCalls } from '../sync_calls.ts'
 import type { DeviceDirectory } from './device_directory.ts'
 import { nameInForce } from './device_name.ts'
@@ -19,6 +19,8 @@ export interface SyncDevice {
 
 export const syncDevicesProvider = loadedSource(async (get): Promise<readonly SyncDevice[]> => {
   get(syncRunNumberProvider)
+  // Their names are sealed.
+  if (!get(isSyncActiveProvider)) return []
   const found: unknown = JSON.parse(await syncCalls.devices())
   if (!Array.isArray(found))
     throw new FormatError(pair('无法读取设备列表', 'Could not read the list of devices'))

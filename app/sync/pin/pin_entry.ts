@@ -99,7 +99,8 @@ export class PinEntry {
 
   #lock(seconds: number, message: string): void {
     const wait = pair(`请等待 ${seconds} 秒后重试。`, `Please wait ${seconds} seconds before trying again.`)
-    this.#change({ isLocked: true, errorText: `${message} ${wait}`.trim() })
+    const said = message === '' || /[.。]$/.test(message) ? message : message + pair('。', '.')
+    this.#change({ isLocked: true, errorText: `${said} ${wait}`.trim() })
     this.#timer = setTimeout(
       () => this.#change({ isLocked: false, errorText: message || undefined }),
       seconds * 1000,

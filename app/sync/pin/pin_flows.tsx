@@ -48,9 +48,13 @@ function openSyncPinPage(push: Push, mode: 'setup' | 'unlock', submit?: Submit):
 function explainForgottenPin(): void {
   void showGlassAlert(() => {
     const { forgotPin, forgotPinHelp } = currentTranslations().browser.syncPin
+    const beginAnew = pair(
+      '如果找不回密码，运行服务器的人可以删除它和云端数据（clear-sync）。之后可设置新密码，并重新同步各设备上仍有的数据。',
+      'If it can’t be found, whoever runs the server can remove it together with the cloud data (clear-sync). You can then set a new PIN and sync what your devices still have.',
+    )
     return {
       title: forgotPin,
-      message: <span style={{ whiteSpace: 'pre-line' }}>{forgotPinHelp}</span>,
+      message: <span style={{ whiteSpace: 'pre-line' }}>{`${forgotPinHelp}\n\n${beginAnew}`}</span>,
       actions: [{ label: pair('确定', 'OK'), testId: 'sync-pin-help-ok' }],
     }
   })
