@@ -11,7 +11,7 @@ export function pathByHeadings(passages: readonly LearningPassage[]): NewUnit[] 
     const title = newTitle(first, titles)
     titles.add(title)
     const sources = group.map(({ number }) => number)
-    const summary = firstSentence(first.text)
+    const summary = firstSentence((group.find((passage) => !isTitle(passage)) ?? first).text)
     return { title, revisited: [], concepts: [{ id: crypto.randomUUID(), title, summary, sources }] }
   })
 }
@@ -19,14 +19,22 @@ export function pathByHeadings(passages: readonly LearningPassage[]): NewUnit[] 
 /** Where a long section goes on, its first words tell one level from the next. */
 function newTitle({ headings, text }: LearningPassage, known: ReadonlySet<string>): string {
   const opening = headingFrom(text)
-  const heading = headings.at(-1) ?? opening
-  if (!known.has(heading)) return heading
   const isWhole = text.trim().split('\n')[0]?.endsWith(opening)
   const words = isWhole ? opening : `${opening.replace(/[\p{P}\s]+$/u, '')}…`
-  const title = heading === opening ? heading : `${heading} · ${words}`
+  const heading = headings.at(-1) ?? words
+  if (!known.has(heading)) return heading
+  const title = heading === opening || heading === words ? heading : `${heading} · ${words}`
   let unused = title
   for (let count = 2; known.has(unused); count++) unused = `${title} (${count})`
   return unused
+}
+
+const longestTitle = 80
+
+/** A short line of plain text that no sign ends: it names what follows, and teaches nothing alone. */
+function isTitle({ headings, text }: LearningPassage): boolean {
+  const line = text.trim()
+  return headings.length === 0 && line.length <= longestTitle && /^[^\n]*[\p{L}\p{N}?？]$/u.test(line)
 }
 
 /** Text that goes on over a page's end is cut there, however little is left of it. */
@@ -36,7 +44,8 @@ function acrossPages(passages: readonly LearningPassage[]): LearningPassage[][] 
     const group = groups.at(-1)
     const last = group?.at(-1)
     const goesOn =
-      last?.page !== undefined &&
+      last !== undefined &&
+      (last.page !== undefined || isTitle(last)) &&
       last.materialName === passage.materialName &&
       last.headings.join('\n') === passage.headings.join('\n')
     const length = [...(group ?? []), passage].reduce((sum, { text }) => sum + text.length, 0)
