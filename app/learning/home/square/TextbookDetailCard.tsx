@@ -33,7 +33,7 @@ interface BookCardProps {
   readonly detail: SquareBookDetail
 }
 
-function BookCard({ entry: { place }, detail: { book, units, sourceCredits } }: BookCardProps) {
+function BookCard({ entry: { place, sectionTitle }, detail: { book, units, sourceCredits } }: BookCardProps) {
   const { book: texts, square } = useTexts().learningHome
   const page = useGlassModal()
   const [isBusy, run] = useBusyAction()
@@ -80,7 +80,7 @@ function BookCard({ entry: { place }, detail: { book, units, sourceCredits } }: 
         </p>
         <section>
           <strong>{place ? texts.currentSection : isOnShelf ? texts.mine : texts.public}</strong>
-          <p>{book.subtitle}</p>
+          <p>{sectionTitle ?? book.subtitle}</p>
           <GlassActionButton
             width="100%"
             height={48}

@@ -7,6 +7,8 @@ export interface TextbookDeckEntry {
   readonly bookId: string
   /** Where the person is in the notebook that was made from it. */
   readonly place?: SectionPlace
+  /** Of the section there. */
+  readonly sectionTitle?: string
 }
 
 const TextbookDetailsPage = lazy(async () => ({

@@ -29,7 +29,7 @@ export function ContinueCard({ block: { notebookId, title }, task, books }: Cont
   const openDetails = () => {
     if (!book) return study()
     const others = books.filter(({ id }) => id !== book.id).map(({ id }) => ({ bookId: id }))
-    openTextbookDeck([{ bookId: book.id, place }, ...others], 0)
+    openTextbookDeck([{ bookId: book.id, place, sectionTitle: task.title }, ...others], 0)
   }
   return (
     <div className={styles.card} style={{ '--cloth': coverColourOf(cover) } as CSSProperties}>
