@@ -2544,6 +2544,8 @@ Detail: ${detail}`,
       thisDevice: 'This device',
       automaticDeviceName: 'Use system name',
       removeDevice: 'Remove device',
+      removeDeviceTitle: ({ name }) => `Remove “${name}”?`,
+      removeDeviceMessage: 'That device is signed out and stops syncing. What is stored on it stays there.',
       renameDevice: 'Rename device',
       title: 'Cloud Sync',
       multiDeviceNeutralHint:

@@ -1,15 +1,18 @@
 import { useAtomValue } from 'jotai'
 import { ChevronRight, Cloud } from 'lucide-react'
+import type { CloudTabRecord } from '../../../protocol/sync.ts'
 import { SectionCard, SectionTitle } from '../../browser/start_page/section_parts.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { showGlassModal } from '../../design/overlays/overlay_stack.ts'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { pushPage } from '../../design/routes/pages.ts'
 import { useTexts } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
+import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { CloudTabRow } from './CloudTabRow.tsx'
 import { CloudTabsPage } from './CloudTabsPage.tsx'
 import { previewLength, previewOf } from './cloud_tab_lists.ts'
-import { type CloudDevice, cloudTabsProvider, openCloudTab, otherDeviceTabsProvider } from './cloud_tabs.ts'
+import { cloudTabsProvider, openCloudTab, otherDeviceTabsProvider } from './cloud_tabs.ts'
 import styles from './StartPageCloudTabs.module.css'
 
 /** A few of the pages that are open elsewhere; nothing while there are none. */
@@ -56,6 +59,15 @@ export function StartPageCloudTabs() {
 }
 
 async function showAll(): Promise<void> {
-  const chosen = await pushPage<CloudDevice['tabs'][number]>(({ close }) => <CloudTabsPage onClose={close} />)
+  const render = ({ close }: { readonly close: (chosen?: CloudTabRecord) => void }) => (
+    <CloudTabsPage onClose={close} />
+  )
+  const chosen = await (store.get(desktopLayoutProvider)
+    ? showGlassModal<CloudTabRecord>(render, {
+        id: 'cloud-tabs',
+        presentation: 'framedPage',
+        barrierColour: 'rgb(0 0 0 / 30%)',
+      })
+    : pushPage<CloudTabRecord>(render))
   if (chosen) await openCloudTab(chosen)
 }

@@ -89,6 +89,7 @@ function DeviceRow({ device }: { readonly device: SyncDevice }) {
   const here = useAtomValue(localDeviceProvider).value
   const { device_id: id, platform, app_version: version } = device
   const isHere = id === here?.id
+  const name = displayNameFor(directory, id, device.device_name)
   const system = platforms[platform.toLowerCase()] ?? platform
   const lastSynced = new Date(device.last_synced_at)
   const time = Number.isNaN(lastSynced.getTime())
@@ -97,7 +98,7 @@ function DeviceRow({ device }: { readonly device: SyncDevice }) {
   const Icon = isHere ? Pencil : Trash2
   return (
     <SettingsRow
-      title={displayNameFor(directory, id, device.device_name)}
+      title={name}
       subtitle={`${system} · ${version}\n${time}`}
       trailing={
         <>
@@ -106,7 +107,7 @@ function DeviceRow({ device }: { readonly device: SyncDevice }) {
         </>
       }
       data-testid={`synced-device-${id}`}
-      onTap={() => void (isHere ? renameThisDevice() : removeDevice(id))}
+      onTap={() => void (isHere ? renameThisDevice() : removeDevice(id, name))}
     />
   )
 }

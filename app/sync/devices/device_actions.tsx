@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { OneLineInput } from '../../design/form/OneLineInput.tsx'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
+import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
@@ -28,8 +29,17 @@ export async function renameThisDevice(): Promise<void> {
   })
 }
 
-/** Its session ends, and with it its sync. */
-export async function removeDevice(deviceId: string): Promise<void> {
+/** Its session ends, and with it its sync: nobody shall sign out a device by a tap on its row. */
+export async function removeDevice(deviceId: string, name: string): Promise<void> {
+  const isAgreed = await showGlassConfirmDialog(() => {
+    const texts = currentTranslations().browser.cloudSync
+    return {
+      title: texts.removeDeviceTitle({ name }),
+      message: texts.removeDeviceMessage,
+      confirm: { label: texts.removeDevice, isDestructive: true, testId: 'confirm-remove-device' },
+    }
+  })
+  if (!isAgreed) return
   await changeDevices(async () => {
     await syncCalls.removeDevice(deviceId)
     return true
