@@ -2197,7 +2197,8 @@ export const en: Texts = {
       filterAll: 'All',
       filterEnabled: 'Enabled',
       filterDisabled: 'Disabled',
-      installedCount: ({ count }: { count: Argument }) => `${count} extensions installed`,
+      installedCount: ({ count }: { count: number }) =>
+        plural(count, { one: `${count} extension installed`, other: `${count} extensions installed` }),
       noResults: 'No matching extensions',
       more: 'More',
       install: 'Install',

@@ -2135,7 +2135,7 @@ export const zh = {
       filterAll: '全部',
       filterEnabled: '已启用',
       filterDisabled: '未启用',
-      installedCount: ({ count }: { count: Argument }) => `已安装 ${count} 个扩展`,
+      installedCount: ({ count }: { count: number }) => `已安装 ${count} 个扩展`,
       noResults: '没有匹配的扩展',
       more: '更多',
       install: '安装',
