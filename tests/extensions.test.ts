@@ -171,6 +171,8 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
     'close_all.js': 'chrome.tabs.query({}).then((tabs) => chrome.tabs.remove(tabs.map(({ id }) => id)))',
     'frames.html': '<!doctype html><title>Frames</title><script src="frames.js"></script>',
     'frames.js': `(${lookForTabs})()`,
+    'named.html': '<!doctype html><script src="named.js"></script>',
+    'named.js': 'const browser = chrome; document.title = typeof browser.tabs.query',
   })
   const store = await startTestStore(t, [extension])
   const profile = newProfile()
@@ -247,13 +249,19 @@ async function lookForTabs(): Promise<void> {
       const frame = document.createElement('iframe')
       frame.src = src
       document.documentElement.append(frame)
-      if (isTouched) Object.assign(frame.contentWindow as Window, { touched: true })
+      if (isTouched)
+        for (const name of ['chrome', 'browser']) Reflect.deleteProperty(frame.contentWindow as Window, name)
       await new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }))
       // biome-ignore lint/suspicious/noExplicitAny: Chromium's own.
       const { chrome, browser } = frame.contentWindow as any
       for (const root of [chrome, browser])
         if (await root?.tabs?.query?.({})) found.push(`${src} ${isTouched}`)
     }
+  const named = document.createElement('iframe')
+  named.src = 'named.html'
+  document.documentElement.append(named)
+  await new Promise((resolve) => named.addEventListener('load', resolve, { once: true }))
+  if (named.contentDocument?.title !== 'function') found.push('no name of its own')
   document.documentElement.dataset.found = JSON.stringify(found)
 }
 

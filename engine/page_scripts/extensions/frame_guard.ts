@@ -24,7 +24,14 @@ function harmless(family: unknown): unknown {
 function keepPlaces(): void {
   for (const rootName of rootNames) {
     const root = (world[rootName] ?? {}) as Members
-    Object.defineProperty(world, rootName, { value: root, enumerable: true })
+    // Many pages have a `const browser` of their own. Without our `chrome`, Chromium would bring one with its tabs.
+    const isFree = rootName === 'browser'
+    Object.defineProperty(world, rootName, {
+      value: root,
+      enumerable: true,
+      configurable: isFree,
+      writable: isFree,
+    })
     for (const name of ['tabs', 'windows']) {
       let family: unknown
       const set = (given: unknown) => {
