@@ -8,4 +8,4 @@ interface OwnPageLoads {
 }
 
 /** Pages of our own that show something from elsewhere. All others have nothing to load. */
-export const ownPageLoads = new FeatureDoor<InternalPageTarget, OwnPageLoads>(['pdfViewer'])
+export const ownPageLoads = new FeatureDoor<InternalPageTarget, OwnPageLoads>(['pdfViewer', 'extension'])

@@ -1,13 +1,14 @@
 import { useAtomValue } from 'jotai'
+import { useLayoutEffect, useRef } from 'react'
+import type { InstalledWebExtension } from '../../../protocol/extensions.ts'
 import { ListMessage } from '../../browser/saved_page/list_states.tsx'
 import { browserTabProvider, findTab } from '../../browser/tabs/open_tabs.ts'
 import { shownUrl } from '../../browser/tabs/tab_state.ts'
-import { closeTabs } from '../../browser/workspace/workspace.ts'
 import { useTexts } from '../../l10n/l10n.ts'
 import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
 import { ExtensionIcon } from '../look/ExtensionIcon.tsx'
-import { ExtensionFrame } from './ExtensionFrame.tsx'
 import styles from './ExtensionTabPage.module.css'
+import { showTabFrame } from './tab_frames.tsx'
 
 interface ExtensionTabPageProps {
   readonly tabId: string
@@ -29,18 +30,15 @@ export function ExtensionTabPage({ tabId, isOnCard = false }: ExtensionTabPagePr
         <ExtensionIcon {...extension} size={56} framed />
       </div>
     )
-  return (
-    <ExtensionFrame
-      key={url.href}
-      extensionId={extension.id}
-      file={url.pathname + url.search + url.hash}
-      title={extension.name}
-      tabId={tabId}
-      className={styles.page}
-      onNews={(news) => {
-        if ('title' in news) findTab(tabId)?.navigation.nameOwnPage(news.title || extension.name)
-        else if ('close' in news && !news.byKey) void closeTabs([tabId])
-      }}
-    />
-  )
+  return <Place key={`${extension.version} ${url.href}`} tabId={tabId} extension={extension} />
+}
+
+function Place({ tabId, extension }: { readonly tabId: string; readonly extension: InstalledWebExtension }) {
+  const place = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another version has a place of its own
+  useLayoutEffect(() => {
+    const tab = findTab(tabId)
+    return tab && showTabFrame(tab, extension, place.current as HTMLElement)
+  }, [tabId])
+  return <div ref={place} className={styles.page} />
 }
