@@ -59,13 +59,21 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await pressInstall()
   await press('browser-extension-permission-allow')
   await textThere(card, 'Installed and enabled')
+  const buttonSays = (text: string) =>
+    page.waitForFunction(
+      (wanted) => document.querySelector('button')?.textContent === wanted,
+      { polling: 50 },
+      text,
+    )
+  await buttonSays('Installed')
 
   const button = `browser-extension-action-${id}`
   const badge = `extension-badge-${id}`
   await press(button)
   const popup = await (await element(window, `browser-extension-page-${id}`))?.contentFrame()
   await popup?.waitForSelector('li + li button')
-  await popup?.locator('#badge').click()
+  // The popup is still growing with its content: a press by place could miss.
+  await popup?.$eval('#badge', (each) => (each as HTMLElement).click())
   await textThere(badge, '3')
   await window.keyboard.press('Escape')
   await gone('browser-extension-popup')
@@ -93,7 +101,14 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await textThere('browser-address-bar-display', 'Settings')
   const options = await (await element(window, `browser-extension-page-${id}`))?.contentFrame()
   await textThere(badge, '/options.html true number')
-  await options?.locator('input').click()
+  await options?.$eval('input', (each) => each.click())
+  // Behind another tab the page stays as it is.
+  for (const title of ['Chrome Web Store', 'Settings of the test']) {
+    await window.locator(`[data-testid^="tab-"] ::-p-text(${title})`).click()
+    await window.waitForSelector(`[data-testid^="tab-"][data-active="true"] ::-p-text(${title})`)
+    await window.waitForSelector('[data-shown-tab] iframe', { hidden: title === 'Chrome Web Store' })
+  }
+  assert.equal(await options?.$eval('input', ({ checked }) => checked), true)
 
   await (await element(window, button))?.click({ button: 'right' })
   await press(`extension-action-manage-${id}`)
@@ -105,6 +120,7 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await press('browser-extension-remove-device')
   await press('browser-extension-confirm-uninstall')
   await textThere('device-extensions', 'No extensions are installed.')
+  await buttonSays('Install')
   await chromium.waitForTarget((candidate) => candidate.url() === lastPage)
   assert.deepEqual(readdirSync(join(profile, 'support/extensions')), ['waiting'])
 })

@@ -260,8 +260,11 @@ export class ExtensionRuntime {
     const extension = (await this.running()).get(from.id)
     if (!extension) throw new Error('The extension is not installed')
     const { id } = extension
-    if (ask === 'started') return this.#due.get(id) ?? []
-    if (ask === 'told') return this.#dropDue(extension)
+    if (ask === 'started' || ask === 'told') {
+      // The worker of the version before may still speak while the new one is being loaded.
+      if (values[0] !== extension.version) return []
+      return ask === 'told' ? this.#dropDue(extension) : (this.#due.get(id) ?? [])
+    }
     if (ask === 'listen') return void this.#listen(id, String(values[0]))
     if (ask === 'missing') return this.#noteMissing(id, String(values[0]).slice(0, longestName))
     if (ask === 'messagePanels') {

@@ -172,7 +172,7 @@ export class BrowserTabRuntime {
       initialSettings: { ...resolvedWebViewSettings(), incognito: this.isPrivate },
       initialUserScripts: [
         ...installedSnapshot().scripts,
-        ...(windowId === undefined ? tabPageScripts() : []),
+        ...tabPageScripts({ isOpened: windowId !== undefined }),
       ],
     })
     configureUserScriptRuntime(view, pluginEventListener(this))

@@ -51,14 +51,16 @@ export function pageServiceEvents(tab: BrowserTabRuntime): Partial<WebViewEvents
 }
 
 const scripts: UserScript[] = []
+const scriptsInOpened: UserScript[] = []
 
-/** It runs in every document of each new page, from the first one on. A page that another one has opened gets none. */
-export function addTabPageScript(script: UserScript): void {
+/** It runs in every document of each new page, from the first one on; if wanted, also of those that a page opens. */
+export function addTabPageScript(script: UserScript, { alsoInOpened = false } = {}): void {
   scripts.push(script)
+  if (alsoInOpened) scriptsInOpened.push(script)
 }
 
-export function tabPageScripts(): readonly UserScript[] {
-  return scripts
+export function tabPageScripts({ isOpened }: { readonly isOpened: boolean }): readonly UserScript[] {
+  return isOpened ? scriptsInOpened : scripts
 }
 
 const pluginHandlers: PluginEventHandler<BrowserTabRuntime>[] = []

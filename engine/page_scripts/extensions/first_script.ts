@@ -33,8 +33,12 @@ else {
   )
   // When the extension's own listeners are there.
   setTimeout(async () => {
-    const due = (await askBrowser('started').catch(() => [])) as readonly (readonly [string, unknown[]])[]
+    const version = [beginning.manifest.version]
+    const due = (await askBrowser('started', version).catch(() => [])) as readonly (readonly [
+      string,
+      unknown[],
+    ])[]
     for (const [name, values] of due) (events.get(name) as OwnEvent).tell(...values)
-    if (due.length > 0) await askBrowser('told').catch(() => {})
+    if (due.length > 0) await askBrowser('told', version).catch(() => {})
   })
 }
