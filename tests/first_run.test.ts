@@ -39,7 +39,7 @@ async function swipeUp(window: Page): Promise<void> {
 function seenGuides(profile: string): unknown[] {
   const db = new Database(join(profile, 'support', 'vexlan.sqlite'))
   try {
-    return db.all("SELECT key FROM seen_guide")
+    return db.all('SELECT key FROM seen_guide')
   } finally {
     db.close()
   }

@@ -63,6 +63,11 @@ async function openNotebook(t: TestContext, profile: string, title: string) {
         await window.keyboard.press('Enter')
       }
     },
+    /** Each slot with the option at its own place. */
+    slotsInOrder: () =>
+      window.$$eval('[data-slot]:not([inert] *)', (slots) =>
+        slots.map((_, place) => `activity-slot-${place}-${place}`),
+      ),
     rowsInOrder: () =>
       window.$$eval('[data-testid="activity-ordering"]:not([inert] *) li', (rows) =>
         rows.map((row) => row.textContent?.replace(/^\d/, '')),
@@ -95,11 +100,15 @@ test('the seven activities of a level are done by touch and by keyboard, and a k
   await answerSurely()
   await person.sees('activity-status', 'Correct')
 
-  await tap('lesson-next', 'activity-slot-0-0', 'activity-slot-1-1', 'activity-slot-2-2')
+  await tap('lesson-next')
+  await person.sees('activity-slot-0-0')
+  await tap(...(await first.slotsInOrder()))
   await answerSurely()
   await person.sees('activity-status')
 
-  await tap('lesson-next', 'activity-slot-0-0', 'activity-slot-1-1')
+  await tap('lesson-next')
+  await person.sees('activity-slot-0-0')
+  await tap(...(await first.slotsInOrder()))
   await answerSurely()
   await person.sees('activity-status')
 

@@ -84,6 +84,8 @@ test('a page reads in the person’s language as far as they have come, stays al
   await page.evaluate(() => document.querySelector('#list')?.children[100]?.scrollIntoView())
   await reads(page, '#list p:nth-child(101)', 'The paragraph 100 with a link for everybody .')
   assert.doesNotMatch(seen(), /Absatz 200 /)
+  const isWhole = '[data-testid="page-translation-sign"]:not([data-waiting])'
+  await person.window.waitForSelector(isWhole)
 
   await person.press('page-translation-original')
   await reads(page, '#list p', 'Der Absatz 0 mit einem Verweis für alle .')
@@ -94,7 +96,7 @@ test('a page reads in the person’s language as far as they have come, stays al
   await reads(page, '#list p:nth-child(101)', 'The paragraph 100 with a link for everybody .')
   await reads(page, 'button', 'Send')
   // It is all there, and so is said to be.
-  await person.window.waitForSelector('[data-testid="page-translation-sign"]:not([data-waiting])')
+  await person.window.waitForSelector(isWhole)
   assert.equal(wishes.length, before)
   await eventually(() => page.$eval('input', ({ value }) => value), 'half filled')
   await page.evaluate(() => scrollTo(0, 0))
