@@ -88,7 +88,12 @@ test('the seven activities of a level are done by touch and by keyboard, and a k
 
   const first = await openNotebook(t, profile, book?.title ?? '')
   const { person, tap } = first
-  const answerSurely = () => tap('activity-confident', 'activity-submit')
+  const answerSurely = async () => {
+    // A slot that has just been filled closes, and all below it moves up.
+    const isOpen = '[data-slot]:not([inert] *) [aria-expanded="true"]'
+    await first.window.waitForSelector(isOpen, { hidden: true })
+    await tap('activity-confident', 'activity-submit')
+  }
   await tap('level-card-1', 'lesson-next')
   await tap('activity-confident', 'activity-reveal', 'activity-rating-4')
   await person.sees('activity-status', 'Response recorded')
