@@ -52,7 +52,7 @@ runTests({
   files: chosen.length > 0 ? chosen : inOrder(),
   execArgv: ['--import', './tests/window_sources.ts', ...late],
   // Each test of the real browser keeps two cores busy; more of them at once only wait for each other.
-  concurrency: Math.max(1, Math.floor(availableParallelism() * 0.75)),
+  concurrency: Math.max(1, Math.floor(availableParallelism() / 2)),
 })
   .on('test:fail', ({ todo }) => {
     if (todo === undefined || todo === false) process.exitCode = 1
