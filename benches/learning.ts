@@ -121,16 +121,28 @@ async function readNotebook(): Promise<number[]> {
   return times
 }
 
-async function inStudy(measure: (window: Page) => Promise<number[]>): Promise<number[]> {
+function inStudy(measure: (window: Page) => Promise<number[]>): Promise<number[]> {
+  return besideStored(storeLevels, async (window) => {
+    await window.waitForSelector('[data-testid^="home-learning-row-"]')
+    return measure(window)
+  })
+}
+
+type TestCore = ReturnType<typeof testCore>
+
+/** On a phone, with what `store` has put into the profile before. */
+export async function besideStored(
+  store: (core: TestCore) => Promise<unknown>,
+  measure: (window: Page) => Promise<number[]>,
+): Promise<number[]> {
   const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
-  const study = testCore(openProfile(profile).support)
-  await study.open()
-  await storeLevels(study)
-  study.core.close()
+  const stored = testCore(openProfile(profile).support)
+  await stored.open()
+  await store(stored)
+  stored.core.close()
   const size = { width: 430, height: 930 }
   const browser = await openBrowser({ headless: true, urls: ['vexlan://home'], profile, size })
   if (!browser) throw new Error('the profile is in use')
-  await browser.window.waitForSelector('[data-testid^="home-learning-row-"]')
   const figures = await measure(browser.window)
   await browser.close()
   removeFolder(profile)

@@ -1,14 +1,8 @@
-import { mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { readBuiltInBooks } from '../core/learning/books/read_books.ts'
 import { addBuiltInBook } from '../core/learning/service/notebook_from_book.ts'
-import { testCore } from '../core/runtime/test_core.ts'
-import { openBrowser } from '../host/browser.ts'
-import { openProfile } from '../host/profile.ts'
-import { type Bench, removeFolder, repeat } from './bench.ts'
-import { framesOfScrolling } from './learning.ts'
+import { type Bench, repeat } from './bench.ts'
+import { besideStored, framesOfScrolling } from './learning.ts'
 
 export const learningHomeBenches: Bench[] = [
   {
@@ -31,22 +25,13 @@ export const learningHomeBenches: Bench[] = [
   },
 ]
 
-async function besideLibrary(measure: (window: Page) => Promise<number[]>): Promise<number[]> {
-  const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
-  const library = testCore(openProfile(profile).support)
-  await library.open()
-  const [book] = await readBuiltInBooks()
-  if (!book) throw new Error('there are no books')
-  for (let at = 0; at < 200; at++)
-    addBuiltInBook(library.core.db(), { ...book, id: `book-${at}` as typeof book.id })
-  library.core.close()
-  const size = { width: 430, height: 930 }
-  const browser = await openBrowser({ headless: true, urls: ['vexlan://home'], profile, size })
-  if (!browser) throw new Error('the profile is in use')
-  const figures = await measure(browser.window)
-  await browser.close()
-  removeFolder(profile)
-  return figures
+function besideLibrary(measure: (window: Page) => Promise<number[]>): Promise<number[]> {
+  return besideStored(async ({ core }) => {
+    const [book] = await readBuiltInBooks()
+    if (!book) throw new Error('there are no books')
+    for (let at = 0; at < 200; at++)
+      addBuiltInBook(core.db(), { ...book, id: `book-${at}` as typeof book.id })
+  }, measure)
 }
 
 /** From the press in the menu to the frame after the one that shows the plan of the day. */
