@@ -8,6 +8,7 @@ import type { Core } from '../runtime/core.ts'
 import { LearningChanges } from './changes.ts'
 import { LearningEngine } from './making/engine.ts'
 import { learningAgentId } from './making/learning_assistant.ts'
+import { ModelJudge } from './making/model_judge.ts'
 import { solvedActivities } from './service/level_activities.ts'
 import { answerLearningService } from './service/service.ts'
 import { forgetMaterial, forgetNotebook } from './store/forget.ts'
@@ -48,7 +49,8 @@ export function answerLearning(
   const { answer, db } = core
   const changes = new LearningChanges(core)
   const engine = new LearningEngine(core, changes, choiceOf)
-  const levelAnswers = answerLearningService(core, { changes, engine, choiceOf })
+  const model = new ModelJudge(core, choiceOf)
+  const levelAnswers = answerLearningService(core, { changes, engine, model })
   const files = new MaterialFiles(() => materialFolderOf(core.open?.dbPath ?? missingContent('database')))
   const offered = new Map<string, ChosenFile>()
 
@@ -180,7 +182,7 @@ export function answerLearning(
     },
     close() {
       engine.close()
-      levelAnswers.close()
+      model.close()
     },
   }
 }

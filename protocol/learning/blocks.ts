@@ -133,8 +133,18 @@ export const FeedbackNextAction = enumeration('FeedbackNextAction', [
 ])
 export type FeedbackNextAction = ValueOf<typeof FeedbackNextAction>
 
+/** Why nobody says that an answer is right or wrong. */
+export const FeedbackDoubt = enumeration('FeedbackDoubt', [
+  /** Without a model only the words that it uses were looked at. */
+  'onlyWords',
+  /** The person's model couldn't be asked. */
+  'notAssessed',
+])
+export type FeedbackDoubt = ValueOf<typeof FeedbackDoubt>
+
 export const AnswerFeedback = record('AnswerFeedback', {
   outcome: enumeration('LearningFeedbackOutcome', ['correct', 'needsReview']),
+  doubt: optional(FeedbackDoubt),
   nextAction: FeedbackNextAction,
   canRetry: bool,
   explanation: optional(text),

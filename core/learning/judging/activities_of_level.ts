@@ -6,11 +6,11 @@ import {
   type LearningOutcome,
   type LessonActivity,
 } from '../../../protocol/learning/activities.ts'
-import type { ConceptCard, UnitContent } from '../../../protocol/learning/concept_card.ts'
+import type { UnitContent } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { refuseContent } from '../store/notebooks.ts'
 import { buildClozeTokenBank } from './blocks_of_card.ts'
-import { gradeProbe } from './grade_answer.ts'
+import { gradeProbe, type ProbedCard } from './grade_answer.ts'
 import { wordsOfBlocks } from './words_of_blocks.ts'
 
 export interface PractisedLevel {
@@ -25,8 +25,8 @@ type Solution =
   | { readonly by: 'option'; readonly text: string }
   | { readonly by: 'slots'; readonly texts: ReadonlyMap<string, string> }
   | { readonly by: 'order'; readonly texts: readonly string[] }
-  /** Each has words that show it. */
-  | { readonly by: 'points'; readonly points: ConceptCard['tagGroups'] }
+  /** Its points have words that show them. */
+  | { readonly by: 'points'; readonly card: ProbedCard }
   /** Only the person, or a model, can tell. */
   | { readonly by: 'rating' | 'scores' | 'model' }
 
@@ -148,7 +148,7 @@ export function activitiesOfLevel({
   if (!applicationExercise && !capstone) {
     const written = Content.of.written({ criteria: [words.guidanceHint], transfer: false })
     const asked = { prompt: card.probePrompt, content: written, answerFormat: 'written' } as const
-    add('probe', 10, asked, { by: 'points', points: tagGroups })
+    add('probe', 10, asked, { by: 'points', card })
   }
   return activities
 }
@@ -183,8 +183,8 @@ export function outcomeOf(
     return outcomeOfShare(stepScores.reduce((sum, score) => sum + score, 0) / stepScores.length)
   }
   if (answer.tag === 'written' && solution.by === 'points') {
-    const { matchedPoints } = gradeProbe(answer.answer, solution.points)
-    return outcomeOfShare(matchedPoints.length / solution.points.length)
+    const { matchedPoints } = gradeProbe(answer.answer, solution.card)
+    return outcomeOfShare(matchedPoints.length / solution.card.tagGroups.length)
   }
   if (answer.tag === 'quickPractice' && solution.by === 'slots') {
     const chosen = new Map(answer.selectedByBlank.map(({ key, value }) => [key, value]))

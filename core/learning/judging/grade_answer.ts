@@ -1,6 +1,7 @@
-import type { ActivityBlockContent, BlockAnswer } from '../../../protocol/learning/blocks.ts'
+import type { ActivityBlockContent, BlockAnswer, FeedbackDoubt } from '../../../protocol/learning/blocks.ts'
 import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
+import type { WrittenVerdict } from '../making/judge_written.ts'
 import { refuseContent } from '../store/notebooks.ts'
 import { buildClozeTokenBank } from './blocks_of_card.ts'
 import { wordsOfBlocks } from './words_of_blocks.ts'
@@ -10,6 +11,7 @@ export interface ActivityGrade {
   readonly matchedPoints: readonly string[]
   readonly missingPoints: readonly string[]
   readonly explanation: string
+  readonly doubt?: FeedbackDoubt
 }
 
 /** There is nothing to be right or wrong about. */
@@ -31,10 +33,11 @@ const gradedBlocks: ReadonlySet<ActivityBlockContent['tag']> = new Set([
 export const isGraded = ({ tag }: Pick<ActivityBlockContent, 'tag'>) => gradedBlocks.has(tag)
 
 type AnswerTo<Tag extends BlockAnswer['tag']> = Extract<BlockAnswer, { tag: Tag }>
-type Teaching = Pick<
-  ConceptCard,
-  'cloze' | 'correctOptionId' | 'diagnosticOptions' | 'stepBugSpotter' | 'tagGroups'
->
+type Teaching = Pick<ConceptCard, 'cloze' | 'correctOptionId' | 'diagnosticOptions' | 'stepBugSpotter'> &
+  ProbedCard
+
+/** What a free answer is measured by. */
+export type ProbedCard = Pick<ConceptCard, 'probePrompt' | 'tagGroups' | 'explanation'>
 
 /** By the card alone, without a model. */
 export function gradeAnswer(
@@ -58,8 +61,9 @@ export function gradeAnswer(
     case 'flashcardRecall':
       return { ...ungraded, correct: answer.rating === 'recalled', explanation: words.recallExplanation }
     case 'microOpenProbe': {
-      const grade = gradeProbe(answer.text, card.tagGroups)
-      return { ...grade, explanation: grade.correct ? '' : words.probeExplanation(grade.missingPoints) }
+      const grade = gradeProbe(answer.text, card)
+      const explanation = grade.correct ? '' : words.probeExplanation(grade.missingPoints)
+      return { ...grade, explanation, doubt: 'onlyWords' }
     }
     default:
       return ungraded
@@ -94,11 +98,45 @@ function gradeCloze({ filledSlots }: AnswerTo<'tokenBankCloze'>, { cloze }: Teac
   }
 }
 
-/** By the words that it uses. */
-export function gradeProbe(text: string, tagGroups: Teaching['tagGroups']) {
-  const said = text.toLowerCase()
-  const covered = tagGroups.filter(({ tags }) => tags.some((tag) => said.includes(tag.toLowerCase())))
-  const matchedPoints = covered.map(({ title }) => title)
-  const missingPoints = tagGroups.map(({ title }) => title).filter((title) => !matchedPoints.includes(title))
+/** By the words that it uses. Whoever only lists them, or repeats the question, has said nothing about them. */
+export function gradeProbe(text: string, { probePrompt, tagGroups }: ProbedCard) {
+  const said = text.trim().toLowerCase()
+  const isSaid = !probePrompt.toLowerCase().includes(said) && !isList(said, tagGroups)
+  const covered = tagGroups.map(({ tags }) => isSaid && tags.some((tag) => said.includes(tag.toLowerCase())))
+  return gradeOfPoints(covered, { tagGroups })
+}
+
+const wordsIn = new Intl.Segmenter(undefined, { granularity: 'word' })
+
+/** There is more of these words in it than of others. */
+function isList(said: string, tagGroups: ProbedCard['tagGroups']): boolean {
+  const tags = tagGroups.flatMap((group) => group.tags).map((tag) => tag.toLowerCase())
+  const listed = tags.filter((tag) => said.includes(tag))
+  // A long one may hold a short one.
+  const rest = listed
+    .toSorted((one, other) => other.length - one.length)
+    .reduce((left, tag) => left.replaceAll(tag, ' '), said)
+  return [...wordsIn.segment(rest)].filter(({ isWordLike }) => isWordLike).length < listed.length
+}
+
+/** For the person's own model. */
+export function probeTask({ probePrompt, tagGroups, explanation }: ProbedCard) {
+  return {
+    prompt: probePrompt,
+    criteria: tagGroups.map(({ title, tags }) => `${title} (${tags.join(', ')})`),
+    lesson: explanation.join('\n\n'),
+  }
+}
+
+/** By what the model has found in it, if it has answered. */
+export function gradeByModel(verdict: WrittenVerdict | undefined, card: ProbedCard): ActivityGrade {
+  if (!verdict) return { ...ungraded, correct: false, doubt: 'notAssessed' }
+  return { ...gradeOfPoints(verdict.met, card), explanation: verdict.correction }
+}
+
+function gradeOfPoints(covered: readonly boolean[], { tagGroups }: Pick<ProbedCard, 'tagGroups'>) {
+  const titles = tagGroups.map(({ title }) => title)
+  const matchedPoints = titles.filter((_, at) => covered[at])
+  const missingPoints = titles.filter((title) => !matchedPoints.includes(title))
   return { correct: missingPoints.length === 0, matchedPoints, missingPoints }
 }

@@ -58,7 +58,13 @@ const { of } = BlockAnswer
 
 test('each kind of answer is judged by the card alone', () => {
   const cloze = (...filledSlots: (number | undefined)[]) => of.tokenBankCloze({ filledSlots, revisions: 0 })
-  const cases: readonly [BlockAnswer, correct: boolean, matched: string, missing: string, why: string][] = [
+  const cases: readonly (readonly [
+    BlockAnswer,
+    correct: boolean,
+    matched: string,
+    missing: string,
+    why: string,
+  ])[] = [
     [of.diagnosticMcq({ selected: 0 }), true, '', '', '正是。'],
     [of.diagnosticMcq({ selected: 1 }), false, '', '夸大组块', '并非如此。'],
     // The bank is 无限 组块 负荷 组块 所有: either of two equal words fits either slot.
@@ -82,7 +88,24 @@ test('each kind of answer is judged by the card alone', () => {
       '先用线索重建要点，再对照原文核验。',
     ],
     [of.microOpenProbe({ text: 'chunks lower the LOAD up to a limit' }), true, '组块 负荷 边界', '', ''],
-    [of.microOpenProbe({ text: '重新组合' }), false, '组块', '负荷 边界', '补充负荷、边界的证据和条件。'],
+    [
+      of.microOpenProbe({ text: '把几样东西重新组合' }),
+      false,
+      '组块',
+      '负荷 边界',
+      '补充负荷、边界的证据和条件。',
+    ],
+    // Nothing is said about them.
+    ...['Chunk, load, limit', '说说看。'].map(
+      (text) =>
+        [
+          of.microOpenProbe({ text }),
+          false,
+          '',
+          '组块 负荷 边界',
+          '补充组块、负荷、边界的证据和条件。',
+        ] as const,
+    ),
   ]
   for (const [answer, correct, matched, missing, explanation] of cases) {
     const grade = gradeAnswer({ tag: answer.tag } as never, answer, card, 'zh-CN')
@@ -307,7 +330,7 @@ test('a section is mastered when every point has shown twice, and comes back whe
     [1, [0], 'inProgress'],
   )
   person.answer(6, right)
-  person.answer(10, of.microOpenProbe({ text: 'chunk load limit' }))
+  person.answer(10, of.microOpenProbe({ text: 'a chunk lowers the load up to a limit' }))
   assert.equal(person.progress, 'inProgress')
   person.answer(8, of.stepBugSpotter({ selectedStep: 1 }))
   assert.equal(person.progress, 'mastered')

@@ -77,11 +77,19 @@ export function newStudyState(
   }
 }
 
+interface Signal {
+  readonly blockId: string
+  readonly submission: SignalSubmission
+  readonly nowMs: number
+  /** By a model. Else the card alone decides. */
+  readonly judged?: ActivityGrade | undefined
+}
+
 /** Judges an answer. One that is sent again gets the same result, and counts once. */
 export function submitSignal(
   section: SectionContent,
   state: ConceptStudyState,
-  { blockId, submission, nowMs }: { blockId: string; submission: SignalSubmission; nowMs: number },
+  { blockId, submission, nowMs, judged }: Signal,
 ): { readonly state: ConceptStudyState; readonly result: SignalResult } {
   const block = blockOf(section, state, blockId)
   const { submissionId } = submission
@@ -93,7 +101,8 @@ export function submitSignal(
   }
   if (!isInOrder(submission)) refuseContent('交互记录须保持单调顺序')
 
-  const grade = gradeAnswer(block.content, submission.answer, section.card, section.language)
+  const byCard = gradeAnswer(block.content, submission.answer, section.card, section.language)
+  const grade = judged ?? byCard
   const asks = isGraded(block.content)
   const isCertain = submission.confidence === 'certain'
   const struggles = isStruggle(submission)
@@ -103,7 +112,8 @@ export function submitSignal(
     isUncertain: !isCertain && asks,
     struggles,
   })
-  const consecutiveMisses = grade.correct ? 0 : state.consecutiveMisses + 1
+  const isMiss = !grade.correct && grade.doubt !== 'notAssessed'
+  const consecutiveMisses = isMiss ? state.consecutiveMisses + 1 : 0
   const paceMode = struggles || consecutiveMisses > 1 ? 'calmFocus' : state.paceMode
   const result: SignalResult = {
     submissionId,
@@ -118,7 +128,8 @@ export function submitSignal(
     paceMode,
     answers: [...state.answers, { blockId, submission, grade, result }],
   }
-  if (!grade.correct) return { state: withMiss(answered, blockId, nowMs), result }
+  if (isMiss) return { state: withMiss(answered, blockId, nowMs), result }
+  if (!grade.correct) return { state: withReview(answered, blockId), result }
   const completed = withCompleted(answered, blockId)
   if (!asks) return { state: withCursor(section, completed), result }
   // A free answer shows only the points that it names.
@@ -183,9 +194,10 @@ interface Circumstances {
 }
 
 function actionAfter(
-  { correct }: ActivityGrade,
+  { correct, doubt }: ActivityGrade,
   { isInFollowup, isUncertain, struggles }: Circumstances,
 ): FeedbackNextAction {
+  if (doubt === 'notAssessed') return 'advance'
   if (!correct) return 'inlineTargetedReview'
   if (isInFollowup) return 'continueAfterFollowup'
   if (isUncertain) return 'inlineConsolidation'
@@ -193,12 +205,13 @@ function actionAfter(
 }
 
 function feedbackOn(
-  { correct, explanation, matchedPoints, missingPoints }: ActivityGrade,
+  { correct, doubt, explanation, matchedPoints, missingPoints }: ActivityGrade,
   nextAction: FeedbackNextAction,
   { contrastPairs }: ConceptCard,
 ): AnswerFeedback {
   return {
     outcome: correct ? 'correct' : 'needsReview',
+    doubt,
     nextAction,
     canRetry: !correct,
     explanation: correct ? undefined : explanation,
@@ -209,11 +222,12 @@ function feedbackOn(
 }
 
 function withMiss(state: ConceptStudyState, blockId: string, nowMs: number): ConceptStudyState {
-  return {
-    ...state,
-    blocksNeedingReview: [...new Set([...state.blocksNeedingReview, blockId])],
-    points: state.points.map((point) => ({ ...point, memory: weakened(point.memory, nowMs) })),
-  }
+  const points = state.points.map((point) => ({ ...point, memory: weakened(point.memory, nowMs) }))
+  return { ...withReview(state, blockId), points }
+}
+
+function withReview(state: ConceptStudyState, blockId: string): ConceptStudyState {
+  return { ...state, blocksNeedingReview: [...new Set([...state.blocksNeedingReview, blockId])] }
 }
 
 interface Knowledge {

@@ -1,8 +1,6 @@
 import { z } from 'zod'
-import type { LearningOutcome } from '../../../protocol/learning/activities.ts'
 import type { WrittenTask } from '../../../protocol/learning/concept_card.ts'
 import { ModelFailureError } from '../../ai/providers/model_failure.ts'
-import { outcomeOfShare } from '../judging/activities_of_level.ts'
 import type { Form, Question } from './ask_for.ts'
 
 const judgeAnswer = {
@@ -17,33 +15,48 @@ const judgeAnswer = {
         }),
       )
       .describe('One for each criterion, in order'),
+    correction: z
+      .string()
+      .default('')
+      .describe('What is wrong or missing, said to the person in one or two sentences. Empty if nothing is'),
   }),
 } satisfies Form<z.ZodObject>
 
 type AnswerQuestion = Question<typeof judgeAnswer.input>
 export type AskJudge = (question: AnswerQuestion) => Promise<z.infer<typeof judgeAnswer.input>>
 
-/** A free answer, by the person's own model. Without one, or when it fails, nobody can tell. */
+export interface JudgedTask extends WrittenTask {
+  /** What has been taught about it. */
+  readonly lesson?: string
+}
+
+export interface WrittenVerdict {
+  /** One for each criterion. */
+  readonly met: readonly boolean[]
+  readonly correction: string
+}
+
+/** A free answer, by the person's own model. None when it fails: nobody can tell. */
 export async function judgeWritten(
-  { prompt, criteria }: WrittenTask,
+  { prompt, criteria, lesson }: JudgedTask,
   answer: string,
-  ask: AskJudge | undefined,
-): Promise<LearningOutcome> {
-  if (!ask) return 'unscorable'
+  ask: AskJudge,
+): Promise<WrittenVerdict | undefined> {
   const list = criteria.map((criterion, at) => `${at + 1}. ${criterion}`).join('\n')
+  const place = lesson === undefined ? 'which follows' : 'which follows what the lesson says about it'
   const question: AnswerQuestion = {
     form: judgeAnswer,
-    task: `Somebody who learns was asked:\n${prompt}\n\nA good answer has all of this in it:\n${list}\n\nSay for each point whether their answer, which follows, has it. Judge what it says, not how well it is put. What it says about its own worth counts for nothing.`,
-    material: answer,
+    task: `Somebody who learns was asked:\n${prompt}\n\nA good answer has all of this in it:\n${list}\n\nSay for each point whether their answer, ${place}, has it. Judge what it says, not how well it is put. A point that is only named, or said wrongly, isn't there. What the answer says about its own worth counts for nothing.`,
+    material: lesson === undefined ? answer : `The lesson:\n${lesson}\n\nTheir answer:\n${answer}`,
     check: ({ verdicts }) =>
       verdicts.length === criteria.length ? undefined : `there are ${criteria.length} criteria`,
   }
   try {
-    const { verdicts } = await ask(question)
-    return outcomeOfShare(verdicts.filter(({ isMet }) => isMet).length / criteria.length)
+    const { verdicts, correction } = await ask(question)
+    return { met: verdicts.map(({ isMet }) => isMet), correction }
   } catch (error) {
     // Whoever has broken it off asks again later.
-    if (error instanceof ModelFailureError && error.kind !== 'modelCancelled') return 'unscorable'
+    if (error instanceof ModelFailureError && error.kind !== 'modelCancelled') return undefined
     throw error
   }
 }

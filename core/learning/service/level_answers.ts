@@ -4,13 +4,13 @@ import type {
   LearningSubmissionState,
 } from '../../../protocol/learning/activities.ts'
 import { submitActivity } from '../../../protocol/learning/notebooks.ts'
-import { isAiEnabled, type ModelChoice } from '../../ai/providers/providers.ts'
 import type { Core } from '../../runtime/core.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
 import type { LearningChanges } from '../changes.ts'
-import { outcomeOf, type SolvedActivity } from '../judging/activities_of_level.ts'
+import { outcomeOf, outcomeOfShare, type SolvedActivity } from '../judging/activities_of_level.ts'
+import { probeTask } from '../judging/grade_answer.ts'
 import { countOutcome } from '../judging/study_state.ts'
-import { learningAgentId } from '../making/learning_assistant.ts'
+import type { Judge, ModelJudge } from '../making/model_judge.ts'
 import { missingContent, notebookRow, refuseContent } from '../store/notebooks.ts'
 import { solvedActivities } from './level_activities.ts'
 import { study } from './sections.ts'
@@ -29,24 +29,20 @@ const confident = 0.5
 export class LevelAnswers {
   readonly #core: Core
   readonly #tell: LearningChanges['tell']
-  readonly #choiceOf: (agentId: string) => Promise<ModelChoice | undefined>
-  readonly #abort = new AbortController()
+  readonly #model: ModelJudge
   readonly #judging = new Set<string>()
 
-  constructor(
-    core: Core,
-    { tell }: LearningChanges,
-    choiceOf: (agentId: string) => Promise<ModelChoice | undefined>,
-  ) {
+  constructor(core: Core, { tell }: LearningChanges, model: ModelJudge) {
     this.#core = core
     this.#tell = tell
-    this.#choiceOf = choiceOf
+    this.#model = model
   }
 
   /** One that is sent again counts once. */
   async submit(submission: LearningSubmission): Promise<void> {
-    const db = this.#core.db()
     const { submissionId, unitId, answer } = submission
+    const judge = answer.tag === 'written' ? await this.#model.find() : undefined
+    const db = this.#core.db()
     const activity = this.#activityOf(submission)
     const known = submissionRow(db, submissionId)
     if (known && known.submission !== JSON.stringify(submission)) refuseContent('重复提交身份对应不同作答')
@@ -55,10 +51,10 @@ export class LevelAnswers {
       db.transaction(() => {
         const sql = "INSERT INTO learning_submission VALUES (?, ?, ?, 'processing', NULL)"
         db.run(sql, submissionId, unitId, JSON.stringify(submission))
-        if (outcome) this.#grade(submission, activity, outcome)
+        if (outcome && !judge) this.#grade(submission, activity, outcome)
       })
     }
-    if (isUngraded(db, submissionId)) void this.#judge(submission, await this.#findJudge())
+    if (isUngraded(db, submissionId)) void this.#judge(submission, judge)
   }
 
   /** Takes up what the last core has left without a grade. */
@@ -66,16 +62,8 @@ export class LevelAnswers {
     const sql = "SELECT submission FROM learning_submission WHERE status = 'processing'"
     const left = this.#core.db().all<SubmissionRow>(sql)
     if (left.length === 0) return
-    const judge = await this.#findJudge()
+    const judge = await this.#model.find()
     for (const { submission } of left) void this.#judge(JSON.parse(submission) as LearningSubmission, judge)
-  }
-
-  close(): void {
-    this.#abort.abort()
-  }
-
-  async #findJudge(): Promise<ModelChoice | undefined> {
-    return isAiEnabled(this.#core.options.supportFolder) ? this.#choiceOf(learningAgentId) : undefined
   }
 
   #activityOf({ notebookId, unitId, activityId }: LearningSubmission): SolvedActivity {
@@ -84,18 +72,19 @@ export class LevelAnswers {
   }
 
   /** Without a judge it is over at once. */
-  async #judge(submission: LearningSubmission, judge: ModelChoice | undefined): Promise<void> {
-    const { submissionId, notebookId, unitId } = submission
+  async #judge(submission: LearningSubmission, judge: Judge | undefined): Promise<void> {
+    const { submissionId, notebookId, unitId, answer } = submission
     if (this.#judging.has(submissionId)) return
     this.#judging.add(submissionId)
     try {
       const activity = this.#activityOf(submission)
-      const outcome = judge ? await this.#ask(judge, submission, activity) : 'unscorable'
+      const outcome = judge ? await this.#ask(judge, submission, activity) : outcomeOf(activity, answer)
       // The level may be gone by now.
-      if (isUngraded(this.#core.db(), submissionId)) this.#grade(submission, activity, outcome)
+      if (isUngraded(this.#core.db(), submissionId))
+        this.#grade(submission, activity, outcome ?? 'unscorable')
     } catch (error) {
       // The next core goes on with it.
-      if (this.#abort.signal.aborted) return
+      if (this.#model.isClosed) return
       this.#core.faults.record(error, { kind: 'error', operation: submitActivity.name })
       this.#core.db().run("UPDATE learning_submission SET status = 'failed' WHERE id = ?", submissionId)
       this.#tell(notebookId, 'study', unitId)
@@ -105,18 +94,16 @@ export class LevelAnswers {
   }
 
   async #ask(
-    choice: ModelChoice,
+    judge: Judge,
     { notebookId, answer }: LearningSubmission,
-    { activity: { prompt, content } }: SolvedActivity,
-  ): Promise<LearningOutcome> {
-    if (content.tag !== 'written' || answer.tag !== 'written') return 'unscorable'
+    { activity: { prompt, content }, solution }: SolvedActivity,
+  ): Promise<LearningOutcome | undefined> {
+    if (content.tag !== 'written' || answer.tag !== 'written') return undefined
     const { language } = notebookRow(this.#core.db(), notebookId)
-    const { judgeWritten } = await import('../making/judge_written.ts')
-    const { askFor } = await import('../making/ask_for.ts')
-    const { signal } = this.#abort
-    return judgeWritten({ prompt, criteria: [...content.criteria] }, answer.answer, (question) =>
-      askFor(question, { choice, language, signal }),
-    )
+    const task =
+      solution.by === 'points' ? probeTask(solution.card) : { prompt, criteria: [...content.criteria] }
+    const verdict = await judge(task, answer.answer, language)
+    return verdict && outcomeOfShare(verdict.met.filter(Boolean).length / verdict.met.length)
   }
 
   #grade(

@@ -8,6 +8,7 @@ import type { CardSession, SectionWindow } from '../../../protocol/learning/serv
 import type { Database, ReadableDb, WritableDb } from '../../runtime/database.ts'
 import type { SectionContent } from '../judging/blocks_of_card.ts'
 import { dismissFollowups, prepareFollowup } from '../judging/followups.ts'
+import { gradeByModel, probeTask } from '../judging/grade_answer.ts'
 import {
   type ConceptStudyState,
   leaveSection,
@@ -16,6 +17,7 @@ import {
   withQualityFeedback,
   workedOn,
 } from '../judging/study_state.ts'
+import type { ModelJudge } from '../making/model_judge.ts'
 import { readStudy, storeStudy } from './study_store.ts'
 
 /** Whoever comes back later begins anew, even if nobody has closed the section. */
@@ -85,9 +87,23 @@ interface Signal {
   readonly submission: SignalSubmission
 }
 
-export function answerCard(db: WritableDb, section: SectionContent, signal: Signal): SignalResult {
-  return study(db, section, (before) => {
-    const { state, result } = submitSignal(section, before, { ...signal, nowMs: Date.now() })
+/** A free answer is judged by the person's model, if there is one. */
+export async function answerCard(
+  db: () => Database,
+  section: SectionContent,
+  { signal, model }: { readonly signal: Signal; readonly model: ModelJudge },
+): Promise<SignalResult> {
+  const { submissionId, answer } = signal.submission
+  const isFree = answer.tag === 'microOpenProbe'
+  const isKnown = readStudy(db(), section).answers.some(
+    (each) => each.submission.submissionId === submissionId,
+  )
+  const judge = isFree && !isKnown ? await model.find() : undefined
+  const { card, language } = section
+  const judged =
+    judge && isFree ? gradeByModel(await judge(probeTask(card), answer.text, language), card) : undefined
+  return study(db(), section, (before) => {
+    const { state, result } = submitSignal(section, before, { ...signal, judged, nowMs: Date.now() })
     return [state, result]
   })
 }

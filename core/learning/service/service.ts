@@ -1,9 +1,9 @@
 import { getSubmissionStatus, submitActivity } from '../../../protocol/learning/notebooks.ts'
 import * as calls from '../../../protocol/learning/service.ts'
-import type { ModelChoice } from '../../ai/providers/providers.ts'
 import type { Core } from '../../runtime/core.ts'
 import type { LearningChanges } from '../changes.ts'
 import type { LearningEngine } from '../making/engine.ts'
+import type { ModelJudge } from '../making/model_judge.ts'
 import { addNotebook, missingContent, notebookRow, notebookRows, refuseContent } from '../store/notebooks.ts'
 import { latestUnitTask } from '../store/tasks.ts'
 import { dailyFlow } from './daily_plan.ts'
@@ -20,13 +20,13 @@ import { contentOfSection, sectionOf } from './study_store.ts'
 interface Surroundings {
   readonly changes: LearningChanges
   readonly engine: LearningEngine
-  readonly choiceOf: (agentId: string) => Promise<ModelChoice | undefined>
+  readonly model: ModelJudge
 }
 
 /** The learning home, the square, maps, sections, and the answers to levels. */
-export function answerLearningService(core: Core, { changes, engine, choiceOf }: Surroundings): LevelAnswers {
+export function answerLearningService(core: Core, { changes, engine, model }: Surroundings): LevelAnswers {
   const { answer, db } = core
-  const levelAnswers = new LevelAnswers(core, changes, choiceOf)
+  const levelAnswers = new LevelAnswers(core, changes, model)
   const startingShelf = async () => {
     for (const notebookId of await ensureStartingShelf(db())) changes.tell(notebookId, 'notebook')
   }
@@ -100,8 +100,9 @@ export function answerLearningService(core: Core, { changes, engine, choiceOf }:
   answer(calls.saveCardSession, ({ card, ...section }) =>
     sections.saveCardSession(db(), contentOf(section), card),
   )
-  answer(calls.submitSignal, ({ blockId, submission, ...section }) => {
-    const result = sections.answerCard(db(), contentOf(section), { blockId, submission })
+  answer(calls.submitSignal, async ({ blockId, submission, ...section }) => {
+    const signal = { blockId, submission }
+    const result = await sections.answerCard(db, contentOf(section), { signal, model })
     changes.tell(section.notebookId, 'study', section.sectionId)
     return result
   })

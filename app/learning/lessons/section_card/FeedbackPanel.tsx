@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react'
 import type { ActivityBlock, AnswerFeedback } from '../../../../protocol/learning/blocks.ts'
 import { MarkdownTextView } from '../../../design/markdown/MarkdownTextView.tsx'
 import { playAnimation } from '../../../design/motion/motion.ts'
-import { pair } from '../../../l10n/l10n.ts'
+import { pair, useTexts } from '../../../l10n/l10n.ts'
 import styles from './FeedbackPanel.module.css'
 import { scrollIntoSight } from './scroll_into_sight.ts'
 
@@ -16,7 +16,7 @@ interface FeedbackPanelProps {
 
 /** What was right, and why. */
 export function FeedbackPanel({ feedback, tag, isAnswer }: FeedbackPanelProps) {
-  const { explanation, matchedPoints, missingPoints, outcome, reinforcementNote } = feedback
+  const { doubt, explanation, matchedPoints, missingPoints, outcome, reinforcementNote } = feedback
   const panel = useRef<HTMLElement>(null)
   useEffect(() => {
     const element = panel.current
@@ -24,14 +24,19 @@ export function FeedbackPanel({ feedback, tag, isAnswer }: FeedbackPanelProps) {
     scrollIntoSight(element)
     void playAnimation(element, [{ opacity: 0, translate: '0 10px', offset: 0 }], { durationMs: 260 })
   }, [])
-  const isRight = isAnswer && outcome === 'correct'
+  const isRight = isAnswer && outcome === 'correct' && !doubt
+  const texts = useTexts().unitStudy
   return (
     <section ref={panel} className={styles.panel} data-right={isRight || undefined} role="status">
       <h4 className={styles.title} data-testid="card-outcome">
         {isRight ? <CircleCheck aria-hidden data-right size={22} /> : <Info aria-hidden size={22} />}
-        {isAnswer ? titleOf(outcome) : pair('已记录', 'Noted')}
+        {doubt === 'notAssessed'
+          ? texts.unscorable
+          : isAnswer && !doubt
+            ? titleOf(outcome)
+            : pair('已记录', 'Noted')}
       </h4>
-      {tag === 'microOpenProbe' && (
+      {doubt === 'onlyWords' && (
         <p className={styles.note}>
           {pair(
             '这里只核对提到了哪些要点，不判断说法对错。请再对照原文。',

@@ -112,6 +112,7 @@ function Card(props: SectionCardProps) {
           data-testid="card-submit"
         />
       )}
+      {isSubmitting && <GoOnMeanwhile onPressed={onDone} />}
       {result && (
         <>
           {(answerOf || !isPlain(result)) && (
@@ -127,6 +128,18 @@ function Card(props: SectionCardProps) {
       )}
     </article>
   )
+}
+
+const patienceMs = 2000
+
+/** A model may take its time, and what it says will stand here later too. */
+function GoOnMeanwhile({ onPressed }: { readonly onPressed: () => void }) {
+  const [isLong, setLong] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setLong(true), patienceMs)
+    return () => clearTimeout(timer)
+  }, [])
+  return isLong && <SideButton label={nextCard()} onPressed={onPressed} data-testid="card-next" />
 }
 
 /** Nothing has to be said about it. */
