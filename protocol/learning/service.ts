@@ -119,6 +119,8 @@ export const NotebookDetail = record('NotebookDetail', {
   learningGoal: LearningGoal,
   /** Empty until there is something to learn. */
   curriculum: list(CurriculumTrack),
+  /** Its sections were made of a person's own text by rule. */
+  isMadeWithoutAi: bool,
   /** Whoever knows the answer can skip what it is about. */
   placement: optional(record('PlacementSuggestion', cardPlace)),
   /** The section to go on with. */

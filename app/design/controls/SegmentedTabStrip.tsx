@@ -12,6 +12,8 @@ interface SegmentedTabStripProps {
   readonly onChanged?: ((index: number) => void) | undefined
   /** Of the pager that shows what the segments stand for: the mark then travels with its pages. */
   readonly position?: Animated | undefined
+  /** Long labels take a second line, in place of a strip that scrolls. */
+  readonly wraps?: boolean
   readonly height?: number
   readonly cornerRadius?: number
   /** What is chosen here, for a screen reader. */
@@ -28,6 +30,7 @@ export function SegmentedTabStrip({
   selectedIndex,
   onChanged,
   position,
+  wraps = false,
   height = 42,
   cornerRadius = 21,
   label,
@@ -50,6 +53,7 @@ export function SegmentedTabStrip({
       className={`${styles.track} ${className}`}
       style={shape}
       data-small={height < 36 || undefined}
+      data-wraps={wraps || undefined}
       data-testid={key}
     >
       {segments.length > 0 && (

@@ -27,12 +27,13 @@ export function LearningGoalEditor({ notebookId, goal }: LearningGoalEditorProps
   )
   const [date, setDate] = useState(exam?.targetDate ?? '')
   const [isSaving, setIsSaving] = useState(false)
-  const [hasFailed, setHasFailed] = useState(false)
+  const [failure, setFailure] = useState<string>()
 
   const save = async () => {
+    const targetDate = isExam ? dateFrom(date) : undefined
+    if (targetDate === 'unclear') return setFailure(texts.unclearDate)
     setIsSaving(true)
-    setHasFailed(false)
-    const targetDate = date.trim() || undefined
+    setFailure(undefined)
     const { outcome } = await learningRepository.setLearningGoal(
       notebookId,
       isExam
@@ -41,7 +42,7 @@ export function LearningGoalEditor({ notebookId, goal }: LearningGoalEditorProps
     )
     setIsSaving(false)
     if (outcome === 'success') await dismiss()
-    else setHasFailed(true)
+    else setFailure(texts.failed)
   }
   return (
     <div className={styles.editor} data-testid="learning-goal-editor">
@@ -76,9 +77,9 @@ export function LearningGoalEditor({ notebookId, goal }: LearningGoalEditorProps
           />
         </fieldset>
       )}
-      {hasFailed && (
+      {failure && (
         <p role="alert" className={styles.error}>
-          {texts.failed}
+          {failure}
         </p>
       )}
       <FlowPrimaryButton
@@ -88,4 +89,12 @@ export function LearningGoalEditor({ notebookId, goal }: LearningGoalEditorProps
       />
     </div>
   )
+}
+
+/** However somebody puts it, as long as the year comes first: else nobody knows which number is the month. */
+function dateFrom(written: string): string | 'unclear' | undefined {
+  if (written.trim() === '') return undefined
+  const [, year, month = '', day = ''] =
+    /^(\d{4})\s*[-/.年 ]\s*(\d{1,2})\s*[-/.月 ]\s*(\d{1,2})\s*日?$/.exec(written.trim()) ?? []
+  return year ? `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}` : 'unclear'
 }

@@ -1,5 +1,15 @@
 import { useAtomValue } from 'jotai'
-import { BookOpen, ChevronDown, Ellipsis, FileText, Layers, Share, Sparkles, Undo2 } from 'lucide-react'
+import {
+  BookOpen,
+  ChevronDown,
+  ChevronRight,
+  Ellipsis,
+  FileText,
+  Layers,
+  Share,
+  Sparkles,
+  Undo2,
+} from 'lucide-react'
 import { useDeferredValue, useEffect, useState } from 'react'
 import { LearningError } from '../../../protocol/errors.ts'
 import type { CurriculumTrack, NotebookDetail, SourceCredit } from '../../../protocol/learning/service.ts'
@@ -13,7 +23,7 @@ import { GroupedSectionRow } from '../../design/lists/GroupedSectionRow.tsx'
 import { GlassMenuButton } from '../../design/menus/GlassMenuButton.tsx'
 import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
-import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
+import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
 import { addTextTo } from '../home/open_text_form.tsx'
 import { showPreparation } from '../home/PreparationProgress.tsx'
 import { LearningAsyncView } from '../kit/LearningAsyncView.tsx'
@@ -52,6 +62,7 @@ export function LearningMapScreen({ notebookId }: { readonly notebookId: string 
         {(detail) => (
           <div className={styles.map}>
             <MapHead detail={detail} />
+            {detail.isMadeWithoutAi && <WithoutAi notebookId={notebookId} />}
             <Curriculum notebookId={notebookId} curriculum={detail.curriculum} />
           </div>
         )}
@@ -131,6 +142,26 @@ function showCredits(credits: readonly SourceCredit[]): void {
         ),
     }
   })
+}
+
+/** The notebook's own page connects a model, or makes the levels anew with it. */
+function WithoutAi({ notebookId }: { readonly notebookId: string }) {
+  return (
+    <PressableBox
+      className={styles.note}
+      borderRadius={14}
+      onTap={() => void openNotebook(notebookId)}
+      data-testid="map-without-ai"
+    >
+      <span>
+        {pair(
+          '没有 AI 参与：题目取自资料原文。在笔记本里接入模型，可以让它重新出题。',
+          'No AI took part: the questions come from the text itself. Connect a model in the notebook for better ones.',
+        )}
+      </span>
+      <ChevronRight aria-hidden size={16} />
+    </PressableBox>
+  )
 }
 
 interface CurriculumProps {

@@ -11,7 +11,7 @@ import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { refuseContent } from '../store/notebooks.ts'
 import { buildClozeTokenBank } from './blocks_of_card.ts'
 import { gradeProbe, type ProbedCard } from './grade_answer.ts'
-import { wordsOfBlocks } from './words_of_blocks.ts'
+import { questionOfStep, wordsOfBlocks } from './words_of_blocks.ts'
 
 export interface PractisedLevel {
   readonly id: string
@@ -124,7 +124,7 @@ export function activitiesOfLevel({
   }
 
   const steps = workedSteps.map((reference, at) => ({
-    instruction: at === 0 ? hookQuestion : (tagGroups[at % tagGroups.length]?.title ?? ''),
+    instruction: questionOfStep(at, workedSteps.length, language),
     hint: '',
     reference,
   }))

@@ -1,7 +1,7 @@
 import { type ActivityBlock, ActivityBlockContent as Block } from '../../../protocol/learning/blocks.ts'
 import type { ClozeExercise, ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
-import { wordsOfBlocks } from './words_of_blocks.ts'
+import { questionOfStep, wordsOfBlocks } from './words_of_blocks.ts'
 
 /** What one section teaches. */
 export interface SectionContent {
@@ -40,7 +40,7 @@ export function buildConceptLessonBlocks({ id, card, language }: SectionContent)
       problem: card.diagnosticQuestion,
       steps: workedSteps.map((detail, at) => ({
         label: words.step(at + 1),
-        prompt: at === 0 ? hookQuestion : groupTitle(at),
+        prompt: questionOfStep(at, workedSteps.length, language),
         detail,
       })),
     }),

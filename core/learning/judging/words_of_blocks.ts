@@ -3,6 +3,9 @@ import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 /** What the rules add to a card. */
 interface WordsOfBlocks {
   readonly step: (number: number) => string
+  readonly firstStep: string
+  readonly nextStep: string
+  readonly lastStep: string
   readonly caseA: string
   readonly caseB: string
   readonly guidanceHint: string
@@ -19,6 +22,9 @@ interface WordsOfBlocks {
 
 const chinese: WordsOfBlocks = {
   step: (number) => `第 ${number} 步`,
+  firstStep: '先做什么？',
+  nextStep: '接着做什么？',
+  lastStep: '最后做什么？',
   caseA: '情境甲',
   caseB: '情境乙',
   guidanceHint: '说明判断依据，再解释适用边界。',
@@ -35,6 +41,9 @@ const chinese: WordsOfBlocks = {
 
 const english: WordsOfBlocks = {
   step: (number) => `Step ${number}`,
+  firstStep: 'What comes first?',
+  nextStep: 'What comes next?',
+  lastStep: 'What comes last?',
   caseA: 'Case A',
   caseB: 'Case B',
   guidanceHint: 'Say what you base it on, then where it stops being true.',
@@ -50,3 +59,10 @@ const english: WordsOfBlocks = {
 }
 
 export const wordsOfBlocks = (language: LearningLanguage) => (language === 'en' ? english : chinese)
+
+/** The step is the answer to it: any other question about the card would get none. */
+export function questionOfStep(at: number, count: number, language: LearningLanguage): string {
+  const { firstStep, nextStep, lastStep } = wordsOfBlocks(language)
+  if (at === 0) return firstStep
+  return at === count - 1 ? lastStep : nextStep
+}

@@ -1,6 +1,7 @@
 import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { longestPassage } from '../reading/read_material.ts'
+import { wordsOfMarkdown } from '../service/blocks_of_markdown.ts'
 import { chineseCard, englishCard } from './words_of_card.ts'
 
 const longestName = 36
@@ -37,7 +38,7 @@ export function conceptCardForSection(section: Section, language: LearningLangua
     diagram: {
       type: 'Column',
       children: [
-        { type: 'Text', text: body },
+        { type: 'Text', text: wordsOfMarkdown(body) || heading },
         {
           type: 'ChoiceTabs',
           data_path: path,

@@ -4,11 +4,12 @@ import type { LearningPassage } from '../../../protocol/learning/materials.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import type { ModelChoice } from '../../ai/providers/providers.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
-import { passagesOfUnit } from '../store/materials.ts'
+import { neighboursOfUnit, passagesOfUnit } from '../store/materials.ts'
 import { conceptsOfUnit, type UnitRow } from '../store/paths.ts'
 import type { Question } from './ask_for.ts'
 import { conceptCardForSection } from './card_by_rule.ts'
 import { isTooLong, piecesOf, roomFor, writtenPassage } from './pieces.ts'
+import { withQuestionsOfPassage } from './questions_of_passage.ts'
 import type { RunningTask } from './running_task.ts'
 import { cardFrom, lessonFor, practiceFor, type TaughtUnit, tasksFor } from './unit_questions.ts'
 
@@ -68,7 +69,14 @@ async function withLess<T>(
 export function makeUnitByRule(db: ReadableDb, row: UnitRow, language: LearningLanguage): UnitContent {
   const passages = passagesOfUnit(db, row.id)
   const lessonText = passages.map(({ text }) => text).join('\n\n')
-  return { card: sectionCard(passages, row, language), lessonText }
+  const card = withQuestionsOfPassage(sectionCard(passages, row, language), {
+    title: row.title,
+    text: lessonText,
+    neighbours: neighboursOfUnit(db, row),
+    index: row.position - 1,
+    language,
+  })
+  return { card, lessonText }
 }
 
 function sectionCard(

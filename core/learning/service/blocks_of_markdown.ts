@@ -13,6 +13,13 @@ export function blocksOfMarkdown(text: string): readonly DocumentBlock[] {
   }
 }
 
+/** Where marks would be seen. Tables and listings stay out. */
+export function wordsOfMarkdown(text: string): string {
+  return blocksOfMarkdown(text)
+    .flatMap((block) => (block.tag === 'paragraph' || block.tag === 'heading' ? [block.text] : []))
+    .join('\n\n')
+}
+
 function blocksOf(token: Token): readonly DocumentBlock[] {
   const { type } = token
   if (type === 'space' || type === 'hr' || type === 'def') return []

@@ -7,7 +7,7 @@ import {
 } from '../../../protocol/learning/service.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
 import { type NotebookRow, notebookRow } from '../store/notebooks.ts'
-import { type ConceptRow, conceptRows } from '../store/paths.ts'
+import { type ConceptRow, conceptRows, hasUnitsByRule } from '../store/paths.ts'
 import { type BookLabel, bookOf, labelOf } from './book_label.ts'
 import { summaryOf } from './shelf.ts'
 import { contentOfSection, type StudiedUnit, studiedUnitsOf } from './study_store.ts'
@@ -24,6 +24,7 @@ export function notebookDetail(db: ReadableDb, notebookId: string): NotebookDeta
     language: notebook.language,
     learningGoal: goalOf(notebook),
     curriculum: tracksOf(unitsOf(db, notebook, studied), notebook, book),
+    isMadeWithoutAi: !book && hasUnitsByRule(db, notebook),
     placement: placementOf(db, notebook, studied, book),
     recommendedStart: startOf(studied, now)?.id,
     reviewCount: studied.filter(({ due_at_ms }) => due_at_ms !== null && due_at_ms <= now).length,

@@ -139,6 +139,20 @@ export function passagesOfUnit(db: ReadableDb, unitId: string): LearningPassage[
   return db.all<PassageRow>(sql, unitId).map(passageOf)
 }
 
+const mostNeighbours = 4
+
+/** What else its notebook says, the nearest first. */
+export function neighboursOfUnit(
+  db: ReadableDb,
+  { id, notebook_id }: { readonly id: string; readonly notebook_id: string },
+): LearningPassage[] {
+  const own = passagesOfUnit(db, id).map(({ number }) => number)
+  const sql = `SELECT learning_passage.*, name AS material_name FROM learning_passage
+    JOIN learning_material ON id = material_id
+    WHERE notebook_id = ? AND number NOT IN (SELECT value FROM json_each(?)) ORDER BY abs(number - ?) LIMIT ?`
+  return db.all<PassageRow>(sql, notebook_id, JSON.stringify(own), own[0] ?? 0, mostNeighbours).map(passageOf)
+}
+
 function passageOf(row: PassageRow): LearningPassage {
   return {
     number: row.number,

@@ -41,6 +41,13 @@ export function unitRows(db: ReadableDb, notebookId: string, pathId: string | nu
   return pathId === null ? [] : db.all(sql, notebookId, pathId)
 }
 
+/** In the path that is open. */
+export function hasUnitsByRule(db: ReadableDb, { id }: { readonly id: string }): boolean {
+  const sql = `SELECT 1 FROM learning_notebook AS notebook JOIN learning_unit AS unit
+    ON notebook_id = notebook.id AND unit.path_id = notebook.path_id WHERE notebook.id = ? AND is_by_rule = 1`
+  return db.get(sql, id) !== undefined
+}
+
 export function unitRow(db: ReadableDb, notebookId: string, id: string): UnitRow {
   const sql = 'SELECT * FROM learning_unit WHERE notebook_id = ? AND id = ?'
   return db.get<UnitRow>(sql, notebookId, id) ?? missingContent(id)

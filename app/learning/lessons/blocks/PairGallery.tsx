@@ -25,6 +25,7 @@ function PairGallery({
     <>
       {pairs.length > 1 && (
         <SegmentedTabStrip
+          wraps
           segments={pairs.map(({ pivot }) => ({ label: pivot }))}
           selectedIndex={selected}
           onChanged={(pair) => {

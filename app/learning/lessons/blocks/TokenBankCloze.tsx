@@ -63,7 +63,7 @@ function TokenBankCloze({
                 data-testid={`card-slot-${slot}`}
                 onTap={outcome || slot >= slotHints.length ? undefined : () => clear(slot)}
               >
-                {word ?? `${slot + 1} · ${slotHints[slot] ?? ''}`}
+                {word ?? [slot + 1, slotHints[slot]].filter(Boolean).join(' · ')}
                 {word !== undefined && <Mark aria-hidden size={14} />}
               </PressableBox>
               {closingSigns.exec(parts[at + 1] ?? '')?.[0]}

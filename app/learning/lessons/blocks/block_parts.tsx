@@ -5,10 +5,13 @@ import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import type { BlockViewProps } from './block_kind.ts'
 import styles from './block_parts.module.css'
 
+/** Whatever language the window speaks. */
+const languageOf = (text: string) => (/\p{Script=Han}/u.test(text) ? 'zh-CN' : 'en')
+
 /** What a card teaches, in the letters of a book. */
 export function SerifText({ text }: { readonly text: string }) {
   return (
-    <div className={styles.serif}>
+    <div className={styles.serif} lang={languageOf(text)}>
       <MarkdownTextView text={text} fontSize={18} lineHeight={1.7} />
     </div>
   )
@@ -16,7 +19,7 @@ export function SerifText({ text }: { readonly text: string }) {
 
 export function SerifTitle({ text }: { readonly text: string }) {
   return (
-    <h3 className={styles.title}>
+    <h3 className={styles.title} lang={languageOf(text)}>
       <MarkdownTextView text={text} fontSize={21} lineHeight={1.45} />
     </h3>
   )

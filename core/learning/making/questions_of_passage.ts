@@ -1,0 +1,152 @@
+import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
+import type { LearningPassage } from '../../../protocol/learning/materials.ts'
+import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
+import { gapsIn, sentencesIn } from '../judging/sentences.ts'
+
+interface Passage {
+  readonly title: string
+  readonly text: string
+  /** Others of the same notebook, the nearest first. */
+  readonly neighbours: readonly LearningPassage[]
+  /** Among them, from 0. */
+  readonly index: number
+  readonly language: LearningLanguage
+}
+
+/**
+ * The card that a rule makes asks the same of every passage: how to quote it. Where a passage has enough to say, it is
+ * asked what it says.
+ */
+export function withQuestionsOfPassage(card: ConceptCard, passage: Passage): ConceptCard {
+  const { title, text, index, language } = passage
+  const words = language === 'en' ? english : chinese
+  const sentences = sentencesIn(text, language)
+  const foreign = foreignSentences(passage)
+  const own = sentences.filter(canStandAlone)
+  return {
+    ...card,
+    hookQuestion: words.hook(title),
+    cloze: clozeOf(sentences, foreign, language) ?? card.cloze,
+    ...(own.length > 0 && foreign.length > 1 && choiceOf(own, foreign, index, words)),
+    ...(own.length > 1 &&
+      foreign.length > 0 && { stepBugSpotter: strangerAmong(own, foreign, index, words) }),
+  }
+}
+
+interface Foreign {
+  readonly sentence: string
+  readonly from: string
+}
+
+/** One from each neighbour. */
+function foreignSentences({ text, neighbours, language }: Passage): readonly Foreign[] {
+  return neighbours.flatMap(({ text: other, headings, materialName }) => {
+    const sentence = sentencesIn(other, language).find((each) => canStandAlone(each) && !text.includes(each))
+    return sentence === undefined ? [] : [{ sentence, from: headings.at(-1) ?? materialName }]
+  })
+}
+
+/** Neither a scrap nor half a page, and it ends. */
+const canStandAlone = (sentence: string) =>
+  sentence.length >= 8 && sentence.length <= 200 && /[.!?。！？][”"’』」)）]?$/u.test(sentence)
+
+function clozeOf(
+  sentences: readonly string[],
+  foreign: readonly Foreign[],
+  language: LearningLanguage,
+): ConceptCard['cloze'] | undefined {
+  const gaps = gapsIn(
+    sentences.filter((sentence) => !sentence.includes('{{')),
+    language,
+  )
+  // With a single word there is nothing to choose.
+  if (gaps.length < 2) return undefined
+  const known = sentences.join('\n')
+  const others = gapsIn(
+    foreign.map(({ sentence }) => sentence),
+    language,
+  )
+  return {
+    prompt: language === 'en' ? english.fillIn : chinese.fillIn,
+    template: gaps.map(({ before, after }, at) => `${before}{{${at}}}${after}`).join('\n'),
+    slotHints: gaps.map(() => ''),
+    answers: gaps.map(({ word }) => word),
+    distractors: others.map(({ word }) => word).filter((word) => !known.includes(word)),
+  }
+}
+
+function choiceOf(
+  own: readonly string[],
+  [first, second]: readonly Foreign[],
+  index: number,
+  words: Words,
+): Partial<ConceptCard> {
+  const wrong = [first, second].flatMap((each, at) =>
+    each
+      ? [
+          {
+            id: `other-${at}`,
+            text: each.sentence,
+            misconceptionLabel: words.otherPassage,
+            feedback: words.standsIn(each.from),
+          },
+        ]
+      : [],
+  )
+  // Its first sentence is quoted all over the card.
+  const right = { id: 'own', text: own.at(-1) ?? '', misconceptionLabel: '', feedback: words.standsHere }
+  return {
+    diagnosticQuestion: words.whichIsHere,
+    diagnosticOptions: wrong.toSpliced(index % 3, 0, right),
+    correctOptionId: right.id,
+  }
+}
+
+const mostSteps = 3
+
+function strangerAmong(
+  own: readonly string[],
+  foreign: readonly Foreign[],
+  index: number,
+  words: Words,
+): ConceptCard['stepBugSpotter'] {
+  const { sentence, from } = foreign.at(-1) as Foreign
+  const steps = own.slice(0, mostSteps)
+  const faultyStepIndex = (index + 1) % (steps.length + 1)
+  return {
+    prompt: words.whichIsNot,
+    steps: steps.toSpliced(faultyStepIndex, 0, sentence),
+    faultyStepIndex,
+    explanation: words.standsIn(from),
+  }
+}
+
+interface Words {
+  readonly hook: (title: string) => string
+  readonly fillIn: string
+  readonly whichIsHere: string
+  readonly whichIsNot: string
+  readonly otherPassage: string
+  readonly standsHere: string
+  readonly standsIn: (title: string) => string
+}
+
+const chinese: Words = {
+  hook: (title) => `“${title}”这一段究竟说了什么，又没有证明什么？`,
+  fillIn: '把原文补完整',
+  whichIsHere: '哪一句是本段说的？',
+  whichIsNot: '有一句不在本段里。是哪一句？',
+  otherPassage: '出自别的段落',
+  standsHere: '这句话就在本段原文里。',
+  standsIn: (title) => `这句话出自“${title}”。`,
+}
+
+const english: Words = {
+  hook: (title) => `What does “${title}” really say, and what does it not prove?`,
+  fillIn: 'Complete what the text says',
+  whichIsHere: 'Which of these does this passage say?',
+  whichIsNot: 'One of these sentences is not from this passage. Which one?',
+  otherPassage: 'From another passage',
+  standsHere: 'It stands in this passage.',
+  standsIn: (title) => `This one stands in “${title}”.`,
+}
