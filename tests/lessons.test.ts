@@ -101,6 +101,8 @@ test('the seven activities of a level are done by touch and by keyboard, and a k
   await tap('lesson-next', `activity-option-${(rightAt(1) + 1) % 3}`)
   await answerSurely()
   await person.sees('activity-status', 'Needs practice')
+  const wrong = book?.cards[0]?.diagnosticOptions[(rightAt(1) + 1) % 3]
+  await person.sees('activity-explanation', wrong?.feedback)
   await tap('activity-again', `activity-option-${rightAt(1)}`)
   await answerSurely()
   await person.sees('activity-status', 'Correct')

@@ -57,14 +57,20 @@ export function learningRead<T>(
 ): LearningReadProvider<T> {
   const state = atom<LearningRead<T>>({})
   let latest: Promise<void> | undefined
+  let startedCount = 0
+  let shownNumber = 0
   const provider = atom(
     (get) => get(state),
     (get, set) => {
+      const number = ++startedCount
       const reading: Promise<void> = read().then((result) => {
         // Of two the newer one counts, whichever answers first, and both end with it.
+        if (number > shownNumber) {
+          shownNumber = number
+          if (result.outcome === 'success') set(state, { value: result.value })
+          else if (result.outcome === 'failure') set(state, { ...get(state), error: result.error })
+        }
         if (reading !== latest) return latest
-        if (result.outcome === 'success') set(state, { value: result.value })
-        else if (result.outcome === 'failure') set(state, { ...get(state), error: result.error })
       })
       latest = reading
       return reading

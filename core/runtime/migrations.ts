@@ -9,7 +9,7 @@ import { downloadTables } from '../downloads/tables.ts'
 import { extensionLibraryTables, extensionTables } from '../extensions/tables.ts'
 import { seenGuideTable } from '../feature_guides/tables.ts'
 import { historyTables, sharedVisitTables } from '../history/tables.ts'
-import { studyTables } from '../learning/store/study_tables.ts'
+import { modelReviewColumn, studyTables } from '../learning/store/study_tables.ts'
 import { learningTables } from '../learning/store/tables.ts'
 import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables, settingFileTable, sharedPreferenceTables } from '../preferences/tables.ts'
@@ -76,6 +76,7 @@ const migrations: readonly string[] = [
   seenGuideTable,
   extensionLibraryTables,
   vaultLockedWithSession,
+  modelReviewColumn,
 ]
 
 export const latestSchemaVersion = migrations.length

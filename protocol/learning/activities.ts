@@ -11,6 +11,7 @@ import {
   union,
   type ValueOf,
 } from '../wire/wire.ts'
+import { FeedbackDoubt } from './blocks.ts'
 
 /** How a level is practised. What is right stays in the core until there is an answer. */
 
@@ -103,3 +104,15 @@ export const LearningSubmissionState = record('LearningSubmissionState', {
   outcome: optional(LearningOutcome),
 })
 export type LearningSubmissionState = ValueOf<typeof LearningSubmissionState>
+
+/** What was right in an answer, and why. */
+export const AnswerReview = record('AnswerReview', {
+  /** For each slot or place, in the order in which it was asked; for a choice, what was chosen. */
+  rightParts: list(bool),
+  /** Markdown. Empty where there is nothing to add. */
+  explanation: text,
+  /** Of a written answer. */
+  missingPoints: list(text),
+  doubt: optional(FeedbackDoubt),
+})
+export type AnswerReview = ValueOf<typeof AnswerReview>

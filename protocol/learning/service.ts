@@ -15,7 +15,7 @@ import {
   union,
   type ValueOf,
 } from '../wire/wire.ts'
-import { LearningSubmission, LearningSubmissionState } from './activities.ts'
+import { AnswerReview, LearningSubmission, LearningSubmissionState } from './activities.ts'
 import {
   ActivityBlock,
   ActivityEvent,
@@ -322,7 +322,14 @@ export const LessonPosition = record('LessonPosition', {
   page: int32,
   drafts: list(ActivityDraft),
   /** What has become of the submissions in the drafts. None where the core has never got one. */
-  grades: list(record('ActivityGrade', { activityId: text, state: LearningSubmissionState })),
+  grades: list(
+    record('ActivityGrade', {
+      activityId: text,
+      state: LearningSubmissionState,
+      /** Once it is judged. */
+      review: optional(AnswerReview),
+    }),
+  ),
 })
 export type LessonPosition = ValueOf<typeof LessonPosition>
 

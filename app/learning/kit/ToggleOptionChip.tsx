@@ -16,7 +16,8 @@ export function ToggleOptionChip({ label, isSelected, onChanged, ...rest }: Togg
   return (
     <GlassActionButton
       {...rest}
-      width={136}
+      style={{ minWidth: 'var(--narrowest-chip, 136px)' }}
+      borderColour={isSelected ? 'var(--accent)' : undefined}
       aria-pressed={isSelected}
       background={isSelected ? 'var(--sheet-overlay)' : undefined}
       contentColour="var(--foreground)"

@@ -10,6 +10,7 @@ import { ActivityPage } from '../lessons/activities/ActivityPage.tsx'
 import { lessonActivities } from '../lessons/activities/lesson_activities.ts'
 import { orderedLessonActivities } from '../lessons/activities/ordered_activities.ts'
 import { LessonNavigationBar } from './LessonNavigationBar.tsx'
+import { LevelEnd } from './LevelEnd.tsx'
 import styles from './LevelStudyView.module.css'
 import { ReadingPage } from './ReadingPage.tsx'
 
@@ -85,6 +86,7 @@ function Pages({ level, unit, content, onFinished }: LevelStudyViewProps) {
             content: (
               <LessonPageScroll hasWideBottom>
                 <ActivityPage {...{ level, unit, activity, count }} number={at + 1} />
+                {at + 1 === count && <LevelEnd {...{ level, activities, goTo }} />}
               </LessonPageScroll>
             ),
           })),

@@ -1,7 +1,7 @@
 import type { LearningPathUnit, UnitLesson } from '../../../protocol/learning/notebooks.ts'
 import { MarkdownTextView } from '../../design/markdown/MarkdownTextView.tsx'
 import { TagChipWrap } from '../../design/pieces/TagChipWrap.tsx'
-import { pair, useTexts } from '../../l10n/l10n.ts'
+import { useTexts } from '../../l10n/l10n.ts'
 import type { SectionKey } from '../learning_repository.ts'
 import { LevelSources } from './LevelSources.tsx'
 import styles from './ReadingPage.module.css'
@@ -25,7 +25,7 @@ export function ReadingPage({ section, unit, content }: ReadingPageProps) {
       <h1 tabIndex={-1}>{heading}</h1>
       {content.isMadeWithoutAi && (
         <p className={styles.note} data-testid="lesson-without-ai">
-          {pair('没有 AI 参与：以下是资料原文。', 'No AI took part: this is the text of your material.')}
+          {texts.withoutAi}
         </p>
       )}
       <MarkdownTextView text={content.lessonText ?? ''} fontSize={17} lineHeight={1.75} />

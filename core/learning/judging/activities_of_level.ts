@@ -2,15 +2,12 @@ import { createHash } from 'node:crypto'
 import {
   LearningActivityContent as Content,
   type LearningActivityOption,
-  type LearningAnswer,
-  type LearningOutcome,
   type LessonActivity,
 } from '../../../protocol/learning/activities.ts'
 import type { UnitContent } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
-import { refuseContent } from '../store/notebooks.ts'
 import { buildClozeTokenBank } from './blocks_of_card.ts'
-import { gradeProbe, type ProbedCard } from './grade_answer.ts'
+import type { ProbedCard } from './grade_answer.ts'
 import { questionOfStep, wordsOfBlocks } from './words_of_blocks.ts'
 
 export interface PractisedLevel {
@@ -22,8 +19,13 @@ export interface PractisedLevel {
 
 /** What is right, by its words: ids that a person sees must not tell it. */
 type Solution =
-  | { readonly by: 'option'; readonly text: string }
-  | { readonly by: 'slots'; readonly texts: ReadonlyMap<string, string> }
+  | { readonly by: 'option'; readonly text: string; readonly why: ReadonlyMap<string, string> }
+  /** `why` for slots that can be explained. */
+  | {
+      readonly by: 'slots'
+      readonly texts: ReadonlyMap<string, string>
+      readonly why?: ReadonlyMap<string, string>
+    }
   | { readonly by: 'order'; readonly texts: readonly string[] }
   /** Its points have words that show them. */
   | { readonly by: 'points'; readonly card: ProbedCard }
@@ -75,7 +77,11 @@ export function activitiesOfLevel({
     'choice',
     6,
     { prompt: card.diagnosticQuestion, content: choice, answerFormat: 'drill' },
-    { by: 'option', text: right },
+    {
+      by: 'option',
+      text: right,
+      why: new Map(diagnosticOptions.map(({ text, feedback }) => [text, feedback])),
+    },
   )
 
   const tokens = numbered(buildClozeTokenBank(cloze))
@@ -106,7 +112,11 @@ export function activitiesOfLevel({
         content: Content.of.matching({ left, right: numbered(mixed(takeaways, id)) }),
         answerFormat: 'quickPractice',
       },
-      { by: 'slots', texts: new Map(takeaways.map((takeaway, at) => [`${at}`, takeaway])) },
+      {
+        by: 'slots',
+        texts: new Map(takeaways.map((takeaway, at) => [`${at}`, takeaway])),
+        why: new Map(contrastPairs.map((contrast, at) => [`${at}`, words.contrast(contrast)])),
+      },
     )
   }
 
@@ -115,7 +125,8 @@ export function activitiesOfLevel({
       'order',
       3,
       {
-        prompt: card.diagnosticQuestion,
+        context: card.diagnosticQuestion,
+        prompt: words.orderSteps,
         content: Content.of.ordering({ options: numbered(mixed(workedSteps, id)) }),
         answerFormat: 'quickPractice',
       },
@@ -124,7 +135,7 @@ export function activitiesOfLevel({
   }
 
   const steps = workedSteps.map((reference, at) => ({
-    instruction: questionOfStep(at, workedSteps.length, language),
+    instruction: whatToDo(reference) ?? questionOfStep(at, workedSteps.length, language),
     hint: '',
     reference,
   }))
@@ -132,7 +143,12 @@ export function activitiesOfLevel({
   add(
     'steps',
     3,
-    { prompt: card.diagnosticQuestion, content: procedure, answerFormat: 'procedure' },
+    {
+      context: card.diagnosticQuestion,
+      prompt: words.doSteps,
+      content: procedure,
+      answerFormat: 'procedure',
+    },
     { by: 'scores' },
   )
 
@@ -153,6 +169,11 @@ export function activitiesOfLevel({
   return activities
 }
 
+/** Many steps say what to do before they do it: "Take the smaller one: 3". */
+function whatToDo(step: string): string | undefined {
+  return /^([^：:\n]{2,60})(?:：|: )./u.exec(step)?.[1]
+}
+
 export function numbered(texts: readonly string[]): readonly LearningActivityOption[] {
   return texts.map((text, at) => ({ id: `${at}`, text }))
 }
@@ -163,54 +184,4 @@ export function mixed(texts: readonly string[], seed: string): readonly string[]
   const order = texts.toSorted((one, other) => place(one).localeCompare(place(other)))
   const isAsItWas = order.every((text, at) => text === texts[at])
   return isAsItWas ? [...order.slice(1), ...order.slice(0, 1)] : order
-}
-
-/** None for a free answer that only a model can judge. */
-export function outcomeOf(
-  { activity, solution }: SolvedActivity,
-  answer: LearningAnswer,
-): LearningOutcome | undefined {
-  const { answerFormat, content } = activity
-  if (answer.tag !== answerFormat) refuseContent(`${answer.tag} is no answer to ${answerFormat}`)
-  if (answer.tag === 'rating') return outcomeOfShare((Math.min(answer.rating, 3) - 1) / 2)
-  if (answer.tag === 'drill' && content.tag === 'choice' && solution.by === 'option') {
-    const chosen = content.options[answer.selectedOption] ?? refuseContent('须选择题面中的选项')
-    return chosen.text === solution.text ? 'correct' : 'incorrect'
-  }
-  if (answer.tag === 'procedure' && content.tag === 'procedure') {
-    const { stepScores } = answer
-    if (stepScores.length !== content.steps.length) refuseContent(`${stepScores.length} scores`)
-    return outcomeOfShare(stepScores.reduce((sum, score) => sum + score, 0) / stepScores.length)
-  }
-  if (answer.tag === 'written' && solution.by === 'points') {
-    const { matchedPoints } = gradeProbe(answer.answer, solution.card)
-    return outcomeOfShare(matchedPoints.length / solution.card.tagGroups.length)
-  }
-  if (answer.tag === 'quickPractice' && solution.by === 'slots') {
-    const chosen = new Map(answer.selectedByBlank.map(({ key, value }) => [key, value]))
-    const rightSlots = [...solution.texts].filter(
-      ([slot, text]) => textOf(optionsFor(content, slot), chosen.get(slot)) === text,
-    )
-    return outcomeOfShare(rightSlots.length / solution.texts.size)
-  }
-  if (answer.tag === 'quickPractice' && content.tag === 'ordering' && solution.by === 'order') {
-    const order = answer.orderedCandidateIds.map((id) => textOf(content.options, id))
-    const inPlace = solution.texts.filter((text, at) => order[at] === text)
-    return outcomeOfShare(inPlace.length / solution.texts.length)
-  }
-  return undefined
-}
-
-function optionsFor(content: Content, slot: string): readonly LearningActivityOption[] {
-  if (content.tag === 'matching') return content.right
-  return content.tag === 'fillBlank' ? (content.blanks.find(({ id }) => id === slot)?.options ?? []) : []
-}
-
-function textOf(options: readonly LearningActivityOption[], wanted: string | undefined): string | undefined {
-  return options.find(({ id }) => id === wanted)?.text
-}
-
-export function outcomeOfShare(share: number): LearningOutcome {
-  if (share >= 1) return 'correct'
-  return share > 0 ? 'partial' : 'incorrect'
 }

@@ -4,11 +4,12 @@ import { LearningAnswer, type LearningOutcome } from '../../../protocol/learning
 import { BlockAnswer, type SignalSubmission } from '../../../protocol/learning/blocks.ts'
 import { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import { OperationError } from '../../../protocol/wire/wire.ts'
-import { activitiesOfLevel, outcomeOf, type PractisedLevel } from './activities_of_level.ts'
+import { activitiesOfLevel, type PractisedLevel } from './activities_of_level.ts'
 import { activitiesOfPassage } from './activities_of_passage.ts'
 import { buildConceptLessonBlocks } from './blocks_of_card.ts'
 import { dismissFollowups, prepareFollowup } from './followups.ts'
 import { gradeAnswer } from './grade_answer.ts'
+import { outcomeOf, reviewOf } from './judge_activity.ts'
 import { newMemory, strengthened, weakened } from './memory.ts'
 import {
   type ConceptStudyState,
@@ -418,6 +419,22 @@ test('a level practises the same card in eight ways, and tells no answer before 
   for (const [name, answer, outcome] of cases)
     assert.equal(outcomeOf(find(name), answer), outcome, `${name} ${JSON.stringify(answer)}`)
   assert.throws(() => outcomeOf(find('choice'), rated(4)), OperationError)
+
+  const review = (name: string, answer: LearningAnswer) => reviewOf(find(name), answer)
+  const chosen = (selectedOption: number) => LearningAnswer.of.drill({ selectedOption })
+  const said = (explanation: string, ...rightParts: boolean[]) => ({
+    rightParts,
+    explanation,
+    missingPoints: [],
+    doubt: undefined,
+  })
+  assert.deepEqual(review('choice', chosen(1)), said('并非如此。', false))
+  assert.deepEqual(review('choice', chosen(0)), said('正是。', true))
+  assert.deepEqual(review('blanks', quick({ slots: ['3', '0', '1'] })), said('', true, false, true))
+  assert.deepEqual(review('order', quick({ order: ids(['一', '三', '二']) })), said('', true, false, false))
+  const turned = review('pairs', quick({ slots: [rule('看联系。'), rule('看联系。')] }))
+  assert.deepEqual(turned, said('**必要与无关**\n\n- 情境甲：丙\n- 情境乙：丁', true, false))
+  assert.equal(review('recall', rated(1)), undefined)
 })
 
 test('what is done in a level counts for the same reviews as in a section', () => {

@@ -1,3 +1,4 @@
+import type { ContrastPair } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 
 /** What the rules add to a card. */
@@ -18,6 +19,10 @@ interface WordsOfBlocks {
   readonly rule: (points: readonly string[], rule: string) => string
   readonly gap: (number: number, hint: string) => string
   readonly matchPairs: string
+  /** Why a rule belongs to its contrast. */
+  readonly contrast: (pair: ContrastPair) => string
+  readonly orderSteps: string
+  readonly doSteps: string
 }
 
 const chinese: WordsOfBlocks = {
@@ -36,7 +41,10 @@ const chinese: WordsOfBlocks = {
   listed: (points) => points.join('、'),
   rule: (points, rule) => `${points.join('；')}。${rule}`,
   gap: (number, hint) => (hint ? `【${number}：${hint}】` : `【${number}】`),
-  matchPairs: '每一对情境各说明了什么？',
+  matchPairs: '每组对比说明了哪条道理？',
+  contrast: ({ title, caseA, caseB }) => `**${title}**\n\n- 情境甲：${caseA}\n- 情境乙：${caseB}`,
+  orderSteps: '先做什么，后做什么？',
+  doSteps: '自己一步一步做完，再对照参考过程。',
 }
 
 const english: WordsOfBlocks = {
@@ -55,7 +63,10 @@ const english: WordsOfBlocks = {
   listed: (points) => points.join(', '),
   rule: (points, rule) => `${points.join('; ')}. ${rule}`,
   gap: (number, hint) => (hint ? `(${number}: ${hint})` : `(${number})`),
-  matchPairs: 'What does each pair of cases show?',
+  matchPairs: 'Which rule does each contrast show?',
+  contrast: ({ title, caseA, caseB }) => `**${title}**\n\n- Case A: ${caseA}\n- Case B: ${caseB}`,
+  orderSteps: 'What comes first, and what follows?',
+  doSteps: 'Work it out step by step, then compare with the reference.',
 }
 
 export const wordsOfBlocks = (language: LearningLanguage) => (language === 'en' ? english : chinese)

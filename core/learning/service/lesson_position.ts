@@ -1,20 +1,31 @@
+import type { LearningSubmission } from '../../../protocol/learning/activities.ts'
 import type { ActivityDraft, LessonPosition } from '../../../protocol/learning/service.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
-import { submissionState } from './level_answers.ts'
+import { solvedActivities } from './level_activities.ts'
+import { submissionReview, submissionState } from './level_answers.ts'
 
-export function lessonPosition(db: ReadableDb, unitId: string): LessonPosition {
+export function lessonPosition(db: ReadableDb, notebookId: string, unitId: string): LessonPosition {
   const page = db.get<{ page: number }>('SELECT page FROM learning_lesson_page WHERE unit_id = ?', unitId)
   const drafts = db
     .all<{ draft: string }>('SELECT draft FROM learning_activity_draft WHERE unit_id = ?', unitId)
     .map(({ draft }) => draftFrom(JSON.parse(draft)))
-  return {
-    page: page?.page ?? 0,
-    drafts,
-    grades: drafts.flatMap(({ activityId, submission }) => {
-      const state = submission && submissionState(db, submission.submissionId)
-      return state ? [{ activityId, state }] : []
-    }),
-  }
+  const submissions = drafts.flatMap(({ submission }) => submission ?? [])
+  return { page: page?.page ?? 0, drafts, grades: gradesOf(db, { notebookId, unitId }, submissions) }
+}
+
+function gradesOf(
+  db: ReadableDb,
+  { notebookId, unitId }: Pick<LearningSubmission, 'notebookId' | 'unitId'>,
+  submissions: readonly LearningSubmission[],
+): LessonPosition['grades'] {
+  if (submissions.length === 0) return []
+  const activities = solvedActivities(db, notebookId, unitId)
+  return submissions.flatMap((submission) => {
+    const { activityId, submissionId } = submission
+    const state = submissionState(db, submissionId)
+    const solved = activities.find(({ activity }) => activity.id === activityId)
+    return state ? [{ activityId, state, review: submissionReview(db, submission, solved) }] : []
+  })
 }
 
 /** JSON knows no gaps in a list. */

@@ -1,4 +1,5 @@
 import type {
+  AnswerReview,
   LearningOutcome,
   LearningSubmission,
   LearningSubmissionState,
@@ -7,8 +8,9 @@ import { submitActivity } from '../../../protocol/learning/notebooks.ts'
 import type { Core } from '../../runtime/core.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
 import type { LearningChanges } from '../changes.ts'
-import { outcomeOf, outcomeOfShare, type SolvedActivity } from '../judging/activities_of_level.ts'
+import type { SolvedActivity } from '../judging/activities_of_level.ts'
 import { probeTask } from '../judging/grade_answer.ts'
+import { outcomeOf, outcomeOfShare, reviewOf } from '../judging/judge_activity.ts'
 import { countOutcome } from '../judging/study_state.ts'
 import type { Judge, ModelJudge } from '../making/model_judge.ts'
 import { missingContent, notebookRow, refuseContent } from '../store/notebooks.ts'
@@ -20,6 +22,13 @@ interface SubmissionRow {
   readonly submission: string
   readonly status: LearningSubmissionState['status']
   readonly outcome: LearningOutcome | null
+  readonly review: string | null
+}
+
+interface Verdict {
+  readonly outcome: LearningOutcome
+  /** By a model. What the card alone says can be said again at any time. */
+  readonly review?: AnswerReview
 }
 
 /** From here on somebody is sure. */
@@ -49,9 +58,10 @@ export class LevelAnswers {
     if (!known) {
       const outcome = outcomeOf(activity, answer)
       db.transaction(() => {
-        const sql = "INSERT INTO learning_submission VALUES (?, ?, ?, 'processing', NULL)"
+        const sql =
+          "INSERT INTO learning_submission (id, unit_id, submission, status) VALUES (?, ?, ?, 'processing')"
         db.run(sql, submissionId, unitId, JSON.stringify(submission))
-        if (outcome && !judge) this.#grade(submission, activity, outcome)
+        if (outcome && !judge) this.#grade(submission, activity, { outcome })
       })
     }
     if (isUngraded(db, submissionId)) void this.#judge(submission, judge)
@@ -78,10 +88,10 @@ export class LevelAnswers {
     this.#judging.add(submissionId)
     try {
       const activity = this.#activityOf(submission)
-      const outcome = judge ? await this.#ask(judge, submission, activity) : outcomeOf(activity, answer)
+      const byCard = () => ({ outcome: outcomeOf(activity, answer) ?? 'unscorable' })
+      const verdict = judge ? await this.#ask(judge, submission, activity) : byCard()
       // The level may be gone by now.
-      if (isUngraded(this.#core.db(), submissionId))
-        this.#grade(submission, activity, outcome ?? 'unscorable')
+      if (isUngraded(this.#core.db(), submissionId)) this.#grade(submission, activity, verdict)
     } catch (error) {
       // The next core goes on with it.
       if (this.#model.isClosed) return
@@ -97,26 +107,33 @@ export class LevelAnswers {
     judge: Judge,
     { notebookId, answer }: LearningSubmission,
     { activity: { prompt, content }, solution }: SolvedActivity,
-  ): Promise<LearningOutcome | undefined> {
-    if (content.tag !== 'written' || answer.tag !== 'written') return undefined
+  ): Promise<Verdict> {
+    if (content.tag !== 'written' || answer.tag !== 'written') return { outcome: 'unscorable' }
     const { language } = notebookRow(this.#core.db(), notebookId)
-    const task =
-      solution.by === 'points' ? probeTask(solution.card) : { prompt, criteria: [...content.criteria] }
+    const isProbe = solution.by === 'points'
+    const task = isProbe ? probeTask(solution.card) : { prompt, criteria: [...content.criteria] }
+    const points = isProbe ? solution.card.tagGroups.map(({ title }) => title) : content.criteria
     const verdict = await judge(task, answer.answer, language)
-    return verdict && outcomeOfShare(verdict.met.filter(Boolean).length / verdict.met.length)
+    if (!verdict) return { outcome: 'unscorable' }
+    const { met, correction } = verdict
+    const missingPoints = points.filter((_, at) => !met[at])
+    return {
+      outcome: outcomeOfShare(met.filter(Boolean).length / met.length),
+      review: { rightParts: [], explanation: correction, missingPoints, doubt: undefined },
+    }
   }
 
   #grade(
     { submissionId, notebookId, unitId, confidence }: LearningSubmission,
     { blockId }: SolvedActivity,
-    outcome: LearningOutcome,
+    { outcome, review }: Verdict,
   ): void {
     const db = this.#core.db()
     const section = contentOfSection(db, notebookId, unitId)
     const counted = { blockId, outcome, isCertain: confidence >= confident, nowMs: Date.now() }
     db.transaction(() => {
-      const sql = "UPDATE learning_submission SET status = 'completed', outcome = ? WHERE id = ?"
-      db.run(sql, outcome, submissionId)
+      const sql = "UPDATE learning_submission SET status = 'completed', outcome = ?, review = ? WHERE id = ?"
+      db.run(sql, outcome, review ? JSON.stringify(review) : null, submissionId)
       study(db, section, (state) => [countOutcome(section, state, counted), undefined])
     })
     this.#tell(notebookId, 'study', unitId)
@@ -124,7 +141,8 @@ export class LevelAnswers {
 }
 
 function submissionRow(db: ReadableDb, id: string): SubmissionRow | undefined {
-  return db.get<SubmissionRow>('SELECT submission, status, outcome FROM learning_submission WHERE id = ?', id)
+  const sql = 'SELECT submission, status, outcome, review FROM learning_submission WHERE id = ?'
+  return db.get<SubmissionRow>(sql, id)
 }
 
 function isUngraded(db: ReadableDb, id: string): boolean {
@@ -135,4 +153,15 @@ function isUngraded(db: ReadableDb, id: string): boolean {
 export function submissionState(db: ReadableDb, id: string): LearningSubmissionState | undefined {
   const row = submissionRow(db, id)
   return row && { status: row.status, outcome: row.outcome ?? undefined }
+}
+
+/** What was right, and why. None where nobody but the person could tell. */
+export function submissionReview(
+  db: ReadableDb,
+  { submissionId, answer }: LearningSubmission,
+  solved: SolvedActivity | undefined,
+): AnswerReview | undefined {
+  const row = submissionRow(db, submissionId)
+  if (row?.status !== 'completed' || row.outcome === 'unscorable') return undefined
+  return row.review ? (JSON.parse(row.review) as AnswerReview) : solved && reviewOf(solved, answer)
 }

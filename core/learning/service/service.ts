@@ -126,7 +126,7 @@ export function answerLearningService(core: Core, { changes, engine, model }: Su
 
   answer(calls.getLessonPosition, ({ notebookId, sectionId }) => {
     contentOf({ notebookId, sectionId })
-    return lessonPosition(db(), sectionId)
+    return lessonPosition(db(), notebookId, sectionId)
   })
   answer(calls.saveLessonPage, ({ page, ...section }) => saveLessonPage(db(), contentOf(section).id, page))
   answer(calls.saveActivityDraft, ({ draft, ...section }) =>

@@ -55,3 +55,6 @@ export const studyTables = `
   ) STRICT;
   CREATE INDEX learning_submission_by_unit ON learning_submission (unit_id);
 `
+
+/** JSON. None where no model has judged. */
+export const modelReviewColumn = 'ALTER TABLE learning_submission ADD COLUMN review TEXT'

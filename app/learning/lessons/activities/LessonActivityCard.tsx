@@ -1,14 +1,14 @@
 import { useAtomValue } from 'jotai'
 import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
-import type { LearningActivityContent, LessonActivity } from '../../../../protocol/learning/activities.ts'
+import type { LessonActivity } from '../../../../protocol/learning/activities.ts'
 import type { ActivityDraft } from '../../../../protocol/learning/service.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
-import { Spinner } from '../../../design/pieces/Spinner.tsx'
-import { type Texts, useTexts } from '../../../l10n/l10n.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
 import { FlowErrorLine } from '../../kit/failures.tsx'
 import { FlowPrimaryButton } from '../../kit/flow_buttons.tsx'
 import { ToggleOptionChip } from '../../kit/ToggleOptionChip.tsx'
 import type { LevelKey } from '../../learning_repository.ts'
+import { AnswerVerdict } from './AnswerVerdict.tsx'
 import { canSubmitActivity, type LessonActivityState, needsReview } from './activity_state.ts'
 import { ActivityContentView } from './activity_views.tsx'
 import styles from './LessonActivityCard.module.css'
@@ -22,8 +22,8 @@ interface LessonActivityCardProps {
 /** Where an activity is answered, and what has become of the answer. */
 export function LessonActivityCard({ level, activity }: LessonActivityCardProps) {
   const study = lessonActivities(level)
-  const state = useAtomValue(study.provider).stateFor(activity.id)
-  const { draft, grade, isSubmitting } = state
+  const state = useAtomValue(study.activityProvider(activity.id))
+  const { draft, grade, isSubmitting, review } = state
   const edit = (change: Partial<ActivityDraft>) => study.edit(activity.id, change)
   const sendInterrupted = useEffectEvent(() => {
     if (draft.submission && !grade && !isSubmitting) void study.submit(activity)
@@ -56,6 +56,7 @@ export function LessonActivityCard({ level, activity }: LessonActivityCardProps)
         draft={draft}
         edit={edit}
         isLocked={draft.submission !== undefined}
+        rightParts={review?.rightParts ?? []}
       />
       {draft.submission ? <Result {...props} /> : <Actions {...props} />}
     </div>
@@ -135,15 +136,7 @@ function Result({ study, activity, state }: PartProps) {
   const isSettled = grade?.status === 'completed' || grade?.status === 'failed'
   return (
     <>
-      <p
-        role="status"
-        className={styles.status}
-        data-failed={grade?.status === 'failed' || undefined}
-        data-testid="activity-status"
-      >
-        {isSubmitting && <Spinner size={16} />}
-        {isSubmitting ? texts.sending : resultText(state, activity.content, texts)}
-      </p>
+      <AnswerVerdict state={state} content={activity.content} />
       {error !== undefined && <FlowErrorLine error={error} />}
       {!grade && !isSubmitting && (
         <FlowPrimaryButton
@@ -161,29 +154,6 @@ function Result({ study, activity, state }: PartProps) {
       )}
     </>
   )
-}
-
-function resultText(
-  { grade }: LessonActivityState,
-  content: LearningActivityContent,
-  texts: Texts['unitStudy'],
-): string {
-  if (grade?.status === 'failed') return texts.failed
-  if (grade?.status !== 'completed') return texts.pending
-  switch (grade.outcome) {
-    case 'correct':
-      return content.tag === 'recall' ? texts.recorded : texts.correct
-    case 'incorrect':
-      return texts.incorrect
-    case 'partial':
-      return texts.partiallyCorrect
-    case 'skipped':
-      return texts.review
-    case 'unscorable':
-      return texts.unscorable
-    default:
-      return texts.recorded
-  }
 }
 
 interface SideButtonProps {

@@ -5,14 +5,17 @@ import type { LearningActivityOption } from '../../../../protocol/learning/activ
 import { playPreferenceHaptic } from '../../../design/haptics.ts'
 import { MarkdownTextView } from '../../../design/markdown/MarkdownTextView.tsx'
 import { AnimatedValue, useAnimatedValue, useMotionStyle } from '../../../design/motion/motion.ts'
-import { pair } from '../../../l10n/l10n.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
 import styles from './OrderedRows.module.css'
+import { PartMark } from './PartMark.tsx'
 import { type RowPlaces, rowPlaces } from './row_places.ts'
 
 interface OrderedRowsProps {
   readonly items: readonly LearningActivityOption[]
   /** Hears the ids in their new order. Without it the order is final. */
   readonly onOrdered: ((ids: readonly string[]) => void) | undefined
+  /** Place by place, once the order was judged. */
+  readonly rightPlaces: readonly boolean[]
 }
 
 interface RowDrag {
@@ -24,7 +27,7 @@ interface RowDrag {
 const still = new AnimatedValue(0)
 
 /** Rows to be dragged by their handle, or moved with the arrow keys. */
-export function OrderedRows({ items, onOrdered }: OrderedRowsProps) {
+export function OrderedRows({ items, onOrdered, rightPlaces }: OrderedRowsProps) {
   const list = useRef<HTMLOListElement>(null)
   const [drag, setDrag] = useState<RowDrag>()
   const way = useAnimatedValue(0)
@@ -84,6 +87,7 @@ export function OrderedRows({ items, onOrdered }: OrderedRowsProps) {
           key={item.id}
           item={item}
           number={place + 1}
+          isRight={rightPlaces[place]}
           way={drag?.from === place ? way : undefined}
           givenWay={drag ? drag.places.givenWay(place, drag) : 0}
           handle={
@@ -101,6 +105,7 @@ export function OrderedRows({ items, onOrdered }: OrderedRowsProps) {
 interface RowProps {
   readonly item: LearningActivityOption
   readonly number: number
+  readonly isRight: boolean | undefined
   /** Of the row that is dragged. */
   readonly way: AnimatedValue | undefined
   /** By how many pixels this one moves for it. */
@@ -113,7 +118,8 @@ interface RowProps {
     | undefined
 }
 
-function Row({ item: { text }, number, way, givenWay, handle }: RowProps) {
+function Row({ item: { text }, number, isRight, way, givenWay, handle }: RowProps) {
+  const texts = useTexts().unitStudy
   const place = useMotionStyle([way ?? still], (distance) => ({
     translate: `0 ${way ? distance : givenWay}px`,
   }))
@@ -123,16 +129,14 @@ function Row({ item: { text }, number, way, givenWay, handle }: RowProps) {
       <div className={styles.text}>
         <MarkdownTextView text={text} fontSize={16} />
       </div>
+      <PartMark isRight={isRight} />
       {handle && (
         <button
           {...handle}
           type="button"
           className={styles.handle}
           data-own-drag
-          aria-label={pair(
-            `移动第 ${number} 项，用上下方向键`,
-            `Move item ${number} with the up and down arrow keys`,
-          )}
+          aria-label={texts.moveItem({ number })}
           data-testid={`activity-move-${number - 1}`}
         >
           <Menu aria-hidden size={20} />

@@ -5,9 +5,9 @@ import type { ActivityDraft } from '../../../../protocol/learning/service.ts'
 import { MarkdownTextView } from '../../../design/markdown/MarkdownTextView.tsx'
 import { RevealOnExpand } from '../../../design/motion/components/RevealOnExpand.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
-import { useTexts } from '../../../l10n/l10n.ts'
 import { LearningListRow } from '../../kit/LearningListRow.tsx'
 import { chosenFor } from './activity_state.ts'
+import { PartMark } from './PartMark.tsx'
 import styles from './SlotPickers.module.css'
 
 interface Slot {
@@ -21,11 +21,14 @@ interface SlotPickersProps {
   readonly draft: ActivityDraft
   readonly edit: (change: Partial<ActivityDraft>) => void
   readonly isLocked: boolean
+  /** Said where nothing is chosen yet. */
+  readonly toChoose: string
+  /** Slot by slot, once the answer was judged. */
+  readonly rightParts: readonly boolean[]
 }
 
 /** What belongs where, one slot after the other. Options may be whole sentences: they are read in full. */
-export function SlotPickers({ slots, draft, edit, isLocked }: SlotPickersProps) {
-  const texts = useTexts().unitStudy
+export function SlotPickers({ slots, draft, edit, isLocked, toChoose, rightParts }: SlotPickersProps) {
   const list = useRef<HTMLDivElement>(null)
   const [openSlot, setOpenSlot] = useState(() => firstEmpty(slots, draft))
   const isTaken = (optionId: string) => draft.slotAnswers.some((answer) => answer.optionId === optionId)
@@ -52,11 +55,13 @@ export function SlotPickers({ slots, draft, edit, isLocked }: SlotPickersProps) 
               title={<MarkdownTextView text={label} />}
               subtitle={
                 <span className={styles.chosen} data-filled={chosen !== undefined || undefined}>
-                  {chosen ? <MarkdownTextView text={chosen.text} fontSize={16} /> : texts.choose}
+                  {chosen ? <MarkdownTextView text={chosen.text} fontSize={16} /> : toChoose}
                 </span>
               }
               trailing={
-                !isLocked && (
+                isLocked ? (
+                  <PartMark isRight={rightParts[at]} />
+                ) : (
                   <ChevronDown
                     aria-hidden
                     size={18}

@@ -1,4 +1,5 @@
 import {
+  type AnswerReview,
   type LearningActivityContent,
   LearningAnswer,
   type LearningSubmissionState,
@@ -15,6 +16,13 @@ export interface LessonActivityState {
   readonly error?: unknown
   /** What has become of the submission. None where the core doesn't have it yet. */
   readonly grade?: LearningSubmissionState | undefined
+  /** What was right, and why. */
+  readonly review?: AnswerReview | undefined
+}
+
+/** What is read anew is a new object each time, though nothing has changed. */
+export function isSameState(one: LessonActivityState, other: LessonActivityState): boolean {
+  return one.error === other.error && JSON.stringify(one) === JSON.stringify(other)
 }
 
 export function freshDraft(activityId: string): ActivityDraft {

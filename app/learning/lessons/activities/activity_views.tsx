@@ -12,6 +12,7 @@ import { LessonAnswerField } from '../../kit/LessonAnswerField.tsx'
 import { ToggleOptionChip } from '../../kit/ToggleOptionChip.tsx'
 import styles from './activity_views.module.css'
 import { OrderedRows } from './OrderedRows.tsx'
+import { PartMark } from './PartMark.tsx'
 import { SlotPickers } from './SlotPickers.tsx'
 
 interface ActivityViewProps<Content = LearningActivityContent> {
@@ -20,6 +21,8 @@ interface ActivityViewProps<Content = LearningActivityContent> {
   readonly edit: (change: Partial<ActivityDraft>) => void
   /** The answer is on its way, or has arrived. */
   readonly isLocked: boolean
+  /** Slot by slot, or place by place. Empty before an answer was judged. */
+  readonly rightParts: readonly boolean[]
 }
 
 type Props<Tag extends LearningActivityContent['tag']> = ActivityViewProps<
@@ -28,6 +31,7 @@ type Props<Tag extends LearningActivityContent['tag']> = ActivityViewProps<
 
 /** What an activity asks, to be answered right there. */
 export function ActivityContentView({ content, ...rest }: ActivityViewProps) {
+  const texts = useTexts().unitStudy
   switch (content.tag) {
     case 'recall':
       return <RecallView content={content} {...rest} />
@@ -37,6 +41,7 @@ export function ActivityContentView({ content, ...rest }: ActivityViewProps) {
       return (
         <SlotPickers
           slots={content.blanks.map((blank, at) => ({ ...blank, label: `${at + 1}` }))}
+          toChoose={texts.chooseWord}
           {...rest}
         />
       )
@@ -44,6 +49,7 @@ export function ActivityContentView({ content, ...rest }: ActivityViewProps) {
       return (
         <SlotPickers
           slots={content.left.map(({ id, text }) => ({ id, label: text, options: content.right }))}
+          toChoose={texts.choose}
           {...rest}
         />
       )
@@ -72,7 +78,7 @@ function RecallView({ content: { answer, hint }, draft }: Props<'recall'>) {
   )
 }
 
-function ChoiceView({ content, draft, edit, isLocked }: Props<'choice'>) {
+function ChoiceView({ content, draft, edit, isLocked, rightParts }: Props<'choice'>) {
   const texts = useTexts().unitStudy
   const { options, multiple, requiredCount, timeLimitMs } = content
   const chosen = draft.selectedOptionIds
@@ -102,6 +108,7 @@ function ChoiceView({ content, draft, edit, isLocked }: Props<'choice'>) {
                   isChosen ? <CircleCheck aria-hidden /> : <Circle aria-hidden className={styles.other} />
                 }
                 title={<MarkdownTextView text={text} />}
+                trailing={isChosen && <PartMark isRight={rightParts[chosen.indexOf(id)]} />}
                 isSelected={isChosen}
                 onTap={isLocked ? undefined : () => choose(id)}
                 data-testid={`activity-option-${at}`}
@@ -114,7 +121,7 @@ function ChoiceView({ content, draft, edit, isLocked }: Props<'choice'>) {
   )
 }
 
-function OrderingView({ content: { options }, draft, edit, isLocked }: Props<'ordering'>) {
+function OrderingView({ content: { options }, draft, edit, isLocked, rightParts }: Props<'ordering'>) {
   const texts = useTexts().unitStudy
   const { orderedOptionIds } = draft
   const shown = orderedOptionIds.length > 0 ? orderedOptionIds : options.map(({ id }) => id)
@@ -123,6 +130,7 @@ function OrderingView({ content: { options }, draft, edit, isLocked }: Props<'or
       <p className={styles.note}>{texts.orderPrompt}</p>
       <OrderedRows
         items={shown.flatMap((id) => options.find((option) => option.id === id) ?? [])}
+        rightPlaces={rightParts}
         onOrdered={isLocked ? undefined : (ids) => edit({ orderedOptionIds: ids })}
       />
       {!isLocked && orderedOptionIds.length === 0 && (

@@ -1,4 +1,5 @@
 import { type Atom, atom } from 'jotai'
+import { selectAtom } from 'jotai/utils'
 import type { LessonActivity } from '../../../../protocol/learning/activities.ts'
 import type { ActivityDraft, LessonPosition } from '../../../../protocol/learning/service.ts'
 import { appResumedProvider } from '../../../platform/app_lifecycle.ts'
@@ -10,6 +11,7 @@ import {
   canSubmitActivity,
   draftForAnotherTry,
   freshDraft,
+  isSameState,
   type LessonActivityState,
 } from './activity_state.ts'
 
@@ -39,6 +41,7 @@ export class LessonActivitiesNotifier {
   readonly #page = atom<number>()
   readonly #drafts = atom<ReadonlyMap<string, ActivityDraft>>(new Map())
   readonly #sendings = atom<ReadonlyMap<string, Sending>>(new Map())
+  readonly #activityProviders = new Map<string, Atom<LessonActivityState>>()
   readonly #unsaved = new Set<string>()
   #saving: ReturnType<typeof setTimeout> | undefined
   #currentActivityId: string | undefined
@@ -67,11 +70,19 @@ export class LessonActivitiesNotifier {
           const sent = draft.submission?.submissionId
           // A grade that was read before the latest answer belongs to the one before it.
           const isOfThis = sent !== undefined && stored?.submission?.submissionId === sent
-          const grade = isOfThis ? value?.grades.find((each) => each.activityId === activityId) : undefined
-          return { draft, grade: grade?.state, ...(sendings.get(activityId) ?? idle) }
+          const judged = isOfThis ? value?.grades.find((each) => each.activityId === activityId) : undefined
+          if (judged) return { draft, ...idle, grade: judged.state, review: judged.review }
+          return { draft, ...(sendings.get(activityId) ?? idle) }
         },
       }
     })
+  }
+
+  /** One activity alone. It keeps still while others change. */
+  activityProvider(activityId: string): Atom<LessonActivityState> {
+    return this.#activityProviders.getOrInsertComputed(activityId, () =>
+      selectAtom(this.provider, ({ stateFor }) => stateFor(activityId), isSameState),
+    )
   }
 
   /** Somebody has the level in front of them, until the answered function is called. */
@@ -116,13 +127,17 @@ export class LessonActivitiesNotifier {
     const sent = { ...draft, markedForReview: false, submission }
     this.#put(sent)
     this.#setSending(id, { isSubmitting: true })
-    // First, so that it can be sent again after a restart.
     this.#unsaved.delete(id)
-    const saved = await learningRepository.saveActivityDraft(this.#section, sent)
-    const result = saved.outcome === 'success' ? await learningRepository.submitActivity(submission) : saved
-    // Its grade comes with it, unless a model has to read it first.
-    if (result.outcome === 'success') await store.set(this.storedProvider)
-    this.#setSending(id, result.outcome === 'failure' ? { ...idle, error: result.error } : idle)
+    // The core takes them in turn: what can be sent again after a restart, the answer, and its grade, unless a model
+    // has to read it first.
+    const saving = learningRepository.saveActivityDraft(this.#section, sent)
+    const submitting = learningRepository.submitActivity(submission)
+    const reading = store.set(this.storedProvider)
+    const failed = [await saving, await submitting].find(({ outcome }) => outcome === 'failure')
+    await reading
+    // A model is looked for before a written answer is taken in.
+    if (!failed && !this.#stateFor(id).grade) await store.set(this.storedProvider)
+    this.#setSending(id, failed?.outcome === 'failure' ? { ...idle, error: failed.error } : idle)
   }
 
   tryAgain(activityId: string): void {
@@ -158,15 +173,18 @@ export class LessonActivitiesNotifier {
   #put(draft: ActivityDraft): void {
     store.set(this.#drafts, new Map(store.get(this.#drafts)).set(draft.activityId, draft))
     this.#unsaved.add(draft.activityId)
-    this.#saving ??= setTimeout(() => this.#save(), saveEveryMs)
+    // A choice is stored at once, and what is typed every now and then.
+    if (this.#saving === undefined) this.#save()
   }
 
   #save(): void {
     clearTimeout(this.#saving)
     this.#saving = undefined
+    if (this.#unsaved.size === 0) return
     for (const id of this.#unsaved)
       void learningRepository.saveActivityDraft(this.#section, this.#stateFor(id).draft)
     this.#unsaved.clear()
+    this.#saving = setTimeout(() => this.#save(), saveEveryMs)
   }
 
   #countTime(): void {

@@ -36,14 +36,7 @@ export function FeedbackPanel({ feedback, tag, isAnswer }: FeedbackPanelProps) {
             ? titleOf(outcome)
             : pair('已记录', 'Noted')}
       </h4>
-      {doubt === 'onlyWords' && (
-        <p className={styles.note}>
-          {pair(
-            '这里只核对提到了哪些要点，不判断说法对错。请再对照原文。',
-            'Only the points that you mention were checked, not what you say about them. Compare with the text.',
-          )}
-        </p>
-      )}
+      {doubt === 'onlyWords' && <p className={styles.note}>{texts.onlyWordsChecked}</p>}
       {explanation && <MarkdownTextView text={explanation} fontSize={16} />}
       {reinforcementNote && <MarkdownTextView text={reinforcementNote} fontSize={16} />}
       <ul className={styles.points}>
