@@ -18,6 +18,9 @@ const LearningMapScreen = lazy(async () => ({
 const SectionStudyScreen = lazy(async () => ({
   default: (await import('./study/SectionStudyScreen.tsx')).SectionStudyScreen,
 }))
+const OpenedSection = lazy(async () => ({
+  default: (await import('./study/OpenedSection.tsx')).OpenedSection,
+}))
 
 export function learningMapPage(notebookId: string): ReactNode {
   return (
@@ -41,5 +44,9 @@ export function sectionPage(place: SectionPlace): ReactNode {
 }
 
 export async function openSection(place: SectionPlace): Promise<void> {
-  await pushPage(() => sectionPage(place))
+  await pushPage(() => (
+    <Suspense>
+      <OpenedSection {...place} />
+    </Suspense>
+  ))
 }

@@ -172,6 +172,7 @@ export const SquareBook = record('SquareBook', {
   slug: text,
   title: text,
   subtitle: text,
+  /** Both are empty for what somebody has made of their own material. */
   authorLabel: text,
   disciplineLabel: text,
   language: LearningLanguage,

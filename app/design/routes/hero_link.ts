@@ -25,6 +25,8 @@ export class HeroLink {
     return this.#source
   }
 
+  readonly sizeOfSource = () => this.#source?.element.getBoundingClientRect()
+
   attach(source: HeroSource): () => void {
     if (this.#source && this.#source.element !== source.element) {
       throw new StateError('A LiquidHeroLink cannot be attached to more than one anchor.')

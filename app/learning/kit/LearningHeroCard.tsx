@@ -31,7 +31,7 @@ export function LearningHeroCard({ pictureKey, page, children, ...rest }: Learni
     void openHeroPage(
       link,
       () => (
-        <PicturedPage link={link} pictureKey={pictureKey}>
+        <PicturedPage size={link.sizeOfSource} pictureKey={pictureKey}>
           {page()}
         </PicturedPage>
       ),

@@ -1,10 +1,9 @@
-import { type ReactNode, useEffect, useRef } from 'react'
-import type { HeroLink } from '../../design/routes/hero_link.ts'
-import { keepHeroPicture } from './hero_pictures.ts'
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
+import { keepHeroPicture, type Size } from './hero_pictures.ts'
 
 interface PicturedPageProps {
   /** Of the card that shows the picture. */
-  readonly link: HeroLink
+  readonly size: () => Size | undefined
   readonly pictureKey: string
   readonly children: ReactNode
 }
@@ -14,8 +13,9 @@ const restMs = 1500
 const signsOfLife = ['pointerdown', 'pointerup', 'wheel', 'keydown'] as const
 
 /** Has its picture taken whenever nothing has happened for a while: while something moves, that would be felt. */
-export function PicturedPage({ link, pictureKey, children }: PicturedPageProps) {
+export function PicturedPage({ size, pictureKey, children }: PicturedPageProps) {
   const box = useRef<HTMLDivElement>(null)
+  const sizeOfCard = useEffectEvent(size)
   useEffect(() => {
     const element = box.current as HTMLDivElement
     const isAtRest = () =>
@@ -25,7 +25,7 @@ export function PicturedPage({ link, pictureKey, children }: PicturedPageProps) 
       element.querySelector('[data-passing]') === null &&
       element.contains(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
     const take = () => {
-      const card = link.source?.element.getBoundingClientRect()
+      const card = sizeOfCard()
       if (card && isAtRest()) void keepHeroPicture(pictureKey, card, isAtRest)
     }
     let timer = setTimeout(take, restMs)
@@ -38,7 +38,7 @@ export function PicturedPage({ link, pictureKey, children }: PicturedPageProps) 
       clearTimeout(timer)
       for (const sign of signsOfLife) removeEventListener(sign, wait, { capture: true })
     }
-  }, [link, pictureKey])
+  }, [pictureKey])
   return (
     <div ref={box} style={{ height: '100%' }}>
       {children}

@@ -16,6 +16,15 @@ export function heroKeyOfLevel(notebookId: string, compilationId: string, unitId
   return `learning-unit:${[notebookId, compilationId, unitId].map(encodeURIComponent).join(':')}`
 }
 
+interface SectionKey {
+  readonly notebookId: string
+  readonly sectionId: string
+}
+
+export function heroKeyOfSection({ notebookId, sectionId }: SectionKey): string {
+  return heroKeyOfLevel(notebookId, 'section', sectionId)
+}
+
 type Picture = PrimitiveAtom<string | undefined>
 const pictures = new Map<string, Picture>()
 onImageCacheCleared(() => {
@@ -53,7 +62,7 @@ export async function keepHeroPicture(key: string, card: Size, isAtRest: () => b
   store.set(pictureOf(key, isDark), await callHost(heroSnapshots.keep, { key, isDark, picture }))
 }
 
-interface Size {
+export interface Size {
   readonly width: number
   readonly height: number
 }

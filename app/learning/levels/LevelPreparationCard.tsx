@@ -48,7 +48,7 @@ export function LevelPreparationCard({
   const picture = useHeroPicture(pictureKey)
   const open = async () => {
     const render = () => (
-      <PicturedPage {...{ link, pictureKey }}>
+      <PicturedPage size={link.sizeOfSource} pictureKey={pictureKey}>
         <LevelScreen notebookId={notebookId} unitId={id} />
       </PicturedPage>
     )

@@ -1,7 +1,7 @@
 import type { CurriculumUnit } from '../../../protocol/learning/service.ts'
 import { type ChipTone, GlassToneChip } from '../../design/pieces/GlassToneChip.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
-import { heroKeyOfLevel } from '../kit/hero_pictures.ts'
+import { heroKeyOfSection } from '../kit/hero_pictures.ts'
 import { LearningHeroCard } from '../kit/LearningHeroCard.tsx'
 import { sectionPage } from '../study_pages.tsx'
 import styles from './UnitRow.module.css'
@@ -24,7 +24,7 @@ export function UnitRow({ notebookId, unit: { id, title, goal, progress } }: Uni
   return (
     <LearningHeroCard
       className={styles.unit}
-      pictureKey={heroKeyOfLevel(notebookId, 'section', id)}
+      pictureKey={heroKeyOfSection({ notebookId, sectionId: id })}
       page={() => sectionPage({ notebookId, sectionId: id })}
       data-testid={`map-unit-${id}`}
     >

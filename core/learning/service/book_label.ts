@@ -1,12 +1,12 @@
 import type { ReadableDb } from '../../runtime/database.ts'
 import type { NotebookRow } from '../store/notebooks.ts'
-import { wordsOfService } from './words_of_service.ts'
 
 /** What a notebook keeps of the book that it was made from, whatever becomes of the book. */
 export interface BookLabel {
   /** Its cover is made from it, and so is its place among tasks of the same rank. */
   readonly slug: string
   readonly title: string
+  /** Both are empty for what somebody has made of their own material. */
   readonly author: string
   readonly subject: string
   readonly edition: number
@@ -32,13 +32,7 @@ export function subscriptions(db: ReadableDb): ReadonlyMap<string, string> {
 }
 
 /** As if it were a book: this is how the square shows what somebody shares. */
-export function labelOf(db: ReadableDb, { id, name, language }: NotebookRow): BookLabel {
-  const words = wordsOfService(language)
-  const book = bookOf(db, id) ?? {
-    slug: `personal-${id}`,
-    author: words.ownMaterial,
-    subject: words.ownStudies,
-    edition: 1,
-  }
+export function labelOf(db: ReadableDb, { id, name }: NotebookRow): BookLabel {
+  const book = bookOf(db, id) ?? { slug: `personal-${id}`, author: '', subject: '', edition: 1 }
   return { ...book, title: name }
 }

@@ -42,7 +42,7 @@ export function creditOf(db: ReadableDb, notebook: NotebookRow): SourceCredit {
   const isBook = bookOf(db, notebook.id)?.chapterCount !== undefined
   return {
     title,
-    author,
+    author: author || words.ownMaterial,
     edition: words.edition(edition),
     licenseNote: isBook ? words.licenseOfBook : words.licenseOfOwn,
   }

@@ -3,7 +3,6 @@ import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 /** What the service says of a notebook, in the notebook's language. */
 interface WordsOfService {
   readonly ownMaterial: string
-  readonly ownStudies: string
   readonly specialty: (subject: string) => string
   readonly edition: (number: number) => string
   readonly licenseOfBook: string
@@ -15,7 +14,6 @@ interface WordsOfService {
 
 const chinese: WordsOfService = {
   ownMaterial: '我的资料',
-  ownStudies: '个人研读',
   specialty: (subject) => `${subject}专精`,
   edition: (number) => `第 ${number} 版`,
   licenseOfBook: '原创教学材料，供学习对照',
@@ -27,7 +25,6 @@ const chinese: WordsOfService = {
 
 const english: WordsOfService = {
   ownMaterial: 'My material',
-  ownStudies: 'Personal study',
   specialty: (subject) => `${subject}: going deeper`,
   edition: (number) => `Edition ${number}`,
   licenseOfBook: 'Original teaching material, to compare with while you learn',

@@ -12,8 +12,8 @@ import { learningRepository } from '../../learning_repository.ts'
 import { squareBookListProvider } from '../../study_reads.ts'
 import { HomePageFrame } from '../HomePageFrame.tsx'
 import { useBusyAction } from '../use_busy_action.ts'
+import { authorOf, coverOfBook, disciplineOf } from './book_words.ts'
 import styles from './CourseSquarePage.module.css'
-import { coverOfBook } from './cover_of_book.ts'
 import { openTextbooks } from './open_textbooks.tsx'
 
 const kinds = ['all', 'curated', 'shared'] as const
@@ -29,15 +29,15 @@ export function CourseSquarePage() {
   const [query, setQuery] = useState('')
   const [discipline, setDiscipline] = useState<string>()
   const isShown = (book: SquareBook) =>
-    [book.title, book.authorLabel, book.disciplineLabel].some((text) => text.includes(query)) &&
-    (discipline === undefined || book.disciplineLabel === discipline) &&
+    [book.title, authorOf(book), disciplineOf(book)].some((text) => text.includes(query)) &&
+    (discipline === undefined || disciplineOf(book) === discipline) &&
     (kind === 'all' || kindOf(book) === kind)
   return (
     <HomePageFrame>
       <LearningAsyncView provider={squareBookListProvider}>
         {(books) => {
           const shown = books.filter(isShown)
-          const disciplines = [undefined, ...new Set(books.map(({ disciplineLabel }) => disciplineLabel))]
+          const disciplines = [undefined, ...new Set(books.map(disciplineOf))]
           return (
             <div className={styles.page}>
               <LearningPageHeader title={texts.title} subtitle={texts.line} />
@@ -99,7 +99,7 @@ function SquareBookCard({ book, onOpen }: SquareBookCardProps) {
         </span>
         <strong>{book.title}</strong>
         <span className={styles.subtitle}>{book.subtitle}</span>
-        <small>{book.authorLabel}</small>
+        <small>{authorOf(book)}</small>
       </PressableBox>
       <GlassActionButton
         width="100%"

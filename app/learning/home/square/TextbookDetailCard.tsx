@@ -14,7 +14,7 @@ import { learningRepository } from '../../learning_repository.ts'
 import { openLearningMap, openSection } from '../../study_pages.tsx'
 import { squareBookProvider } from '../../study_reads.ts'
 import { useBusyAction } from '../use_busy_action.ts'
-import { coverOfBook } from './cover_of_book.ts'
+import { authorOf, coverOfBook, disciplineOf } from './book_words.ts'
 import type { TextbookDeckEntry } from './open_textbooks.tsx'
 import styles from './TextbookDetailCard.module.css'
 
@@ -70,10 +70,10 @@ function BookCard({ entry: { place, sectionTitle }, detail: { book, units, sourc
         <BookCover {...cover} radius={6} width={170} height={240} />
         <p className={styles.kind}>{book.visibility === 'officialCurated' ? texts.curated : texts.shared}</p>
         <h2>{book.title}</h2>
-        <p>{book.authorLabel} ›</p>
+        <p>{authorOf(book)} ›</p>
         <p>
           {texts.facts({
-            discipline: book.disciplineLabel,
+            discipline: disciplineOf(book),
             edition: book.version,
             count: book.unitCount,
           })}

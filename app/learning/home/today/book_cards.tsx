@@ -1,7 +1,7 @@
 import type { SquareBook } from '../../../../protocol/learning/service.ts'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { BookCover } from '../../kit/covers/BookCover.tsx'
-import { coverOfBook } from '../square/cover_of_book.ts'
+import { authorOf, coverOfBook } from '../square/book_words.ts'
 import styles from './book_cards.module.css'
 
 interface TopicCardProps {
@@ -32,7 +32,7 @@ export function TopicCard({ books: [book, ...others], onTap }: TopicCardProps) {
       </span>
       <strong>{book.title}</strong>
       <span className={styles.about}>
-        {book.authorLabel} · {book.subtitle}
+        {authorOf(book)} · {book.subtitle}
       </span>
     </PressableBox>
   )
@@ -49,7 +49,7 @@ export function BookTile({ book, onTap }: BookTileProps) {
     <PressableBox className={styles.tile} borderRadius={6} onTap={onTap} data-testid={`explore-${book.slug}`}>
       <BookCover {...coverOfBook(book)} radius={5} width={110} height={152} />
       <strong>{book.title}</strong>
-      <span>{book.authorLabel}</span>
+      <span>{authorOf(book)}</span>
     </PressableBox>
   )
 }
