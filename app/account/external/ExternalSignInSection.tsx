@@ -1,5 +1,4 @@
 import { useAtomValue } from 'jotai'
-import { MessageCircle } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { showGlassAlert } from '../../design/overlays/glass_alert.tsx'
@@ -10,6 +9,7 @@ import type { ExternalAuthError } from './external_auth.ts'
 import { externalAuthCatalogProvider, refreshExternalCatalogIfStale } from './external_catalog.ts'
 import { ExternalAuthCoordinator } from './external_coordinator.ts'
 import { externalProviderLabel } from './external_texts.ts'
+import { ProviderSymbol } from './ProviderSymbol.tsx'
 
 interface ExternalSignInSectionProps {
   readonly hasAgreed: boolean
@@ -55,9 +55,6 @@ export function ExternalSignInSection({
       {providers.map(({ entry: { providerKey } }) => (
         <GlassActionButton
           key={providerKey}
-          icon={MessageCircle}
-          iconSize={22}
-          label={labelOf(providerKey)}
           width="100%"
           height={48}
           cornerRadius={16}
@@ -65,7 +62,10 @@ export function ExternalSignInSection({
           contentColour={providerKey === 'wechat' ? '#fff' : 'light-dark(#fff, #1b1918)'}
           data-testid={`account-external-${providerKey}`}
           onPressed={isBusy ? undefined : () => void signIn(providerKey)}
-        />
+        >
+          <ProviderSymbol providerKey={providerKey} size={22} />
+          {labelOf(providerKey)}
+        </GlassActionButton>
       ))}
     </section>
   )

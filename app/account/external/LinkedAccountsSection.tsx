@@ -1,19 +1,10 @@
 import { useAtomValue } from 'jotai'
-import {
-  Apple,
-  BadgeCheck,
-  CircleAlert,
-  CircleCheck,
-  Flower2,
-  type LucideIcon,
-  MessageCircle,
-  RefreshCw,
-  Smartphone,
-  TriangleAlert,
-} from 'lucide-react'
+import { BadgeCheck, CircleAlert, CircleCheck, RefreshCw, Smartphone, TriangleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
 import type { ExternalIdentity } from '../../../protocol/account.ts'
 import { showGlassAlert } from '../../design/overlays/glass_alert.tsx'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { DashedOutline } from '../../design/pieces/DashedOutline.tsx'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { type pushPage, usePushPage } from '../../design/routes/pages.ts'
 import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
@@ -26,11 +17,12 @@ import { accountLinking } from './account_linking.ts'
 import { externalAuthCatalogProvider } from './external_catalog.ts'
 import { describeExternalAuthFailure, externalProviderLabel } from './external_texts.ts'
 import styles from './LinkedAccountsSection.module.css'
+import { ProviderSymbol } from './ProviderSymbol.tsx'
 
 const providers = [
-  { key: 'apple', icon: Apple, unavailable: 'appleUnavailable' },
-  { key: 'huawei', icon: Flower2, unavailable: 'huaweiUnavailable' },
-  { key: 'wechat', icon: MessageCircle, unavailable: 'wechatUnavailable' },
+  { key: 'apple', unavailable: 'appleUnavailable' },
+  { key: 'huawei', unavailable: 'huaweiUnavailable' },
+  { key: 'wechat', unavailable: 'wechatUnavailable' },
 ] as const
 
 interface LinkedAccountsSectionProps {
@@ -66,12 +58,12 @@ export function LinkedAccountsSection({ hasFailed, onRetry }: LinkedAccountsSect
     <div className={styles.tiles}>
       <LinkedAccountTile
         title={texts.phone}
-        icon={Smartphone}
+        icon={<Smartphone aria-hidden size={24} />}
         state="unavailable"
         onTap={ifFree(() => sayUnavailable('phoneUnavailable'))}
         data-testid="browser-account-binding-phone"
       />
-      {providers.map(({ key, icon, unavailable }) => {
+      {providers.map(({ key, unavailable }) => {
         const identity = externalIdentities.find(({ providerKey }) => providerKey === key)
         const isOffered = offered.some(({ entry }) => entry.providerKey === key)
         const press = () => {
@@ -82,7 +74,7 @@ export function LinkedAccountsSection({ hasFailed, onRetry }: LinkedAccountsSect
           <LinkedAccountTile
             key={key}
             title={externalProviderLabel(key)}
-            icon={icon}
+            icon={<ProviderSymbol providerKey={key} size={24} />}
             state={identity ? 'linked' : isOffered ? 'available' : 'unavailable'}
             onTap={ifFree(press)}
             data-testid={`browser-account-binding-${key}`}
@@ -95,13 +87,13 @@ export function LinkedAccountsSection({ hasFailed, onRetry }: LinkedAccountsSect
 
 interface LinkedAccountTileProps {
   readonly title: string
-  readonly icon: LucideIcon
+  readonly icon: ReactNode
   readonly state: 'linked' | 'available' | 'unavailable'
   readonly onTap: (() => void) | undefined
   readonly 'data-testid': string
 }
 
-function LinkedAccountTile({ title, icon: Icon, state, ...rest }: LinkedAccountTileProps) {
+function LinkedAccountTile({ title, icon, state, ...rest }: LinkedAccountTileProps) {
   const { bindings, securityPage } = useTexts().browser.account
   const status = {
     linked: bindings.bound,
@@ -114,10 +106,12 @@ function LinkedAccountTile({ title, icon: Icon, state, ...rest }: LinkedAccountT
       {...rest}
       cornerRadius={22}
       padding={16}
+      className={styles.tile}
       borderColour={isLinked ? 'light-dark(rgb(63 143 99 / 45%), rgb(143 208 172 / 45%))' : 'transparent'}
     >
+      {!isLinked && <DashedOutline />}
       <span className={styles.icons}>
-        <Icon aria-hidden size={24} />
+        {icon}
         {isLinked && <BadgeCheck aria-hidden size={18} />}
       </span>
       <strong className={styles.title}>{title}</strong>

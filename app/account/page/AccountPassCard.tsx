@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { ArrowUpRight, UserRound } from 'lucide-react'
+import { ArrowUpRight } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { AccountAvatar } from '../../design/pieces/AccountAvatar.tsx'
@@ -8,6 +8,7 @@ import { accountProvider } from '../account_session.ts'
 import { AccountGlassCard } from '../pieces/AccountGlassCard.tsx'
 import { BrandRow } from '../pieces/BrandRow.tsx'
 import styles from './AccountPassCard.module.css'
+import { GuestAvatar } from './GuestAvatar.tsx'
 
 const gradient = 'linear-gradient(135deg, light-dark(#fff4df, #40362b), light-dark(#e3edf6, #2b333c))'
 
@@ -24,13 +25,7 @@ export function AccountPassCard({ onOpenSecurity, children }: AccountPassCardPro
     <AccountGlassCard cornerRadius={28} padding={22} gradient={gradient}>
       <BrandRow />
       <div className={styles.person}>
-        {session ? (
-          <AccountAvatar key={session.profile.accountId} />
-        ) : (
-          <span className={styles.guest} data-testid="account-pass-guest-avatar">
-            <UserRound aria-hidden size={30} />
-          </span>
-        )}
+        {session ? <AccountAvatar key={session.profile.accountId} /> : <GuestAvatar />}
         <div className={styles.names}>
           <h1>{session ? session.profile.primaryText : texts.guestTitle}</h1>
           <p>{session ? texts.welcomeBack : texts.guestSubtitle}</p>

@@ -1,14 +1,29 @@
-import styles from './BookmarksPicture.module.css'
+import { useId } from 'react'
+import styles from './tile_pictures.module.css'
 
-/** Three saved pages, the first with its ribbon. */
+/** Saved pages on a pile, the first with a star. */
 export function BookmarksPicture() {
+  const card = useId()
   return (
-    <svg aria-hidden className={styles.picture} viewBox="0 0 46 49">
-      <rect x="12" y="3" width="29" height="38" rx="6" className={styles.back} />
-      <rect x="8" y="6" width="29" height="38" rx="6" className={styles.middle} />
-      <rect x="4" y="9" width="29" height="38" rx="6" className={styles.front} />
-      <path d="M20 9h8v15l-4-3.4-4 3.4z" className={styles.ribbon} />
-      <path d="M10 31h17M10 37h11" className={styles.lines} />
+    <svg aria-hidden className={styles.bookmarks} viewBox="0 0 54 57">
+      <linearGradient id={card} x1="0" y1="0" x2="1" y2="1">
+        <stop className={styles.cardStart} />
+        <stop offset="1" className={styles.cardEnd} />
+      </linearGradient>
+      <rect x="15" y="3" width="33" height="42" rx="6" className={styles.back} />
+      <rect x="10.5" y="7" width="33" height="42" rx="6" className={styles.middle} />
+      <rect x="6" y="11" width="33" height="42" rx="6" fill={`url(#${card})`} />
+      <path d={star(22.5, 32)} className={styles.star} />
     </svg>
   )
+}
+
+/** Ten points, every other one further in. */
+function star(x: number, y: number): string {
+  const points = Array.from({ length: 10 }, (_, at) => {
+    const radius = at % 2 === 0 ? 11 : 5
+    const angle = (at / 5 - 0.5) * Math.PI
+    return `${(x + radius * Math.cos(angle)).toFixed(2)} ${(y + radius * Math.sin(angle)).toFixed(2)}`
+  })
+  return `M${points.join('L')}Z`
 }

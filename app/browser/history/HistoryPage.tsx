@@ -14,6 +14,7 @@ import { HistoryRow } from './HistoryRow.tsx'
 import { clearHistoryFromScreen, deleteVisitsFromScreen } from './history_commands.tsx'
 import { groupHistoryByDay, startOfDay } from './history_days.ts'
 import type { HistoryList } from './history_list.ts'
+import { TimelineConnector } from './TimelineConnector.tsx'
 import { useHeldRows } from './use_held_rows.ts'
 
 interface HistoryPageProps {
@@ -78,7 +79,12 @@ export function HistoryPage({ list, query = '', ...rest }: HistoryPageProps) {
             'day' in row ? (
               <HistoryDayHeader day={row.day} />
             ) : (
-              <HistoryRow group={row.group} onOpenUrl={onOpenUrl} onDelete={deleteVisitsFromScreen} />
+              <HistoryRow
+                group={row.group}
+                isLast={row === rows.at(-1)}
+                onOpenUrl={onOpenUrl}
+                onDelete={deleteVisitsFromScreen}
+              />
             )
           }
         </KeyedAnimatedList>
@@ -130,6 +136,7 @@ function HistoryDayHeader({ day }: { readonly day: Date }) {
   const label = daysAgo === undefined ? undefined : daysAgo === 0 ? texts.today : texts.yesterday
   return (
     <h2 className={styles.day} data-testid={`history-section-${day.getTime()}`}>
+      <TimelineConnector isFirst />
       {label && <b>{label} · </b>}
       {date}
     </h2>

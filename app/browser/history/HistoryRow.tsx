@@ -15,17 +15,19 @@ import { openInNewTab } from '../workspace/open_in_new_tab.ts'
 import styles from './HistoryRow.module.css'
 import type { HistoryVisitGroup } from './history_days.ts'
 import { siteLocation, siteTitle } from './site_text.ts'
+import { TimelineConnector } from './TimelineConnector.tsx'
 import { deleteControlWidth, useRevealDrag } from './use_reveal_drag.ts'
 
 interface HistoryRowProps {
   readonly group: HistoryVisitGroup
+  readonly isLast: boolean
   readonly onOpenUrl: (url: string) => void
   /** Resolves when the row may have gone. */
   readonly onDelete: (group: HistoryVisitGroup) => Promise<void>
 }
 
 /** One address on one day. Swiped aside, it uncovers the button that deletes it; a mouse finds it beside the row. */
-export const HistoryRow = memo(({ group, onOpenUrl, onDelete }: HistoryRowProps) => {
+export const HistoryRow = memo(({ group, isLast, onOpenUrl, onDelete }: HistoryRowProps) => {
   const texts = useTexts().browser.history
   const [isExpanded, setIsExpanded] = useState(false)
   const [isDeleting, setIsDeleting] = useState(false)
@@ -52,6 +54,7 @@ export const HistoryRow = memo(({ group, onOpenUrl, onDelete }: HistoryRowProps)
   }
   return (
     <div className={styles.place} data-testid={`history-list-item-${id}`}>
+      <TimelineConnector isLast={isLast} />
       {isRevealed && (
         <div ref={controlMotion} className={styles.control}>
           <PressableBox

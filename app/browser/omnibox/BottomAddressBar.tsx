@@ -5,6 +5,7 @@ import { pair, useTexts } from '../../l10n/l10n.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { activeTabProvider } from '../workspace/workspace.ts'
 import { AddressFieldText } from './AddressFieldText.tsx'
+import { AmbientGlow } from './AmbientGlow.tsx'
 import { addressEditor, shownAddressProvider } from './address_bar.ts'
 import { browserOmniboxProvider, hasNoActiveQuery } from './address_bar_edit_session.ts'
 import styles from './BottomAddressBar.module.css'
@@ -27,6 +28,7 @@ export function BottomAddressBar({ leading }: { readonly leading?: ReactNode }) 
       onPointerMove={lightUp}
       onClick={isEditing ? undefined : () => addressEditor.placeCaretAtEnd()}
     >
+      <AmbientGlow />
       {!isEditing && <span className={styles.leading}>{address !== '' && leading}</span>}
       <AddressFieldText
         editor={addressEditor}

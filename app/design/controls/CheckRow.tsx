@@ -18,7 +18,7 @@ export function CheckRow({ label, selected, trailing, onTap, ...rest }: CheckRow
       <span className={styles.label}>{label}</span>
       {trailing ?? (
         <svg aria-hidden className={styles.mark} viewBox="0 0 18 18" data-selected={selected || undefined}>
-          <path d="M3.5 9.5l3.8 3.8 7.4-8.3" pathLength={1} />
+          <path d="M2.88 9.36L7.2 13.68L15.48 3.96" pathLength={1} />
         </svg>
       )}
     </PressableRow>

@@ -1,3 +1,4 @@
+import { drawingsSection } from '../../drawings.gallery.tsx'
 import { explainersSection, sectionCardsSection } from '../../learning/lessons/lessons.gallery.tsx'
 import { barsSection } from '../bars/bars.gallery.tsx'
 import { buttonsSection } from '../buttons/buttons.gallery.tsx'
@@ -32,4 +33,5 @@ export const sections: readonly GallerySection[] = [
   motionSection,
   sectionCardsSection,
   explainersSection,
+  drawingsSection,
 ]

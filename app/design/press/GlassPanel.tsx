@@ -78,6 +78,7 @@ function followFinger(
       panel.style.setProperty('--press-x', `${event.clientX - box.left}px`)
       panel.style.setProperty('--press-y', `${event.clientY - box.top}px`)
     }
+    panel.style.setProperty('--press-reach', `${1.5 * Math.max(box.width, box.height)}px`)
     pullX.stop()
     pullY.stop()
     light(down)

@@ -8,6 +8,7 @@ import { SegmentedTabStrip } from '../../design/controls/SegmentedTabStrip.tsx'
 import { SettingsRow } from '../../design/lists/SettingsRow.tsx'
 import { SettingsSection } from '../../design/lists/SettingsSection.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
+import { DashedOutline } from '../../design/pieces/DashedOutline.tsx'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import type { pushPage } from '../../design/routes/pages.ts'
@@ -91,6 +92,7 @@ export function CloudSyncSettingsPanel({ push }: { readonly push: typeof pushPag
         </SettingsSection>
       )}
       <p className={styles.note} data-testid="cloud-sync-multi-device-hint">
+        <DashedOutline />
         <MonitorSmartphone aria-hidden size={18} />
         {pair(
           '在其他电脑上打开 Vexlan 并登录同一账号，即可共用这些数据。数据在离开电脑前已加密。',

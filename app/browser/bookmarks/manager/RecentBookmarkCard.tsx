@@ -1,4 +1,5 @@
 import { NameLines } from '../../../design/lists/NameLines.tsx'
+import { WaveBanner } from '../../../design/pieces/WaveBanner.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { siteLocation, siteTitle } from '../../history/site_text.ts'
 import { SiteIcon } from '../../site_icons/SiteIcon.tsx'
@@ -16,7 +17,7 @@ const bands = [
   ['#9a71c9', '#39366f'],
   ['#b47dd4', '#4e528d'],
   ['#73cdbe', '#697896'],
-]
+] as const
 
 /** The latest saved pages side by side, each under a band that its address always has. */
 export function RecentBookmarkCard({ bookmarks, onOpenUrl }: RecentBookmarkCardProps) {
@@ -31,10 +32,7 @@ export function RecentBookmarkCard({ bookmarks, onOpenUrl }: RecentBookmarkCardP
           onTapAside={() => openInNewTab(url)}
           data-testid={`bookmark-recent-card-${id}`}
         >
-          <span
-            className={styles.band}
-            style={{ backgroundImage: `linear-gradient(to bottom right, ${bandOf(url)})` }}
-          />
+          <WaveBanner colours={bandOf(url)} className={styles.band} />
           <span className={styles.page}>
             <SiteIcon url={url} title={title} size={40} />
             <NameLines name={siteTitle(title, url)} detail={siteLocation(url)} className={styles.texts} />
@@ -45,8 +43,8 @@ export function RecentBookmarkCard({ bookmarks, onOpenUrl }: RecentBookmarkCardP
   )
 }
 
-function bandOf(url: string): string {
+function bandOf(url: string) {
   let sum = 0
   for (const letter of url) sum = (sum * 31 + (letter.codePointAt(0) ?? 0)) % 1_000_003
-  return (bands[sum % bands.length] ?? []).join(', ')
+  return bands[sum % bands.length] ?? bands[0]
 }

@@ -2,7 +2,9 @@ import { useAtomValue } from 'jotai'
 import type { NotebookSummary } from '../../../../protocol/learning/service.ts'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { BookCoverArt } from '../../kit/covers/BookCover.tsx'
+import { coverColourOf } from '../../kit/covers/cover_styles.ts'
 import { heroKeyOfNotebook } from '../../kit/hero_pictures.ts'
+import { LearningCardBackdrop } from '../../kit/LearningCardBackdrop.tsx'
 import { LearningHeroCard } from '../../kit/LearningHeroCard.tsx'
 import { learningMapPage } from '../../study_pages.tsx'
 import { squareBookListProvider } from '../../study_reads.ts'
@@ -14,6 +16,7 @@ export function ShelfNotebookCard({ notebook }: { readonly notebook: NotebookSum
   const { id, title, isPublicSubscription, sharedBook, materialCount, sectionCount, preparation } = notebook
   const { value: books = [] } = useAtomValue(squareBookListProvider)
   const book = books.find(({ subscribedNotebookId }) => subscribedNotebookId === id)
+  const cover = { coverKey: book?.slug ?? id, discipline: book?.disciplineLabel ?? '' }
   const origin = isPublicSubscription ? texts.fromSquare : sharedBook ? texts.shared : texts.mine
   const isWaiting = materialCount > 0 && sectionCount === 0 && preparation.tag !== 'ready'
   const state = preparation.tag === 'running' ? preparation.activity : preparation.tag
@@ -26,17 +29,9 @@ export function ShelfNotebookCard({ notebook }: { readonly notebook: NotebookSum
     >
       {(hero) => (
         <>
+          <LearningCardBackdrop accent={coverColourOf(cover)} />
           <span className={styles.cover}>
-            {hero(
-              <BookCoverArt
-                coverKey={book?.slug ?? id}
-                title={title}
-                discipline={book?.disciplineLabel}
-                edition={book?.version}
-                width={220}
-                height={150}
-              />,
-            )}
+            {hero(<BookCoverArt {...cover} title={title} edition={book?.version} width={220} height={150} />)}
           </span>
           <span className={styles.texts}>
             <small>{origin}</small>
