@@ -26,7 +26,8 @@ const panelId = 'browser-settings'
  * `settings_door.ts`.
  */
 export async function openBrowserSettings(): Promise<void> {
-  void loadSearchEngine()
+  // Else another engine than the person's would be seen first.
+  await loadSearchEngine()
   const render = () => createElement(BrowserSettingsPage)
   if (!store.get(desktopLayoutProvider)) return pushPage(render)
   await showGlassModal(render, {
