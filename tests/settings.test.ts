@@ -166,6 +166,32 @@ test('what was chosen right before the window closes is stored, whoever closes i
   }
 })
 
+test('after a restart the settings open with what was chosen, and show nothing else first', async (t) => {
+  const profile = newProfile()
+  const size = { width: 430, height: 930 }
+  const before = await openTestBrowser(t, { profile, size })
+  const trigger = 'browser-settings-field-search_engine-trigger'
+  const option = 'browser-settings-field-search_engine-option-BrowserSearchEngine.google'
+  await press(before.window, 'settings', 'settings-overview-general', trigger, option)
+  await before.close()
+
+  const { window } = await openTestBrowser(t, { profile, size })
+  const row = `${key('settings-overview-general')}:not([inert] *)`
+  const firstSeen = window.evaluate(
+    (selector) =>
+      new Promise((resolve) => {
+        const look = () => {
+          const text = document.querySelector(selector)?.textContent
+          if (text) resolve(text)
+        }
+        new MutationObserver(look).observe(document.body, { childList: true, subtree: true })
+      }),
+    row,
+  )
+  await press(window, 'settings')
+  assert.equal(await firstSeen, 'GeneralGoogle')
+})
+
 test('what a feature adds has its place in every layout, is found and is reset with the rest', async (t) => {
   const { window } = await openTestBrowser(t, { folder })
   const heard = () => window.evaluate(() => (globalThis as unknown as { heard: string[] }).heard)
