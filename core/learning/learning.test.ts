@@ -179,15 +179,15 @@ test('without a provider headings make the levels; with one the path can be made
   assert.deepEqual(await notebook.levels(), [
     'Chapter 1',
     'Chapter 1 · Fact 1.2 says something of its own…',
-    'One thing.',
-    'Another thing.',
+    'One thing',
+    'Another thing',
   ])
   const { path, hasModel } = await notebook.flow()
   assert.deepEqual([path?.isMadeWithoutAi, hasModel], [true, false])
   const unit = { ...notebook.of, runId: path?.compilationId ?? '', unitId: path?.units[3]?.id ?? '' }
   await notebook.ended(await notebook.call(calls.generateUnit, unit))
   const { content } = await notebook.call(calls.getUnitGeneration, unit)
-  assert.equal(content?.lessonText, 'Another thing.')
+  assert.equal(content?.lessonText, 'Another thing')
   const stored = contentOf(unitRow(notebook.core.db(), unit.notebookId, unit.unitId))
   assert.equal(ConceptCard.parse(stored?.card).title, 'Pasted · 4 · Another thing.')
 

@@ -1,5 +1,6 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { LearningPath } from '../../../protocol/learning/notebooks.ts'
+import { loadFormulaDrawing } from '../../design/formulas/formula_drawing.ts'
 import { RowsToCome } from '../../design/motion/components/RowsToCome.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import styles from './LearningPathView.module.css'
@@ -16,6 +17,11 @@ const builtAtFirst = 12
 export function LearningPathView({ notebookId, path: { compilationId, units } }: LearningPathViewProps) {
   const texts = useTexts().notebookDetail.flow
   const [builtCount, setBuiltCount] = useState(builtAtFirst)
+  useEffect(() => {
+    // Levels have formulas, which would stand there as their source until the program for them has come.
+    const waiting = requestIdleCallback(() => loadFormulaDrawing().catch(() => {}))
+    return () => cancelIdleCallback(waiting)
+  }, [])
   return (
     <section aria-label={texts.pathTitle} className={styles.path} data-testid="learning-path-ready">
       <h2>{texts.pathTitle}</h2>

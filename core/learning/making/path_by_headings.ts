@@ -19,8 +19,10 @@ export function pathByHeadings(passages: readonly LearningPassage[]): NewUnit[] 
 /** Where a long section goes on, its first words tell one level from the next. */
 function newTitle({ headings, text }: LearningPassage, known: ReadonlySet<string>): string {
   const opening = headingFrom(text)
-  const isWhole = text.trim().split('\n')[0]?.endsWith(opening)
-  const words = isWhole ? opening : `${opening.replace(/[\p{P}\s]+$/u, '')}…`
+  // A short sentence makes a better name than the beginning of two.
+  const sentence = headingFrom(firstSentence(text))
+  const isWhole = sentence.length < opening.length || text.trim().split('\n')[0]?.endsWith(opening)
+  const words = isWhole ? sentence.replace(/[.。]$/u, '') : `${opening.replace(/[\p{P}\s]+$/u, '')}…`
   const heading = headings.at(-1) ?? words
   if (!known.has(heading)) return heading
   const title = heading === opening || heading === words ? heading : `${heading} · ${words}`
