@@ -3,7 +3,7 @@ import { type AddressInfo, createServer, type Server } from 'node:net'
 import { fileURLToPath } from 'node:url'
 import type { Browser as Chromium, Page } from 'puppeteer-core'
 import type { Channels } from './channels.ts'
-import { startChromium } from './chromium.ts'
+import { startChromium, withUnicode } from './chromium.ts'
 import type { CoreThread } from './core_thread.ts'
 import { IncomingRequests } from './incoming_requests.ts'
 import { keepInstalledWindowNew } from './installed_window.ts'
@@ -50,6 +50,7 @@ export async function openBrowser(
   folder = windowFolder,
   prepareWindow?: () => Promise<void>,
 ): Promise<Browser | undefined> {
+  const environment = withUnicode(process.env)
   const profile = openProfile(options.profile)
   const incoming = new IncomingRequests(options)
   let claim: Server | undefined
@@ -69,6 +70,7 @@ export async function openBrowser(
     await keepInstalledWindowNew(profile.engine, folder)
     const engine = startChromium({
       profileFolder: profile.engine,
+      environment: await environment,
       assetPort,
       sitePort,
       headless,

@@ -1,4 +1,4 @@
-import { spawn, spawnSync } from 'node:child_process'
+import { execFile, spawn } from 'node:child_process'
 import { accessSync, constants, rmSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -22,6 +22,7 @@ const silencedTools = fileURLToPath(new URL('silenced_tools', import.meta.url))
 
 interface ChromiumOptions {
   readonly profileFolder: string
+  readonly environment: NodeJS.ProcessEnv
   readonly assetPort: number
   readonly sitePort: number
   readonly headless: boolean
@@ -84,8 +85,8 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
     // Else Ctrl+C in the terminal would end it before it has put its profile in order.
     detached: process.platform !== 'win32',
     env: {
-      ...withUnicode(process.env),
-      PATH: `${silencedTools}${delimiter}${process.env.PATH}`,
+      ...options.environment,
+      PATH: `${silencedTools}${delimiter}${options.environment.PATH}`,
       BREAKPAD_DUMP_LOCATION: dumps,
     },
   })
@@ -117,17 +118,20 @@ export function startChromium(options: ChromiumOptions): ChromiumProcess {
  * Where file names are no Unicode, Chromium waits for ever for a profile whose path has other letters than English. A
  * single locale that is only named undoes all others, so the language goes where nothing has to be installed for it.
  */
-function withUnicode(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+export async function withUnicode(env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> {
   const { LANGUAGE, LC_ALL, LC_CTYPE, LC_MESSAGES, LANG } = env
   if (process.platform !== 'linux') return env
-  if (/utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '') && isLocaleInstalled(env)) return env
+  if (/utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '') && (await isLocaleInstalled(env))) return env
   return { ...env, LANGUAGE: LANGUAGE || LC_ALL || LC_MESSAGES || LANG, LC_ALL: 'C.UTF-8' }
 }
 
 /** One that is only named counts as none. */
-function isLocaleInstalled(env: NodeJS.ProcessEnv): boolean {
-  const { stdout, stderr, error } = spawnSync('locale', ['charmap'], { env, encoding: 'utf8' })
-  return error !== undefined || (/utf-?8/i.test(stdout) && stderr === '')
+function isLocaleInstalled(env: NodeJS.ProcessEnv): Promise<boolean> {
+  return new Promise((resolve) =>
+    execFile('locale', ['charmap'], { env }, (error, stdout, stderr) =>
+      resolve(error?.code === 'ENOENT' || (/utf-?8/i.test(stdout) && stderr === '')),
+    ),
+  )
 }
 
 function chromiumArguments(options: ChromiumOptions): string[] {

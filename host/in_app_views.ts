@@ -1,10 +1,9 @@
-import {
-  type AskedInAppView,
-  type InAppViewReport,
-  type InAppViewRequest,
-  inAppViews,
+import type {
+  AskedInAppView,
+  InAppViewReport,
+  InAppViewRequest,
+  ReportOfInAppView,
 } from '../protocol/in_app_view.ts'
-import type { Channels } from './channels.ts'
 
 type Tell = (report: InAppViewReport) => void
 
@@ -27,19 +26,19 @@ export class InAppViews {
     this.#waiting = asked
   }
 
-  serve(channels: Channels): void {
-    channels.serve(inAppViews.request, () => {
-      const asked = this.#waiting
-      this.#waiting = undefined
-      this.#send = (next) => channels.call(inAppViews.onRequest, next)
-      // A window that loads anew has lost those that it had.
-      this.#endAllBut(asked?.id)
-      return asked
-    })
-    channels.serve(inAppViews.report, ({ id, report }) => {
-      this.#tells.get(id)?.(report)
-      if (report.method === 'close') this.#tells.delete(id)
-    })
+  /** The one that waits. From the first call on, new ones are sent. */
+  take(send: (asked: AskedInAppView) => void): AskedInAppView | undefined {
+    const asked = this.#waiting
+    this.#waiting = undefined
+    this.#send = send
+    // A window that loads anew has lost those that it had.
+    this.#endAllBut(asked?.id)
+    return asked
+  }
+
+  readonly report = ({ id, report }: ReportOfInAppView): void => {
+    this.#tells.get(id)?.(report)
+    if (report.method === 'close') this.#tells.delete(id)
   }
 
   #endAllBut(id: number | undefined): void {

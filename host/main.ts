@@ -2,7 +2,6 @@ import { writeFile } from 'node:fs/promises'
 import type { InAppViewReport } from '../protocol/in_app_view.ts'
 import { openBrowser, windowFolder } from './browser.ts'
 import { readOptions } from './options.ts'
-import { takePicture } from './picture.ts'
 import { openProfile } from './profile.ts'
 import { StartError } from './start_error.ts'
 
@@ -43,6 +42,7 @@ export async function run(prepareWindow?: () => Promise<void>): Promise<void> {
     process.on('message', (message) => message === 'reload' && void browser.reload())
     process.on('disconnect', () => void browser.close())
     if (options.screenshot !== undefined) {
+      const { takePicture } = await import('./picture.ts')
       const picture = await takePicture(browser.window)
       await browser.close()
       await writePicture(options.screenshot, picture)

@@ -2,7 +2,7 @@ import type { AddressInfo, Server } from 'node:net'
 import { join } from 'node:path'
 import type { Browser as Chromium } from 'puppeteer-core'
 import type { PageEngine as StartedEngine } from '../engine/page_engine.ts'
-import { intent, windowKeys } from '../protocol/host_channels.ts'
+import { inAppViews, intent, windowKeys } from '../protocol/host_channels.ts'
 import { AssetServer } from './asset_server.ts'
 import type { Browser, BrowserEnd } from './browser.ts'
 import { watchCallsAgainstWindow } from './calls_against_window.ts'
@@ -86,7 +86,10 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   channels.serve(intent.takeInitialUrl, () =>
     incoming.take((url) => channels.call(intent.onUrlReceived, url)),
   )
-  incoming.views.serve(channels)
+  channels.serve(inAppViews.request, () =>
+    incoming.views.take((next) => channels.call(inAppViews.onRequest, next)),
+  )
+  channels.serve(inAppViews.report, incoming.views.report)
 
   const files = new SupportFiles(profile.support)
   serveSupportFiles(channels, files)

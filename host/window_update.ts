@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { type AddressInfo, createServer } from 'node:net'
 import { AssetServer } from './asset_server.ts'
-import { startChromium } from './chromium.ts'
+import { startChromium, withUnicode } from './chromium.ts'
 import type { PipeTransport } from './pipe_transport.ts'
 import { PrivateContents } from './private_contents.ts'
 
@@ -19,6 +19,7 @@ export async function updateWindow(engineFolder: string, folder: string): Promis
   const assets = new AssetServer(folder, port, new PrivateContents())
   const engine = startChromium({
     profileFolder: engineFolder,
+    environment: await withUnicode(process.env),
     assetPort,
     sitePort: assetPort,
     headless: true,

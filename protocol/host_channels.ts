@@ -1,6 +1,18 @@
+import type { AskedInAppView, ReportOfInAppView } from './in_app_view.ts'
 import { LogRecord } from './log/log_record.ts'
 import { OpenedFile } from './page_files.ts'
-import { bool, bytes, channelMethods, float64, int64, list, optional, record, text } from './wire/wire.ts'
+import {
+  bool,
+  bytes,
+  channelMethods,
+  float64,
+  int64,
+  json,
+  list,
+  optional,
+  record,
+  text,
+} from './wire/wire.ts'
 
 /** The named channels between the window and the platform that hosts it. */
 const channel = (name: string) => channelMethods(`net.vexlan.browser/${name}`)
@@ -9,6 +21,17 @@ const heroSnapshotName = { key: text, isDark: bool }
 
 const systemUiMethod = channel('system_ui')
 export const systemUi = { setFullscreen: systemUiMethod('setFullscreen', { takes: bool }) }
+
+const customTabsMethod = channel('custom_tabs')
+const askedInAppView = json<AskedInAppView>('AskedInAppView')
+/** Pages that other programs want to show over the workspace. */
+export const inAppViews = {
+  /** The one that waits for the window, if there is one. */
+  request: customTabsMethod('request', { gives: optional(askedInAppView) }),
+  /** From the host to the window: one more, in place of the one before. */
+  onRequest: customTabsMethod('onRequest', { takes: askedInAppView }),
+  report: customTabsMethod('report', { takes: json<ReportOfInAppView>('InAppViewReport') }),
+}
 
 const heroSnapshotsMethod = channel('hero_snapshots')
 /** Pictures of our own pages: each stands for its page on the card that it opens out of. */

@@ -1,5 +1,3 @@
-import { channelMethods, json, optional } from './wire/wire.ts'
-
 /** One page for another program, as that program describes it. */
 export interface InAppViewRequest {
   readonly url: string
@@ -21,22 +19,14 @@ export type InAppViewReport =
   | { readonly method: 'openBrowser' | 'openExternal'; readonly argument: string }
   | { readonly method: 'close' }
 
-const method = channelMethods('net.vexlan.browser/custom_tabs')
-
 export interface AskedInAppView {
   readonly id: number
   readonly request: InAppViewRequest
 }
-const AskedInAppView = json<AskedInAppView>('AskedInAppView')
 
-export const inAppViews = {
-  /** The one that waits for the window, if there is one. */
-  request: method('request', { gives: optional(AskedInAppView) }),
-  /** From the host to the window: one more, in place of the one before. */
-  onRequest: method('onRequest', { takes: AskedInAppView }),
-  report: method('report', {
-    takes: json<{ readonly id: number; readonly report: InAppViewReport }>('InAppViewReport'),
-  }),
+export interface ReportOfInAppView {
+  readonly id: number
+  readonly report: InAppViewReport
 }
 
 /** Fails with the reason when something that a view needs is missing. */

@@ -2,7 +2,6 @@ import { cpSync, mkdirSync, readdirSync, rmSync, statSync, utimesSync, writeFile
 import { join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { BuildOptions, Loader, Metafile } from 'esbuild'
-import { writeLicences } from './licences.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
 const folder = `${project}/.build/window`
@@ -76,10 +75,11 @@ async function loadBuilder() {
   return { build, context, pageScripts }
 }
 
-function copyAssets(): void {
+async function copyAssets(): Promise<void> {
   mkdirSync(folder, { recursive: true })
   cpSync(`${project}/app/assets`, folder, { recursive: true })
   copyPdfLibrary()
+  const { writeLicences } = await import('./licences.ts')
   writeLicences(project, join(folder, 'licences.json'))
 }
 
@@ -117,7 +117,7 @@ function newestChange(path: string): number {
 export async function buildWindow(): Promise<void> {
   const begun = new Date()
   rmSync(folder, { recursive: true, force: true })
-  copyAssets()
+  await copyAssets()
   const [{ build, pageScripts }, { joinFirstParts }] = await Promise.all([
     loadBuilder(),
     import('./join_first_parts.ts'),
@@ -132,7 +132,7 @@ export async function buildWindow(): Promise<void> {
 /** Builds again on every change and reports each finished build. */
 export async function watchWindow(onBuilt: () => void): Promise<void> {
   rmSync(stamp, { force: true })
-  copyAssets()
+  await copyAssets()
   const { context, pageScripts } = await loadBuilder()
   const watching = await context({
     ...options,

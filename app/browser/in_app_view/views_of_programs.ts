@@ -1,4 +1,5 @@
-import { type AskedInAppView, type InAppViewReport, inAppViews } from '../../../protocol/in_app_view.ts'
+import { inAppViews } from '../../../protocol/host_channels.ts'
+import type { AskedInAppView, InAppViewReport } from '../../../protocol/in_app_view.ts'
 import { consentProvider } from '../../onboarding/consent.ts'
 import { callHost, serveHost } from '../../platform/host_channels.ts'
 import { store } from '../../platform/store.ts'
