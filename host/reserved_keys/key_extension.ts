@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { isReserved, type WindowCommand, windowCommands } from '../../protocol/window_keys.ts'
 
 /**
@@ -6,13 +5,9 @@ import { isReserved, type WindowCommand, windowCommands } from '../../protocol/w
  * its own tab from being closed. Only the keys of extensions come before any page. So a small one of ours takes the
  * reserved keys and says which was pressed.
  */
-const publicKey = Buffer.from('the reserved keys of the window')
-/** As the engine makes it out of the key. */
-export const extensionId = createHash('sha256')
-  .update(publicKey)
-  .digest('hex')
-  .slice(0, 32)
-  .replace(/./g, (digit) => String.fromCharCode(97 + Number.parseInt(digit, 16)))
+export const publicKey = Buffer.from('the reserved keys of the window')
+/** As the engine makes it out of the key, written out: the first use of a hash would hold up the start by 15 ms. */
+export const extensionId = 'ojapgckgkdlelgppiligchgkhhljgeni'
 
 /** Extensions can't have the function keys. */
 export const extensionKeys: ReadonlyMap<string, WindowCommand> = new Map(
