@@ -45,7 +45,10 @@ export function firstDocument(
   }
 }
 
-/** All parts of the program are asked for together, not one after the other. */
+/**
+ * All parts of the program are asked for together, the style behind them: while that is put in order, they are read on
+ * other threads.
+ */
 function page(record: StartRecord, parts: readonly string[], hasButtonsOnLeft: boolean): string {
   const theme = record.themeMode === 'light' || record.themeMode === 'dark' ? record.themeMode : 'system'
   const titleBars = (['light', 'dark'] as const).map(
@@ -58,8 +61,8 @@ function page(record: StartRecord, parts: readonly string[], hasButtonsOnLeft: b
 <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
 ${titleBars.join('')}<title>Vexlan</title>
 <script defer src="/before_program.js"></script>
-<link rel="stylesheet" href="/main.css">
-${parts.map((part) => `<link rel="modulepreload" href="/${part}">\n`).join('')}<script type="application/json" id="${startRecordId}">${JSON.stringify(record).replaceAll('<', '\\u003c')}</script>
+${parts.map((part) => `<link rel="modulepreload" href="/${part}">\n`).join('')}<link rel="stylesheet" href="/main.css">
+<script type="application/json" id="${startRecordId}">${JSON.stringify(record).replaceAll('<', '\\u003c')}</script>
 <body>
 <div id="root"></div>
 <script type="module" src="/main.js"></script>

@@ -9,9 +9,8 @@ const folder = `${project}/.build/window`
 const stamp = join(folder, '.built')
 
 /** Names the parts that every start needs, so that the first document can ask for them at once. */
-function listFirstParts(outputs: Metafile['outputs'], joined: readonly string[]): void {
-  const english = Object.keys(outputs).filter((path) => outputs[path]?.entryPoint === 'app/l10n/en.ts')
-  writeFileSync(join(folder, 'first_parts.json'), JSON.stringify([...joined, ...english]))
+function listFirstParts(parts: readonly string[]): void {
+  writeFileSync(join(folder, 'first_parts.json'), JSON.stringify(parts))
 }
 
 /** By the paths in the window's folder. */
@@ -68,11 +67,12 @@ const pictureWorker: BuildOptions = {
 
 /** Only when there is something to build: most starts find everything built. */
 async function loadBuilder() {
-  const [{ build, context }, { pageScripts }] = await Promise.all([
+  const [{ build, context }, { pageScripts }, joining] = await Promise.all([
     import('esbuild'),
     import('./page_scripts.ts'),
+    import('./join_first_parts.ts'),
   ])
-  return { build, context, pageScripts }
+  return { build, context, pageScripts, ...joining }
 }
 
 async function copyAssets(): Promise<void> {
@@ -118,13 +118,9 @@ export async function buildWindow(): Promise<void> {
   const begun = new Date()
   rmSync(folder, { recursive: true, force: true })
   await copyAssets()
-  const [{ build, pageScripts }, { joinFirstParts }] = await Promise.all([
-    loadBuilder(),
-    import('./join_first_parts.ts'),
-  ])
+  const { build, pageScripts, joinFirstParts } = await loadBuilder()
   const [{ metafile }] = await Promise.all([build(options), build(pictureWorker), build(pageScripts)])
-  const outputs = outputsOf(metafile)
-  listFirstParts(outputs, await joinFirstParts(folder, outputs))
+  listFirstParts(await joinFirstParts(folder, outputsOf(metafile)))
   writeFileSync(stamp, '')
   utimesSync(stamp, begun, begun)
 }
@@ -133,7 +129,7 @@ export async function buildWindow(): Promise<void> {
 export async function watchWindow(onBuilt: () => void): Promise<void> {
   rmSync(stamp, { force: true })
   await copyAssets()
-  const { context, pageScripts } = await loadBuilder()
+  const { context, pageScripts, englishTexts } = await loadBuilder()
   const watching = await context({
     ...options,
     minify: false,
@@ -144,7 +140,7 @@ export async function watchWindow(onBuilt: () => void): Promise<void> {
         setup: ({ onEnd }) =>
           void onEnd(({ errors, metafile }) => {
             if (errors.length > 0 || !metafile) return
-            listFirstParts(outputsOf(metafile), ['main.js'])
+            listFirstParts(['main.js', englishTexts(outputsOf(metafile))])
             onBuilt()
           }),
       },

@@ -16,14 +16,17 @@ interface Part {
 
 /**
  * The builder cuts the program wherever a later part shares something with it, into sixty files by now. They become a
- * few, and where they were stand references to these. Returns the names of the few, all of which a start needs.
+ * few, and where they were stand references to these. The English texts, which follow at once, refer to the few as well:
+ * through the references they would come late. Returns the names of all that a start needs.
  */
 export async function joinFirstParts(folder: string, outputs: Metafile['outputs']): Promise<string[]> {
-  const parts = inFiles(inOrder(outputs))
-  const files = [...new Set(parts.map(({ file }) => file))]
+  const program = inFiles(inOrder(outputs))
+  const programFiles = [...new Set(program.map(({ file }) => file))]
+  const parts = [...program, englishPart(outputs)]
+  const files = [...programFiles, englishFile]
   const joining = files.map((file) => {
     // The last one brings the others along, in their order.
-    const others = file === 'main.js' ? files.filter((other) => other !== file) : []
+    const others = file === 'main.js' ? programFiles.filter((other) => other !== file) : []
     const contents = [
       ...others.map((other) => `import './${other}'`),
       ...parts
@@ -50,6 +53,17 @@ export async function joinFirstParts(folder: string, outputs: Metafile['outputs'
     rmSync(join(folder, `${part.path}.map`))
   }
   return files
+}
+
+const englishFile = 'english.js'
+
+function englishPart(outputs: Metafile['outputs']): Part {
+  const path = englishTexts(outputs)
+  return { path, file: englishFile, names: (outputs[path]?.exports ?? []).map((name) => [name, name]) }
+}
+
+export function englishTexts(outputs: Metafile['outputs']): string {
+  return Object.keys(outputs).find((path) => outputs[path]?.entryPoint === 'app/l10n/en.ts') as string
 }
 
 const asJoined = ({ names }: Part) => names.map(([name, joined]) => `${name} as ${joined}`)
@@ -89,8 +103,10 @@ function referToOthers(folder: string, file: string, parts: readonly Part[]): Pl
     setup({ onResolve, onLoad }) {
       onResolve({ filter: /^\./ }, ({ kind, path, resolveDir, namespace }) => {
         const found = relative(folder, join(resolveDir, path))
-        if (kind === 'dynamic-import' || namespace === 'other') return { path: `./${found}`, external: true }
         const part = parts.find((each) => each.path === found)
+        if (part?.file === englishFile && file !== englishFile)
+          return { path: `./${englishFile}`, external: true }
+        if (kind === 'dynamic-import' || namespace === 'other') return { path: `./${found}`, external: true }
         if (!part) return { path: `./${found}`, external: true }
         return part.file === file ? undefined : { path: found, namespace: 'other' }
       })

@@ -1,8 +1,5 @@
 // Runs while the program is on its way.
 
-// The engine takes 20 ms for its first use of dates in a language, and the program's first frame would wait for it.
-Intl.DateTimeFormat.supportedLocalesOf('en')
-
 // This window shows nothing but this document: everything else belongs in a page of its own.
 navigation.addEventListener('navigate', (event) => {
   if (!event.destination.sameDocument && event.navigationType !== 'reload') event.preventDefault()

@@ -10,8 +10,9 @@ type SiteOf = (host: string) => string | undefined
 
 const longestText = 25
 
-/** Which part of a host names its site. The list of all endings is large: it comes behind the first program. */
+/** Which part of a host names its site. The list of all endings is large: it comes once the first frame stands. */
 const siteOfHost = atom<{ readonly siteOf: SiteOf }>({ siteOf: () => undefined })
+siteOfHost.onMount = () => void loadSiteNames()
 /** Raised when names can be told apart better than before. */
 export const siteNamesProvider = atom((get) => get(siteOfHost))
 

@@ -2,7 +2,6 @@
  * The address field: what is typed there, what is suggested for it and where it leads. Bars place its views,
  * `DesktopAddressField`, `BottomAddressBar` with `OmniboxSheet`, and know nothing of what happens in them.
  */
-import { loadSiteNames } from './address_display_text.ts'
 import './address_keys.ts'
 
 export { addressEditor, shownAddressProvider, submitInFront, submitInNewTab } from './address_bar.ts'
@@ -13,5 +12,3 @@ export { DesktopAddressField } from './DesktopAddressField.tsx'
 export { takesDroppedAddress } from './dropped_address.ts'
 export { OmniboxSheet } from './OmniboxSheet.tsx'
 export { openAddress, submitAddress } from './open_address.ts'
-
-void loadSiteNames()
