@@ -5,6 +5,7 @@ import { syncBuiltinESMExports } from 'node:module'
 import { join } from 'node:path'
 import { beforeEach, mock, test } from 'node:test'
 import { operation } from '../../../protocol/wire/wire.ts'
+import { eventually } from '../../../tests/eventually.ts'
 import { testWindow } from '../../../tests/test_window.ts'
 import { CoreEndedError, callCore } from './core_link.ts'
 import { defaultCoreInitOptions, nativeCoreService } from './native_core_service.ts'
@@ -73,8 +74,12 @@ test('calls that the core broke off fail at once, and the next one starts it aga
 
 test('clearing the data leaves an empty database and the same device', async () => {
   await nativeCoreService.ensureInitialized()
+  const isKnown = async () => {
+    const { core, device } = await installationIds()
+    return core === device
+  }
+  await eventually(isKnown, true)
   const before = await installationIds()
-  assert.equal(before.core, before.device)
   testWindow.core.db().run("INSERT INTO preference (name, value) VALUES ('themeMode', '\"dark\"')")
 
   const clearing = nativeCoreService.clearLocalData()
@@ -83,7 +88,7 @@ test('clearing the data leaves an empty database and the same device', async () 
   )
   await clearing
   assert.equal(await meanwhile, undefined)
-  assert.deepEqual(await installationIds(), before)
+  await eventually(installationIds, before)
 })
 
 test('data that could not be deleted is still there, and the core goes on with it', async () => {

@@ -87,12 +87,14 @@ export class NativeCoreService {
   }
 
   #startWith(options: CoreInitOptions) {
-    const done = startRuntime(options).then(
+    const runtime = Handle.standing('NativeRuntime')
+    const done = callCore(initializeRuntime, { runtime, ...options }).then(
       () => {
         void this.faults.collect()
         this.#options = options
         this.#start = undefined
         logInfo('initialized', bridgeLogScope, { source: 'basalt' })
+        void this.#identifyInstallation()
         for (const listener of this.#startListeners) listener()
       },
       async (error) => {
@@ -106,6 +108,20 @@ export class NativeCoreService {
       },
     )
     return { options, done }
+  }
+
+  /** Only reports need it: the first frame doesn't wait. */
+  async #identifyInstallation(): Promise<void> {
+    try {
+      const syncVault = Handle.standing('SyncVault')
+      const ownId = await callCore(localSyncDeviceId, { syncVault })
+      const installationId = await seedInstallationIdentity(ownId)
+      await callCore(setInstallationId, { syncVault, installationId })
+    } catch (error) {
+      // A core that has ended meanwhile does it at its next start.
+      if (this.isInitialized)
+        logError('while identifying the installation', error, bridgeLogScope, { source: 'basalt' })
+    }
   }
 
   async #clear(): Promise<void> {
@@ -125,13 +141,6 @@ export class NativeCoreService {
 }
 
 export const nativeCoreService = new NativeCoreService()
-
-async function startRuntime({ dbPath, userUuid }: CoreInitOptions): Promise<void> {
-  await callCore(initializeRuntime, { runtime: Handle.standing('NativeRuntime'), dbPath, userUuid })
-  const syncVault = Handle.standing('SyncVault')
-  const ownId = await callCore(localSyncDeviceId, { syncVault })
-  await callCore(setInstallationId, { syncVault, installationId: await seedInstallationIdentity(ownId) })
-}
 
 /** The host keeps the first identity it was given, so that clearing the data does not make a new device. */
 async function seedInstallationIdentity(seed: string): Promise<string> {
