@@ -1,7 +1,7 @@
 import { cpSync, mkdirSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import type { BuildOptions, Loader, Metafile } from 'esbuild'
+import type { BuildOptions, Loader, Metafile, Plugin } from 'esbuild'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
 const folder = `${project}/.build/window`
@@ -35,6 +35,28 @@ export const assetLoaders: Record<string, Loader> = {
 /** Not one of the sheets that every start needs. */
 export const formulaSheet = 'app/design/formulas/formulas.css'
 
+/**
+ * React comes in an older form of module. Each of the hundreds of files that use it would make a copy of all its names at
+ * every start: so one file does it for all of them.
+ */
+const reactOnce: Plugin = {
+  name: 'react once',
+  setup({ onResolve, onLoad }) {
+    const names = /^react(-dom)?(\/jsx-runtime)?$/
+    const namespace = 'react-once'
+    onResolve({ filter: names }, ({ path, kind, namespace: from }) =>
+      kind === 'require-call' || from === namespace ? undefined : { path, namespace },
+    )
+    onLoad({ filter: names, namespace }, async ({ path }) => {
+      const exported = Object.keys(await import(path)).filter(
+        (name) => !/^(default|module\.exports)$/.test(name),
+      )
+      const contents = `import all from '${path}'\nexport default all\nexport const { ${exported} } = all`
+      return { contents, resolveDir: project }
+    })
+  },
+}
+
 /** Only the window and what runs in pages are bundled; host and core run from their sources. */
 const options = {
   absWorkingDir: project,
@@ -56,6 +78,7 @@ const options = {
   loader: assetLoaders,
   logLevel: 'warning',
   metafile: true,
+  plugins: [reactOnce],
 } satisfies BuildOptions
 
 /** It shares no file with the window: such a file may need a document, and a worker has none. */
@@ -135,6 +158,7 @@ export async function watchWindow(onBuilt: () => void): Promise<void> {
     minify: false,
     define: { 'process.env.NODE_ENV': '"development"' },
     plugins: [
+      reactOnce,
       {
         name: 'report',
         setup: ({ onEnd }) =>

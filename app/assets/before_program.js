@@ -1,5 +1,9 @@
 // Runs while the program is on its way.
 
+// A library asks at its start whether the person's language exists. The engine would read all that it knows of dates for
+// that, and every start would wait 20 ms for it.
+Intl.DateTimeFormat.supportedLocalesOf = Intl.getCanonicalLocales
+
 // This window shows nothing but this document: everything else belongs in a page of its own.
 navigation.addEventListener('navigate', (event) => {
   if (!event.destination.sameDocument && event.navigationType !== 'reload') event.preventDefault()
