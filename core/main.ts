@@ -1,6 +1,7 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import type { CoreQuestion } from '../protocol/core_questions.ts'
 import type { SavingNews } from '../protocol/engine_downloads.ts'
+import { firstCalls, nameOfCall } from '../protocol/first_calls.ts'
 import {
   type ChosenFile,
   type HandedFile,
@@ -8,8 +9,6 @@ import {
   type PrivateContent,
 } from '../protocol/private_content.ts'
 import { FromCore, FromCoreMessage, ToCore, tellWindow } from '../protocol/transport.ts'
-import { encodeArguments, Handle } from '../protocol/wire/wire.ts'
-import { getWorkspaceGraph } from '../protocol/workspace/record_operations.ts'
 import { startupLook } from './preferences/preferences.ts'
 import type { Reply } from './runtime/answers.ts'
 import { Core, type CoreOptions } from './runtime/core.ts'
@@ -29,12 +28,16 @@ let replies: Reply[] = []
 /** The start has more urgent work than the files that an earlier run has left. */
 const leftPartsAfterMs = 5000
 
-/** The number of a call that nobody waits for. */
-const rehearsal = 0
+/** The port of the calls that are answered before a window asks, and the last answer there. */
+const beforeWindow = 0
+let firstAnswer: Uint8Array | undefined
 
 /** All replies of one turn share one message. */
 function send(reply: Reply): void {
-  if (reply.port === rehearsal) return
+  if (reply.port === beforeWindow) {
+    firstAnswer = reply.message
+    return
+  }
   if (replies.push(reply) === 1) setImmediate(flush)
 }
 
@@ -91,12 +94,12 @@ function answerHost({ question, family, name, argument }: CoreQuestion): void {
 /** The database is opened at once: the window's own start then only joins, and meets the same error if it failed. */
 try {
   openRuntime(core, start.dbPath, start.userUuid)
-  port.postMessage({ started: startupLook(core.db()) })
-  // The window begins with this question, and the first time takes three times as long as the second.
-  const asked = { workspace: Handle.standing('BrowserWorkspace'), since: 0, frontOnly: true }
-  const { id: operationId } = getWorkspaceGraph
-  const call = { port: rehearsal, operationId, arguments: encodeArguments(getWorkspaceGraph, asked) }
-  void core.answers.call(ToCore.of.call(call))
+  const answers: Record<string, string> = {}
+  for (const call of firstCalls(start)) {
+    await core.answers.call(ToCore.of.call({ port: beforeWindow, ...call }))
+    if (firstAnswer) answers[nameOfCall(call)] = firstAnswer.toBase64()
+  }
+  port.postMessage({ started: { ...startupLook(core.db()), answers } })
   setTimeout(() => core.downloads.begin().catch(() => {}), leftPartsAfterMs).unref()
   setTimeout(() => core.learning.begin().catch(() => {}), leftPartsAfterMs).unref()
 } catch {

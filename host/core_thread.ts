@@ -6,6 +6,7 @@ import type { CoreAnswer, CoreQuestion } from '../protocol/core_questions.ts'
 import type { DownloadWish, SavingNews } from '../protocol/engine_downloads.ts'
 import type { AskExtensions } from '../protocol/extension_runs.ts'
 import type { ChosenFile, HandedFile, PrivateContent } from '../protocol/private_content.ts'
+import type { StartRecord } from '../protocol/start_record.ts'
 import { FromCore, FromCoreMessage } from '../protocol/transport.ts'
 import type { AskUserScripts } from '../protocol/user_script_runs.ts'
 import { encode } from '../protocol/wire/wire.ts'
@@ -21,10 +22,7 @@ export interface CoreThreadOptions {
 }
 
 /** What the core says when its database is open: the first document is made from it. */
-export interface CoreStart {
-  readonly themeMode?: string
-  readonly reduceMotion?: boolean
-}
+export type CoreStart = Pick<StartRecord, 'themeMode' | 'reduceMotion' | 'answers'>
 
 type FromThread =
   | string

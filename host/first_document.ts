@@ -31,16 +31,19 @@ export function firstDocument(
 ): (how: Pick<StartRecord, 'isCalm'>) => Promise<string> {
   const { folder, files, core, ...identity } = options
   const buttonsOnLeft = mayHaveButtonsOnLeft(process.env)
+  let isFirst = true
   return async (how) => {
-    const [parts, language, onboarding, glassStyle, look, hasButtonsOnLeft] = await Promise.all([
+    const [parts, texts, onboarding, look, hasButtonsOnLeft] = await Promise.all([
       readFile(join(folder, 'first_parts.json'), 'utf8'),
-      files.read('app_locale_preference.txt'),
+      files.readAllTexts(),
       files.read('onboarding_completion.json'),
-      files.read('glassStyle.txt'),
       inTime(patienceMs, core.started),
       inTime(patienceMs, buttonsOnLeft),
     ])
-    const record = { ...identity, ...how, files: { language, onboarding, glassStyle }, ...look }
+    // The answers are as old as the core: a window that is loaded anew asks itself.
+    const answers = isFirst ? look?.answers : undefined
+    isFirst = false
+    const record = { ...identity, ...how, onboarding, texts, ...look, answers }
     return page(record, JSON.parse(parts) as string[], hasButtonsOnLeft ?? false)
   }
 }

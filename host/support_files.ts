@@ -1,4 +1,4 @@
-import { mkdir, open, readFile, rename } from 'node:fs/promises'
+import { mkdir, open, readdir, readFile, rename } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { supportFiles } from '../protocol/host_channels.ts'
 import type { Channels } from './channels.ts'
@@ -21,6 +21,12 @@ export class SupportFiles {
     } catch {
       return undefined
     }
+  }
+
+  async readAllTexts(): Promise<Record<string, string>> {
+    const names = (await readdir(this.#folder)).filter((name) => /^[\w-]+\.txt$/.test(name))
+    const texts = await Promise.all(names.map(async (name) => [name, await this.read(name)] as const))
+    return Object.fromEntries(texts.filter((each): each is [string, string] => each[1] !== undefined))
   }
 
   /** Writes of one file happen in the order asked for, so the newest value stays. */

@@ -17,7 +17,7 @@ export function parseAppLanguagePreference(text: string | undefined): AppLanguag
 }
 
 export const appLanguageProvider = atom<AppLanguagePreference>(
-  parseAppLanguagePreference(startRecord.files.language?.trim()),
+  parseAppLanguagePreference(startRecord.texts?.[`${fileName}.txt`]?.trim()),
 )
 
 /** Resolves when the texts are in use. */

@@ -1,11 +1,13 @@
 import { createRoot } from 'react-dom/client'
 import { startPageLifecycle } from '../browser/pages/lifecycle/page_lifecycle.ts'
+import { forgetFirstAnswers } from '../core_bridge/runtime/core_link.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { readHapticsPreferencesFrom } from '../design/haptics.ts'
 import { consentProvider } from '../onboarding/consent.ts'
 import { appLifecycleProvider, followAppLifecycle } from '../platform/app_lifecycle.ts'
 import { startRecord } from '../platform/start_record.ts'
 import { store } from '../platform/store.ts'
+import { forgetTextsAtStart } from '../platform/support_files.ts'
 import { parseThemeMode, showThemeMode } from '../platform/theme_mode.ts'
 import { appLanguageProvider, applyAppLanguage } from '../settings/app_language.ts'
 import { preferenceStore } from '../settings/preferences/preference_store.ts'
@@ -57,7 +59,10 @@ export async function startBrowserApp(): Promise<void> {
   store.sub(appBootstrapProvider, adoptBootstrap)
   store.sub(consentProvider, adoptBootstrap)
   incomingUrls.listen()
-  void loadAppBootstrap()
+  void loadAppBootstrap().finally(() => {
+    forgetFirstAnswers()
+    forgetTextsAtStart()
+  })
   requestAnimationFrame(() => setTimeout(openLogFiles))
 }
 

@@ -1,3 +1,4 @@
+import { type FirstCall, nameOfCall } from '../../../protocol/first_calls.ts'
 import { FromCoreMessage, ToCore, ToCoreMessage } from '../../../protocol/transport.ts'
 import {
   type AnyOperation,
@@ -13,6 +14,7 @@ import {
   type StreamOperation,
   type Type,
 } from '../../../protocol/wire/wire.ts'
+import { startRecord } from '../../platform/start_record.ts'
 import { nextPort, openLink, tell } from '../../platform/window_link.ts'
 
 /** The core's thread ended in the middle of a call. The next call starts it again. */
@@ -83,13 +85,31 @@ export function callCore<O extends AnyOperation>(
   return dispatch(operation, (args ?? {}) as ArgumentsOf<O>)
 }
 
+const firstAnswers = new Map(Object.entries(startRecord.answers ?? {}))
+
+/** What nobody has asked for during the start is old afterwards. */
+export function forgetFirstAnswers(): void {
+  firstAnswers.clear()
+}
+
+/** An answer that came with the document holds for one call. */
+function takeFirstAnswer(call: FirstCall): Uint8Array | undefined {
+  if (firstAnswers.size === 0) return undefined
+  const name = nameOfCall(call)
+  const answer = firstAnswers.get(name)
+  firstAnswers.delete(name)
+  return answer === undefined ? undefined : Uint8Array.fromBase64(answer)
+}
+
 async function dispatch<O extends AnyOperation>(
   operation: O,
   args: ArgumentsOf<O>,
   streamPort?: number,
 ): Promise<ResultOf<O>> {
-  const port = nextPort()
   const encoded = encodeArguments(operation, args, streamPort)
+  const known = takeFirstAnswer({ operationId: operation.id, arguments: encoded })
+  if (known) return decodeReply<ResultOf<O>>(known, { ...operation, opened: adopt })
+  const port = nextPort()
   return new Promise((resolve, reject) => {
     waiting.set(port, {
       receive(message) {
