@@ -2,7 +2,7 @@ import { getBrowserStartupPreferences, storedPreferences } from './preferences.t
 import { initializeRuntime } from './runtime.ts'
 import { getUserScriptExecutionBundle, openBrowserUserScripts } from './userscripts.ts'
 import { type AnyOperation, type ArgumentsOf, encodeArguments, Handle } from './wire/wire.ts'
-import { getWorkspaceGraph } from './workspace/record_operations.ts'
+import { getOrCreatePrivateWindow, getWorkspaceGraph } from './workspace/record_operations.ts'
 
 export interface FirstCall {
   readonly operationId: number
@@ -24,6 +24,8 @@ export function firstCalls(start: { readonly dbPath: string; readonly userUuid: 
     call(storedPreferences.themeMode.get, { preferences }),
     call(openBrowserUserScripts, {}),
     call(getUserScriptExecutionBundle, { userScripts }),
+    // So that it is in the workspace already.
+    call(getOrCreatePrivateWindow, { workspace }),
     call(getWorkspaceGraph, { workspace, since: 0, frontOnly: true }),
   ]
 }
