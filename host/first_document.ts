@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ServiceAddresses } from '../protocol/services.ts'
-import { type StartRecord, startRecordId } from '../protocol/start_record.ts'
+import { lettersId, type StartRecord, startRecordId } from '../protocol/start_record.ts'
 import type { ReceiverName } from '../protocol/telemetry.ts'
 import { titleBarColours, titleBarMedia } from '../protocol/title_bar.ts'
 import type { CoreThread } from './core_thread.ts'
@@ -48,6 +48,13 @@ export function firstDocument(
   }
 }
 
+/** While the program is on its way, the engine looks up the fonts that its first frame needs. */
+const letters = `<p id="${lettersId}" aria-hidden="true" style="position:fixed;visibility:hidden">${[
+  400, 500, 600, 700,
+]
+  .map((weight) => `<span style="font-weight:${weight}">Aa 中</span>`)
+  .join('')}</p>`
+
 /**
  * All parts of the program are asked for together, the style behind them: while that is put in order, they are read on
  * other threads.
@@ -68,6 +75,7 @@ ${parts.map((part) => `<link rel="modulepreload" href="/${part}">\n`).join('')}<
 <script type="application/json" id="${startRecordId}">${JSON.stringify(record).replaceAll('<', '\\u003c')}</script>
 <body>
 <div id="root"></div>
+${letters}
 <script type="module" src="/main.js"></script>
 `
 }

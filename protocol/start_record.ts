@@ -28,3 +28,5 @@ export interface StartRecord {
 }
 
 export const startRecordId = 'start-record'
+/** Of the text that the document begins with. */
+export const lettersId = 'letters'

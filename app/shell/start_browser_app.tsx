@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client'
+import { lettersId } from '../../protocol/start_record.ts'
 import { startPageLifecycle } from '../browser/pages/lifecycle/page_lifecycle.ts'
 import { forgetFirstAnswers } from '../core_bridge/runtime/core_link.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
@@ -41,6 +42,7 @@ export async function startBrowserApp(): Promise<void> {
     onUncaughtError: reportRenderError,
     onCaughtError: reportRenderError,
   }).render(<BrowserApp />)
+  document.getElementById(lettersId)?.remove()
 
   followAppLifecycle()
   keepCircumstances()
