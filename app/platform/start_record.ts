@@ -2,5 +2,5 @@ import { type StartRecord, startRecordId } from '../../protocol/start_record.ts'
 
 /** What the host put into the first document. */
 export const startRecord: StartRecord = JSON.parse(
-  document.getElementById(startRecordId)?.textContent ?? '{}',
+  globalThis.document?.getElementById(startRecordId)?.textContent ?? '{}',
 )
