@@ -47,6 +47,7 @@ process.env.TMPDIR = mkdtempSync(join(tmpdir(), 'tests-'))
 process.on('exit', () =>
   rmSync(process.env.TMPDIR as string, { recursive: true, force: true, maxRetries: 3 }),
 )
+if (chosen.length === 0) await (await import('../tests/test_browser.ts')).keepFirstStart()
 const late = process.env.LATE_ANSWERS_MS ? ['--import', './tests/late_answers.ts'] : []
 runTests({
   files: chosen.length > 0 ? chosen : inOrder(),

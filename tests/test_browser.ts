@@ -1,4 +1,13 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { ElementHandle, Page } from 'puppeteer-core'
@@ -41,13 +50,35 @@ export function addCamera(): void {
   process.env.CHROMIUM_PATH = program
 }
 
+/**
+ * The engine's folder after its first start, for all tests of a run that begin with an empty profile. By itself, each
+ * would install the window anew, which takes as long as everything else in a start.
+ */
+export async function keepFirstStart(): Promise<void> {
+  const profile = mkdtempSync(join(tmpdir(), 'first-start-'))
+  const browser = await openTestBrowser({ after() {} }, { profile })
+  await browser.close()
+  process.env[firstStart] = join(profile, 'engine')
+}
+
+const firstStart = 'VEXLAN_ENGINE_AFTER_FIRST_START'
+
+function takeFirstStart(profile: string): void {
+  const source = process.env[firstStart]
+  const engine = join(profile, 'engine')
+  if (source !== undefined && !existsSync(engine))
+    cpSync(source, engine, { recursive: true, verbatimSymlinks: true })
+}
+
 /** The real browser with a profile of its own, without a display. It closes when the test ends. */
 export async function openTestBrowser(
   test: TestEnd,
   { folder, ...options }: TestOptions = {},
 ): Promise<Browser> {
-  const defaults = { headless: true, urls: [], profile: newProfile(), size: { width: 1000, height: 800 } }
-  const browser = await openBrowser({ ...defaults, ...options }, folder)
+  const defaults = { headless: true, urls: [], size: { width: 1000, height: 800 } }
+  const { profile = newProfile() } = options
+  takeFirstStart(profile)
+  const browser = await openBrowser({ ...defaults, ...options, profile }, folder)
   if (!browser) throw new Error('another browser has this profile')
   test.after(() => browser.close())
   bePatient(browser)
@@ -88,7 +119,7 @@ export function filesNaming(profile: string, texts: readonly string[]): readonly
   const files = readdirSync(profile, { recursive: true, encoding: 'utf8' }).filter((name) =>
     statSync(join(profile, name)).isFile(),
   )
-  if (files.length < 10) throw new Error(`no browser has used ${profile}`)
+  if (!files.includes('running.pid')) throw new Error(`no browser has used ${profile}`)
   return files.filter((name) => {
     const content = readFileSync(join(profile, name))
     return forms.some((form) => content.includes(form))
