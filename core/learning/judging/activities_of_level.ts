@@ -5,6 +5,7 @@ import {
   type LessonActivity,
 } from '../../../protocol/learning/activities.ts'
 import type { UnitContent } from '../../../protocol/learning/concept_card.ts'
+import { gapFor } from '../../../protocol/learning/gaps.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { buildClozeTokenBank } from './blocks_of_card.ts'
 import type { ProbedCard } from './grade_answer.ts'
@@ -91,7 +92,7 @@ export function activitiesOfLevel({
     {
       context: cloze.prompt,
       prompt: cloze.template.replace(/\{\{(\d+)\}\}/g, (_, slot) =>
-        words.gap(Number(slot) + 1, cloze.slotHints[Number(slot)] ?? ''),
+        gapFor(Number(slot) + 1, cloze.slotHints[Number(slot)] ?? '', language),
       ),
       content: Content.of.fillBlank({
         blanks: cloze.answers.map((_, slot) => ({ id: `${slot}`, options: tokens })),

@@ -1,8 +1,8 @@
 import { LearningActivityContent as Content } from '../../../protocol/learning/activities.ts'
+import { gapFor } from '../../../protocol/learning/gaps.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { mixed, numbered, type SolvedActivity } from './activities_of_level.ts'
 import { gapsIn, sentencesIn } from './sentences.ts'
-import { wordsOfBlocks } from './words_of_blocks.ts'
 
 export interface PractisedPassage {
   readonly id: string
@@ -36,12 +36,11 @@ export function activitiesOfPassage(passage: PractisedPassage): readonly SolvedA
       id,
     ),
   )
-  const { gap } = wordsOfBlocks(language)
   const blanks: SolvedActivity = {
     activity: {
       ...common,
       id: `${id}/blanks`,
-      prompt: gaps.map(({ before, after }, at) => before + gap(at + 1, '') + after).join('\n\n'),
+      prompt: gaps.map(({ before, after }, at) => before + gapFor(at + 1, '', language) + after).join('\n\n'),
       content: Content.of.fillBlank({ blanks: gaps.map((_, at) => ({ id: `${at}`, options })) }),
       answerFormat: 'quickPractice',
     },

@@ -17,7 +17,6 @@ interface WordsOfBlocks {
   readonly decideAgain: string
   readonly listed: (points: readonly string[]) => string
   readonly rule: (points: readonly string[], rule: string) => string
-  readonly gap: (number: number, hint: string) => string
   readonly matchPairs: string
   /** Why a rule belongs to its contrast. */
   readonly contrast: (pair: ContrastPair) => string
@@ -40,7 +39,6 @@ const chinese: WordsOfBlocks = {
   decideAgain: '重新判断：',
   listed: (points) => points.join('、'),
   rule: (points, rule) => `${points.join('；')}。${rule}`,
-  gap: (number, hint) => (hint ? `【${number}：${hint}】` : `【${number}】`),
   matchPairs: '每组对比说明了哪条道理？',
   contrast: ({ title, caseA, caseB }) => `**${title}**\n\n- 情境甲：${caseA}\n- 情境乙：${caseB}`,
   orderSteps: '先做什么，后做什么？',
@@ -62,7 +60,6 @@ const english: WordsOfBlocks = {
   decideAgain: 'Decide again: ',
   listed: (points) => points.join(', '),
   rule: (points, rule) => `${points.join('; ')}. ${rule}`,
-  gap: (number, hint) => (hint ? `(${number}: ${hint})` : `(${number})`),
   matchPairs: 'Which rule does each contrast show?',
   contrast: ({ title, caseA, caseB }) => `**${title}**\n\n- Case A: ${caseA}\n- Case B: ${caseB}`,
   orderSteps: 'What comes first, and what follows?',

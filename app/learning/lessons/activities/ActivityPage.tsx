@@ -1,4 +1,6 @@
+import { useAtomValue } from 'jotai'
 import type { LessonActivity } from '../../../../protocol/learning/activities.ts'
+import { withChosenWords } from '../../../../protocol/learning/gaps.ts'
 import type { LearningPathUnit } from '../../../../protocol/learning/notebooks.ts'
 import { MarkdownTextView } from '../../../design/markdown/MarkdownTextView.tsx'
 import { TagChipWrap } from '../../../design/pieces/TagChipWrap.tsx'
@@ -6,7 +8,9 @@ import { useTexts } from '../../../l10n/l10n.ts'
 import type { LevelKey } from '../../learning_repository.ts'
 import styles from './ActivityPage.module.css'
 import { activityKind } from './activity_kinds.ts'
+import { chosenFor } from './activity_state.ts'
 import { LessonActivityCard } from './LessonActivityCard.tsx'
+import { lessonActivities } from './lesson_activities.ts'
 
 interface ActivityPageProps {
   readonly level: LevelKey
@@ -31,10 +35,20 @@ export function ActivityPage({ level, unit, activity, number, count }: ActivityP
       {context && <MarkdownTextView text={context} fontSize={16} colour="var(--secondary-foreground)" />}
       {prompt && (
         <div className={styles.prompt}>
-          <MarkdownTextView text={prompt} fontSize={21} lineHeight={1.5} />
+          <Prompt level={level} activity={activity} />
         </div>
       )}
       <LessonActivityCard level={level} activity={activity} />
     </article>
   )
+}
+
+/** A text with gaps fills as words are chosen for them. */
+function Prompt({ level, activity: { id, content, prompt } }: Pick<ActivityPageProps, 'level' | 'activity'>) {
+  const { draft } = useAtomValue(lessonActivities(level).activityProvider(id))
+  const blanks = content.tag === 'fillBlank' ? content.blanks : []
+  const words = blanks.map(
+    (blank) => blank.options.find((each) => each.id === chosenFor(draft, blank.id))?.text,
+  )
+  return <MarkdownTextView text={withChosenWords(prompt, words)} fontSize={21} lineHeight={1.5} />
 }

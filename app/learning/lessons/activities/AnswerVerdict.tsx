@@ -19,6 +19,7 @@ export function AnswerVerdict({ state, content }: AnswerVerdictProps) {
   const texts = useTexts().unitStudy
   const { grade, isSubmitting, review } = state
   const isJudged = grade?.status === 'completed'
+  const isUnderWay = isSubmitting || grade?.status === 'queued' || grade?.status === 'processing'
   const hasDoubt = review?.doubt !== undefined
   const isRight = isJudged && grade.outcome === 'correct' && !hasDoubt
   const panel = useRef<HTMLDivElement>(null)
@@ -44,7 +45,7 @@ export function AnswerVerdict({ state, content }: AnswerVerdictProps) {
         data-failed={grade?.status === 'failed' || undefined}
         data-testid="activity-status"
       >
-        {isSubmitting && <Spinner size={16} />}
+        {isUnderWay && <Spinner size={16} />}
         {isJudged && <Icon aria-hidden size={22} />}
         {isSubmitting ? texts.sending : resultText(state, content, texts)}
       </p>
