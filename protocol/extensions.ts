@@ -174,7 +174,8 @@ export const ExtensionFetchNews = union('ExtensionFetchNews', {
   progress: { receivedBytes: int64, totalBytes: optional(int64) },
   /** The stream ends with it. */
   read: { package: ReadExtensionPackage },
-  failed: { reason: text, isNetwork: bool },
+  /** `isFinal`: the store has answered that it has none. */
+  failed: { reason: text, isNetwork: bool, isFinal: bool },
 })
 export type ExtensionFetchNews = ValueOf<typeof ExtensionFetchNews>
 

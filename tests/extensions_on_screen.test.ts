@@ -2,7 +2,9 @@ import assert from 'node:assert/strict'
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
-import type { Page } from 'puppeteer-core'
+import type { Browser, Page } from 'puppeteer-core'
+import { linkId } from '../engine/extension_runtime/extension_link.ts'
+import { eventually } from './eventually.ts'
 import { startTestStore, testExtension, withFiles } from './extension_packages.ts'
 import { drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
 
@@ -11,6 +13,15 @@ function profileWithStore(extensionStore: string): string {
   mkdirSync(join(profile, 'support'))
   writeFileSync(join(profile, 'support/services.json'), JSON.stringify({ extensionStore }))
   return profile
+}
+
+/** The engine can end any worker, also the one between all extensions and the browser. */
+async function endLink(chromium: Browser): Promise<void> {
+  const session = await chromium.target().createCDPSession()
+  const { targetInfos } = await session.send('Target.getTargets')
+  const worker = targetInfos.find(({ type, url }) => type === 'service_worker' && url.includes(linkId))
+  assert.ok(worker)
+  await session.send('Target.closeTarget', { targetId: worker.targetId })
 }
 
 /** Until the browser asks the person. */
@@ -72,6 +83,7 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await press(button)
   const popup = await (await element(window, `browser-extension-page-${id}`))?.contentFrame()
   await popup?.waitForSelector('li + li button')
+  await endLink(chromium)
   // The popup is still growing with its content: a press by place could miss.
   await popup?.$eval('#badge', (each) => (each as HTMLElement).click())
   await textThere(badge, '3')
@@ -133,7 +145,6 @@ test('a newer version comes by itself, and one that wants more waits for the per
   const profile = profileWithStore(store.origin)
   const address = `${store.origin}/detail/settings/${id}`
   const allow = '[data-testid="browser-extension-permission-allow"]'
-  const button = (title: string) => `[data-testid="browser-extension-action-${id}"][aria-label="${title}"]`
 
   let { window, chromium, close } = await openTestBrowser(t, { profile, urls: [address] })
   const target = await chromium.waitForTarget((candidate) => candidate.url() === address)
@@ -147,14 +158,17 @@ test('a newer version comes by itself, and one that wants more waits for the per
     const newer = { ...manifest, version, permissions, action: { default_title: title } }
     const worker = `chrome.runtime.onInstalled.addListener(() => chrome.action.setBadgeText({ text: 'set once' }))`
     offered[0] = withFiles(extension, { 'manifest.json': JSON.stringify(newer), 'worker.js': worker })
-    rmSync(join(profile, 'support/extension_updates.txt'))
+    // There is none where the browser was closed before it had looked for news.
+    rmSync(join(profile, 'support/extension_updates.txt'), { force: true })
     ;({ window, close } = await openTestBrowser(t, { profile }))
   }
+  const label = () =>
+    window.$eval(`[data-testid="browser-extension-action-${id}"]`, (button) => button.ariaLabel)
   await openNextDay('1.10', 'Newer', manifest.permissions)
-  await window.waitForSelector(button('Newer, set once'))
+  await eventually(label, 'Newer, set once')
   await openNextDay('1.11', 'Newest', [...manifest.permissions, 'cookies'])
   await window.waitForSelector(allow)
-  assert.ok(await window.$(button('Newer, set once')))
+  assert.equal(await label(), 'Newer, set once')
   await window.locator(allow).click()
-  await window.waitForSelector(button('Newest, set once'))
+  await eventually(label, 'Newest, set once')
 })

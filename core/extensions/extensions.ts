@@ -6,7 +6,7 @@ import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
 import { NetworkError } from '../runtime/faults.ts'
 import { ExtensionStore } from './extension_store.ts'
-import { fetchPackage } from './fetch_package.ts'
+import { fetchPackage, NoPackageError } from './fetch_package.ts'
 import { answerExtensionLibrary, noteRecovery } from './library/library.ts'
 import { UntrustedPackageError } from './package_signature.ts'
 import { UnusablePackageError } from './unusable_package.ts'
@@ -67,6 +67,7 @@ export function answerExtensions(core: Core): ExtensionQuestions {
             calls.ExtensionFetchNews.of.failed({
               reason: error.message,
               isNetwork: error instanceof NetworkError,
+              isFinal: error instanceof NoPackageError,
             }),
           ),
       )

@@ -9,6 +9,9 @@ const mostRedirects = 10
 const patienceMs = 30_000
 const reportEveryMs = 80
 
+/** The store has none for us, or none that is newer. */
+export class NoPackageError extends NetworkError {}
+
 interface FetchOptions {
   readonly stop: AbortSignal
   report(receivedBytes: number, totalBytes: number | undefined): void
@@ -77,7 +80,8 @@ async function openPackage(address: string, signal: AbortSignal): Promise<Respon
     }
     if (response.status === 200 && response.body) return response
     await response.body?.cancel()
-    throw new NetworkError(`Extension store returned HTTP ${response.status}`)
+    const isLastWord = response.status < 500 && response.status !== 429
+    throw new (isLastWord ? NoPackageError : NetworkError)(`Extension store returned HTTP ${response.status}`)
   }
   throw new NetworkError('Too many redirects')
 }

@@ -101,10 +101,20 @@ export class ExtensionLink {
   async #adopt(worker: Target): Promise<void> {
     const session = await worker.createCDPSession()
     session.on('Runtime.bindingCalled', ({ payload }) => this.#hear(JSON.parse(payload) as LinkNews))
-    session.once('Target.detachedFromTarget', () => {
+    session.on('Inspector.targetCrashed', () => {
       this.#session = Promise.withResolvers()
+      const lost = [...this.#ports.values()]
+      this.#ports.clear()
+      for (const port of lost) port.onClosed()
     })
+    session.on('Inspector.targetReloadedAfterCrash', () => void this.#begin(session).catch(ignoreIfGone))
+    await this.#begin(session)
+  }
+
+  async #begin(session: CDPSession): Promise<void> {
     await session.send('Runtime.addBinding', { name: bindingName })
+    // The engine can end any worker. The next message of an extension begins it anew, with the same session and held.
+    await session.send('Runtime.runIfWaitingForDebugger')
     // It may not have run yet.
     const begin = `(async () => {
       while (!globalThis.vexlanLink) await new Promise((resolve) => setTimeout(resolve, 1))

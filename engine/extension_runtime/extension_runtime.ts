@@ -1,9 +1,10 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { CDPSession, Browser as Chromium } from 'puppeteer-core'
 import type { Channels } from '../../host/channels.ts'
 import { apiFamilies, isGivenRight, isOperation } from '../../protocol/extension_api.ts'
-import type { AskedByExtension } from '../../protocol/extension_link.ts'
+import { type AskedByExtension, reminderOfDue } from '../../protocol/extension_link.ts'
 import type { AskExtensions, RunningExtension } from '../../protocol/extension_runs.ts'
 import { extensionRuntime, type KeptActionChanges } from '../../protocol/extension_runtime.ts'
 import { WebExtensionIssue } from '../../protocol/extensions.ts'
@@ -44,6 +45,8 @@ interface KeptAction {
   readonly version: string
   readonly changes: KeptActionChanges
 }
+const remindAfterMs = 10_000
+const mostReminders = 5
 const mostIssues = 100
 const stoppedReason =
   'An extension has tried to close the browser more than once, so none of them runs until the next start'
@@ -239,6 +242,10 @@ export class ExtensionRuntime {
     this.#link ??= ExtensionLink.open(this.#options.chromium, join(this.#options.folder, 'link'), {
       onAsked: (from, asked) => this.answer(from, asked),
       onConnected: (from, asked, port) => void this.#connect(from, asked, port).catch(() => port.close()),
+    }).catch((error) => {
+      // Whoever needs it next tries again.
+      this.#link = undefined
+      throw error
     })
     return this.#link
   }
@@ -322,6 +329,7 @@ export class ExtensionRuntime {
       throw error
     }
     this.#known.add(id)
+    if (this.#due.has(id)) this.#remindOfDue(id, folder).catch(ignoreIfGone)
     for (const listener of this.#startListeners) listener(extension)
     for (const right of extension.permissions) if (!isGivenRight(right)) this.#noteMissing(id, right)
   }
@@ -381,6 +389,17 @@ export class ExtensionRuntime {
     const { id, version, kept } = extension
     this.#due.delete(id)
     if (kept[versionKept] !== version) await this.keep(extension, versionKept, version)
+  }
+
+  /** The engine may have ended the worker before it had heard, and begins it for news only. */
+  async #remindOfDue(id: string, folder: string): Promise<void> {
+    const isDue = () => this.#due.has(id) && this.#loaded.get(id) === folder
+    for (let reminder = 0; reminder < mostReminders && isDue(); reminder++) {
+      await pause(remindAfterMs, undefined, { ref: false })
+      const told = { event: reminderOfDue, values: [] }
+      // Where nobody answers, no worker could begin.
+      if (isDue()) await (await this.link()).tell(id, told).catch(() => {})
+    }
   }
 
   #listen(id: string, event: string): void {

@@ -12,7 +12,15 @@ import { refreshExtensions } from './installed_extensions.ts'
 import { uninstall } from './manage_extensions.ts'
 
 /** The network, or the server, has not given the package. */
-export class PackageFetchError extends Error {}
+export class PackageFetchError extends Error {
+  /** The store has answered that it has none: asking again would change nothing. */
+  readonly isFinal: boolean
+
+  constructor(reason: string, isFinal: boolean) {
+    super(reason)
+    this.isFinal = isFinal
+  }
+}
 
 interface FetchProgress {
   readonly receivedBytes: number
@@ -33,7 +41,8 @@ export function fetchPackage(
         item(news) {
           if (news.tag === 'progress') onProgress(news)
           else if (news.tag === 'read') resolve(news.package)
-          else reject(news.isNetwork ? new PackageFetchError(news.reason) : new Error(news.reason))
+          else if (news.isNetwork) reject(new PackageFetchError(news.reason, news.isFinal))
+          else reject(new Error(news.reason))
         },
         end: () => resolve(undefined),
       },

@@ -30,6 +30,7 @@ export function followUpdates(): void {
   void check()
   // A timer of a day would begin anew with each start, and stand still while the computer sleeps.
   setInterval(check, hourMs)
+  addEventListener('online', check)
 }
 
 let isChecking = false
@@ -42,17 +43,21 @@ async function updateWhenDue(): Promise<void> {
     const ageMs = Date.now() - state.checkedAtMs
     // A clock that was put back must not end the updates.
     if (ageMs >= 0 && ageMs < dayMs) return
-    await writeState({ ...state, checkedAtMs: Date.now() })
+    const startedAtMs = Date.now()
+    let hasReachedAll = true
     const catalog = await readCatalog()
     for (const extension of store.get(installedExtensionsProvider) ?? []) {
       const sourceUrl = catalog.find(({ id }) => id === extension.id)?.sourceUrl
       if (!extension.enabled || sourceUrl === undefined) continue
       await installInTurn(() => update(extension, sourceUrl)).catch((error) => {
         // Stores answer so when there is nothing newer, too.
-        if (!(error instanceof PackageFetchError))
-          logWarning('extension_update_failed', { scope: 'ExtensionUpdates', error })
+        if (error instanceof PackageFetchError && error.isFinal) return
+        if (error instanceof PackageFetchError) hasReachedAll = false
+        logWarning('extension_update_failed', { scope: 'ExtensionUpdates', error })
       })
     }
+    // Else the next hour tries again, or the next start.
+    if (hasReachedAll) await writeState({ ...(await readState()), checkedAtMs: startedAtMs })
   } finally {
     isChecking = false
   }

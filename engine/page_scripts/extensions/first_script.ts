@@ -3,7 +3,8 @@
  * windows acts on ours.
  */
 
-import type { OwnEvent } from './event.ts'
+import { reminderOfDue } from '../../../protocol/extension_link.ts'
+import { OwnEvent } from './event.ts'
 import { replaceFamilies } from './families.ts'
 import { bridgeMessages } from './messages.ts'
 import { askBrowser, beginning, isWorker, native, roots } from './native.ts'
@@ -24,6 +25,25 @@ const manifest = JSON.stringify(beginning.manifest).replace(/__MSG_([\w@]+)__/g,
 )
 for (const root of roots) replace(root.runtime, 'getManifest', () => JSON.parse(manifest))
 
+type DueEvent = readonly [name: string, values: readonly unknown[]]
+let isHearing = false
+
+/** Once for a worker, unless the browser can't be asked. */
+function hearWhatIsDue(): void {
+  if (isHearing) return
+  isHearing = true
+  tellWhatIsDue().catch(() => {
+    isHearing = false
+  })
+}
+
+async function tellWhatIsDue(): Promise<void> {
+  const version = [beginning.manifest.version]
+  const due = (await askBrowser('started', version)) as readonly DueEvent[]
+  for (const [name, values] of due) events.get(name)?.tell(...values)
+  if (due.length > 0) await askBrowser('told', version).catch(() => {})
+}
+
 if (!isWorker) linkPageWithWindow()
 else {
   keepPagesFromWorker()
@@ -32,13 +52,8 @@ else {
     (...values: unknown[]) => void askBrowser('storageChanged', values).catch(() => {}),
   )
   // When the extension's own listeners are there.
-  setTimeout(async () => {
-    const version = [beginning.manifest.version]
-    const due = (await askBrowser('started', version).catch(() => [])) as readonly (readonly [
-      string,
-      unknown[],
-    ])[]
-    for (const [name, values] of due) (events.get(name) as OwnEvent).tell(...values)
-    if (due.length > 0) await askBrowser('told', version).catch(() => {})
-  })
+  setTimeout(hearWhatIsDue)
+  const reminder = new OwnEvent()
+  reminder.addListener(hearWhatIsDue)
+  events.set(reminderOfDue, reminder)
 }

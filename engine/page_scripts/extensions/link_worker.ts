@@ -32,7 +32,8 @@ const { runtime, management } = chrome
 const answers = new Map<number, (answer: unknown) => void>()
 const ports = new Map<number, CarryingPort>()
 const unsent: string[] = []
-let last = 0
+/** The host may still answer what the worker before this one was asked. */
+let last = Date.now()
 let post: ((text: string) => void) | undefined
 
 function say(news: LinkNews): void {

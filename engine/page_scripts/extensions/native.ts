@@ -43,12 +43,23 @@ export const isWorker = !('document' in globalThis)
 /** Taken before the extension can change them: it may also be our link that calls. */
 const { sendMessage, connect } = native.runtime
 
+const mostAttempts = 5
+const pauseMs = 200
+/** Done twice, it comes to the same. */
+const isRepeatable = /^(started|told|listen|missing|storage\w+|shareCookies)$|\.(get|query|search|is|set)/
+
 export async function askBrowser(ask: string, values: readonly unknown[] = []): Promise<unknown> {
-  const answer = (await sendMessage(beginning.linkId, { ask, values })) as
-    | { readonly value?: unknown; readonly error?: string }
-    | undefined
-  if (answer?.error !== undefined) throw new Error(answer.error)
-  return answer?.value
+  for (let attempt = 1; ; attempt++) {
+    let failure = new Error('The browser has not answered')
+    const answer = (await sendMessage(beginning.linkId, { ask, values }).catch((error: Error) => {
+      failure = error
+    })) as { readonly value?: unknown; readonly error?: string } | undefined
+    if (answer?.error !== undefined) throw new Error(answer.error)
+    if (answer) return answer.value
+    // The engine may have ended our link before that could answer. The next message begins it anew.
+    if (attempt === mostAttempts || !isRepeatable.test(ask)) throw failure
+    await new Promise((resolve) => setTimeout(resolve, pauseMs))
+  }
 }
 
 export function connectToBrowser(name: string, values: readonly unknown[]): NativePort {

@@ -45,6 +45,16 @@ export function changeAction(extensionId: string, tabId: string | undefined, new
   tellHost(extensionRuntime.keepAction, { id: extensionId, changes: kept })
 }
 
+let versions: ReadonlyMap<string, string> = new Map()
+
+// A new version sets its button itself, and so does one that is installed again.
+store.sub(installedExtensionsProvider, () => {
+  const before = versions
+  versions = new Map((store.get(installedExtensionsProvider) ?? []).map(({ id, version }) => [id, version]))
+  const ended = [...before].filter(([id, version]) => versions.get(id) !== version).map(([id]) => `${id} `)
+  forgetActions((key) => ended.some((start) => key.startsWith(start)))
+})
+
 /** Extensions set their buttons once, and not again for a later start or a new document of the window. */
 export async function restoreActions(): Promise<void> {
   const known = await callHost(extensionRuntime.keptActions)
@@ -59,7 +69,11 @@ export async function restoreActions(): Promise<void> {
 
 /** What was set for a tab holds as long as its page. */
 export function forgetActionsOf(tabId: string): void {
-  const left = [...store.get(changes)].filter(([key]) => !key.endsWith(` ${tabId}`))
+  forgetActions((key) => key.endsWith(` ${tabId}`))
+}
+
+function forgetActions(isForgotten: (key: string) => boolean): void {
+  const left = [...store.get(changes)].filter(([key]) => !isForgotten(key))
   if (left.length !== store.get(changes).size) store.set(changes, new Map(left))
 }
 
