@@ -6,7 +6,7 @@ import type { CoreAnswer, CoreQuestion } from '../protocol/core_questions.ts'
 import type { DownloadWish, SavingNews } from '../protocol/engine_downloads.ts'
 import type { AskExtensions } from '../protocol/extension_runs.ts'
 import type { ChosenFile, HandedFile, PrivateContent } from '../protocol/private_content.ts'
-import type { StartRecord } from '../protocol/start_record.ts'
+import type { KnownAtStart, StartRecord } from '../protocol/start_record.ts'
 import { FromCore, FromCoreMessage } from '../protocol/transport.ts'
 import type { AskUserScripts } from '../protocol/user_script_runs.ts'
 import { encode } from '../protocol/wire/wire.ts'
@@ -22,7 +22,8 @@ export interface CoreThreadOptions {
 }
 
 /** What the core says when its database is open: the first document is made from it. */
-export type CoreStart = Pick<StartRecord, 'themeMode' | 'reduceMotion' | 'answers'>
+export type CoreStart = Pick<StartRecord, 'themeMode' | 'reduceMotion'> &
+  Partial<Pick<KnownAtStart, 'answers'>>
 
 type FromThread =
   | string

@@ -25,25 +25,30 @@ interface FirstDocumentOptions {
   readonly core: CoreThread
 }
 
+interface HowToBegin {
+  readonly isCalm: boolean
+  /** Nobody but this person reads it. */
+  readonly isPrivate: boolean
+}
+
 /** The window's document with all that its first frame depends on inside, so that nothing flashes up. */
-export function firstDocument(
-  options: FirstDocumentOptions,
-): (how: Pick<StartRecord, 'isCalm'>) => Promise<string> {
+export function firstDocument(options: FirstDocumentOptions): (how: HowToBegin) => Promise<string> {
   const { folder, files, core, ...identity } = options
   const buttonsOnLeft = mayHaveButtonsOnLeft(process.env)
   let isFirst = true
-  return async (how) => {
-    const [parts, texts, onboarding, look, hasButtonsOnLeft] = await Promise.all([
+  return async ({ isCalm, isPrivate }) => {
+    const [parts, texts, onboarding, { answers, ...look } = {}, hasButtonsOnLeft] = await Promise.all([
       readFile(join(folder, 'first_parts.json'), 'utf8'),
       files.readAllTexts(),
       files.read('onboarding_completion.json'),
       inTime(patienceMs, core.started),
       inTime(patienceMs, buttonsOnLeft),
     ])
+    const { 'app_locale_preference.txt': language, 'glassStyle.txt': glassStyle } = texts
     // The answers are as old as the core: a window that is loaded anew asks itself.
-    const answers = isFirst ? look?.answers : undefined
+    const known = isFirst && isPrivate && answers ? { answers, texts } : undefined
     isFirst = false
-    const record = { ...identity, ...how, onboarding, texts, ...look, answers }
+    const record = { ...identity, isCalm, files: { language, onboarding, glassStyle }, ...look, known }
     return page(record, JSON.parse(parts) as string[], hasButtonsOnLeft ?? false)
   }
 }

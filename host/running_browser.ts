@@ -31,6 +31,7 @@ import type { Profile } from './profile.ts'
 import { serveProfileStorage } from './profile_storage.ts'
 import { readRelease } from './release.ts'
 import { serveReleaseNotes } from './release_notes.ts'
+import { isOfSameUser } from './requester.ts'
 import { serveReservedKeys } from './reserved_keys/reserved_keys.ts'
 import {
   feedbackFileName,
@@ -173,7 +174,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
     const isCalm = isCalmWanted
     isCalmWanted = false
-    response.end(await document({ isCalm }))
+    response.end(await document({ isCalm, isPrivate: await isOfSameUser(response.req.socket) }))
   })
 
   const opening = openWindow(engine.transport)

@@ -16,15 +16,24 @@ export interface StartRecord {
   readonly isCalm?: boolean
   /** The first run counts as done and every guide as seen, whatever is stored. */
   readonly skipsIntroductions?: boolean
-  /** The small text files as they were at the start, by their names. */
-  readonly texts?: Readonly<Record<string, string>>
-  /** What is known of the first run; absent when there was none. */
-  readonly onboarding?: string
+  /** Texts of the small files as they were at the start; absent when there was none. */
+  readonly files: {
+    readonly language?: string
+    readonly onboarding?: string
+    readonly glassStyle?: string
+  }
   /** What the core has stored; absent when the core was late or failed. */
   readonly themeMode?: string
   readonly reduceMotion?: boolean
-  /** To the calls that every window begins with, by their names; absent where a window was there before. */
-  readonly answers?: Readonly<Record<string, string>>
+  /** Spares the first window what every start asks for. Absent where somebody else might have read it. */
+  readonly known?: KnownAtStart
+}
+
+export interface KnownAtStart {
+  /** To the core's first calls, by their names. */
+  readonly answers: Readonly<Record<string, string>>
+  /** All small text files, by their names. */
+  readonly texts: Readonly<Record<string, string>>
 }
 
 export const startRecordId = 'start-record'

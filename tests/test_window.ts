@@ -16,7 +16,7 @@ import { encode } from '../protocol/wire/wire.ts'
  */
 const supportFolder = mkdtempSync(join(tmpdir(), 'window-'))
 const identity = { appVersion: '1.2.3', buildNumber: '4' }
-const startRecord: StartRecord = { ...identity, supportFolder, skipsIntroductions: true }
+const startRecord: StartRecord = { ...identity, supportFolder, skipsIntroductions: true, files: {} }
 
 const global = globalThis as unknown as Record<string, unknown> & {
   [bindings.receive]?: (sender: 'core' | 'host', base64: string) => void

@@ -14,7 +14,7 @@ const documentsVersion = '2026-08'
 
 const isGiven = atom(
   startRecord.skipsIntroductions === true ||
-    isInitialSetupCompleted(readInitialSetupRecord(startRecord.onboarding)),
+    isInitialSetupCompleted(readInitialSetupRecord(startRecord.files.onboarding)),
 )
 /** Whether the person has agreed to the terms. Until then no address opens and nothing runs beside the first run. */
 export const consentProvider = atom((get) => get(isGiven))

@@ -2,7 +2,7 @@ import { supportFiles } from '../../protocol/host_channels.ts'
 import { callHost } from './host_channels.ts'
 import { startRecord } from './start_record.ts'
 
-let textsAtStart = startRecord.texts
+let textsAtStart = startRecord.known?.texts
 
 /** From now on, and after any change, the files themselves are read. */
 export function forgetTextsAtStart(): void {

@@ -17,7 +17,7 @@ export function parseAppLanguagePreference(text: string | undefined): AppLanguag
 }
 
 export const appLanguageProvider = atom<AppLanguagePreference>(
-  parseAppLanguagePreference(startRecord.texts?.[`${fileName}.txt`]?.trim()),
+  parseAppLanguagePreference(startRecord.files.language?.trim()),
 )
 
 /** Resolves when the texts are in use. */

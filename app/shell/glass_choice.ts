@@ -7,7 +7,7 @@ const keys = ['glassStyle', 'glassQuality', 'glassTransparency'] as const
 /** Shows the stored style with the first frame, and every later choice at once. */
 export function followGlassStyle(): void {
   applyGlassStyle({
-    style: startRecord.texts?.['glassStyle.txt']?.trim() === 'liquid' ? 'liquid' : 'classic',
+    style: startRecord.files.glassStyle?.trim() === 'liquid' ? 'liquid' : 'classic',
   })
   const show = () =>
     applyGlassStyle({

@@ -85,7 +85,7 @@ export function callCore<O extends AnyOperation>(
   return dispatch(operation, (args ?? {}) as ArgumentsOf<O>)
 }
 
-const firstAnswers = new Map(Object.entries(startRecord.answers ?? {}))
+const firstAnswers = new Map(Object.entries(startRecord.known?.answers ?? {}))
 
 /** What nobody has asked for during the start is old afterwards. */
 export function forgetFirstAnswers(): void {

@@ -21,7 +21,7 @@ const endWaiting = store.sub(appBootstrapProvider, () => {
 
 /** After an upgrade the notes open once. A newer release than this one is announced. */
 async function showNewsOfUpgrade(): Promise<void> {
-  const onboarding = readInitialSetupRecord(startRecord.onboarding)
+  const onboarding = readInitialSetupRecord(startRecord.files.onboarding)
   const mayAsk = isInitialSetupCompleted(onboarding) && publicSite !== undefined
   try {
     if (mayAsk) void checkForNewReleases({ silent: true })

@@ -57,7 +57,7 @@ export const preferenceStore = {
 }
 
 // Known before the first frame.
-preferenceStore.fill('glassStyle', startRecord.texts?.['glassStyle.txt']?.trim())
+preferenceStore.fill('glassStyle', startRecord.files.glassStyle?.trim())
 preferenceStore.fill('reduceMotion', startRecord.reduceMotion)
 
 function remember<K extends PreferenceKey>(key: K, value: PreferenceValue<K>): void {
