@@ -54,7 +54,7 @@ export function firstDocument(options: FirstDocumentOptions): (how: HowToBegin) 
 }
 
 /** While the program is on its way, the engine looks up the fonts that its first frame needs. */
-const letters = `<p id="${lettersId}" aria-hidden="true" style="position:fixed;visibility:hidden">${[
+const letters = `<p id="${lettersId}" aria-hidden="true" style="position:fixed;visibility:hidden;font-family:system-ui">${[
   400, 500, 600, 700,
 ]
   .map((weight) => `<span style="font-weight:${weight}">Aa 中</span>`)
