@@ -2,7 +2,7 @@ import { FastForward, Lightbulb } from 'lucide-react'
 import { useState } from 'react'
 import type { SectionFollowup } from '../../../protocol/learning/blocks.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
-import { pair } from '../../l10n/l10n.ts'
+import { useTexts } from '../../l10n/l10n.ts'
 import { useBusyAction } from '../home/use_busy_action.ts'
 import { learningRepository } from '../learning_repository.ts'
 import { SectionCard, type SectionCardProps } from '../lessons/section_card/SectionCard.tsx'
@@ -14,6 +14,7 @@ interface OpenFollowupsProps extends Omit<SectionCardProps, 'block' | 'onDone'> 
 
 /** What earlier answers have asked for, and nobody has finished: one after the other. */
 export function OpenFollowups({ currentBlock, ...card }: OpenFollowupsProps) {
+  const texts = useTexts().sectionStudy
   const { section, window } = card
   const [isBusy, run] = useBusyAction()
   /** Its last answer closes it, and the person has yet to read what came of that. */
@@ -41,7 +42,7 @@ export function OpenFollowups({ currentBlock, ...card }: OpenFollowupsProps) {
   return (
     <GlassActionButton
       icon={Lightbulb}
-      label={pair('继续上次的要点辨析', 'Go on with what was unclear last time')}
+      label={texts.resumeFollowup}
       width="100%"
       height={56}
       cornerRadius={28}
@@ -57,6 +58,7 @@ interface FollowupProps extends Omit<SectionCardProps, 'block'> {
 }
 
 function Followup({ followup, onJudged, onDone, ...card }: FollowupProps) {
+  const texts = useTexts().sectionStudy
   const { items, triggerBlockId } = followup
   const [isBusy, run] = useBusyAction()
   const [at, setAt] = useState(() =>
@@ -82,7 +84,7 @@ function Followup({ followup, onJudged, onDone, ...card }: FollowupProps) {
       />
       <GlassActionButton
         icon={FastForward}
-        label={pair('先跳过，继续主线', 'Skip this and go on')}
+        label={texts.skipFollowup}
         width="100%"
         height={48}
         background="transparent"

@@ -10,7 +10,7 @@ import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { SegmentedTabStrip } from '../../design/controls/SegmentedTabStrip.tsx'
 import { loadFormulaDrawing } from '../../design/formulas/formula_drawing.ts'
 import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
-import { pair } from '../../l10n/l10n.ts'
+import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
 import { LoadFailureView } from '../kit/failures.tsx'
 import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
 import type { SectionKey } from '../learning_repository.ts'
@@ -27,6 +27,7 @@ import { firstCard, sectionProgress } from './study_position.ts'
 
 /** A section, one card at a time. */
 export function SectionStudyScreen({ notebookId, sectionId, windowIndex, blockId }: SectionPlace) {
+  const texts = useTexts().sectionStudy
   const page = useGlassModal()
   const section = useMemo(() => ({ notebookId, sectionId }), [notebookId, sectionId])
   const [wanted, setWanted] = useState(windowIndex)
@@ -46,7 +47,7 @@ export function SectionStudyScreen({ notebookId, sectionId, windowIndex, blockId
 
   return (
     <GlassNavPage
-      title={window ? windowTitle(window) : pair('小节学习', 'Section')}
+      title={window ? windowTitle(window) : texts.section}
       compactTitle
       onBack={() => page.close()}
       closeKey="section-back"
@@ -58,14 +59,14 @@ export function SectionStudyScreen({ notebookId, sectionId, windowIndex, blockId
         <span className={styles.actions}>
           <GlassTopBarAction
             icon={isCalm ? MoonStar : Moon}
-            label={pair('专注步调', 'Calm pace')}
+            label={texts.calmPace}
             iconColour={isCalm ? 'var(--accent)' : undefined}
             onTap={() => setCalm(!isCalm)}
             data-testid="section-calm"
           />
           <GlassTopBarAction
             icon={Files}
-            label={pair('原件对照', 'Compare with sources')}
+            label={texts.compareSources}
             onTap={() => void compareSources(section)}
             data-testid="section-sources"
           />
@@ -102,7 +103,7 @@ export function SectionStudyScreen({ notebookId, sectionId, windowIndex, blockId
 }
 
 const windowTitle = ({ index, count }: SectionWindow) =>
-  pair(`第 ${index + 1}/${count} 段`, `Part ${index + 1} of ${count}`)
+  currentTranslations().sectionStudy.partOf({ number: index + 1, count })
 
 interface WindowProps {
   readonly section: SectionKey
@@ -114,6 +115,7 @@ interface WindowProps {
 }
 
 function Window({ section, window, firstBlock, isCalm, onWindowChosen, onEnd }: WindowProps) {
+  const texts = useTexts().sectionStudy
   const { index, count, items } = window
   const [place, setPlace] = useState(() => ({ index, at: firstCard(window, firstBlock) }))
   if (place.index !== index) setPlace({ index, at: firstCard(window) })
@@ -121,8 +123,7 @@ function Window({ section, window, firstBlock, isCalm, onWindowChosen, onEnd }: 
   const [cardPace, setCardPace] = useState<ReadingPaceMode>('standard')
   const { value: { sources = [] } = {} } = useAtomValue(sectionSourcesProvider(section))
   const block = items[place.at]
-  if (!block)
-    return <p className={styles.empty}>{pair('这一段没有内容。', 'There is nothing in this part.')}</p>
+  if (!block) return <p className={styles.empty}>{texts.emptyPart}</p>
 
   const card = {
     section,
@@ -141,15 +142,12 @@ function Window({ section, window, firstBlock, isCalm, onWindowChosen, onEnd }: 
     <PageScrollArea listed={block.id}>
       <div className={styles.study}>
         <div className={styles.main}>
-          <LearningProgressBar
-            value={sectionProgress(window)}
-            label={pair('本节进度', 'Progress in this section')}
-          />
+          <LearningProgressBar value={sectionProgress(window)} label={texts.progress} />
           {count > 1 && (
             <SegmentedTabStrip
-              label={pair('段落', 'Parts')}
+              label={texts.parts}
               segments={Array.from({ length: count }, (_, at) => ({
-                label: pair(`第 ${at + 1} 段`, `Part ${at + 1}`),
+                label: texts.part({ number: at + 1 }),
                 key: `section-part-${at}`,
               }))}
               selectedIndex={index}
@@ -158,10 +156,7 @@ function Window({ section, window, firstBlock, isCalm, onWindowChosen, onEnd }: 
           )}
           {isSlow && (
             <p className={styles.calm} data-testid="calm-banner">
-              {pair(
-                '按自己的节奏，一次想清楚一个问题。',
-                'At your own pace: think one question through at a time.',
-              )}
+              {texts.calmNote}
             </p>
           )}
           <OpenFollowups {...card} currentBlock={block.id} />
@@ -171,7 +166,7 @@ function Window({ section, window, firstBlock, isCalm, onWindowChosen, onEnd }: 
           {place.at > 0 && (
             <GlassActionButton
               icon={ChevronLeft}
-              label={pair('上一卡', 'Previous card')}
+              label={texts.previousCard}
               height={56}
               background="transparent"
               className={styles.previous ?? ''}

@@ -3,7 +3,7 @@ import type { SectionSource } from '../../../protocol/learning/service.ts'
 import { SegmentedTabStrip } from '../../design/controls/SegmentedTabStrip.tsx'
 import { BrowserSettingsOptionPicker } from '../../design/form/BrowserSettingsOptionPicker.tsx'
 import { MarkdownTextView } from '../../design/markdown/MarkdownTextView.tsx'
-import { pair } from '../../l10n/l10n.ts'
+import { useTexts } from '../../l10n/l10n.ts'
 import { LearningAsyncView } from '../kit/LearningAsyncView.tsx'
 import type { SectionKey } from '../learning_repository.ts'
 import { sourceName } from '../lessons/section_card/source_name.ts'
@@ -19,17 +19,17 @@ interface SourceComparisonViewProps {
 }
 
 export function SourceComparisonView({ section, sourceId }: SourceComparisonViewProps) {
+  const texts = useTexts().sectionStudy
   const [chosen, setChosen] = useState(sourceId)
   return (
     <LearningAsyncView provider={sectionSourcesProvider(section)}>
       {({ sources }) => {
         const source = sources.find(({ id }) => id === chosen) ?? sources[0]
-        if (!source)
-          return <p className={styles.empty}>{pair('这一节没有原件。', 'This section has no sources.')}</p>
+        if (!source) return <p className={styles.empty}>{texts.noSources}</p>
         return (
           <div className={styles.comparison}>
             <BrowserSettingsOptionPicker
-              label={pair('原件', 'Source')}
+              label={texts.source}
               options={sources.map((source, at) => ({
                 value: source.id,
                 label: `${at + 1} · ${sourceName(source)}`,
@@ -47,15 +47,16 @@ export function SourceComparisonView({ section, sourceId }: SourceComparisonView
 }
 
 function Source({ section, source }: { readonly section: SectionKey; readonly source: SectionSource }) {
+  const texts = useTexts().sectionStudy
   const [tab, setTab] = useState(0)
   const { id, excerpts, figure, materialName } = source
   return (
     <>
       <SegmentedTabStrip
-        label={pair('怎样看', 'View')}
+        label={texts.sourceView}
         segments={[
-          { label: pair('图示', 'Page'), key: 'source-page' },
-          { label: pair('原文', 'Full text'), key: 'source-text' },
+          { label: texts.sourcePage, key: 'source-page' },
+          { label: texts.sourceText, key: 'source-text' },
         ]}
         selectedIndex={tab}
         onChanged={setTab}

@@ -1,5 +1,5 @@
 import { lazy, Suspense } from 'react'
-import { pair } from '../../l10n/l10n.ts'
+import { currentTranslations } from '../../l10n/l10n.ts'
 import { showLearningSheet } from '../kit/learning_sheet.tsx'
 import type { SectionKey } from '../learning_repository.ts'
 
@@ -10,7 +10,7 @@ const SourceComparisonView = lazy(async () => ({
 /** What a section teaches, beside the passages that it was made from. */
 export function compareSources(section: SectionKey, sourceId?: string): Promise<void> {
   return showLearningSheet(() => ({
-    title: pair('原件对照', 'Compare with sources'),
+    title: currentTranslations().sectionStudy.compareSources,
     children: (
       <Suspense>
         <SourceComparisonView section={section} sourceId={sourceId} />

@@ -16,7 +16,7 @@ interface AnswerVerdictProps {
 
 /** What has become of an answer: whether it was right, and why. */
 export function AnswerVerdict({ state, content }: AnswerVerdictProps) {
-  const texts = useTexts().unitStudy
+  const { sectionStudy, unitStudy: texts } = useTexts()
   const { grade, isSubmitting, review } = state
   const isJudged = grade?.status === 'completed'
   const isUnderWay = isSubmitting || grade?.status === 'queued' || grade?.status === 'processing'
@@ -59,7 +59,7 @@ export function AnswerVerdict({ state, content }: AnswerVerdictProps) {
         <ul className={styles.points} data-testid="activity-missing">
           {review.missingPoints.map((point) => (
             <li key={point}>
-              <MarkdownTextView text={`${texts.toAdd} · ${point}`} fontSize={15} />
+              <MarkdownTextView text={sectionStudy.toAdd + point} fontSize={15} />
             </li>
           ))}
         </ul>

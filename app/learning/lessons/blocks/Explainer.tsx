@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { pair } from '../../../l10n/l10n.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
 import { readSurface, type SurfaceValue } from '../surfaces/read_surface.ts'
 import { SurfaceView } from '../surfaces/SurfaceView.tsx'
 import type { BlockKind, BlockViewProps } from './block_kind.ts'
@@ -21,6 +21,7 @@ function Explainer({
   change,
   record,
 }: BlockViewProps<'interactiveExplainer', ExplainerDraft>) {
+  const texts = useTexts().sectionStudy
   const surface = useMemo(() => readSurface(diagram), [diagram])
   const values = useMemo(
     () => new Map([...(surface?.values ?? []), ...draft.values]),
@@ -39,9 +40,7 @@ function Explainer({
           }}
         />
       ) : (
-        <BridgeLine
-          text={pair('这里的互动讲解无法显示。', 'The explainer that belongs here can’t be shown.')}
-        />
+        <BridgeLine text={texts.explainerBroken} />
       )}
       <TintCard tint="sage" text={takeaway} />
     </>

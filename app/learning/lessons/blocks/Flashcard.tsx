@@ -5,7 +5,7 @@ import type { ValueOf } from '../../../../protocol/wire/wire.ts'
 import { playAnimation } from '../../../design/motion/motion.ts'
 import { GlassToneChip } from '../../../design/pieces/GlassToneChip.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
-import { pair } from '../../../l10n/l10n.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
 import type { BlockKind, BlockViewProps } from './block_kind.ts'
 import { BridgeLine, SerifText, SerifTitle, StateTag } from './block_parts.tsx'
 import styles from './Flashcard.module.css'
@@ -32,6 +32,7 @@ function Flashcard({
   elapsedMs,
   outcome,
 }: BlockViewProps<'flashcardRecall', FlashcardDraft>) {
+  const texts = useTexts().sectionStudy
   const card = useTurn(isFlipped)
   const flip = () => {
     const atMs = flippedAtMs ?? elapsedMs()
@@ -39,9 +40,9 @@ function Flashcard({
     change({ isFlipped: !isFlipped, flippedAtMs: atMs })
   }
   const ratings = [
-    ['recalled', pair('顺畅想起', 'Came easily')],
-    ['partial', pair('有点模糊', 'A bit hazy')],
-    ['missed', pair('没想起来', 'Didn’t come')],
+    ['recalled', texts.cameEasily],
+    ['partial', texts.hazy],
+    ['missed', texts.didNotCome],
   ] as const
   return (
     <>
@@ -55,7 +56,7 @@ function Flashcard({
         >
           {isFlipped ? (
             <>
-              <StateTag tint="sage">{pair('背面 · 核对要点', 'Back · Check the points')}</StateTag>
+              <StateTag tint="sage">{texts.cardBack}</StateTag>
               {answer.split('\n').map((text, at) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: a paragraph is its place
                 <SerifText key={at} text={text} />
@@ -71,7 +72,7 @@ function Flashcard({
             </>
           ) : (
             <>
-              <StateTag>{pair('正面 · 主动提取', 'Front · Recall')}</StateTag>
+              <StateTag>{texts.cardFront}</StateTag>
               <div className={styles.question}>
                 <SerifTitle text={prompt} />
                 {recallCue && (
@@ -82,7 +83,7 @@ function Flashcard({
               </div>
               <span className={styles.hint}>
                 <Repeat2 aria-hidden size={18} />
-                {pair('先自己想 5 秒，轻点卡片翻转核对', 'Think for 5 seconds, then tap the card to check')}
+                {texts.flipHint}
               </span>
             </>
           )}
@@ -90,7 +91,7 @@ function Flashcard({
       </div>
       {isFlipped && (
         <div className={styles.ratings}>
-          <p>{pair('回忆感受', 'How did it go?')}</p>
+          <p>{texts.recallFeeling}</p>
           {ratings.map(([value, label]) => (
             <GlassToneChip
               key={value}

@@ -1,5 +1,5 @@
 import { BlockAnswer } from '../../../../protocol/learning/blocks.ts'
-import { pair } from '../../../l10n/l10n.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
 import { LessonAnswerField } from '../../kit/LessonAnswerField.tsx'
 import type { BlockKind, BlockViewProps } from './block_kind.ts'
 import { BridgeLine, SerifTitle } from './block_parts.tsx'
@@ -23,6 +23,7 @@ function OpenProbe({
   change,
   outcome,
 }: BlockViewProps<'microOpenProbe', OpenProbeDraft>) {
+  const texts = useTexts().sectionStudy
   const count = [...letters.segment(text)].length
   return (
     <>
@@ -31,16 +32,14 @@ function OpenProbe({
       <div>
         <LessonAnswerField
           initialText={text}
-          placeholder={pair('用自己的话说明', 'Explain it in your own words')}
+          placeholder={texts.ownWords}
           isLocked={outcome !== undefined}
           minLines={3}
           maxLines={6}
           onChanged={(written) => change({ text: written })}
           data-testid="card-answer"
         />
-        <p className={styles.count}>
-          {pair(`${count} 字`, count === 1 ? '1 character' : `${count} characters`)}
-        </p>
+        <p className={styles.count}>{texts.characterCount({ count })}</p>
       </div>
     </>
   )

@@ -2,7 +2,7 @@ import { Check, X } from 'lucide-react'
 import { BlockAnswer } from '../../../../protocol/learning/blocks.ts'
 import { GlassToneChip } from '../../../design/pieces/GlassToneChip.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
-import { pair } from '../../../l10n/l10n.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
 import type { BlockKind, BlockViewProps } from './block_kind.ts'
 import { SerifTitle } from './block_parts.tsx'
 import { type ClozeDraft, clearedSlot, filledSlot, slotToFill } from './cloze_slots.ts'
@@ -30,6 +30,7 @@ function TokenBankCloze({
   outcome,
   matchedPoints,
 }: BlockViewProps<'tokenBankCloze', ClozeDraft>) {
+  const texts = useTexts().sectionStudy
   const target = outcome ? undefined : slotToFill(draft)
   const clear = (slot: number) => {
     record('clearSlot', { slot })
@@ -73,9 +74,7 @@ function TokenBankCloze({
       </div>
       {!outcome && (
         <div className={styles.bank}>
-          <p>
-            {pair('备选词元（点选填入当前空槽）', 'Words to choose from (tap one to fill the marked gap)')}
-          </p>
+          <p>{texts.wordBank}</p>
           {tokens.map((label, token) => {
             const isUsed = draft.slots.includes(token)
             return (

@@ -1,7 +1,7 @@
 import { Check, ChevronDown, Lock } from 'lucide-react'
 import { RevealOnExpand } from '../../../design/motion/components/RevealOnExpand.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
-import { pair } from '../../../l10n/l10n.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
 import type { BlockKind, BlockViewProps } from './block_kind.ts'
 import { SerifText, SerifTitle, StateTag } from './block_parts.tsx'
 import styles from './WorkedExample.module.css'
@@ -24,6 +24,7 @@ function WorkedExample({
   change,
   record,
 }: BlockViewProps<'fadedWorkedExample', WorkedExampleDraft>) {
+  const texts = useTexts().sectionStudy
   const tap = (index: number) => {
     record('revealStep', { index })
     if (index === revealed) change({ revealed: index + 1 })
@@ -62,7 +63,7 @@ function WorkedExample({
               {isCurrent && (
                 <span className={styles.hint}>
                   <ChevronDown aria-hidden size={15} />
-                  {pair('想好后轻点揭晓解析', 'Think it through, then tap to see the answer')}
+                  {texts.revealHint}
                 </span>
               )}
             </PressableBox>
@@ -74,18 +75,19 @@ function WorkedExample({
 }
 
 function State({ isRevealed, isCurrent }: { readonly isRevealed: boolean; readonly isCurrent: boolean }) {
+  const texts = useTexts().sectionStudy
   if (isRevealed)
     return (
       <StateTag tint="sage">
         <Check aria-hidden size={13} />
-        {pair('已揭晓', 'Revealed')}
+        {texts.stepRevealed}
       </StateTag>
     )
-  if (isCurrent) return <StateTag tint="ochre">{pair('当前思考', 'Think about this')}</StateTag>
+  if (isCurrent) return <StateTag tint="ochre">{texts.stepCurrent}</StateTag>
   return (
     <StateTag>
       <Lock aria-hidden size={12} />
-      {pair('待解锁', 'Locked')}
+      {texts.stepLocked}
     </StateTag>
   )
 }

@@ -3,7 +3,7 @@ import type { QualityFeedback } from '../../../../protocol/learning/blocks.ts'
 import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
 import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { GlassToneChip } from '../../../design/pieces/GlassToneChip.tsx'
-import { pair } from '../../../l10n/l10n.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
 import styles from './CardVotes.module.css'
 import type { CardState, CardStudy } from './card_study.ts'
 
@@ -15,29 +15,24 @@ interface CardVotesProps {
 
 /** Whether the card was any good. */
 export function CardVotes({ study, state: { isBusy, isLiked }, recordedCount }: CardVotesProps) {
+  const texts = useTexts().sectionStudy
   const reasons: readonly (readonly [NonNullable<QualityFeedback['reason']>, string])[] = [
-    ['weakExample', pair('例子不足', 'Weak example')],
-    ['missedPoint', pair('要点遗漏', 'Misses a point')],
-    ['sourceMismatch', pair('来源不符', 'Doesn’t match the source')],
-    ['tooVerbose', pair('解释冗长', 'Too long')],
-    ['layoutIssue', pair('排版难读', 'Hard to read')],
+    ['weakExample', texts.weakExample],
+    ['missedPoint', texts.missedPoint],
+    ['sourceMismatch', texts.sourceMismatch],
+    ['tooVerbose', texts.tooVerbose],
+    ['layoutIssue', texts.layoutIssue],
   ]
   const complain = async (reason: QualityFeedback['reason']) => {
-    if (await study.rate({ vote: 'down', reason }))
-      showBrowserToast(CircleCheck, pair('已记录这条建议', 'Your suggestion is noted'))
+    if (await study.rate({ vote: 'down', reason })) showBrowserToast(CircleCheck, texts.suggestionNoted)
   }
   return (
     <footer className={styles.votes}>
-      <p>
-        {pair(
-          `已记录 ${recordedCount} 项交互`,
-          recordedCount === 1 ? '1 interaction recorded' : `${recordedCount} interactions recorded`,
-        )}
-      </p>
+      <p>{texts.recordedCount({ count: recordedCount })}</p>
       <div>
         <GlassToneChip
           icon={ThumbsUp}
-          label={isLiked ? pair('已赞', 'Liked') : pair('有帮助', 'Helpful')}
+          label={isLiked ? texts.liked : texts.helpful}
           selected={isLiked}
           tone="success"
           onTap={isBusy || isLiked ? undefined : () => void study.rate({ vote: 'up', reason: undefined })}
@@ -49,7 +44,7 @@ export function CardVotes({ study, state: { isBusy, isLiked }, recordedCount }: 
           triggerBuilder={(open) => (
             <GlassToneChip
               icon={MessageSquareWarning}
-              label={pair('还需改进', 'Could be better')}
+              label={texts.couldBeBetter}
               onTap={open}
               data-testid="card-complain"
             />

@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react'
 import type { ActivityBlock, AnswerFeedback } from '../../../../protocol/learning/blocks.ts'
 import { MarkdownTextView } from '../../../design/markdown/MarkdownTextView.tsx'
 import { playAnimation } from '../../../design/motion/motion.ts'
-import { pair, useTexts } from '../../../l10n/l10n.ts'
+import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
 import styles from './FeedbackPanel.module.css'
 import { scrollIntoSight } from './scroll_into_sight.ts'
 
@@ -25,25 +25,21 @@ export function FeedbackPanel({ feedback, tag, isAnswer }: FeedbackPanelProps) {
     void playAnimation(element, [{ opacity: 0, translate: '0 10px', offset: 0 }], { durationMs: 260 })
   }, [])
   const isRight = isAnswer && outcome === 'correct' && !doubt
-  const texts = useTexts().unitStudy
+  const { sectionStudy: texts, unitStudy } = useTexts()
   return (
     <section ref={panel} className={styles.panel} data-right={isRight || undefined} role="status">
       <h4 className={styles.title} data-testid="card-outcome">
         {isRight ? <CircleCheck aria-hidden data-right size={22} /> : <Info aria-hidden size={22} />}
-        {doubt === 'notAssessed'
-          ? texts.unscorable
-          : isAnswer && !doubt
-            ? titleOf(outcome)
-            : pair('已记录', 'Noted')}
+        {doubt === 'notAssessed' ? unitStudy.unscorable : isAnswer && !doubt ? titleOf(outcome) : texts.noted}
       </h4>
-      {doubt === 'onlyWords' && <p className={styles.note}>{texts.onlyWordsChecked}</p>}
+      {doubt === 'onlyWords' && <p className={styles.note}>{unitStudy.onlyWordsChecked}</p>}
       {explanation && <MarkdownTextView text={explanation} fontSize={16} />}
       {reinforcementNote && <MarkdownTextView text={reinforcementNote} fontSize={16} />}
       <ul className={styles.points}>
         {matchedPoints.map((point) => (
           <li key={point}>
             <Check aria-hidden size={16} />
-            {pair('已说明 · ', 'Covered · ')}
+            {texts.covered}
             {point}
           </li>
         ))}
@@ -60,11 +56,12 @@ export function FeedbackPanel({ feedback, tag, isAnswer }: FeedbackPanelProps) {
 }
 
 function labelOfMissing(tag: FeedbackPanelProps['tag']): string {
-  if (tag === 'diagnosticMcq') return pair('常见误解 · ', 'Common misconception · ')
-  if (tag === 'tokenBankCloze') return pair('还没填对 · ', 'Not in its place · ')
-  return pair('待补充 · ', 'To add · ')
+  const texts = currentTranslations().sectionStudy
+  if (tag === 'diagnosticMcq') return texts.misconception
+  return tag === 'tokenBankCloze' ? texts.misplaced : texts.toAdd
 }
 
 function titleOf(outcome: AnswerFeedback['outcome']): string {
-  return outcome === 'correct' ? pair('回答正确', 'Correct') : pair('还需巩固', 'Needs more practice')
+  const texts = currentTranslations().sectionStudy
+  return outcome === 'correct' ? texts.correct : texts.needsPractice
 }

@@ -10,7 +10,7 @@ import {
 import type { SectionSource, SectionWindow } from '../../../../protocol/learning/service.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { SegmentedTabStrip } from '../../../design/controls/SegmentedTabStrip.tsx'
-import { pair } from '../../../l10n/l10n.ts'
+import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
 import { FlowErrorLine } from '../../kit/failures.tsx'
 import { FlowPrimaryButton } from '../../kit/flow_buttons.tsx'
 import type { SectionKey } from '../../learning_repository.ts'
@@ -146,9 +146,10 @@ function GoOnMeanwhile({ onPressed }: { readonly onPressed: () => void }) {
 const isPlain = ({ feedback }: SignalResult) => feedback.nextAction === 'advance'
 
 function submitLabel({ error, isSubmitting }: CardState, isAnswer: boolean): string {
-  if (error !== undefined) return pair('重试提交', 'Try again')
-  if (isSubmitting) return pair('正在提交…', 'Submitting…')
-  return isAnswer ? pair('提交回答', 'Submit answer') : pair('已读，继续', 'Read, continue')
+  const texts = currentTranslations().sectionStudy
+  if (error !== undefined) return texts.retry
+  if (isSubmitting) return texts.submitting
+  return isAnswer ? texts.submit : texts.readOn
 }
 
 interface StudyProps {
@@ -157,12 +158,13 @@ interface StudyProps {
 }
 
 function ConfidenceChoice({ study, state }: StudyProps) {
+  const texts = useTexts().sectionStudy
   return (
     <SegmentedTabStrip
-      label={pair('有多大把握？', 'How sure are you?')}
+      label={texts.confidence}
       segments={[
-        { label: pair('有把握', 'I’m sure'), key: 'card-certain' },
-        { label: pair('还想确认', 'I’d like to check'), key: 'card-uncertain' },
+        { label: texts.certain, key: 'card-certain' },
+        { label: texts.uncertain, key: 'card-uncertain' },
       ]}
       selectedIndex={state.confidence === 'uncertain' ? 1 : 0}
       onChanged={(index) => study.chooseConfidence(index === 1 ? 'uncertain' : 'certain')}
@@ -172,6 +174,7 @@ function ConfidenceChoice({ study, state }: StudyProps) {
 
 /** On to the next card, to try again, or the short way round, which then comes first. */
 function AfterResult({ study, state, ...props }: SectionCardProps & StudyProps) {
+  const texts = useTexts().sectionStudy
   const { followup, followupAt, isBusy, offersFollowup, result } = state
   const item = followup?.items[followupAt]
   const Next = item || offersFollowup ? SideButton : FlowPrimaryButton
@@ -182,7 +185,7 @@ function AfterResult({ study, state, ...props }: SectionCardProps & StudyProps) 
     <>
       {result?.feedback.canRetry && !item && (
         <SideButton
-          label={pair('重新作答', 'Answer again')}
+          label={texts.answerAgain}
           isBare
           onPressed={() => study.answerAgain()}
           data-testid="card-again"
@@ -190,7 +193,7 @@ function AfterResult({ study, state, ...props }: SectionCardProps & StudyProps) 
       )}
       {offersFollowup && (
         <FlowPrimaryButton
-          label={pair('明白了，做一道确认题', 'Got it, check me with a question')}
+          label={texts.startFollowup}
           onPressed={isBusy ? undefined : () => void study.startFollowup()}
           data-testid="card-followup"
         />
@@ -206,7 +209,7 @@ function AfterResult({ study, state, ...props }: SectionCardProps & StudyProps) 
           />
           <SideButton
             icon={FastForward}
-            label={pair('先跳过，继续主线', 'Skip this and go on')}
+            label={texts.skipFollowup}
             isBare
             onPressed={isBusy ? undefined : () => void skip()}
             data-testid="card-skip"
@@ -253,13 +256,11 @@ class Guard extends Component<GuardProps, { readonly hasFailed: boolean }> {
     if (!this.state.hasFailed) return this.props.children
     return (
       <article className={styles.card}>
-        <BridgeLine
-          text={pair('这张卡片无法显示，可以先继续。', 'This card can’t be shown. You can go on.')}
-        />
+        <BridgeLine text={currentTranslations().sectionStudy.cardBroken} />
         <FlowPrimaryButton label={nextCard()} onPressed={this.props.onDone} data-testid="card-next" />
       </article>
     )
   }
 }
 
-const nextCard = () => pair('继续下一卡', 'Next card')
+const nextCard = () => currentTranslations().sectionStudy.nextCard

@@ -1,7 +1,7 @@
 import { FileText } from 'lucide-react'
 import type { SectionSource } from '../../../../protocol/learning/service.ts'
 import { GlassToneChip } from '../../../design/pieces/GlassToneChip.tsx'
-import { pair } from '../../../l10n/l10n.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
 import styles from './SourceChips.module.css'
 import { sourceName } from './source_name.ts'
 
@@ -14,9 +14,10 @@ const mostNamed = 2
 
 /** Where a card was taken from. Many sources are one button: they are leafed through behind it. */
 export function SourceChips({ sources, onOpen }: SourceChipsProps) {
+  const texts = useTexts().sectionStudy
   const [first] = sources
   if (!first) return undefined
-  const original = pair('参考原件', 'Sources')
+  const original = texts.sources
   const chips =
     sources.length > mostNamed
       ? [{ id: first.id, label: `${original} (${sources.length})` }]
