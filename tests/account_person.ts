@@ -55,6 +55,8 @@ export async function testServer(
     sessions: () => read('SELECT count(*) AS value FROM session'),
     /** When a device last came to the end of a sync run. */
     lastSyncAt: () => read('SELECT max(synced_at) AS value FROM sync_device'),
+    /** As if another device had removed each of them. */
+    endSessions: () => withDatabase((db) => db.exec('DELETE FROM session')),
     /** As if the time after too many wrong PINs had passed. */
     endPinWait: () => withDatabase((db) => db.exec('UPDATE sync_vault SET closed_until = 0')),
     codeFor(email: string): string {

@@ -151,6 +151,17 @@ test('what one device has sealed opens on another with the PIN, and wrong ones m
   for (const word of [pin, 'Apples', 'pears.test']) {
     assert(!stored.some((content) => content.includes(word)), `the server knows ${word}`)
   }
+
+  server.endSessions()
+  await pressKey(other.window, 'Control+t')
+  await other.press(
+    'browser-home-account-button',
+    'browser-account-cloud-sync-dock',
+    'browser-cloud-sync-now',
+  )
+  await other.sees('cloud-sync-panel', 'Sign In or Register')
+  await other.press('browser-cloud-sync-now')
+  await other.sees('account-flow-email')
 })
 
 test('a new device fetches the extensions of another, with no more rights than they have there', async (t) => {

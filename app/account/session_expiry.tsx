@@ -26,9 +26,7 @@ export function handleSessionExpiry({ ask, openSignIn }: Answers): void {
   async function offerSignIn(key: unknown): Promise<void> {
     try {
       if (accountSession.state.session && (!(await ask()) || keyNow() !== key)) return
-      const { session } = accountSession.state
-      if (session) store.set(typedEmail, session.profile.email)
-      accountSession.signOutLocally()
+      leaveEndedSession()
       await openSignIn()
     } catch (error) {
       logError('session_expired_prompt_failed', error, 'SessionExpiryHandler')
@@ -48,6 +46,13 @@ export function handleSessionExpiry({ ask, openSignIn }: Answers): void {
       return true
     },
   })
+}
+
+/** The sign-in that follows knows the address already. */
+export function leaveEndedSession(): void {
+  const { session } = accountSession.state
+  if (session) store.set(typedEmail, session.profile.email)
+  accountSession.signOutLocally()
 }
 
 export async function askToSignInAgain(): Promise<boolean> {

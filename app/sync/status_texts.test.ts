@@ -6,7 +6,7 @@ import type { SyncStatus } from './service/sync_status.ts'
 
 const { setAppLocale } = await import('../l10n/l10n.ts')
 const { startingProgress } = await import('./service/sync_progress.ts')
-const { statusDescription, statusLabel } = await import('./status_texts.ts')
+const { statusDescription, statusLabel, statusLine } = await import('./status_texts.ts')
 await setAppLocale('en')
 
 const ann = { isSignedIn: true, vault: 'present' } as const
@@ -49,5 +49,20 @@ test('the screens say how the sync stands, and what there is to do', () => {
   for (const [status, account, label, description] of cases) {
     const whole = { state: 'off', enabled: true, ...status } as const
     assert.deepEqual([statusLabel(whole, account), statusDescription(whole, account)], [label, description])
+  }
+})
+
+test('the time of the last success is never taken for that of a failure, nor for one of today', () => {
+  const now = new Date()
+  const today = new Date(now.getFullYear(), now.getMonth(), now.getDate(), 9, 5)
+  const cases = [
+    ['synced', today, 'Synced · 9:05 AM'],
+    ['synced', lastSyncedAt, 'Synced · 03-07 09:05'],
+    ['failed', today, 'Failed · Last synced 9:05 AM'],
+    ['failed', undefined, 'Failed'],
+  ] as const
+  for (const [state, lastSyncedAt, expected] of cases) {
+    const line = statusLine({ state, lastSyncedAt, enabled: true }, ann)
+    assert.equal(line.replace('\u202f', ' '), expected)
   }
 })

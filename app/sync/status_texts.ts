@@ -1,5 +1,7 @@
 import { describeAccountError } from '../account/account_errors.ts'
-import { currentTranslations } from '../l10n/l10n.ts'
+import { dateFormat } from '../l10n/date_format.ts'
+import { appLocaleProvider, currentTranslations } from '../l10n/l10n.ts'
+import { store } from '../platform/store.ts'
 import type { SyncProgress } from './service/sync_progress.ts'
 import type { SyncStatus } from './service/sync_status.ts'
 
@@ -29,15 +31,29 @@ export function statusLabel(
   }
 }
 
+/** With the time of the last run that has ended well. */
+export function statusLine(status: SyncStatus, account: Pick<Account, 'isSignedIn'>): string {
+  const label = statusLabel(status, account)
+  const { state, lastSyncedAt } = status
+  if (!lastSyncedAt) return label
+  const isToday = lastSyncedAt.toDateString() === new Date().toDateString()
+  const timeOfDay = dateFormat(store.get(appLocaleProvider), { timeStyle: 'short' })
+  const time = isToday ? timeOfDay.format(lastSyncedAt) : shortTime(lastSyncedAt)
+  // Next to "Failed", the time alone would say when that was.
+  const { lastSyncedAt: inWords } = currentTranslations().browser.cloudSync.description
+  return `${label} · ${state === 'synced' ? time : inWords({ time })}`
+}
+
 /** The same in a sentence, which says what to do where something is to be done. */
 export function statusDescription(status: SyncStatus, { isSignedIn, vault }: Account): string {
   const texts = currentTranslations().browser.cloudSync.description
   const { state, error, lastSyncedAt, progress } = status
   if (error !== undefined) return describeAccountError(error)
+  if (state === 'pausedAuth') return texts.signedOut
   if (isSignedIn && vault === 'loading') return texts.checkingVault
   if (isSignedIn && vault === 'absent') return texts.noPin
   if (state === 'synced' && lastSyncedAt) return texts.lastSyncedAt({ time: shortTime(lastSyncedAt) })
-  if (!isSignedIn || state === 'pausedAuth') return texts.signedOut
+  if (!isSignedIn) return texts.signedOut
   if (state === 'syncing' && progress) return progressText(progress)
   return state === 'needsSetup' ? texts.noPin : texts[state]
 }

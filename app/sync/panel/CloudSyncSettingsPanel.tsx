@@ -12,15 +12,14 @@ import { DashedOutline } from '../../design/pieces/DashedOutline.tsx'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import type { pushPage } from '../../design/routes/pages.ts'
-import { dateFormat } from '../../l10n/date_format.ts'
-import { appLocaleProvider, pair, useTexts } from '../../l10n/l10n.ts'
+import { pair, useTexts } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { readVaultState, syncVaultProvider } from '../cloud_sync.ts'
 import { SyncDeviceRows } from '../devices/SyncDeviceRows.tsx'
 import { changeSyncPin, enableCloudSync } from '../pin/pin_flows.tsx'
 import { autoSyncIntervals, syncService } from '../service/sync_service.ts'
 import { autoSyncIntervalProvider, type SyncStatus, syncStatusProvider } from '../service/sync_status.ts'
-import { statusDescription, statusLabel } from '../status_texts.ts'
+import { statusDescription, statusLine } from '../status_texts.ts'
 import { cloudStorageProvider } from '../sync_sources.ts'
 import { CloudStorageCard } from './CloudStorageCard.tsx'
 import styles from './CloudSyncSettingsPanel.module.css'
@@ -37,18 +36,21 @@ export function CloudSyncSettingsPanel({ push }: { readonly push: typeof pushPag
   const isSyncing = state === 'syncing'
   const needsAction = state === 'pendingUnlock' || state === 'pausedAuth' || state === 'needsSetup'
   const description = state === 'synced' ? '' : statusDescription(status, { isSignedIn, vault })
+  const canAsk = isSignedIn && state !== 'pausedAuth'
   const enable = () => void dismiss().then(() => enableCloudSync(push))
   useEffect(() => {
     // What it can't find out is said by whoever needs it.
-    if (isSignedIn && vault === 'loading') readVaultState().catch(() => {})
-  }, [isSignedIn, vault])
+    if (canAsk && vault === 'loading') readVaultState().catch(() => {})
+  }, [canAsk, vault])
 
   return (
     <div className={styles.panel} data-state={state} data-enabled={enabled} data-testid="cloud-sync-panel">
       <header className={styles.head} data-testid="browser-cloud-sync-settings-row">
         <div>
           <h2>{browser.cloudSync.title}</h2>
-          <StatusLine status={status} isSignedIn={isSignedIn} />
+          <p className={styles.status} data-testid="browser-cloud-sync-status">
+            {statusLine(status, { isSignedIn })}
+          </p>
         </div>
         <GlassSwitch
           label={browser.cloudSync.title}
@@ -100,17 +102,6 @@ export function CloudSyncSettingsPanel({ push }: { readonly push: typeof pushPag
         )}
       </p>
     </div>
-  )
-}
-
-function StatusLine({ status, isSignedIn }: { readonly status: SyncStatus; readonly isSignedIn: boolean }) {
-  const locale = useAtomValue(appLocaleProvider)
-  const { lastSyncedAt } = status
-  const time = lastSyncedAt && dateFormat(locale, { timeStyle: 'short' }).format(lastSyncedAt)
-  return (
-    <p className={styles.status} data-testid="browser-cloud-sync-status">
-      {[statusLabel(status, { isSignedIn }), time].filter(Boolean).join(' · ')}
-    </p>
   )
 }
 

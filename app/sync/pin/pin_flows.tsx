@@ -1,4 +1,5 @@
 import { describeAccountError } from '../../account/account_errors.ts'
+import { leaveEndedSession } from '../../account/session_expiry.tsx'
 import { openAccountAuthPage } from '../../account/sign_in/open_account_auth_page.tsx'
 import { showGlassAlert, showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import type { pushPage } from '../../design/routes/pages.ts'
@@ -62,6 +63,7 @@ function explainForgottenPin(): void {
 
 /** From the switch to the first run: signs in where nobody is, and asks for the PIN. */
 export async function enableCloudSync(push: Push): Promise<void> {
+  if (syncService.status.state === 'pausedAuth') leaveEndedSession()
   if (sessionKeyNow() === undefined) await openAccountAuthPage({ push, entryPoint: 'syncGate' })
   const sessionKey = sessionKeyNow()
   if (sessionKey === undefined) return
