@@ -176,14 +176,20 @@ function moveTo(db: WritableDb, id: string, parentId: ParentId, key: string): Bo
 /** A key for a node that comes before the one that has this place now. */
 function keyAt(db: WritableDb, siblings: readonly NodeRow[], index = siblings.length): string {
   const before = siblings[Math.min(index, siblings.length) - 1]?.position_key ?? null
+  const homeless = new Set(
+    db.all<{ id: string }>('SELECT node_id AS id FROM bookmark_chosen_folder').map(({ id }) => id),
+  )
+  // They are at the end of the top whatever comes there, until somebody has put something behind them.
+  const kept = siblings.slice(0, index).filter(({ id }) => homeless.has(id))
   const next = siblings.slice(index)
   // Devices that were apart may bring the same key twice: nothing goes between those.
   const equal = next.filter(({ position_key }) => position_key === before)
   const after = next[equal.length]?.position_key ?? null
-  const [key = '', ...others] = generateNKeysBetween(before, after, equal.length + 1)
-  equal.forEach(({ id }, at) => {
-    db.run('UPDATE bookmark_node SET position_key = ? WHERE id = ?', others[at] ?? '', id)
-  })
+  const keys = generateNKeysBetween(before, after, kept.length + 1 + equal.length)
+  const [key = ''] = keys.splice(kept.length, 1)
+  for (const [at, { id }] of [...kept, ...equal].entries()) {
+    db.run('UPDATE bookmark_node SET position_key = ? WHERE id = ?', keys[at] ?? '', id)
+  }
   return key
 }
 

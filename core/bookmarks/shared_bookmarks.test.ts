@@ -36,6 +36,7 @@ for (const order of ['first', 'second']) {
     const rome = one.add('rome', trips)
     one.add('oslo', trips)
     const [left, right] = [one.folder('left'), one.folder('right')]
+    one.add('home')
     await syncAll([one, two])
 
     tree.removeNode(one.db, trips)
@@ -46,10 +47,15 @@ for (const order of ['first', 'second']) {
     tree.moveNode(two.db, right, left)
     await syncAll(order === 'first' ? [one, two] : [two, one])
     assert.deepEqual(one.read(), two.read())
+    const [home, ...rescued] = one.read()
+    assert.equal(home, 'home')
     assert.deepEqual(
-      new Set(one.read().map((each) => JSON.stringify(each))),
+      new Set(rescued.map((each) => JSON.stringify(each))),
       new Set(['"Roma"', '"bern"', '{"right":[{"left":[]}]}']),
     )
+    two.add('last')
+    await syncAll([one, two])
+    for (const device of [one, two]) assert.deepEqual(device.read(), [home, ...rescued, 'last'])
   })
 }
 

@@ -1,3 +1,4 @@
+import { generateNKeysBetween } from 'fractional-indexing'
 import type { ReadableDb, WritableDb } from '../runtime/database.ts'
 import { rowAccess, SharedRows } from '../sync/shared_rows.ts'
 import { bookmarkFields } from './tables.ts'
@@ -12,6 +13,11 @@ const rows = rowAccess({
 
 type Place = readonly [parentId: string | null, positionKey: string]
 
+interface ChosenPlace {
+  readonly parent_id: string
+  readonly position_key: string
+}
+
 /**
  * Devices that were apart may put something into a folder that another has deleted, or two folders into each other. The
  * place that was chosen travels; where such a node stands meanwhile is worked out on each device, and comes out the same.
@@ -23,12 +29,9 @@ export const sharedBookmarks = new SharedRows({
   read(db, id) {
     const fields = rows.read(db, id)
     if (!fields) return undefined
-    const chosen = db.get<{ parent_id: string }>(
-      'SELECT parent_id FROM bookmark_chosen_folder WHERE node_id = ?',
-      id,
-    )
-    const [parentId, key] = fields.place as Place
-    return { ...fields, place: [chosen?.parent_id ?? parentId, key] }
+    const sql = 'SELECT parent_id, position_key FROM bookmark_chosen_folder WHERE node_id = ?'
+    const chosen = db.get<ChosenPlace>(sql, id)
+    return chosen ? { ...fields, place: [chosen.parent_id, chosen.position_key] } : fields
   },
   write(db, id, fields) {
     const [parentId, key] = fields.place as Place
@@ -36,12 +39,12 @@ export const sharedBookmarks = new SharedRows({
     const isSafe = parentId === null || (fields.url !== null && isFolder(db, parentId))
     rows.write(db, id, { ...fields, place: [isSafe ? parentId : null, key] })
     if (isSafe) db.run('DELETE FROM bookmark_chosen_folder WHERE node_id = ?', id)
-    else choose(db, id, parentId)
+    else choose(db, id, { parent_id: parentId, position_key: key })
   },
   remove(db, id) {
     // Whoever removed it has named all that went with it. The rest was put there by others.
     db.run(
-      'INSERT INTO bookmark_chosen_folder SELECT id, parent_id FROM bookmark_node WHERE parent_id = ?',
+      'INSERT INTO bookmark_chosen_folder SELECT id, parent_id, position_key FROM bookmark_node WHERE parent_id = ?',
       id,
     )
     db.run('UPDATE bookmark_node SET parent_id = NULL WHERE parent_id = ?', id)
@@ -56,40 +59,63 @@ function isFolder(db: ReadableDb, id: string): boolean {
   return db.get('SELECT 1 FROM bookmark_node WHERE id = ? AND url IS NULL', id) !== undefined
 }
 
-function choose(db: WritableDb, id: string, parentId: string): void {
-  const sql =
-    'INSERT INTO bookmark_chosen_folder VALUES (?, ?) ON CONFLICT DO UPDATE SET parent_id = excluded.parent_id'
-  db.run(sql, id, parentId)
+function choose(db: WritableDb, id: string, { parent_id, position_key }: ChosenPlace): void {
+  db.run(
+    `INSERT INTO bookmark_chosen_folder VALUES (?, ?, ?)
+      ON CONFLICT DO UPDATE SET parent_id = excluded.parent_id, position_key = excluded.position_key`,
+    ...[id, parent_id, position_key],
+  )
 }
 
 /** What has a folder goes there. Of folders that lie in each other, the one that was moved last stands at the top. */
 function settle(db: WritableDb): void {
-  const waiting = db.all<{ node_id: string; parent_id: string }>('SELECT * FROM bookmark_chosen_folder')
+  const waiting = db.all<ChosenPlace & { node_id: string }>('SELECT * FROM bookmark_chosen_folder')
   if (waiting.length === 0) return
-  const chosen = new Map(waiting.map(({ node_id, parent_id }) => [node_id, parent_id]))
+  const chosen = new Map<string, ChosenPlace>(waiting.map((place) => [place.node_id, place]))
+  type Folder = { id: string; parent_id: string | null; position_key: string }
   const folders = new Map(
     db
-      .all<{ id: string; parent_id: string | null }>(
-        'SELECT id, parent_id FROM bookmark_node WHERE url IS NULL',
-      )
-      .map(({ id, parent_id }) => [id, chosen.get(id) ?? parent_id]),
+      .all<Folder>('SELECT id, parent_id, position_key FROM bookmark_node WHERE url IS NULL')
+      .map((folder) => [folder.id, chosen.get(folder.id) ?? folder]),
   )
-  for (const [id, parentId] of chosen) {
-    const last = lastMoved(db, ringOf(id, folders))
-    const isAtTop = !folders.has(parentId) || last === id
-    db.run('UPDATE bookmark_node SET parent_id = ? WHERE id = ?', isAtTop ? null : parentId, id)
-    if (!isAtTop) db.run('DELETE FROM bookmark_chosen_folder WHERE node_id = ?', id)
-    const above = last === undefined ? undefined : folders.get(last)
-    if (last === undefined || !above || chosen.has(last)) continue
-    choose(db, last, above)
-    chosen.set(last, above)
+  const aboveOf = (id: string) => folders.get(id)?.parent_id
+  for (const [id, { parent_id, position_key }] of chosen) {
+    const last = lastMoved(db, ringOf(id, aboveOf))
+    if (folders.has(parent_id) && last !== id) {
+      const sql = 'UPDATE bookmark_node SET parent_id = ?, position_key = ? WHERE id = ?'
+      db.run(sql, parent_id, position_key, id)
+      db.run('DELETE FROM bookmark_chosen_folder WHERE node_id = ?', id)
+    }
+    if (last === undefined || chosen.has(last)) continue
+    const moved = folders.get(last) as ChosenPlace
+    choose(db, last, moved)
+    chosen.set(last, moved)
+  }
+  placeAtEnd(db)
+}
+
+/** Behind all that somebody has put at the top. */
+function placeAtEnd(db: WritableDb): void {
+  const homeless = db.all<{ id: string }>(
+    'SELECT node_id AS id FROM bookmark_chosen_folder ORDER BY parent_id, position_key, node_id',
+  )
+  const { last = null } =
+    db.get<{ last: string | null }>(
+      `SELECT max(position_key) AS last FROM bookmark_node
+        WHERE parent_id IS NULL AND id NOT IN (SELECT node_id FROM bookmark_chosen_folder)`,
+    ) ?? {}
+  const keys = generateNKeysBetween(last, null, homeless.length)
+  for (const [at, { id }] of homeless.entries()) {
+    const sql = `UPDATE bookmark_node SET parent_id = NULL, position_key = ?1
+      WHERE id = ?2 AND (parent_id IS NOT NULL OR position_key <> ?1)`
+    db.run(sql, keys[at] ?? '', id)
   }
 }
 
 /** The folders around which one comes back to this one. */
-function ringOf(id: string, folders: ReadonlyMap<string, string | null>): readonly string[] {
+function ringOf(id: string, aboveOf: (id: string) => string | null | undefined): readonly string[] {
   const ring = [id]
-  for (let above = folders.get(id); above; above = folders.get(above)) {
+  for (let above = aboveOf(id); above; above = aboveOf(above)) {
     if (above === id) return ring
     // A ring further up, to which this one doesn't belong.
     if (ring.includes(above)) return []

@@ -59,3 +59,14 @@ export const sharedBookmarkTables = `
     SELECT 'bookmark', id, updated_at_ms * 1000, updated_at_ms * 1000 FROM bookmark_node
     WHERE id NOT LIKE 'b00c3a4c-5f0e-4d6b-9a52-%' OR updated_at_ms <> created_at_ms;
 `
+
+/** Where such a node stands meanwhile is worked out, and not what somebody has chosen. */
+export const chosenBookmarkPlaces = `
+  ALTER TABLE bookmark_chosen_folder ADD COLUMN position_key TEXT NOT NULL DEFAULT '';
+  UPDATE bookmark_chosen_folder SET position_key =
+    coalesce((SELECT position_key FROM bookmark_node WHERE id = node_id), '');
+  DROP TRIGGER bookmark_moved;
+  CREATE TRIGGER bookmark_moved AFTER UPDATE OF parent_id, position_key ON bookmark_node
+    WHEN (NEW.parent_id IS NOT OLD.parent_id OR NEW.position_key <> OLD.position_key) AND ${isNoted}
+    BEGIN DELETE FROM bookmark_chosen_folder WHERE node_id = NEW.id; END;
+`

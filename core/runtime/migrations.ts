@@ -4,7 +4,7 @@ import { adaptationTables, adaptationWithoutAddress } from '../ai/adaptation/tab
 import { agentSiteTable } from '../ai/agent/tables.ts'
 import { aiProviderTables, sharedProviderTables } from '../ai/providers/tables.ts'
 import { agentThreadTables, answerStartColumn, sharedThreadTables } from '../ai/threads/tables.ts'
-import { bookmarkTables, sharedBookmarkTables } from '../bookmarks/tables.ts'
+import { bookmarkTables, chosenBookmarkPlaces, sharedBookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
 import { extensionLibraryTables, extensionTables } from '../extensions/tables.ts'
 import { seenGuideTable } from '../feature_guides/tables.ts'
@@ -15,7 +15,7 @@ import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables, settingFileTable, sharedPreferenceTables } from '../preferences/tables.ts'
 import { isDamage } from '../rescue/rescue_database.ts'
 import { siteIdentityTables } from '../site_identity/tables.ts'
-import { syncTables } from '../sync/tables.ts'
+import { rewritingTimeColumn, syncTables } from '../sync/tables.ts'
 import { syncVaultTable, vaultLockedWithSession } from '../sync/vault/tables.ts'
 import {
   declinedVersionColumn,
@@ -77,6 +77,8 @@ const migrations: readonly string[] = [
   extensionLibraryTables,
   vaultLockedWithSession,
   modelReviewColumn,
+  chosenBookmarkPlaces,
+  rewritingTimeColumn,
 ]
 
 export const latestSchemaVersion = migrations.length

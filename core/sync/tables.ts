@@ -34,6 +34,10 @@ export const syncTables = `
   ) STRICT, WITHOUT ROWID;
 `
 
+export const rewritingTimeColumn = `
+  ALTER TABLE sync_place ADD COLUMN rewritten_at_ms INTEGER NOT NULL DEFAULT 0; -- by this device, to the last frame
+`
+
 /** The condition and the beginning of each trigger that notes what a person has done. */
 export const isNoted = '(SELECT is_merging FROM sync_state) = 0'
 export const tick = `UPDATE sync_state SET
