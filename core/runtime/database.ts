@@ -23,6 +23,8 @@ export class Database implements WritableDb {
     this.#sqlite = new DatabaseSync(path, { timeout: 5000 })
     try {
       this.#sqlite.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON')
+      // Each time that the log goes into the file, everybody waits: four times as much takes but twice as long.
+      this.#sqlite.exec('PRAGMA wal_autocheckpoint = 4000')
       // Otherwise what was deleted can be read in the file for months.
       this.#sqlite.exec('PRAGMA secure_delete = ON')
     } catch (error) {
