@@ -111,15 +111,16 @@ export const addFrames = operation(2108, 'addFrames', {
   fails,
 })
 /**
- * New frames for old ones, in one step: for those at `places`, or for all. They hold nothing that the old ones didn't,
- * so whoever has read those isn't given them.
+ * New frames for all that was there up to `knownAt`, in as many requests as it takes: the old ones go with the last. They
+ * hold nothing that the old ones didn't, so whoever has read those isn't given them.
  */
 export const replaceFrames = operation(2109, 'replaceFrames', {
   takes: {
     vault: uuid,
     category: text,
     readUpTo: ReadUpTo,
-    places: optional(list(int64)),
+    knownAt: int64,
+    isLast: bool,
     contents: list(bytes),
   },
   gives: ReadUpTo,
@@ -136,3 +137,8 @@ export const readDevices = operation(2112, 'readDevices', {
 })
 /** Its session ends. */
 export const removeDevice = operation(2113, 'removeDevice', { takes: { deviceId: text }, fails })
+
+export const removeFrames = operation(2114, 'removeFrames', {
+  takes: { vault: uuid, category: text, readUpTo: ReadUpTo, places: list(int64) },
+  fails,
+})

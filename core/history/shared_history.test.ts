@@ -49,6 +49,40 @@ test('a visit that moves on with its page takes its old address along, and the c
   assert.equal(cloud.logs.get('history')?.frames.length, 2)
 })
 
+test('a long history is written anew at once for a cleared time, and once a day for single visits', async () => {
+  const { cloud, devices, device } = threeDevices()
+  const long = 'x'.repeat(300_000)
+  // More than one request takes.
+  for (let at = 1; at <= 35; at++) visit(device(0), `${at} ${long}`, at * 10)
+  const read = ({ db }: TestDevice) =>
+    db.all<{ at: number }>('SELECT visited_at_ms AS at FROM visit ORDER BY at').map(({ at }) => at / 10)
+  const inCloud = () =>
+    (cloud.logs.get('history')?.frames ?? []).flatMap(({ content }) =>
+      Array.from(
+        Buffer.from(content)
+          .toString('latin1')
+          .matchAll(/"(\d+) x/g),
+        ([, at]) => Number(at),
+      ),
+    )
+  const remove = async (at: number) => {
+    device(0).db.run('DELETE FROM visit WHERE visited_at_ms = ?', at * 10)
+    await device(0).sync()
+  }
+  await device(0).sync()
+  await device(1).sync()
+  await remove(1)
+  assert.equal(inCloud().includes(1), false)
+  await remove(2)
+  assert.equal(inCloud().includes(2), true)
+  clear(device(0), 30, 50)
+  await device(0).sync()
+  const left = Array.from({ length: 31 }, (_, index) => index + 5)
+  assert.deepEqual(inCloud(), left)
+  for (const each of devices) await each.sync()
+  for (const each of devices) assert.deepEqual(read(each), left)
+})
+
 test('a title that comes after its visit reaches the others, and ranges that touch are one', async () => {
   const { devices, device } = threeDevices()
   const id = visit(device(0), '', 10)

@@ -28,12 +28,15 @@ export const sharedVisits: SharedData<Visit> = {
     ),
   markSent(db, visits) {
     const isStill = 'EXISTS (SELECT 1 FROM visit WHERE id = ?1 AND title = ?2 AND visited_at_ms = ?3)'
-    for (const { id, title, visited_at_ms } of visits) {
-      db.run(`DELETE FROM visit_unsent WHERE visit_id = ?1 AND ${isStill}`, id, title, visited_at_ms)
-    }
+    const sql = `DELETE FROM visit_unsent WHERE visit_id = ?1 AND ${isStill}`
+    for (const { id, title, visited_at_ms } of visits) db.run(sql, id, title, visited_at_ms)
   },
   all: (db, last, limit) =>
-    db.all<Visit>('SELECT * FROM visit WHERE id > ? ORDER BY id LIMIT ?', last?.id ?? 0, limit),
+    db.all<Visit>(
+      'SELECT * FROM visit WHERE id > ? AND id NOT IN (SELECT visit_id FROM visit_unsent) ORDER BY id LIMIT ?',
+      last?.id ?? 0,
+      limit,
+    ),
   pack: ({ url, title, visited_at_ms }): PackedVisit => [url, title, visited_at_ms],
   merge: (db, visits) => (visits as readonly PackedVisit[]).filter((visit) => mergeVisit(db, visit)).length,
   sendAnew: (db) => void db.run('INSERT OR IGNORE INTO visit_unsent SELECT id FROM visit'),
@@ -73,7 +76,8 @@ export const sharedRemovals: SharedData<Removal> = {
   ...place,
   kind: 'visit_removal',
   countUnsent: (db) => countRows(db, `visit_removal WHERE ${isWaiting}`),
-  unsent: (db, last, limit) => readRemovals(db, `AND ${isWaiting}`, last, limit),
+  unsent: readWaiting,
+  removals: readWaiting,
   markSent(db, removals) {
     const sql = `UPDATE visit_removal SET state = iif(state = 'moved', 'forgotten', 'sent')
       WHERE from_ms = ? AND until_ms = ? AND ${isWaiting}`
@@ -81,7 +85,12 @@ export const sharedRemovals: SharedData<Removal> = {
   },
   all: (db, last, limit) => readRemovals(db, '', last, limit),
   pack: ({ from_ms, until_ms }): PackedRemoval => [from_ms, until_ms],
-  mustForget: (db) => db.get("SELECT 1 FROM visit_removal WHERE state = 'sent'") !== undefined,
+  wordsToForget(db) {
+    const sql = "SELECT max(until_ms - from_ms) AS longest FROM visit_removal WHERE state = 'sent'"
+    const longest = db.get<{ longest: number | null }>(sql)?.longest ?? 0
+    if (longest === 0) return undefined
+    return longest > 1 ? 'many' : 'few'
+  },
   hasForgotten: (db) => void db.run("UPDATE visit_removal SET state = 'forgotten' WHERE state = 'sent'"),
   merge(db, removals) {
     return (removals as readonly PackedRemoval[]).filter(([fromMs, untilMs]) => {
@@ -95,6 +104,10 @@ export const sharedRemovals: SharedData<Removal> = {
   },
   sendAnew: (db) => void db.run("UPDATE visit_removal SET state = 'unsent'"),
   forgetRemoved: (db) => void db.run('DELETE FROM visit_removal'),
+}
+
+function readWaiting(db: ReadableDb, last: Removal | undefined, limit: number): Removal[] {
+  return readRemovals(db, `AND ${isWaiting}`, last, limit)
 }
 
 function readRemovals(db: ReadableDb, which: string, last: Removal | undefined, limit: number): Removal[] {

@@ -22,15 +22,16 @@ export interface Cloud {
   /** 'behind' when something came after `readUpTo`: pull, and once more. */
   push(category: string, readUpTo: ReadUpTo, contents: readonly Uint8Array[]): Promise<ReadUpTo | 'behind'>
   /**
-   * Puts new frames in the place of those at `places`, or of all, in one step. They may hold nothing that the old ones
-   * didn't: devices that have read those are not given them.
+   * Puts new frames in the place of all up to `knownAt`, which go with the last portion. They may hold nothing that the
+   * old ones didn't: devices that have read those are not given them.
    */
   replace(
     category: string,
     readUpTo: ReadUpTo,
     contents: readonly Uint8Array[],
-    places?: readonly number[],
+    portion: { readonly knownAt: number; readonly isLast: boolean },
   ): Promise<ReadUpTo | 'behind'>
+  remove(category: string, readUpTo: ReadUpTo, places: readonly number[]): Promise<'removed' | 'behind'>
   /** The run has come to its end: other devices see when. */
   finish(): Promise<void>
   /** Removes the category's frames and switches it off for every device. */

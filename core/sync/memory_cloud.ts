@@ -38,6 +38,11 @@ export class MemoryCloud {
       const place = ++one.end
       one.frames.push({ place, content, standsFor: standsFor ?? place })
     }
+    const takeIn = (contents: readonly Uint8Array[], leaving: readonly Frame[] = []) => {
+      const used = [...this.logs.values()].reduce((sum, { frames }) => sum + sizeOf(frames), 0)
+      const added = contents.reduce((sum, { length }) => sum + length, 0) - sizeOf(leaving)
+      if (added > 0 && used + added > this.limitBytes) fail(SyncError, SyncError.of.capacityExceeded())
+    }
     return {
       traffic: { sent: 0, received: 0 },
       serverTime: () => Date.now(),
@@ -46,7 +51,7 @@ export class MemoryCloud {
         return new Map(
           [...this.logs].map(([name, one]) => [
             name,
-            { name, end: endOf(one), isOff: one.isOff, bytes: sizeOf(one) },
+            { name, end: endOf(one), isOff: one.isOff, bytes: sizeOf(one.frames) },
           ]),
         )
       },
@@ -64,21 +69,28 @@ export class MemoryCloud {
         await between()
         const one = log(category)
         if (!isAt(one, readUpTo)) return 'behind'
-        const used = [...this.logs.values()].reduce((sum, each) => sum + sizeOf(each), 0)
-        const added = contents.reduce((sum, { length }) => sum + length, 0)
-        if (used + added > this.limitBytes) fail(SyncError, SyncError.of.capacityExceeded())
+        takeIn(contents)
         for (const content of contents) add(one, content)
         await between()
         return endOf(one)
       },
-      async replace(category, readUpTo, contents, places) {
+      replace: async (category, readUpTo, contents, { knownAt, isLast }) => {
         await between()
         const one = log(category)
         if (!isAt(one, readUpTo)) return 'behind'
-        const standsFor = one.end
-        one.frames = one.frames.filter(({ place }) => places && !places.includes(place))
-        for (const content of contents) add(one, content, standsFor)
+        const leaving = one.frames.filter(({ place }) => place <= knownAt)
+        takeIn(contents, leaving)
+        if (isLast) one.frames = one.frames.filter(({ place }) => place > knownAt)
+        for (const content of contents) add(one, content, knownAt)
+        await between()
         return endOf(one)
+      },
+      async remove(category, readUpTo, places) {
+        await between()
+        const one = log(category)
+        if (!isAt(one, readUpTo)) return 'behind'
+        one.frames = one.frames.filter(({ place }) => !places.includes(place))
+        return 'removed'
       },
       async finish() {},
       clear: async (category) => {
@@ -92,4 +104,5 @@ export class MemoryCloud {
   }
 }
 
-const sizeOf = ({ frames }: Log) => frames.reduce((sum, { content }) => sum + content.length, 0)
+export const sizeOf = (frames: readonly Frame[]) =>
+  frames.reduce((sum, { content }) => sum + content.length, 0)

@@ -2,31 +2,59 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { insertNode, readTree, removeNode, updateNode } from '../bookmarks/bookmark_tree.ts'
 import { readPreference, writePreference } from '../preferences/preferences.ts'
-import { MemoryCloud } from './memory_cloud.ts'
+import { MemoryCloud, sizeOf } from './memory_cloud.ts'
+import { withoutNoting } from './shared_data.ts'
 import { nextMoment, syncAll, TestDevice } from './test_device.ts'
 
 test('what was changed again and again leaves the cloud, and a new device still learns all that holds', async () => {
   const cloud = new MemoryCloud()
   const [one, two, three] = [new TestDevice(cloud), new TestDevice(cloud), new TestDevice(cloud)]
-  const sizeOf = () =>
-    cloud.logs.get('bookmarks')?.frames.reduce((sum, { content }) => sum + content.length, 0) ?? 0
+  const size = () => sizeOf(cloud.logs.get('bookmarks')?.frames ?? [])
   const { id } = insertNode(one.db, { title: 'first', parentId: null })
   const removed = insertNode(one.db, { title: 'removed', parentId: null }).id
+  const sql = "INSERT INTO bookmark_node VALUES ('default', NULL, 'comes with the browser', NULL, 'a0', 1, 1)"
+  for (const { db } of [one, two, three]) withoutNoting(db, () => db.run(sql))
   await syncAll([one, two])
   removeNode(one.db, removed)
+  removeNode(one.db, 'default')
   let largest = 0
   for (const letter of 'abcdefgh') {
     updateNode(one.db, id, { title: letter.repeat(60_000) })
     await one.sync()
-    largest = Math.max(largest, sizeOf())
+    largest = Math.max(largest, size())
   }
-  assert(sizeOf() < largest)
+  assert(size() < largest)
   await syncAll([two, three])
   for (const { db } of [two, three])
     assert.deepEqual(
       readTree(db).map(({ title }) => title),
       ['h'.repeat(60_000)],
     )
+})
+
+test('a full cloud takes what makes room in it, and then what has waited for the room', async () => {
+  const cloud = new MemoryCloud()
+  const [one, two] = [new TestDevice(cloud), new TestDevice(cloud)]
+  const add = (letter: string, length = 3000) =>
+    insertNode(one.db, { title: letter.repeat(length), parentId: null }).id
+  const visit = (at: number) =>
+    one.db.run("INSERT INTO visit (url, title, visited_at_ms) VALUES ('https://a.test/', ?, ?)", `${at}`, at)
+  const first = add('a')
+  add('b')
+  visit(10)
+  await syncAll([one, two])
+  cloud.limitBytes = [...cloud.logs.values()].reduce((sum, { frames }) => sum + sizeOf(frames), 0)
+  add('c', 2000)
+  await assert.rejects(one.sync(), /capacityExceeded/)
+  removeNode(one.db, first)
+  one.db.run('DELETE FROM visit')
+  await one.sync()
+  await two.sync()
+  assert.deepEqual(
+    readTree(two.db).map(({ title }) => title[0]),
+    ['b', 'c'],
+  )
+  assert.equal(two.db.get('SELECT 1 FROM visit'), undefined)
 })
 
 test('what was chosen while a clock was set to next year gives way to what is chosen after it', async () => {

@@ -23,11 +23,16 @@ const versions: Readonly<Record<SyncCategory, number>> = {
   ai_images: 1,
 }
 
-/** So few at once that other calls are answered in between. */
+/** So many records at once, or as few as take no longer than this: other calls are answered in between. */
 const step = 100
+const longestStepMs = 4
 const longestFrame = 512 * 1024
+const longestPart = 32 * 1024
 /** For less, frames are not made anew. */
 const leastWaste = 256 * 1024
+/** Before it is compressed: so much goes in one request, on any line. */
+const longestPortion = 8 * 1024 * 1024
+const dayMs = 24 * 3600_000
 
 export interface RunProgress {
   phase:
@@ -62,6 +67,8 @@ interface RunOptions extends SyncedDevice {
   readonly tell: (changed: ReadonlySet<SharedData>) => void
   readonly signal: AbortSignal
 }
+
+type Which = 'unsent' | 'removals' | 'all'
 
 interface Frame {
   readonly content: Uint8Array
@@ -118,8 +125,23 @@ export class SyncRun {
     if (!isAt(this.#place(category), end?.end) && !(await this.#pull(category, shared))) return
     // First, or a full cloud would take nothing, and nothing would ever leave it.
     await this.#makeRoom(category, shared)
-    while (!(await this.#push(category, shared))) if (!(await this.#pull(category, shared))) return
+    try {
+      if (!(await this.#send(category, shared, 'unsent'))) return
+    } catch (error) {
+      const isFull = syncFailure(error) === 'capacityExceeded'
+      // It takes removals only once the words that they remove have left it.
+      if (!isFull || !(await this.#compact(category, shared, end?.bytes, isFull))) throw error
+      for (const which of ['removals', 'unsent'] as const)
+        if (!(await this.#send(category, shared, which))) return
+    }
     await this.#compact(category, shared, end?.bytes)
+  }
+
+  /** Answers false when the category has been cleared meanwhile. */
+  async #send(category: SyncCategory, shared: readonly SharedData[], which: 'unsent' | 'removals') {
+    while (!(await this.#push(category, shared, which)))
+      if (!(await this.#pull(category, shared))) return false
+    return true
   }
 
   /** Answers false when the category has been cleared meanwhile. */
@@ -166,24 +188,25 @@ export class SyncRun {
       )
     }
     for (const data of shared) {
-      const records = kinds[data.kind] ?? []
-      for (let at = 0; at < records.length; at += step) {
-        const portion = records.slice(at, at + step)
-        const applied = withoutNoting(db, () => data.merge(db, portion, place))
+      await this.#inSteps(kinds[data.kind] ?? [], (records) => {
+        const applied = withoutNoting(db, () => data.merge(db, records, place))
         if (applied > 0) this.#changed.add(data)
         this.#result.applied += applied
-        await this.#pause()
-      }
+      })
     }
   }
 
   /** Answers false when others have sent something since this device has read. */
-  async #push(category: SyncCategory, shared: readonly SharedData[]): Promise<boolean> {
+  async #push(
+    category: SyncCategory,
+    shared: readonly SharedData[],
+    which: 'unsent' | 'removals',
+  ): Promise<boolean> {
     const { db, cloud } = this.#options
     const unsent = shared.reduce((sum, data) => sum + data.countUnsent(db), 0)
     if (unsent === 0) return true
     this.progress.phase = 'encoding'
-    for await (const frame of this.#frames(category, shared, 'unsent')) {
+    for await (const frame of this.#frames(category, shared, which)) {
       const place = this.#place(category)
       if (!place) throw new Error(`${category} is sent before it was read`)
       this.progress.phase = 'uploading'
@@ -191,13 +214,12 @@ export class SyncRun {
       this.progress.framesToSend = this.progress.framesSent + Math.ceil(left / Math.max(1, frame.count))
       const readUpTo = frame.count === 0 ? place : await cloud.push(category, place, [frame.content])
       if (readUpTo === 'behind') return false
-      db.transaction(() => {
-        for (const [data, records] of frame.records) data.markSent(db, records, readUpTo.place)
-        notePlace(db, category, readUpTo)
-      })
+      // Torn off in between, the run after it reads here what it has sent itself.
+      for (const [data, records] of frame.records)
+        await this.#inSteps(records, (some) => db.transaction(() => data.markSent(db, some, readUpTo.place)))
+      notePlace(db, category, readUpTo)
       this.progress.framesSent++
       if (frame.count > 0) this.#result.framesSent++
-      await this.#pause()
     }
     return true
   }
@@ -208,54 +230,85 @@ export class SyncRun {
       const place = this.#place(category)
       const places = data.unneededFrames?.(db) ?? []
       if (!place || places.length === 0) continue
-      const readUpTo = await cloud.replace(category, place, [], places)
-      if (readUpTo === 'behind') return
-      db.transaction(() => {
-        data.forgetFrames?.(db, places)
-        notePlace(db, category, readUpTo)
-      })
+      if ((await cloud.remove(category, place, places)) === 'behind') return
+      data.forgetFrames?.(db, places)
     }
   }
 
-  /** New frames for old ones, once the log has grown to twice what it needs. */
+  /** Answers whether it was worth it, and done. */
   async #compact(
     category: SyncCategory,
     shared: readonly SharedData[],
     bytes: number | undefined,
-  ): Promise<void> {
+    isFull = false,
+  ): Promise<boolean> {
     const { db, cloud } = this.#options
-    const place = this.#place(category)
-    if (!place) return
-    if (shared.some((data) => data.unneededFrames)) return
-    const sql = 'SELECT usual_bytes AS bytes FROM sync_place WHERE category = ?'
-    const usual = db.get<{ bytes: number | null }>(sql, category)?.bytes ?? undefined
-    if (usual === undefined && bytes !== undefined)
-      db.run('UPDATE sync_place SET usual_bytes = ? WHERE category = ?', bytes, category)
-    const isWasteful =
-      usual !== undefined && (usual < 0 || (bytes !== undefined && bytes > 2 * usual + leastWaste))
-    if (!isWasteful && !shared.some((data) => data.mustForget?.(db))) return
+    const start = this.#place(category)
+    if (!start || shared.some((data) => data.unneededFrames)) return false
+    if (bytes !== undefined) {
+      const sql = 'UPDATE sync_place SET usual_bytes = ? WHERE category = ? AND usual_bytes IS NULL'
+      db.run(sql, bytes, category)
+    }
+    if (!this.#isOutOfDate(category, shared, bytes, isFull)) return false
     this.progress.phase = 'checkpointing'
     this.progress.isCheckpoint = true
-    const frames = await Array.fromAsync(this.#frames(category, shared, 'all'))
-    const contents = frames.filter(({ count }) => count > 0).map(({ content }) => content)
-    const readUpTo = await cloud.replace(category, place, contents)
-    this.progress.isCheckpoint = false
-    // Somebody else was faster; it will be due again.
-    if (readUpTo === 'behind') return
+    try {
+      let place = start
+      let contents: Uint8Array[] = []
+      let length = 0
+      const write = async (isLast: boolean) => {
+        const end = await cloud.replace(category, place, contents, { knownAt: start.place, isLast })
+        // Somebody else was faster; it will be due again.
+        if (end === 'behind') return false
+        place = end
+        contents = []
+        length = 0
+        notePlace(db, category, place)
+        return true
+      }
+      for await (const { content, count } of this.#frames(category, shared, 'all')) {
+        if (count === 0) continue
+        contents.push(content)
+        length += content.length
+        if (length >= longestPortion && !(await write(false))) return false
+      }
+      if (!(await write(true))) return false
+    } finally {
+      this.progress.isCheckpoint = false
+    }
     db.transaction(() => {
       for (const data of shared) data.hasForgotten?.(db)
-      notePlace(db, category, readUpTo)
-      db.run('UPDATE sync_place SET usual_bytes = NULL WHERE category = ?', category)
+      const sql = 'UPDATE sync_place SET usual_bytes = NULL, rewritten_at_ms = ? WHERE category = ?'
+      db.run(sql, Date.now(), category)
     })
+    return true
   }
 
-  async *#frames(category: SyncCategory, shared: readonly SharedData[], which: 'unsent' | 'all') {
+  /**
+   * Frames are made anew once the log has grown to twice what it needs. What somebody has cleared leaves the cloud at
+   * once, whatever that costs. Single entries do so as well while there is little to write; for each of them, a long
+   * history would travel once more: there it happens once a day.
+   */
+  #isOutOfDate(category: SyncCategory, shared: readonly SharedData[], bytes = 0, isFull: boolean): boolean {
+    const { db } = this.#options
+    const sql =
+      'SELECT usual_bytes AS usual, rewritten_at_ms AS rewrittenAt FROM sync_place WHERE category = ?'
+    const { usual = null, rewrittenAt = 0 } =
+      db.get<{ usual: number | null; rewrittenAt: number }>(sql, category) ?? {}
+    if (usual !== null && (usual < 0 || bytes > (isFull ? 1 : 2) * usual + leastWaste)) return true
+    if (isFull && shared.some((data) => data.removals?.(db, undefined, 1).length)) return true
+    const words = shared.map((data) => data.wordsToForget?.(db))
+    const isCheap = bytes <= leastWaste || Math.abs(Date.now() - rewrittenAt) > dayMs
+    return words.includes('many') || (words.includes('few') && isCheap)
+  }
+
+  async *#frames(category: SyncCategory, shared: readonly SharedData[], which: Which) {
     const { db } = this.#options
     let frame = new NewFrame(versions[category])
     for (const data of shared) {
       let last: unknown
       for (;;) {
-        const records = data[which](db, last, step)
+        const records = data[which]?.(db, last, step) ?? []
         if (records.length === 0) break
         last = records.at(-1)
         for (const record of records) {
@@ -275,21 +328,35 @@ export class SyncRun {
     return this.#options.db.get<ReadUpTo>(sql, category)
   }
 
+  async #inSteps<R>(records: readonly R[], take: (some: readonly R[]) => void): Promise<void> {
+    for (let at = 0, count = step; at < records.length; ) {
+      const some = records.slice(at, at + count)
+      const begunAt = performance.now()
+      take(some)
+      at += some.length
+      const fitting = Math.ceil((some.length * longestStepMs) / (performance.now() - begunAt))
+      count = Math.min(step, fitting, 2 * count)
+      await this.#pause()
+    }
+  }
+
   async #pause(): Promise<void> {
     await pause()
     this.#options.signal.throwIfAborted()
   }
 }
 
+/** The records of a kind come one after the other. */
 class NewFrame {
-  readonly #version: number
   readonly #records = new Map<SharedData, unknown[]>()
-  readonly #texts = new Map<string, string[]>()
+  readonly #parts: Buffer[] = []
+  #text: string
+  #kind = ''
   #count = 0
   length = 0
 
   constructor(version: number) {
-    this.#version = version
+    this.#text = `{"version":${version}`
   }
 
   get isEmpty(): boolean {
@@ -297,29 +364,31 @@ class NewFrame {
   }
 
   add(data: SharedData, record: unknown): void {
-    listIn(this.#records, data).push(record)
+    this.#records.getOrInsertComputed(data, () => []).push(record)
     const packed = data.pack(record)
     // Nothing to tell: it stays on this device.
     if (packed === undefined) return
     const text = JSON.stringify(packed)
-    listIn(this.#texts, data.kind).push(text)
+    if (data.kind === this.#kind) this.#text += `,${text}`
+    else this.#text += `${this.#kind && ']'},${JSON.stringify(data.kind)}:[${text}`
+    this.#kind = data.kind
     this.length += text.length
     this.#count++
+    // All at once would hold up the thread.
+    if (this.#text.length >= longestPart) this.#encode()
   }
 
   finish(): Frame {
-    const kinds = [...this.#texts].map(([kind, texts]) => `,${JSON.stringify(kind)}:[${texts}]`)
-    const content = new TextEncoder().encode(`{"version":${this.#version}${kinds.join('')}}`)
-    return { content, records: this.#records, count: this.#count }
+    this.#text += this.#kind && ']'
+    this.#text += '}'
+    this.#encode()
+    return { content: Buffer.concat(this.#parts), records: this.#records, count: this.#count }
   }
-}
 
-function listIn<K, V>(map: Map<K, V[]>, key: K): V[] {
-  const known = map.get(key)
-  if (known) return known
-  const list: V[] = []
-  map.set(key, list)
-  return list
+  #encode(): void {
+    this.#parts.push(Buffer.from(this.#text))
+    this.#text = ''
+  }
 }
 
 function notePlace(db: Database, category: SyncCategory, { generation, place }: ReadUpTo): void {
@@ -364,6 +433,10 @@ function join(db: Database, account: string, shared: readonly SharedData[]): voi
 
 /** The other categories are none the worse for it. */
 function concernsOneCategory(error: unknown): boolean {
+  return ['upgradeRequired', 'capacityExceeded'].includes(syncFailure(error) ?? '')
+}
+
+function syncFailure(error: unknown): string | undefined {
   const { type, value } = error as { type?: unknown; value?: { tag?: string } }
-  return type === SyncError && ['upgradeRequired', 'capacityExceeded'].includes(value?.tag ?? '')
+  return type === SyncError ? value?.tag : undefined
 }

@@ -6,9 +6,9 @@ import {
   beginSync,
   clearCategory,
   finishSync,
-  longestSyncRequest,
   type ReadUpTo,
   readFrames,
+  removeFrames,
   reopenCategory,
   replaceFrames,
 } from '../../protocol/sync_service.ts'
@@ -51,11 +51,13 @@ export class SealedCloud implements Cloud {
   async pull(category: string, from: ReadUpTo | undefined): Promise<PulledFrames> {
     const { id: vault, account, key } = await this.#vault.require()
     const pulled = await this.#vault.ask(readFrames, { vault, category, from }, this.#givenUp)
-    const frames = pulled.frames.map(async ({ place, content }) => {
+    const frames: PulledFrames['frames'][number][] = []
+    // One after the other, so that other calls are answered in between.
+    for (const { place, content } of pulled.frames) {
       this.traffic.received += content.length
-      return { place, content: await openFrame(content, key, { account, category }) }
-    })
-    return { ...pulled, frames: await Promise.all(frames) }
+      frames.push({ place, content: await openFrame(content, key, { account, category }) })
+    }
+    return { ...pulled, frames }
   }
 
   push(category: string, readUpTo: ReadUpTo, contents: readonly Uint8Array[]) {
@@ -64,10 +66,29 @@ export class SealedCloud implements Cloud {
     )
   }
 
-  replace(category: string, readUpTo: ReadUpTo, contents: readonly Uint8Array[], places?: readonly number[]) {
+  replace(
+    category: string,
+    readUpTo: ReadUpTo,
+    contents: readonly Uint8Array[],
+    portion: { readonly knownAt: number; readonly isLast: boolean },
+  ) {
     return this.#write(category, contents, (vault, sealed) =>
-      this.#vault.ask(replaceFrames, { vault, category, readUpTo, places, contents: sealed }, this.#givenUp),
+      this.#vault.ask(
+        replaceFrames,
+        { vault, category, readUpTo, ...portion, contents: sealed },
+        this.#givenUp,
+      ),
     )
+  }
+
+  async remove(category: string, readUpTo: ReadUpTo, places: readonly number[]) {
+    const { id: vault } = await this.#vault.require()
+    const removing = this.#vault.ask(
+      removeFrames,
+      { vault, category, readUpTo, places: [...places] },
+      this.#givenUp,
+    )
+    return orBehind(removing.then(() => 'removed' as const))
   }
 
   finish(): Promise<void> {
@@ -94,16 +115,18 @@ export class SealedCloud implements Cloud {
     const { id, account, key } = await this.#vault.require()
     const sealed = await Promise.all(contents.map((each) => sealFrame(each, key, { account, category })))
     const bytes = sealed.reduce((sum, { length }) => sum + length, 0)
-    // Only new frames for a whole category can be so many: then the old ones stay, and cost their room.
-    if (bytes > longestSyncRequest) return 'behind'
-    try {
-      const readUpTo = await ask(id, sealed)
-      this.traffic.sent += bytes
-      return readUpTo
-    } catch (error) {
-      if (isRefusal(error, 'behind')) return 'behind'
-      throw error
-    }
+    const readUpTo = await orBehind(ask(id, sealed))
+    if (readUpTo !== 'behind') this.traffic.sent += bytes
+    return readUpTo
+  }
+}
+
+async function orBehind<T>(answer: Promise<T>): Promise<T | 'behind'> {
+  try {
+    return await answer
+  } catch (error) {
+    if (isRefusal(error, 'behind')) return 'behind'
+    throw error
   }
 }
 

@@ -30,12 +30,14 @@ export interface SharedData<R = unknown> {
   unsent(db: ReadableDb, last: R | undefined, limit: number): R[]
   /** In the frame at that place. Those that have changed since they were read stay unsent. */
   markSent(db: WritableDb, records: readonly R[], place: number): void
-  /** All that the cloud should know, for frames that take the place of older ones. */
+  /** Those of the unsent ones that remove something: a full cloud takes them first. */
+  removals?(db: ReadableDb, last: R | undefined, limit: number): R[]
+  /** All that the cloud knows of, as it should know it, for frames that take the place of older ones. */
   all(db: ReadableDb, last: R | undefined, limit: number): R[]
   /** Without what only this device needs to know of it. Nothing for what stays here. */
   pack(record: R): unknown
-  /** Whether the cloud still holds words that were removed, and must lose them at once. */
-  mustForget?(db: ReadableDb): boolean
+  /** Whether the cloud still holds words that somebody has removed: a whole time of them, or just single ones. */
+  wordsToForget?(db: ReadableDb): 'many' | 'few' | undefined
   hasForgotten?(db: WritableDb): void
   /** Answers how many of them have changed something here. */
   merge(db: WritableDb, records: readonly unknown[], place: number): number

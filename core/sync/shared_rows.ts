@@ -79,11 +79,20 @@ export class SharedRows implements SharedData<SharedRecord> {
     return db.get<{ count: number }>(sql, this.kind)?.count ?? 0
   }
 
-  unsent(db: ReadableDb, last: SharedRecord | undefined, limit: number): SharedRecord[] {
+  unsent(
+    db: ReadableDb,
+    last: SharedRecord | undefined,
+    limit: number,
+    which = 'unsent > 0',
+  ): SharedRecord[] {
     const after = '(unsent, id) > (?, ?) ORDER BY unsent, id'
-    const sql = `SELECT * FROM sync_record WHERE kind = ? AND unsent > 0 AND ${after} LIMIT ?`
+    const sql = `SELECT * FROM sync_record WHERE kind = ? AND ${which} AND ${after} LIMIT ?`
     const rows = db.all<Row>(sql, this.kind, last?.unsent ?? 0, last?.id ?? '', limit)
     return rows.map((row) => this.#recordOf(db, row))
+  }
+
+  removals(db: ReadableDb, last: SharedRecord | undefined, limit: number): SharedRecord[] {
+    return this.unsent(db, last, limit, "unsent > 0 AND removed > changed AND clocks = '{}'")
   }
 
   markSent(db: WritableDb, records: readonly SharedRecord[]): void {
@@ -92,7 +101,8 @@ export class SharedRows implements SharedData<SharedRecord> {
   }
 
   all(db: ReadableDb, last: SharedRecord | undefined, limit: number): SharedRecord[] {
-    const sql = 'SELECT * FROM sync_record WHERE kind = ? AND id > ? ORDER BY id LIMIT ?'
+    const isNew = "unsent > 0 AND unsent = changed AND clocks = '{}'"
+    const sql = `SELECT * FROM sync_record WHERE kind = ? AND id > ? AND NOT (${isNew}) ORDER BY id LIMIT ?`
     return db.all<Row>(sql, this.kind, last?.id ?? '', limit).map((row) => this.#recordOf(db, row))
   }
 

@@ -98,7 +98,8 @@ test('a server killed while it swaps frames has all of the old ones afterwards, 
   const tookMs = performance.now() - begunAt
   for (let round = 1; round <= 6; round++) {
     const { readUpTo } = await cloud.pull('history', undefined)
-    const swapped = cloud.replace('history', readUpTo, framesOf(round)).catch(() => {})
+    const portion = { knownAt: readUpTo.place, isLast: true }
+    const swapped = cloud.replace('history', readUpTo, framesOf(round), portion).catch(() => {})
     await new Promise((resolve) => setTimeout(resolve, (tookMs * round) / 5))
     await server.kill()
     await swapped

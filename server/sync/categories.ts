@@ -18,6 +18,12 @@ interface Change {
   readonly contents: readonly Uint8Array[]
 }
 
+/** Whoever stood at `knownAt` knows what the new frames hold. All until there goes with the last of them. */
+interface Rewriting {
+  readonly knownAt: number
+  readonly isLast: boolean
+}
+
 const longestName = 64
 const pageBytes = 8 * 1024 * 1024
 
@@ -75,16 +81,19 @@ export class Categories {
   }
 
   add(account: number, name: string, change: Change): ReadUpTo {
-    return this.#write(account, name, change, () => null)
+    return this.#write(account, name, change)
   }
 
-  /** All that is there, or what is at these places. */
-  replace(account: number, name: string, change: Change, places: readonly number[] | undefined): ReadUpTo {
-    return this.#write(account, name, change, (category) => {
-      if (!places) this.#db.run('DELETE FROM sync_frame WHERE category_id = ?', category.id)
-      for (const place of places ?? [])
-        this.#db.run('DELETE FROM sync_frame WHERE category_id = ? AND place = ?', category.id, place)
-      return category.place || null
+  replace(account: number, name: string, change: Change, rewriting: Rewriting): ReadUpTo {
+    return this.#write(account, name, change, rewriting)
+  }
+
+  remove(account: number, name: string, readUpTo: ReadUpTo, places: readonly number[]): void {
+    this.#db.transaction(() => {
+      const { id, place } = this.#require(account, name, readUpTo)
+      if (place !== readUpTo.place) refuseSync(SyncRefusal.of.behind())
+      for (const each of places)
+        this.#db.run('DELETE FROM sync_frame WHERE category_id = ? AND place = ?', id, each)
     })
   }
 
@@ -99,39 +108,48 @@ export class Categories {
     this.#db.run('UPDATE sync_category SET is_off = 0 WHERE account_id = ? AND name = ?', account, name)
   }
 
-  /** `makeRoom` answers where a device stands that knows the new frames already. */
   #write(
     account: number,
     name: string,
     { readUpTo, contents }: Change,
-    makeRoom: (category: Category) => number | null,
+    { knownAt, isLast }: Rewriting = { knownAt: 0, isLast: false },
   ): ReadUpTo {
     if (contents.some(({ length }) => length > longestFrame)) refuse('tooLong')
     return this.#db.transaction(() => {
-      const category = this.#get(account, name)
-      if (!category || category.isOff || category.generation !== readUpTo.generation)
-        refuseSync(SyncRefusal.of.behind())
+      const category = this.#require(account, name, readUpTo)
       const { id, generation } = category
       if (category.place !== readUpTo.place) {
         if (!this.#hasCome(id, readUpTo.place, contents)) refuseSync(SyncRefusal.of.behind())
         return { generation, place: category.place }
       }
       const before = this.usage(account).usedBytes
-      const knownAt = makeRoom(category)
+      const old = 'FROM sync_frame WHERE category_id = ? AND place <= ?'
+      const oldest = [id, Math.min(knownAt, category.place)] as const
+      if (isLast) this.#db.run(`DELETE ${old}`, ...oldest)
       // Were places only counted, a device could take the new ones of a server whose folder was copied back for its own.
       let place = contents.length > 0 ? Math.max(category.place, Date.now()) : category.place
       for (const content of contents) {
         place++
         this.#db.run(
           'INSERT INTO sync_frame (category_id, place, known_at, content) VALUES (?, ?, ?, ?)',
-          ...[id, place, knownAt, content],
+          ...[id, place, knownAt || null, content],
         )
       }
-      const { usedBytes } = this.usage(account)
+      // What the last portion will remove counts no longer.
+      const sql = `SELECT total(length(content)) AS bytes ${old}`
+      const { bytes: leaving = 0 } = this.#db.get<{ bytes: number }>(sql, ...oldest) ?? {}
+      const usedBytes = this.usage(account).usedBytes - leaving
       if (usedBytes > this.#limitBytes && usedBytes > before) refuseSync(SyncRefusal.of.full())
       this.#db.run('UPDATE sync_category SET place = ? WHERE id = ?', place, id)
       return { generation, place }
     })
+  }
+
+  /** Ends the call of a device that knows it from before it was cleared. */
+  #require(account: number, name: string, { generation }: ReadUpTo): Category {
+    const category = this.#get(account, name)
+    if (category && !category.isOff && category.generation === generation) return category
+    return refuseSync(SyncRefusal.of.behind())
   }
 
   /** The answer to the same question was lost: nobody else seals the same bytes. */

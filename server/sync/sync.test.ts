@@ -126,11 +126,12 @@ test('whoever has not read everything writes nothing, and a lost answer writes n
   assert.equal(await second.cloud.push('history', start, [bytes('blind')]), 'behind')
   assert.deepEqual(await second.read('history', start), { texts: ['one'], readUpTo: one })
   const two = await second.cloud.push('history', one, [bytes('two')])
-  assert.equal(await first.cloud.replace('history', one, [bytes('one')]), 'behind')
+  const all = (one: ReadUpTo) => ({ knownAt: one.place, isLast: true })
+  assert.equal(await first.cloud.replace('history', one, [bytes('one')], all(one)), 'behind')
 
   assert(two !== 'behind')
   way.lose(1)
-  const joined = await first.cloud.replace('history', two, [bytes('one and'), bytes('two')])
+  const joined = await first.cloud.replace('history', two, [bytes('one and'), bytes('two')], all(two))
   assert(joined !== 'behind')
   // Who knew the old frames gets no new ones; who knew a part of them, or nothing, gets all.
   assert.deepEqual(await second.read('history', two), { texts: [], readUpTo: joined })
@@ -211,13 +212,16 @@ test('the quota counts what lies there, and making room is always allowed', asyn
   assert.equal(await outcome(cloud.push('ai_images', full, [noise(1500)])), 'SyncError.capacityExceeded()')
   const { usedBytes, limitBytes } = await call(calls.syncStorageUsage, { syncVault })
   assert.deepEqual([usedBytes > 1500 && usedBytes < 1700, limitBytes], [true, 2000n])
-  const { frames } = await cloud.pull('ai_images', undefined)
-  const places = [frames.at(-1)?.place as number]
-  const less = await cloud.replace('ai_images', full, [noise(10)], places)
+  // For as long as the new frames and the old ones are both there, those that go count no more.
+  const half = await cloud.replace('ai_images', full, [noise(1400)], { knownAt: full.place, isLast: false })
+  assert(half !== 'behind')
+  const less = await cloud.replace('ai_images', half, [noise(10)], { knownAt: full.place, isLast: true })
   assert(less !== 'behind')
   assert.equal((await cloud.pull('ai_images', undefined)).frames.length, 2)
+  assert.equal(await cloud.remove('ai_images', full, [half.place]), 'behind')
+  await cloud.remove('ai_images', less, [half.place])
   const usage = JSON.parse(await call(calls.syncDomainUsage, { syncVault }))
-  assert(usage.ai_images < 200)
+  assert(usage.ai_images > 0 && usage.ai_images < 200)
 })
 
 test('after a restore all is sent anew, and PINs open only with the key that no copy holds', async (t) => {

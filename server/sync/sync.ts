@@ -67,9 +67,13 @@ export function answerSync(db: Database, { folder, limitBytes }: SyncOptions): S
     vaults.require(account, vault)
     return categories.add(account, category, change)
   })
-  answer(calls.replaceFrames, ({ vault, category, places, ...change }, { account }) => {
+  answer(calls.replaceFrames, ({ vault, category, knownAt, isLast, ...change }, { account }) => {
     vaults.require(account, vault)
-    return categories.replace(account, category, change, places)
+    return categories.replace(account, category, change, { knownAt, isLast })
+  })
+  answer(calls.removeFrames, ({ vault, category, readUpTo, places }, { account }) => {
+    vaults.require(account, vault)
+    categories.remove(account, category, readUpTo, places)
   })
   answer(calls.clearCategory, ({ category }, { account }) => {
     if (!vaults.read(account)) refuseSync(calls.SyncRefusal.of.noVault())
