@@ -152,14 +152,11 @@ test('what one device has sealed opens on another with the PIN, and wrong ones m
     assert(!stored.some((content) => content.includes(word)), `the server knows ${word}`)
   }
 
+  await other.press('browser-home-account-button', 'browser-account-cloud-sync-dock')
+  await other.sees('browser-cloud-sync-status', 'Synced')
   server.endSessions()
-  await pressKey(other.window, 'Control+t')
-  await other.press(
-    'browser-home-account-button',
-    'browser-account-cloud-sync-dock',
-    'browser-cloud-sync-now',
-  )
-  await other.sees('cloud-sync-panel', 'Sign In or Register')
+  await other.press('browser-cloud-sync-now')
+  await other.sees('browser-cloud-sync-now', 'Sign In or Register')
   await other.press('browser-cloud-sync-now')
   await other.sees('account-flow-email')
 })
