@@ -187,9 +187,9 @@ test('without a provider headings make the levels; with one the path can be made
   const unit = { ...notebook.of, runId: path?.compilationId ?? '', unitId: path?.units[3]?.id ?? '' }
   await notebook.ended(await notebook.call(calls.generateUnit, unit))
   const { content } = await notebook.call(calls.getUnitGeneration, unit)
-  assert.equal(content?.lessonText, 'Another thing')
+  assert.equal(content?.lessonText, 'Another thing.')
   const stored = contentOf(unitRow(notebook.core.db(), unit.notebookId, unit.unitId))
-  assert.equal(ConceptCard.parse(stored?.card).title, 'Pasted · 4 · Another thing.')
+  assert.equal(ConceptCard.parse(stored?.card).title, 'Pasted · 4 · Another thing')
 
   const server = await startAiServer(t)
   await notebook.setModel(server)

@@ -116,7 +116,12 @@ export function activitiesOfLevel({
       {
         by: 'slots',
         texts: new Map(takeaways.map((takeaway, at) => [`${at}`, takeaway])),
-        why: new Map(contrastPairs.map((contrast, at) => [`${at}`, words.contrast(contrast)])),
+        why: new Map(
+          contrastPairs.map(({ title, caseA, caseB }, at) => [
+            `${at}`,
+            `**${title}**\n\n- ${words.caseA} · ${caseA}\n- ${words.caseB} · ${caseB}`,
+          ]),
+        ),
       },
     )
   }

@@ -3,6 +3,7 @@ import { gapFor } from '../../../protocol/learning/gaps.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { mixed, numbered, type SolvedActivity } from './activities_of_level.ts'
 import { gapsIn, sentencesIn } from './sentences.ts'
+import { wordsOfBlocks } from './words_of_blocks.ts'
 
 export interface PractisedPassage {
   readonly id: string
@@ -20,7 +21,8 @@ export function activitiesOfPassage(passage: PractisedPassage): readonly SolvedA
     activity: {
       ...common,
       id: `${id}/recall`,
-      prompt: title,
+      // Where the text begins with its title, that only reminds of the rest.
+      prompt: text.trim().startsWith(title) ? wordsOfBlocks(language).goOn(title) : title,
       content: Content.of.recall({ answer: text, hint: '' }),
       answerFormat: 'rating',
     },

@@ -433,7 +433,7 @@ test('a level practises the same card in eight ways, and tells no answer before 
   assert.deepEqual(review('blanks', quick({ slots: ['3', '0', '1'] })), said('', true, false, true))
   assert.deepEqual(review('order', quick({ order: ids(['一', '三', '二']) })), said('', true, false, false))
   const turned = review('pairs', quick({ slots: [rule('看联系。'), rule('看联系。')] }))
-  assert.deepEqual(turned, said('**必要与无关**\n\n- 情境甲：丙\n- 情境乙：丁', true, false))
+  assert.deepEqual(turned, said('**必要与无关**\n\n- 情境甲 · 丙\n- 情境乙 · 丁', true, false))
   assert.equal(review('recall', rated(1)), undefined)
 })
 

@@ -18,26 +18,22 @@ export interface Gap {
 }
 
 const mostGaps = 3
-/** Shorter ones can be guessed. */
-const shortestWord = { en: 5, 'zh-CN': 2 } as const
 
-/** The longest word of each sentence, of two the later one, as long as it isn't given away by another. */
+/** Shorter ones can be guessed. Notebooks have texts in other languages than their own. */
+const isLongEnough = (word: string) => word.length >= (/\p{Script=Han}/u.test(word) ? 2 : 5)
+
+/** The longest word of each sentence, of two the later one, as long as it stands nowhere else. */
 export function gapsIn(sentences: readonly string[], language: LearningLanguage): readonly Gap[] {
-  const gaps: Gap[] = []
+  const whole = sentences.join('\n')
   const words = new Intl.Segmenter(language, { granularity: 'word' })
-  for (const sentence of sentences) {
+  const gaps = sentences.values().flatMap((sentence) => {
     const [longest] = [...words.segment(sentence)]
-      .filter(({ segment: word, isWordLike }) => isWordLike && word.length >= shortestWord[language])
-      .filter(({ segment: word }) => sentence.split(word).length === 2)
+      .filter(({ segment: word, isWordLike }) => isWordLike && isLongEnough(word))
+      .filter(({ segment: word }) => whole.split(word).length === 2)
       .toSorted((one, other) => other.segment.length - one.segment.length || other.index - one.index)
-    if (!longest) continue
+    if (!longest) return []
     const { segment: word, index } = longest
-    const isGivenAway = gaps.some(
-      (gap) => gap.word === word || gap.before.includes(word) || gap.after.includes(word),
-    )
-    if (isGivenAway) continue
-    gaps.push({ before: sentence.slice(0, index), word, after: sentence.slice(index + word.length) })
-    if (gaps.length === mostGaps) break
-  }
-  return gaps
+    return [{ before: sentence.slice(0, index), word, after: sentence.slice(index + word.length) }]
+  })
+  return [...gaps.take(mostGaps)]
 }

@@ -1,4 +1,3 @@
-import type { ContrastPair } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 
 /** What the rules add to a card. */
@@ -18,9 +17,9 @@ interface WordsOfBlocks {
   readonly listed: (points: readonly string[]) => string
   readonly rule: (points: readonly string[], rule: string) => string
   readonly matchPairs: string
-  /** Why a rule belongs to its contrast. */
-  readonly contrast: (pair: ContrastPair) => string
   readonly orderSteps: string
+  /** After the beginning of a text. */
+  readonly goOn: (beginning: string) => string
   readonly doSteps: string
 }
 
@@ -40,8 +39,8 @@ const chinese: WordsOfBlocks = {
   listed: (points) => points.join('、'),
   rule: (points, rule) => `${points.join('；')}。${rule}`,
   matchPairs: '每组对比说明了哪条道理？',
-  contrast: ({ title, caseA, caseB }) => `**${title}**\n\n- 情境甲：${caseA}\n- 情境乙：${caseB}`,
   orderSteps: '先做什么，后做什么？',
+  goOn: (beginning) => `“${beginning}”之后还说了什么？`,
   doSteps: '自己一步一步做完，再对照参考过程。',
 }
 
@@ -61,8 +60,8 @@ const english: WordsOfBlocks = {
   listed: (points) => points.join(', '),
   rule: (points, rule) => `${points.join('; ')}. ${rule}`,
   matchPairs: 'Which rule does each contrast show?',
-  contrast: ({ title, caseA, caseB }) => `**${title}**\n\n- Case A: ${caseA}\n- Case B: ${caseB}`,
   orderSteps: 'What comes first, and what follows?',
+  goOn: (beginning) => `“${beginning}”: what does the text say after that?`,
   doSteps: 'Work it out step by step, then compare with the reference.',
 }
 

@@ -75,6 +75,9 @@ function clozeOf(
   }
 }
 
+/** Of the right option, where a card asks what its own passage says. */
+export const ownSentenceId = 'own'
+
 function choiceOf(
   own: readonly string[],
   [first, second]: readonly Foreign[],
@@ -94,7 +97,12 @@ function choiceOf(
       : [],
   )
   // Its first sentence is quoted all over the card.
-  const right = { id: 'own', text: own.at(-1) ?? '', misconceptionLabel: '', feedback: words.standsHere }
+  const right = {
+    id: ownSentenceId,
+    text: own.at(-1) ?? '',
+    misconceptionLabel: '',
+    feedback: words.standsHere,
+  }
   return {
     diagnosticQuestion: words.whichIsHere,
     diagnosticOptions: wrong.toSpliced(index % 3, 0, right),

@@ -1,6 +1,7 @@
 import type { ReadableDb } from '../../runtime/database.ts'
 import { activitiesOfLevel, type SolvedActivity } from '../judging/activities_of_level.ts'
 import { activitiesOfPassage } from '../judging/activities_of_passage.ts'
+import { ownSentenceId } from '../making/questions_of_passage.ts'
 import { notebookRow } from '../store/notebooks.ts'
 import { conceptsOfUnit, contentOf, isMadeByRule, unitRow } from '../store/paths.ts'
 
@@ -16,5 +17,16 @@ export function solvedActivities(
   const { language } = notebookRow(db, notebookId)
   const level = { id: unitId, conceptIds: conceptsOfUnit(db, unitId).map(({ id }) => id), language }
   if (!isMadeByRule(row, content)) return activitiesOfLevel({ ...level, content })
-  return activitiesOfPassage({ ...level, title: row.title, text: content.card.explanation[0] ?? '' })
+  const { card } = content
+  const [recall, ...others] = activitiesOfPassage({
+    ...level,
+    title: row.title,
+    text: card.explanation[0] ?? '',
+  })
+  // Its other questions are the same for every passage.
+  const asksOfPassage = card.correctOptionId === ownSentenceId
+  const choice = asksOfPassage ? activitiesOfLevel({ ...level, content }).filter(isChoice) : []
+  return [...(recall ? [recall] : []), ...choice, ...others]
 }
+
+const isChoice = ({ activity }: SolvedActivity) => activity.content.tag === 'choice'
