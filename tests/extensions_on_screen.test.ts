@@ -3,6 +3,7 @@ import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import type { Browser, Page } from 'puppeteer-core'
+import type { PageElement } from '../app/webview/page_layer.ts'
 import { linkId } from '../engine/extension_runtime/extension_link.ts'
 import { eventually } from './eventually.ts'
 import { startTestStore, testExtension, withFiles } from './extension_packages.ts'
@@ -100,6 +101,18 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await textThere(`extension-context-menu-${id}-find`, 'Find settings')
   await window.keyboard.press('Escape')
   await gone(`extension-context-menu-${id}-find`)
+  // Nobody can press anything in the engine's own menu here. It takes new titles only for entries that it has.
+  const renameInEngine = (item: string) =>
+    window.evaluate(
+      (name) =>
+        Promise.all(
+          [...document.querySelectorAll<PageElement>('controlledframe')].map(({ contextMenus }) =>
+            contextMenus.update(name, { title: 'Look' }).then(() => 'renamed'),
+          ),
+        ),
+      `${id} ${item}`,
+    )
+  await eventually(() => renameInEngine('picture'), ['renamed'])
   await page.keyboard.down('Alt')
   await page.keyboard.down('Shift')
   await page.keyboard.press('KeyK')

@@ -1,5 +1,6 @@
 import { registerLayerBelow } from '../design/overlays/layers_below.ts'
 import { drawInFrame } from './draw_in_frame.ts'
+import type { EngineMenus } from './engine_menu.ts'
 import { drawMatchMarks, type MatchMarks } from './match_marks.ts'
 import styles from './page_layer.module.css'
 import { keepKeyboardInPressedFields } from './pressed_fields.ts'
@@ -34,6 +35,7 @@ export interface PageFrame {
 export interface PageElement extends HTMLElement {
   partition: string
   src: string
+  readonly contextMenus: EngineMenus
   back(): Promise<boolean>
   /** In a world of its own. Answers what it comes to in each frame. */
   executeScript(script: { readonly code: string }): Promise<readonly unknown[]>

@@ -15,6 +15,7 @@ import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import { callHost } from '../platform/host_channels.ts'
 import { logError } from '../telemetry/app_logger.ts'
 import { linkPage, unlinkPage } from './engine_link.ts'
+import { EngineMenu } from './engine_menu.ts'
 import { type OpenedWindow, takeOpenedWindow } from './new_windows.ts'
 import { type HandlePageMessage, PageEvents } from './page_events.ts'
 import { type PageElement, type PagePlace, pageLayer } from './page_layer.ts'
@@ -47,6 +48,7 @@ const hangingMs = 4000
 export class VexlanWebViewController {
   readonly id: number
   readonly protection: PageProtection
+  readonly menu: EngineMenu
   readonly #element: PageElement
   readonly #events: PageEvents
   readonly #leavePartition: () => void
@@ -86,6 +88,7 @@ export class VexlanWebViewController {
         : { partition: commonPartition, leave: () => {} }
     this.#leavePartition = leave
     this.#element = pageLayer.open(openedWindow?.partition ?? partition)
+    this.menu = new EngineMenu(this.#element)
     this.protection = new PageProtection(this, this.#element, { isOpenedByPage: !!openedWindow })
     this.#events = new PageEvents(this, this.#element, explainFailures(callbacks))
     linkPage(id, this.#events)

@@ -12,6 +12,7 @@ import type { MenuEntry } from '../../design/menus/menu_entry.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { callHost, serveHost } from '../../platform/host_channels.ts'
 import { store } from '../../platform/store.ts'
+import { type EngineMenuClick, type EngineMenuEntry, menuPlaces } from '../../webview/engine_menu.ts'
 import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import { letIntoTab } from '../actions/run_action.ts'
 import { tabFor } from '../api/tabs/tab_record.ts'
@@ -41,7 +42,11 @@ async function loadMenus(): Promise<void> {
   } finally {
     isLoading = false
   }
-  for (const { page } of allOpenTabs()) if (page) tellOfText(page)
+  for (const tab of allOpenTabs())
+    if (tab.page) {
+      tellOfText(tab.page)
+      offerInEngineMenu(tab, tab.page)
+    }
 }
 
 const hasEntriesForText = () =>
@@ -57,10 +62,54 @@ function tellOfText(page: VexlanWebViewController): void {
   hasTold = true
   page.askPage('entriesForText', has).catch(page.ignoreIfClosed)
 }
-addTabPageService(() => ({ onPageCommitVisible: tellOfText }))
+addTabPageService((tab) => ({
+  onPageCommitVisible(page) {
+    tellOfText(page)
+    offerInEngineMenu(tab, page)
+  },
+}))
 serveHost(extensionRuntime.onMenusChanged, () => void loadMenus())
 // Each change of what runs brings other entries.
 store.sub(installedExtensionsProvider, () => void loadMenus())
+
+/** On pictures, films and text fields the engine's own menu opens. */
+function offerInEngineMenu(tab: BrowserTabRuntime, page: VexlanWebViewController): void {
+  const pageUrl = shownUrl(tab.state)
+  const known = store.get(menus)
+  const offered = extensionsIn(tab).flatMap((extension) =>
+    // The engine knows the selected text and the address of what is pressed.
+    menuItemsFor(
+      (known[extension.id] ?? []).map((item) => ({ ...item, targetUrlPatterns: [] })),
+      { contexts: new Set(menuPlaces), pageUrl, selectionText: '%s' },
+    ).flatMap((shown) => (shown ? [{ ...shown, extension, id: `${extension.id} ${shown.item.id}` }] : [])),
+  )
+  const entries = offered.map(({ id, item, label, extension }): EngineMenuEntry => {
+    const { contexts, type, isChecked } = item
+    const { targetUrlPatterns = [] } = known[extension.id]?.find((each) => each.id === item.id) ?? {}
+    return {
+      id,
+      title: label.replaceAll('&', '&&'),
+      contexts: menuPlaces.filter((place) => contexts.includes(place)),
+      ...(type === 'normal' ? { type } : { type: 'checkbox', checked: isChecked }),
+      ...(targetUrlPatterns.length > 0 && { targetURLPatterns: targetUrlPatterns }),
+    }
+  })
+  const select = ({ menuItem, editable, mediaType, linkURL, srcURL, selectionText }: EngineMenuClick) => {
+    const found = offered.find(({ id }) => id === menuItem.id)
+    if (!found) return
+    const context = {
+      contexts: new Set<string>(),
+      pageUrl: shownUrl(tab.state),
+      linkUrl: linkURL || undefined,
+      srcUrl: srcURL || undefined,
+      selectionText,
+      isEditable: editable,
+      mediaType: mediaType || undefined,
+    }
+    click(found.extension, found.item, tab, context).catch(showExtensionError)
+  }
+  page.menu.offer(entries, select).catch(page.ignoreIfClosed)
+}
 
 const rowHeight = 44
 
@@ -75,6 +124,7 @@ export function entriesForPlace(tab: BrowserTabRuntime, place: PressedPlace): re
     pageUrl: shownUrl(tab.state),
     linkUrl: isLink ? extra : undefined,
     srcUrl: isImage && !isLink ? extra : undefined,
+    mediaType: isImage ? 'image' : undefined,
     selectionText: selected,
   })
 }
@@ -122,9 +172,13 @@ export function entriesForAction(extension: InstalledWebExtension, tabId: string
 }
 
 function entriesFor(tab: BrowserTabRuntime, context: ExtensionMenuContext): readonly MenuEntry[] {
-  return (store.get(installedExtensionsProvider) ?? [])
-    .filter((extension) => extension.enabled && (!tab.isPrivate || extension.isAllowedInPrivateBrowsing))
-    .flatMap((extension) => entriesOf(extension, tab, context))
+  return extensionsIn(tab).flatMap((extension) => entriesOf(extension, tab, context))
+}
+
+function extensionsIn(tab: BrowserTabRuntime): readonly InstalledWebExtension[] {
+  return (store.get(installedExtensionsProvider) ?? []).filter(
+    (extension) => extension.enabled && (!tab.isPrivate || extension.isAllowedInPrivateBrowsing),
+  )
 }
 
 function entriesOf(
@@ -161,7 +215,7 @@ async function click(
   tab: BrowserTabRuntime,
   context: ExtensionMenuContext,
 ): Promise<void> {
-  const { pageUrl, linkUrl, srcUrl, selectionText, isEditable = false, contexts } = context
+  const { pageUrl, linkUrl, srcUrl, selectionText, isEditable = false, mediaType } = context
   const hasState = item.type === 'checkbox' || item.type === 'radio'
   await Promise.all([
     letIntoTab(id, tab.id),
@@ -175,7 +229,7 @@ async function click(
     editable: isEditable,
     ...(linkUrl !== undefined && { linkUrl }),
     ...(srcUrl !== undefined && { srcUrl }),
-    ...(contexts.has('image') && { mediaType: 'image' }),
+    ...(mediaType !== undefined && { mediaType }),
     ...(selectionText && { selectionText }),
     ...(hasState && { wasChecked: item.isChecked, checked: item.type === 'radio' || !item.isChecked }),
   }

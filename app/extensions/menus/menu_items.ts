@@ -9,6 +9,8 @@ export interface ExtensionMenuContext {
   readonly srcUrl?: string | undefined
   readonly selectionText?: string | undefined
   readonly isEditable?: boolean
+  /** `image`, `video` or `audio`. */
+  readonly mediaType?: string | undefined
 }
 
 export interface ShownMenuItem {

@@ -1,6 +1,7 @@
 chrome.runtime.onInstalled.addListener(() => {
   chrome.contextMenus.create({ id: 'look up', title: 'Look up', contexts: ['page', 'link'] })
   chrome.contextMenus.create({ id: 'find', title: 'Find %s', contexts: ['selection'] })
+  chrome.contextMenus.create({ id: 'picture', title: 'Look at it', contexts: ['image'] })
   chrome.contextMenus.create({ id: 'loud', title: 'Loud', type: 'checkbox', contexts: ['action'] })
 })
 
