@@ -1,10 +1,15 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { ExtensionFilter, FilteredRequest } from '../app/webview/protection/filter_rules/extension_filter.ts'
 import { RuleList } from '../app/webview/protection/filter_rules/rule_list.ts'
 import { compileRules } from '../engine/extension_runtime/filter_rules/compile_rules.ts'
-import type { Browser } from '../host/browser.ts'
+import { type Browser, openBrowser } from '../host/browser.ts'
 import type { FilterRule } from '../protocol/filter_rules.ts'
+import { buildTestWindow } from '../tests/build_test_window.ts'
 import { startTestStore, testExtension, withFiles } from '../tests/extension_packages.ts'
-import { type Bench, firstScriptDelays, inBrowser, repeat } from './bench.ts'
+import { type Bench, firstScriptDelays, inBrowser, removeFolder, repeat } from './bench.ts'
+import { startTime } from './start.ts'
 
 export const extensionBenches: Bench[] = [
   {
@@ -18,6 +23,12 @@ export const extensionBenches: Bench[] = [
     unit: 'ms',
     aim: 'at most 15',
     run: () => inBrowser(scriptDelays, 'tests/extensions_window.ts'),
+  },
+  {
+    name: 'the start, later with ten extensions',
+    unit: 'ms',
+    aim: 'no slower than without',
+    run: startDelays,
   },
 ]
 
@@ -56,6 +67,36 @@ async function checkTimes(): Promise<number[]> {
     }
     return (performance.now() - began) / 1000
   })
+}
+
+/** In turns, as other programs on the machine come and go. */
+async function startDelays(): Promise<number[]> {
+  const without = await profileWith([])
+  const kinds = ['page_marks', 'settings', 'tab_helper', 'notes', 'blocker']
+  const ten = await profileWith([...kinds, ...kinds].map((kind) => testExtension(kind)))
+  const differences = await repeat(7, async () => {
+    const time = await startTime(without)
+    return (await startTime(ten)) - time
+  })
+  for (const profile of [without, ten]) removeFolder(profile)
+  // The first start puts the window in the place of the test's.
+  return differences.slice(1)
+}
+
+async function profileWith(extensions: readonly ReturnType<typeof testExtension>[]): Promise<string> {
+  const ends: (() => void)[] = []
+  const store = await startTestStore({ after: (end) => void ends.push(end as () => void) }, extensions)
+  const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
+  const folder = await buildTestWindow('tests/extensions_window.ts')
+  const browser = await openBrowser({ headless: true, urls: [], profile }, folder)
+  if (!browser) throw new Error('the profile is in use')
+  await browser.window.waitForSelector('[data-extensions="ready"]')
+  for (const { id } of extensions)
+    await browser.window.evaluate(`testExtensions.install('${store.packageUrl(id)}', '${id}')`)
+  await browser.close()
+  for (const end of ends) end()
+  removeFolder(folder)
+  return profile
 }
 
 async function scriptDelays(browser: Browser): Promise<number[]> {

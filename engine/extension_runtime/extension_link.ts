@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { CDPSession, Browser as Chromium, Target } from 'puppeteer-core'
 import type {
   AskedByExtension,
@@ -21,6 +22,7 @@ export const linkId = createHash('sha256')
   .replace(/./g, (digit) => String.fromCharCode(97 + Number.parseInt(digit, 16)))
 
 const bindingName = 'vexlanToHost'
+const longestStartMs = 60_000
 
 const manifest = {
   manifest_version: 3,
@@ -75,8 +77,12 @@ export class ExtensionLink {
         link.#adopt(target).catch(ignoreIfGone)
     }
     engine.on('targetcreated', adopt)
-    await loadUnpacked(engine, folder)
-    await link.#session.promise
+    const hasBegun = link.#session.promise.then(() => true)
+    do await loadUnpacked(engine, folder)
+    while (
+      // A worker that was ended before we had found it is begun by nobody.
+      !(await Promise.race([hasBegun, pause(longestStartMs, false, { ref: false })]))
+    )
     return link
   }
 
@@ -102,10 +108,13 @@ export class ExtensionLink {
     const session = await worker.createCDPSession()
     session.on('Runtime.bindingCalled', ({ payload }) => this.#hear(JSON.parse(payload) as LinkNews))
     session.on('Inspector.targetCrashed', () => {
+      const ended = this.#session
       this.#session = Promise.withResolvers()
-      const lost = [...this.#ports.values()]
+      // Who waits for the first worker takes the next one.
+      ended.resolve(this.#session.promise)
+      const ports = [...this.#ports.values()]
       this.#ports.clear()
-      for (const port of lost) port.onClosed()
+      for (const port of ports) port.onClosed()
     })
     session.on('Inspector.targetReloadedAfterCrash', () => void this.#begin(session).catch(ignoreIfGone))
     await this.#begin(session)
