@@ -1,7 +1,8 @@
 import { useAtomValue } from 'jotai'
 import type { ReactNode } from 'react'
 import styles from './BrowserToastHost.module.css'
-import { glassModalStackProvider } from './overlay_stack.ts'
+import { glassModalStackProvider, isPage } from './overlay_stack.ts'
+import { hasPrivateLookProvider } from './private_look.ts'
 import { ToastMessage } from './ToastMessage.tsx'
 import { browserToastProvider, isToastCovered, removeBrowserToast } from './toasts.ts'
 
@@ -9,10 +10,16 @@ import { browserToastProvider, isToastCovered, removeBrowserToast } from './toas
 export function BrowserToastHost({ children }: { children: ReactNode }) {
   const toasts = useAtomValue(browserToastProvider)
   const overlays = useAtomValue(glassModalStackProvider)
+  const isPageOpen = overlays.some(({ presentation, closing }) => isPage(presentation) && !closing)
+  const isPrivate = useAtomValue(hasPrivateLookProvider) && !isPageOpen
   return (
     <>
       {children}
-      <div role="status" className={styles.toasts}>
+      <div
+        role="status"
+        className={styles.toasts}
+        {...(isPrivate && { 'data-private': true, 'data-scheme': 'dark' })}
+      >
         {toasts.map((toast) => {
           const { id, openedBefore, ...message } = toast
           return (
