@@ -306,7 +306,7 @@ test('in a window of another width the card of the page in front shows how the p
 })
 
 test('after a restart every card has its picture though no site answers, and none of a private tab is kept', async (t) => {
-  const colours = ['0,128,255', '255,128,0', '0,128,0']
+  const colours = ['0,128,255', '255,128,0', '0,128,0', '128,0,128']
   let isAnswering = true
   const page = (colour: string) => (_: unknown, response: ServerResponse) => {
     if (!isAnswering) response.destroy()
@@ -316,10 +316,17 @@ test('after a restart every card has its picture though no site answers, and non
   const pages = Object.fromEntries(colours.map((colour, at) => [`/${at}`, page(colour)]))
   const site = await startTestSite(t, { ...pages, '/secret': page('9,9,9') })
   const profile = newProfile()
-  const browser = await openTestBrowser(t, { profile, size: phone })
+  const urls = [site.url('/0'), site.url('/1')]
+  const browser = await openTestBrowser(t, { profile, size: phone, urls })
   const { window } = browser
+  const stored = new DatabaseSync(join(openProfile(profile).support, 'vexlan.sqlite'), { readOnly: true })
+  const pictureCount = () => stored.prepare('SELECT count(*) AS count FROM tab_thumbnail').get()?.count
+  // The first page has come behind the second one, and nobody has looked at it.
+  await eventually(pictureCount, 1)
   const overview = await Overview.open(browser)
-  for (const [at, colour] of colours.entries()) {
+  await overview.press('browser-window-bar-done-button')
+  await overview.showUntilPictured('255,128,0')
+  for (const [at, colour] of [...colours.entries()].slice(2)) {
     await openPage(browser, site.url(`/${at}`))
     await overview.showUntilPictured(colour)
   }
@@ -327,14 +334,11 @@ test('after a restart every card has its picture though no site answers, and non
   await window.waitForSelector('[data-private="true"]')
   await openPage(browser, site.url('/secret'))
   await overview.showUntilPictured('9,9,9')
+  await eventually(pictureCount, colours.length)
   await browser.close()
   isAnswering = false
 
-  const stored = new DatabaseSync(join(openProfile(profile).support, 'vexlan.sqlite'), { readOnly: true })
-  assert.deepEqual(
-    { ...stored.prepare('SELECT count(*) AS pictures FROM tab_thumbnail').get() },
-    { pictures: 3 },
-  )
+  assert.equal(pictureCount(), colours.length)
   stored.close()
 
   const again = await Overview.open(await openTestBrowser(t, { profile, size: phone }))

@@ -1,16 +1,12 @@
 import { useAtomValue } from 'jotai'
 import { type SyntheticEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { store } from '../../platform/store.ts'
-import { within } from '../../userscripts/runtime/time_limit.ts'
 import { pageAreaProvider } from '../chrome/page_area.ts'
 import { cardPictures } from '../overview/pictures/card_pictures.ts'
 import { findTabPicture } from '../pages/pictures/tab_picture.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
+import { untilDrawn } from './page_on_card.ts'
 import styles from './TabSurface.module.css'
-
-const longestWaitMs = 1000
-const nextFrame =
-  'await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))'
 
 /** The tab's picture, over its live page until that is drawn, and in its place while there is none. */
 export function PageCover({ tabId }: { readonly tabId: string }) {
@@ -22,14 +18,9 @@ export function PageCover({ tabId }: { readonly tabId: string }) {
     if (!hasPage) return setDrawn(false)
     const page = findTab(tabId)?.page
     let isWanted = true
-    const uncover = () => {
+    void (page ? untilDrawn(page) : Promise.resolve()).then(() => {
       if (isWanted) setDrawn(true)
-    }
-    // A page that was hidden takes a while to be seen, and a frozen one needs to wake first.
-    within<unknown>(longestWaitMs, page?.callAsyncJavaScript(nextFrame) ?? Promise.resolve()).then(
-      uncover,
-      uncover,
-    )
+    })
     return () => {
       isWanted = false
     }

@@ -1,5 +1,8 @@
 import { gestureBlockers } from '../../design/overlays/gesture_blockers.ts'
 import { store } from '../../platform/store.ts'
+import { within } from '../../userscripts/runtime/time_limit.ts'
+import type { VexlanWebViewController } from '../../webview/page_view.ts'
+import { pageAreaProvider } from '../chrome/page_area.ts'
 import { placeOfCard } from '../overview/overview_cards.ts'
 import { cardPictures } from '../overview/pictures/card_pictures.ts'
 import { takeCardPicture } from '../pages/pictures/tab_picture.ts'
@@ -51,10 +54,19 @@ export function replacePagesOnCards(): () => void {
 async function replacePage(tabId: string): Promise<void> {
   const tab = findTab(tabId)
   if (tab) await untilComplete(tab)
-  await whenSceneRests()
   const isOnCard = () => store.get(pagesOnCardsProvider).includes(tabId)
-  if (!tab || !isOnCard()) return
-  if (tab.page) await takeCardPicture(tab, tab.page)
+  const width = () => store.get(pageAreaProvider).width
+  let picturedWidth: number
+  do {
+    await whenSceneRests()
+    if (!tab || !isOnCard()) return
+    picturedWidth = width()
+    if (tab.page) {
+      await untilDrawn(tab.page)
+      await takeCardPicture(tab, tab.page)
+    }
+    // In a window of another width it looks different.
+  } while (width() !== picturedWidth)
   const card = placeOfCard(tabId)
   const pictureId = tab.state.picture?.id
   if (card && pictureId)
@@ -62,6 +74,15 @@ async function replacePage(tabId: string): Promise<void> {
   // The card draws it in the next frame.
   await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
   if (isOnCard()) stage.releaseFromCard(tabId)
+}
+
+const longestDrawingMs = 1000
+const nextFrame =
+  'await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))'
+
+/** A page that was hidden takes a while to be seen in its new size, and a frozen one needs to wake first. */
+export async function untilDrawn(page: VexlanWebViewController): Promise<void> {
+  await within<unknown>(longestDrawingMs, page.callAsyncJavaScript(nextFrame)).catch(() => {})
 }
 
 const longestLoadMs = 10_000

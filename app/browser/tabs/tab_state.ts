@@ -16,6 +16,8 @@ export interface TabPicture {
   readonly id: string
   /** Where it can be read, once, until the core has it. */
   readonly address?: string | undefined
+  /** More of the page was still to come. */
+  readonly isPartial?: boolean
 }
 
 /** What screens see of a tab. Its owner replaces it on every change. */

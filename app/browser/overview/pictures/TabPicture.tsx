@@ -1,7 +1,8 @@
 import { useAtomValue } from 'jotai'
-import { useDeferredValue, useEffect, useRef } from 'react'
+import { type CSSProperties, useDeferredValue, useEffect, useRef } from 'react'
 import { fillFromTop } from '../../../webview/fill_from_top.ts'
 import { pageAreaProvider } from '../../chrome/page_area.ts'
+import { overPage } from '../../scene/over_page.ts'
 import { OwnPage } from '../../tabs/OwnPage.tsx'
 import { browserTabProvider } from '../../tabs/open_tabs.ts'
 import { TabIcon } from '../../tabs/TabIcon.tsx'
@@ -18,16 +19,30 @@ interface TabPictureProps {
 /** What a tab looked like when it was last seen. One of our own pages is there itself, small and inert. */
 export function TabPicture({ tabId, ...size }: TabPictureProps) {
   const state = useAtomValue(browserTabProvider(tabId))
-  if (pageOf(state) !== 'webView') return <SmallOwnPage tabId={tabId} {...size} />
-  return <PagePicture state={state} {...size} />
+  const place = useSmallPlace(size)
+  if (pageOf(state) !== 'webView') return <SmallOwnPage tabId={tabId} place={place} />
+  return (
+    <>
+      <PagePicture state={state} {...size} />
+      {overPage.entries().map(([id, View]) => (
+        <div key={id} className={styles.overPage} style={place} inert aria-hidden>
+          <View tabId={tabId} isOnCard />
+        </div>
+      ))}
+    </>
+  )
 }
 
-function SmallOwnPage({ tabId, width, height }: TabPictureProps) {
+/** For what is drawn in the size of a whole page. */
+function useSmallPlace({ width, height }: Omit<TabPictureProps, 'tabId'>) {
   const area = useAtomValue(pageAreaProvider)
   const scale = fillFromTop(area, { width, height })
+  return { width: area.width, height: area.height, left: (width - area.width * scale) / 2, scale }
+}
+
+function SmallOwnPage({ tabId, place }: { readonly tabId: string; readonly place: CSSProperties }) {
   // The tab in front is waited for; its card mostly isn't even seen.
   const isDue = useDeferredValue(true, false)
-  const place = { width: area.width, height: area.height, left: (width - area.width * scale) / 2, scale }
   return (
     <div className={styles.ownPage} style={place} inert aria-hidden>
       {isDue && <OwnPage tabId={tabId} isOnCard />}

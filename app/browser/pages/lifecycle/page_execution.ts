@@ -1,6 +1,8 @@
+import { store } from '../../../platform/store.ts'
 import { AppLogger } from '../../../telemetry/app_logger.ts'
 import { hasPendingFormEdits } from '../../../userscripts/runtime/form_edits.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+import { pageAreaProvider } from '../../chrome/page_area.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { allOpenTabs } from '../../tabs/open_tabs.ts'
 import { keepTabPicture } from '../pictures/tab_picture.ts'
@@ -134,6 +136,16 @@ export class PageExecution {
     return true
   }
 
+  /** Of a page that has come behind others: after a restart its card would have nothing to show. */
+  async #pictureUnseen(): Promise<void> {
+    const { picture, error } = this.#tab.state
+    if ((picture && !picture.isPartial) || error !== undefined) return
+    this.#tab.drawUnseen(store.get(pageAreaProvider))
+    await keepTabPicture(this.#tab, this.#view)
+    // Whoever works with it by now has it drawn for himself.
+    if (!this.#situation?.isHeld) this.#tab.drawUnseen(undefined)
+  }
+
   /** Answers whether the page is still behind others and has nothing to do there. */
   async #stop(since: number, reason: string): Promise<boolean> {
     const { playing, capturing } = await this.#view.readExecutionActivity()
@@ -148,6 +160,7 @@ export class PageExecution {
     this.#canComeBack = await this.#state.store()
     // A frozen page gives none.
     await this.#picture
+    await this.#pictureUnseen()
     if (this.#isNeededSince(since)) return false
     this.#isStopped = true
     await this.#view.setExecutionActive(false, playing)

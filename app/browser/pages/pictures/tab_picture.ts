@@ -32,7 +32,8 @@ export async function keepTabPicture(tab: BrowserTabRuntime, view: VexlanWebView
     devicePixelRatio,
   }))
   if (stored.outcome !== 'success' || tab.state.picture !== before.picture) return
-  tab.update({ picture: { id }, tab: { ...tab.state.tab, persistentThumbnailMeta: stored.value } })
+  const picture = { id, isPartial: before.isLoading }
+  tab.update({ picture, tab: { ...tab.state.tab, persistentThumbnailMeta: stored.value } })
 }
 
 /** A picture of a page that still stands in its tab's card, so that the page can go from there. */
@@ -57,7 +58,8 @@ export async function findTabPicture(tab: BrowserTabRuntime): Promise<string | u
 /** Half a page, or one that has nothing to see yet, is worse than the picture from before. */
 function isWorthAPicture(state: BrowserTabState, view: VexlanWebViewController): boolean {
   const isWhole = !state.isLoading && state.isPainted
-  return (isWhole || state.picture === undefined) && state.error === undefined && view.getUrl() !== undefined
+  const hasWhole = state.picture !== undefined && !state.picture.isPartial
+  return (isWhole || !hasWhole) && state.error === undefined && view.getUrl() !== undefined
 }
 
 function showsSame(one: BrowserTabState, other: BrowserTabState): boolean {

@@ -1,6 +1,5 @@
 import { useAtomValue } from 'jotai'
 import {
-  type CSSProperties,
   type KeyboardEvent,
   type MouseEvent,
   type RefCallback,
@@ -17,7 +16,7 @@ import { onWindowCommand } from '../../pages/window_keys/window_keys.ts'
 import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import styles from './ReaderPage.module.css'
 import { ReaderTopBar } from './ReaderTopBar.tsx'
-import { paperColours } from './reader_look.ts'
+import { paperStyle } from './reader_look.ts'
 import {
   readerPreferencesProvider,
   readerSaveFailureProvider,
@@ -42,15 +41,12 @@ export function ReaderPage({ session }: { readonly session: ReaderSession }) {
     top: `calc(${share * 100}% - 2px)`,
     visibility: share > 0 && share < 1 ? 'visible' : 'hidden',
   }))
-  const { background, text, secondary } = paperColours[paper]
-  const colours = { '--paper': background, '--ink': text, '--faded-ink': secondary } as CSSProperties
   return (
     <section
       ref={screen}
       aria-label={session.article.article.title}
       className={styles.screen}
-      style={colours}
-      data-scheme={paper === 'dark' ? 'dark' : 'light'}
+      {...paperStyle(paper)}
       data-testid="reader"
       tabIndex={-1}
       onKeyDown={(event) => {

@@ -19,6 +19,7 @@ import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import type { PageArticle } from '../page_article.ts'
 import { coveringPresentations, presentationProvider } from '../presentation/presentation.ts'
 import { ReaderPage } from './ReaderPage.tsx'
+import { ReaderPicture } from './ReaderPicture.tsx'
 import { paperColours } from './reader_look.ts'
 import { readerPreferencesProvider, textSize } from './reader_records.ts'
 import { ArticleGoneError, openReader, readerSessionsProvider } from './tab_readers.ts'
@@ -60,9 +61,10 @@ coveringPresentations.add('reader', (get, { tab }, { share, print, hasSite = fal
   )
 })
 
-overPage.add('reader', ({ tabId }) => {
+overPage.add('reader', ({ tabId, isOnCard }) => {
   const session = useAtomValue(readerSessionsProvider).get(tabId)
-  return session && <ReaderPage session={session} />
+  const View = isOnCard ? ReaderPicture : ReaderPage
+  return session && <View session={session} />
 })
 
 /** The bars are made of the same paper. */

@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react'
 import type { ReaderPreferences } from '../../../settings/preferences/reader_preference.ts'
 import styles from './ReaderText.module.css'
 import type { ReaderDocument } from './reader_document.ts'
@@ -15,6 +16,15 @@ export const paperColours: Readonly<
   sepia: { background: '#f4ecd8', text: '#4b3a2a', secondary: '#8a7560' },
   green: { background: '#dbe9d6', text: '#2d3b2b', secondary: '#5f7158' },
   dark: { background: '#1c1c1e', text: '#d8d8dc', secondary: '#8e8e93' },
+}
+
+/** For the element that has the colours of the paper. */
+export function paperStyle(paper: ReaderLook['paper']) {
+  const { background, text, secondary } = paperColours[paper]
+  return {
+    style: { '--paper': background, '--ink': text, '--faded-ink': secondary } as CSSProperties,
+    'data-scheme': paper === 'dark' ? 'dark' : 'light',
+  }
 }
 
 /** What the settings offer. */
