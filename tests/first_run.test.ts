@@ -28,12 +28,19 @@ const recordOf = ({ profile }: Browser) => join(profile.support, 'onboarding_com
 const isShown = (window: Page, key: string) =>
   window.waitForSelector(`[data-testid^="browser-tab-surface"] [data-testid="${key}"]`)
 
+/** Out of the introduction. While something else still moves the bar is deaf, and the next swipe counts. */
 async function swipeUp(window: Page): Promise<void> {
   const { width, height } = phone
-  await window.mouse.move(width / 2, height - 36)
-  await window.mouse.down()
-  await window.mouse.move(width / 2, height / 2, { steps: 12 })
-  await window.mouse.up()
+  for (let isDone = false; !isDone; ) {
+    await window.mouse.move(width / 2, height - 36)
+    await window.mouse.down()
+    await window.mouse.move(width / 2, height / 2, { steps: 12 })
+    await window.mouse.up()
+    isDone = await window
+      .waitForSelector('[data-testid="workspace-scene-overview"]', { timeout: 5000 })
+      .then(() => true)
+      .catch(async () => !(await window.$('[data-testid="onboarding"]')))
+  }
 }
 
 function seenGuides(profile: string): unknown[] {

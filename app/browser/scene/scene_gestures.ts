@@ -89,6 +89,8 @@ function isBlocked({ target }: PointerEvent): boolean {
 
 function followPress(down: PointerEvent, flying: ReturnType<typeof stage.flyingAt>): () => void {
   const velocity = new PointerVelocity()
+  // On a busy machine all moves of a flick come as one.
+  velocity.add(down.clientX, down.clientY, down.timeStamp)
   let last = { x: down.clientX, y: down.clientY }
   let isDragging = false
   const move = (event: PointerEvent) => {

@@ -27,6 +27,8 @@ export function followDrag(element: HTMLElement, axis: 'x' | 'y', drag: () => Dr
     if (down.button !== 0 || !down.isPrimary || hasOwnDrag(down) || !drag().canStart()) return
     const slop = slops[down.pointerType] ?? 4
     const velocity = new PointerVelocity()
+    // On a busy machine all moves of a flick come as one.
+    velocity.add(down.clientX, down.clientY, down.timeStamp)
     let last: number | undefined
     let isOurs = false
 
