@@ -45,6 +45,7 @@ import { serveStartPageImages } from './start_page_images.ts'
 import { SupportFiles, serveSupportFiles } from './support_files.ts'
 import { serveSystemUi } from './system_ui.ts'
 import { Telemetry } from './telemetry/telemetry.ts'
+import { afterSecondsAwake } from './time_limit.ts'
 import { WindowLink } from './window_link.ts'
 import { serveWindowScale } from './window_scale.ts'
 
@@ -52,7 +53,7 @@ import { serveWindowScale } from './window_scale.ts'
 const localUser = '00000000-0000-0000-0000-000000000001'
 
 /** Far longer than a start takes on a busy machine. */
-const startWithinMs = 60_000
+const startWithinSeconds = 60
 
 /** Somebody's will. All others are the engine's own end. */
 const endingSignals: ReadonlySet<NodeJS.Signals> = new Set(['SIGHUP', 'SIGINT', 'SIGKILL', 'SIGTERM'])
@@ -209,10 +210,10 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
   }
 
   let isLate = false
-  const tooLate = setTimeout(() => {
+  const stopWaiting = afterSecondsAwake(startWithinSeconds, () => {
     isLate = true
     engine.kill()
-  }, startWithinMs)
+  })
   const killed = engine.ended.then(() => Promise.reject(new Error('Chromium has ended')))
   killed.catch(() => {})
   try {
@@ -336,6 +337,6 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     const happened = isLate ? 'has opened no window within a minute' : 'has ended during the start'
     throw new StartError(`Chromium ${happened}. ${engine.lastWords()}`)
   } finally {
-    clearTimeout(tooLate)
+    stopWaiting()
   }
 }
