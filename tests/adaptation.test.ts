@@ -119,7 +119,7 @@ test('larger text is compared, saved, and there after a restart, until it is swi
   const next = await again.openPage(site.url('/next'))
   await untilSize(next, '24px')
   await next.waitForSelector('[data-is-rebuilt]')
-  assert.equal(await size(next), '24px')
+  await untilSize(next, '24px')
   await next.evaluate(() => history.pushState(null, '', '/login'))
   await untilSize(next, '14px')
   await next.evaluate(() => history.back())

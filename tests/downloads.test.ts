@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
+import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { drawn, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -110,7 +111,10 @@ test('a file arrives under the name shown, with one request, wherever its page h
   }
   // The tab that was opened for the file has gone, and the page is in front again.
   await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
-  assert.equal(browser.chromium.targets().filter((target) => target.url() === 'about:blank').length, 0)
+  await eventually(
+    () => browser.chromium.targets().filter((target) => target.url() === 'about:blank').length,
+    0,
+  )
 })
 
 /** A file of many versions, which the server holds back in the middle until a test lets the rest go. */

@@ -7,7 +7,7 @@ import type { PageElement } from '../app/webview/page_layer.ts'
 import { linkId } from '../engine/extension_runtime/extension_link.ts'
 import { eventually } from './eventually.ts'
 import { startTestStore, testExtension, withFiles } from './extension_packages.ts'
-import { drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
+import { clickOn, drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
 
 function profileWithStore(extensionStore: string): string {
   const profile = newProfile()
@@ -66,7 +66,7 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await pressInstall()
   await press('browser-extension-permission-deny')
   await gone('browser-extension-permission-deny')
-  assert.deepEqual(readdirSync(join(profile, 'support/extensions')), ['waiting'])
+  await eventually(() => readdirSync(join(profile, 'support/extensions')), ['waiting'])
 
   await pressInstall()
   await press('browser-extension-permission-allow')
@@ -120,7 +120,7 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await page.keyboard.up('Alt')
   await textThere(badge, 'mark')
 
-  await (await element(window, button))?.click({ button: 'right' })
+  await clickOn(window, button, { button: 'right' })
   await press(`extension-action-options-${id}`)
   await textThere('browser-desktop-toolbar', 'Settings of the test')
   await textThere('browser-address-bar-display', 'Settings')
@@ -135,7 +135,7 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   }
   assert.equal(await options?.$eval('input', ({ checked }) => checked), true)
 
-  await (await element(window, button))?.click({ button: 'right' })
+  await clickOn(window, button, { button: 'right' })
   await press(`extension-action-manage-${id}`)
   await press(`browser-extension-switch-${id}`)
   await gone(button)
@@ -147,7 +147,7 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await textThere('device-extensions', 'No extensions are installed.')
   await buttonSays('Install')
   await chromium.waitForTarget((candidate) => candidate.url() === lastPage)
-  assert.deepEqual(readdirSync(join(profile, 'support/extensions')), ['waiting'])
+  await eventually(() => readdirSync(join(profile, 'support/extensions')), ['waiting'])
 })
 
 test('a newer version comes by itself, and one that wants more waits for the person', async (t) => {
@@ -181,7 +181,7 @@ test('a newer version comes by itself, and one that wants more waits for the per
   await eventually(label, 'Newer, set once')
   await openNextDay('1.11', 'Newest', [...manifest.permissions, 'cookies'])
   await window.waitForSelector(allow)
-  assert.equal(await label(), 'Newer, set once')
+  await eventually(label, 'Newer, set once')
   await window.locator(allow).click()
   await eventually(label, 'Newest, set once')
 })

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { test } from 'node:test'
 import { openProfile } from '../host/profile.ts'
 import { startAiServer } from './ai_server.ts'
+import { eventually } from './eventually.ts'
 import { answerLearning } from './learning_model.ts'
 import { NotebookPerson, storeModel } from './notebook_person.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
@@ -69,10 +70,10 @@ test('a pasted text becomes a notebook on the shelf, though its preparation was 
   // Once the page is at rest, its card gets a picture of it, which goes when the notebook does.
   await window.waitForSelector('[data-testid^="shelf-notebook-"] img')
   const pictures = join(openProfile(profile).support, 'hero_snapshots_v1')
-  assert.equal(readdirSync(pictures).length, 1)
+  await eventually(() => readdirSync(pictures).length, 1)
   await again.press('map-menu', 'open-notebook', 'notebook-menu', 'delete', 'confirm-delete-notebook')
   await again.sees('empty-shelf', 'No matching notebooks')
-  assert.deepEqual(readdirSync(pictures), [])
+  await eventually(() => readdirSync(pictures), [])
 
   await again.press('learning-tab-square')
   const add = await window.waitForSelector('[data-testid^="add-"]:not([inert] *)')

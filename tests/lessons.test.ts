@@ -6,6 +6,7 @@ import { readBuiltInBooks } from '../core/learning/books/read_books.ts'
 import { testNotebook } from '../core/learning/test_notebook.ts'
 import { openProfile } from '../host/profile.ts'
 import { listShelf } from '../protocol/learning/service.ts'
+import { eventually } from './eventually.ts'
 import { NotebookPerson, shownAs } from './notebook_person.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
 
@@ -124,7 +125,7 @@ test('the seven activities of a level are done by touch and by keyboard, and a k
   const [one, two, three, ...others] = await first.rowsInOrder()
   await first.drag('activity-move-0', 'activity-move-2')
   await first.window.waitForSelector(shownAs('activity-accept-order'), { hidden: true })
-  assert.deepEqual(await first.rowsInOrder(), [two, three, one, ...others])
+  await eventually(first.rowsInOrder, [two, three, one, ...others])
   await answerSurely()
   await person.sees('activity-status')
 
@@ -180,7 +181,7 @@ test('the seven activities of a level are done by touch and by keyboard, and a k
   await reach('activity-move-0')
   await keyboard.press('ArrowDown')
   await keyboard.press('ArrowDown')
-  assert.equal((await second.rowsInOrder())[2], top)
+  await eventually(async () => (await second.rowsInOrder())[2], top)
   await reach('activity-confident', 'activity-submit')
   await second.person.sees('activity-status')
 })

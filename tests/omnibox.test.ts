@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { eventually } from './eventually.ts'
-import { element, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
+import { clickOn, element, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const phone = { width: 430, height: 930 }
@@ -57,7 +57,7 @@ const untilShown = (window: Page, text: string) =>
   )
 
 async function openAddress(window: Page, key: string, address: string): Promise<void> {
-  await (await element(window, key === phoneField ? 'browser-address-bar' : key))?.click()
+  await clickOn(window, key === phoneField ? 'browser-address-bar' : key)
   await window.waitForSelector(`[data-testid="${key}"]:focus`)
   await window.keyboard.type(address)
   await window.keyboard.press('Enter')
@@ -87,7 +87,7 @@ test('a typed address opens with progress, title and icon, and the keyboard is i
   await page.waitForFunction(() => document.hasFocus(), { polling: 50 })
 
   // Whoever opens a tab types on without waiting for it.
-  await (await element(window, 'new-tab'))?.click()
+  await clickOn(window, 'new-tab')
   await window.keyboard.type(`127.0.0.1:${site.port}/next`)
   await window.keyboard.press('Enter')
   await (await openedPage('/next')).waitForFunction(() => document.hasFocus(), { polling: 50 })
@@ -128,7 +128,7 @@ test('on a phone three letters of a visited site are enough, and words reach the
   // Down to the suggested words, and into the field to be typed on.
   await typeAddress()
   await window.keyboard.type('x y')
-  await (await element(window, 'browser-omnibox-fill-searchEngineSuggestions:suggested words'))?.click()
+  await clickOn(window, 'browser-omnibox-fill-searchEngineSuggestions:suggested words')
   await window.keyboard.type('!')
   await untilText(window, phoneField, 'suggested words!')
   await window.keyboard.press('ArrowDown')
@@ -146,7 +146,7 @@ test('an address typed to its end opens, however many pages go on from there', a
   await openAddress(window, desktopField, `${address}bel`)
   await opens('/user/annabel')
 
-  await (await element(window, desktopField))?.click()
+  await clickOn(window, desktopField)
   await window.waitForSelector(`[data-testid="${desktopField}"]:focus`)
   await window.keyboard.type(address.slice(0, -1))
   await untilText(window, desktopField, `${address.slice(0, -1)}[abel]`)
@@ -228,7 +228,7 @@ test('who presses the field while a page has the keyboard types into the field',
       const giveBack = () => document.querySelector<HTMLElement>('controlledframe')?.focus()
       field.addEventListener('focus', giveBack, { once: true })
     })
-    await (await element(window, bar))?.click()
+    await clickOn(window, bar)
     await window.waitForFunction(() => document.activeElement?.localName === 'input')
     await window.keyboard.type('typed')
     await untilText(window, key, 'typed')
@@ -268,11 +268,11 @@ test('an address that the browser can not open gets an answer, and Back leads to
   ]) {
     await openAddress(window, desktopField, address)
     await window.waitForSelector('[role="alert"]')
-    await (await element(window, 'back'))?.click()
+    await clickOn(window, 'back')
     await window.waitForSelector('[role="alert"]', { hidden: true })
   }
   await openAddress(window, desktopField, 'some-program:a.b')
-  await (await element(window, 'browser-external-navigation-typed-cancel'))?.click()
+  await clickOn(window, 'browser-external-navigation-typed-cancel')
 })
 
 test('a saved page is two presses away: the address, and its tile', async (t) => {

@@ -3,6 +3,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { test } from 'node:test'
 import type { DownloadStartRequest } from '../protocol/web_view/web_view.ts'
+import { eventually } from './eventually.ts'
 import { openPageWindow, type TestPage } from './test_pages.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -108,10 +109,7 @@ test('what nobody wants leaves nothing behind, and a page that was closed gives 
   await page.run(({ view }) => view.close())
   const file = await taken(page)
   assert.equal(readFileSync(file, 'utf8'), 'late')
-  assert.deepEqual(
-    readdirSync(dirname(file)).filter((name) => name.endsWith('.crdownload')),
-    [],
-  )
+  await eventually(() => readdirSync(dirname(file)).filter((name) => name.endsWith('.crdownload')), [])
 })
 
 test('what the window wants saved rather than shown is offered like any other file', async (t) => {

@@ -74,6 +74,12 @@ class PromptsWindow {
     )
   }
 
+  /** The one in front. Until it has the keyboard, keys would go wherever that is. */
+  async giveKeyboardTo(page: Page): Promise<void> {
+    await this.window.evaluate(() => testTabs.tabInFront().page?.focus())
+    await page.waitForFunction(() => document.hasFocus(), { polling: 20 })
+  }
+
   async textOf(key: string): Promise<string> {
     return (await element(this.window, key))?.evaluate((found) => found.textContent) as Promise<string>
   }
@@ -266,8 +272,7 @@ test('a page reads the clipboard only when the person allows it', async (t) => {
   const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   await browser.untilShown(site.url('/'))
-  await browser.window.evaluate(() => testTabs.tabInFront().page?.focus())
-  await page.waitForFunction(() => document.hasFocus())
+  await browser.giveKeyboardTo(page)
   await page.evaluate(() => navigator.clipboard.writeText('copied'))
   for (const [answer, title] of [
     ['deny', 'refused'],
@@ -341,7 +346,7 @@ test('frames that want a sign-in ask one after the other, and only once for the 
   await browser.press('browser-web-sign-in-accept')
   await browser.press('browser-web-end-dialogs')
   await browser.untilShown(site.url('/'))
-  assert.equal(await browser.window.$('[data-testid="browser-web-sign-in-dialog"]'), null)
+  await browser.window.waitForSelector('[data-testid="browser-web-sign-in-dialog"]', { hidden: true })
   assert.equal(entered, 2)
 })
 
@@ -451,7 +456,7 @@ test('a page that holds something is left only when the person wants to', async 
   })
   const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
-  await browser.window.evaluate(() => testTabs.tabInFront().page?.focus())
+  await browser.giveKeyboardTo(page)
   await page.type('input', 'unsaved')
   await browser.load(site.url('/next'))
   await browser.press('browser-leave-page-stay')
@@ -471,7 +476,7 @@ test('tabs that close together ask once about what their pages hold', async (t) 
   const type = async (url: string) => {
     const page = await browser.open(url)
     await browser.untilShown(url)
-    await browser.window.evaluate(() => testTabs.tabInFront().page?.focus())
+    await browser.giveKeyboardTo(page)
     await page.type('input', 'unsaved')
   }
   const openTab = () =>
@@ -499,7 +504,7 @@ test('tabs that close together ask once about what their pages hold', async (t) 
   const closed = closeAll()
   await browser.press('browser-leave-page-leave')
   assert.equal(await closed, 'success')
-  assert.equal(await browser.window.$('[data-testid="browser-leave-page-dialog"]'), null)
+  await browser.window.waitForSelector('[data-testid="browser-leave-page-dialog"]', { hidden: true })
 })
 
 test('a menu on a link opens it behind the page or copies it, and what the page asks meanwhile comes after it', async (t) => {
@@ -623,7 +628,7 @@ test('keys with which the engine would reload, leave or close our whole window m
   const page = await browser.open(site.url('/'))
   const tabs = (expected: string) =>
     browser.window.waitForFunction((wanted) => testTabs.summary()[0] === wanted, {}, expected)
-  await browser.window.evaluate(() => testTabs.tabInFront().page?.focus())
+  await browser.giveKeyboardTo(page)
   // The page has a use of its own for this one.
   await page.keyboard.down('Shift')
   await page.keyboard.press('F5')
@@ -658,7 +663,7 @@ test('a window that is closed asks once about what its pages hold, behind other 
   const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
   await browser.untilShown(site.url('/'))
-  await browser.window.evaluate(() => testTabs.tabInFront().page?.focus())
+  await browser.giveKeyboardTo(page)
   await page.type('input', 'unsaved')
   await browser.window.evaluate(() =>
     testTabs.openTab({ windowId: testTabs.tabInFront().state.windowId, focus: true }),

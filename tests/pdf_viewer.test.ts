@@ -6,6 +6,7 @@ import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
+import { eventually } from './eventually.ts'
 import { pdfFile } from './pdf_file.ts'
 import { pressKey } from './person_keys.ts'
 import { drawn, element, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
@@ -96,7 +97,7 @@ test('a document behind a login opens with one request, wherever it comes from, 
   assert.deepEqual(requests.splice(0), ['GET /paper'])
 
   await backAtStart()
-  assert.equal(await start.$eval('#typed', (input) => (input as HTMLInputElement).value), 'half')
+  await eventually(() => start.$eval('#typed', (input) => (input as HTMLInputElement).value), 'half')
   await press(window, 'forward')
   await readingAt(window, 5)
   assert.deepEqual(requests.splice(0), [])

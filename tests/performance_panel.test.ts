@@ -33,6 +33,7 @@ for (const [width, height, advanced] of [
     await window.waitForSelector(panel)
     for (const _ of [1, 2]) await pressKey(window, 'Escape')
     await pressKey(window, 'Control+L')
+    await window.waitForFunction(() => document.activeElement?.matches('input'))
     await window.keyboard.type(site.url('/'))
     await window.keyboard.press('Enter')
     const shown = await chromium.waitForTarget((target) => target.url() === site.url('/'))

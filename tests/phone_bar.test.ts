@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
+import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { element, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -76,7 +77,7 @@ test('the address can be edited though the bar has given way to the page', async
   await pressKey(window, 'Control+l')
   await window.waitForSelector('[data-testid="browser-address-bar-editable"]:focus')
   await window.keyboard.type('half')
-  assert.equal(await isSmall(), null)
+  await eventually(isSmall, null)
 
   // A menu only interrupts the typing; a press beside the suggestions ends it.
   await press(window, 'browser-bottom-bar-menu-trigger')

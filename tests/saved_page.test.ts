@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { testCore } from '../core/runtime/test_core.ts'
 import { openProfile } from '../host/profile.ts'
+import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -100,10 +101,13 @@ test('on a phone there is one saved page, whose questions come before the keys, 
 
   for (const keys of ['Control+h', 'Control+Shift+o', 'Control+h']) await pressKey(window, keys)
   await window.waitForSelector(`[data-testid="${historyList}"]:not([inert] *) ::-p-text(Old page 3)`)
-  assert.equal((await window.$$('[data-testid="browser-saved-page-close"]')).length, 1)
-  const scrolled = () => window.$eval(`[data-testid="${historyList}"]`, ({ scrollTop }) => scrollTop)
-  await window.$eval(`[data-testid="${historyList}"]`, (list) => list.scrollTo(0, 900))
-  assert.equal(await scrolled(), 900)
+  await eventually(async () => (await window.$$('[data-testid="browser-saved-page-close"]')).length, 1)
+  const scroll = () =>
+    window.$eval(`[data-testid="${historyList}"]`, (list) => {
+      list.scrollTo(0, 900)
+      return list.scrollTop
+    })
+  await eventually(scroll, 900)
   await press(window, 'browser-saved-search-toggle')
   await typeInto(window, 'browser-saved-search-input', 'page')
   await window.waitForFunction(

@@ -57,6 +57,10 @@ class Scene {
     )
   }
 
+  async hasKeyboardInPage(): Promise<void> {
+    await this.window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
+  }
+
   async handle(): Promise<Point> {
     const field = await this.window.waitForSelector('[data-moves-tabs]')
     const { x = 0, y = 0, width = 0, height = 0 } = (await field?.boundingBox()) ?? {}
@@ -134,6 +138,7 @@ test('a page goes into the overview and back, also caught on its way, and notice
 
   await playsOn(page)
   // The keyboard is in the page again, behind what was typed.
+  await scene.hasKeyboardInPage()
   await page.keyboard.type('tence')
   assert.deepEqual([await page.$eval('input', (input) => input.value), playing.loads], ['half a sentence', 1])
 })
@@ -175,7 +180,7 @@ test('the address moves the tabs, with a finger and with a mouse that lets go ov
   await mouse.up()
   await scene.inFront(b)
   // What was a drag has not entered the field.
-  assert.equal(await scene.window.evaluate(() => document.activeElement?.localName), 'controlledframe')
+  await scene.hasKeyboardInPage()
 })
 
 test('the bar gives way to a page that is read; its last link and what stands at its edge stay in reach', async (t) => {

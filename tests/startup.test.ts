@@ -8,7 +8,7 @@ import { readNotedPlaces } from '../core/rescue/tree_places.ts'
 import { Database } from '../core/runtime/database.ts'
 import type { Browser } from '../host/browser.ts'
 import { eventually } from './eventually.ts'
-import { element, newProfile, openTestBrowser } from './test_browser.ts'
+import { clickOn, element, newProfile, openTestBrowser } from './test_browser.ts'
 
 /** Everything that stood in the window while it loaded again: one entry a change, with the theme of that moment. */
 async function looksWhileLoading({ window, reload }: Browser): Promise<string[]> {
@@ -91,11 +91,11 @@ for (const { name, reason, write } of unusableDatabases) {
     const message = () => window.$eval('[role="alert"]', (alert) => alert.textContent)
     const expected = `Cannot open data on this device. Try again: ${reason}`
     await eventually(message, expected)
-    await (await element(window, 'retry-app-startup'))?.click()
+    await clickOn(window, 'retry-app-startup')
     await eventually(message, expected)
 
-    await (await element(window, 'clear-local-data'))?.click()
-    await (await element(window, 'confirm-clear-local-data'))?.click()
+    await clickOn(window, 'clear-local-data')
+    await clickOn(window, 'confirm-clear-local-data')
     await window.waitForSelector('[data-startup="ready"]')
     assert.equal(readFileSync(join(support, 'onboarding_completion.json'), 'utf8'), '{}')
     assert.ok(existsSync(join(support, 'vexlan.sqlite')))
@@ -106,8 +106,8 @@ test('a damaged page of the database costs what stood on it, and the person hear
   const profile = newProfile()
   const path = join(profile, 'support', 'vexlan.sqlite')
   const first = await openTestBrowser(t, { profile })
-  await (await element(first.window, 'settings'))?.click()
-  await (await element(first.window, 'settings-theme-dark'))?.click()
+  await clickOn(first.window, 'settings')
+  await clickOn(first.window, 'settings-theme-dark')
   await first.window.waitForSelector('html[data-theme=dark]')
   await first.close()
   const { tab: page = 0 } = readNotedPlaces(path)?.roots ?? {}
@@ -116,7 +116,7 @@ test('a damaged page of the database costs what stood on it, and the person hear
   const second = await openTestBrowser(t, { profile })
   await second.window.waitForSelector('html[data-theme=dark]')
   await second.window.waitForSelector('::-p-text(Lost in part: tabs)')
-  await (await element(second.window, 'confirm-lost-data'))?.click()
+  await clickOn(second.window, 'confirm-lost-data')
   const db = new Database(path)
   t.after(() => db.close())
   while (readLostData(db).lost.length > 0) await pause(20)

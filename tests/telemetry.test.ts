@@ -10,7 +10,7 @@ import type { FaultEvent } from '../host/telemetry/fault_event.ts'
 import { bindings } from '../protocol/transport.ts'
 import { collector, type Told } from '../server/collector/collector.ts'
 import { eventually } from './eventually.ts'
-import { drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
+import { clickOn, drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { portToKeep } from './test_site.ts'
 
 const timeout = 120_000
@@ -134,7 +134,7 @@ test('nothing is told before the person has agreed, then each start and return, 
   await causeError(first.window)
   await drawn(first.window)
   assert.deepEqual([existsSync(join(profile, 'support/analytics')), requests()], [false, 0])
-  await (await element(first.window, 'onboarding-welcome-continue'))?.click()
+  await clickOn(first.window, 'onboarding-welcome-continue')
   await hears('app_started')
   const session = await first.window.createCDPSession()
   const { windowId } = await session.send('Browser.getWindowForTarget')
@@ -170,8 +170,8 @@ test('a start that fails is told too, and Clear Data leaves nothing that waits',
   db.close()
   const { window } = await openTestBrowser(t, { profile })
   await hears('runtime_initialization_failed InitError.storageMigration')
-  await (await element(window, 'clear-local-data'))?.click()
-  await (await element(window, 'confirm-clear-local-data'))?.click()
+  await clickOn(window, 'clear-local-data')
+  await clickOn(window, 'confirm-clear-local-data')
   await window.waitForSelector('[data-startup="ready"]')
   assert.ok(!existsSync(join(profile, 'support/analytics')))
 })

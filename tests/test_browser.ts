@@ -66,7 +66,8 @@ const firstStart = 'VEXLAN_ENGINE_AFTER_FIRST_START'
 function takeFirstStart(profile: string): void {
   const source = process.env[firstStart]
   const engine = join(profile, 'engine')
-  if (source !== undefined && !existsSync(engine))
+  // Whoever has prepared the profile may have made the folder.
+  if (source !== undefined && !existsSync(join(engine, 'Local State')))
     cpSync(source, engine, { recursive: true, verbatimSymlinks: true })
 }
 
@@ -129,4 +130,9 @@ export function filesNaming(profile: string, texts: readonly string[]): readonly
 /** Elements carry their key as `data-testid`. */
 export function element(page: Page, key: string): Promise<ElementHandle | null> {
   return page.waitForSelector(`[data-testid="${key}"]`)
+}
+
+/** Presses it once it stands still and can be pressed. */
+export function clickOn(page: Page, key: string, options?: { readonly button: 'right' }): Promise<void> {
+  return page.locator(`[data-testid="${key}"]:not([aria-disabled="true"], [inert] *)`).click(options)
 }

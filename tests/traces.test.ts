@@ -7,7 +7,7 @@ import { Database } from '../core/runtime/database.ts'
 import { startAiServer } from './ai_server.ts'
 import { ChatPerson } from './chat_person.ts'
 import { pressKey } from './person_keys.ts'
-import { element, newProfile, openTestBrowser } from './test_browser.ts'
+import { clickOn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const searched = 'zwiebelquark'
@@ -59,8 +59,8 @@ test('what was searched and read stands in the database and the cache alone, and
     `[{"host":"${read}","certificateDer":"AA=="}]`,
   )
   const second = await openTestBrowser(t, { profile })
-  await (await element(second.window, 'clear-local-data'))?.click()
-  await (await element(second.window, 'confirm-clear-local-data'))?.click()
+  await clickOn(second.window, 'clear-local-data')
+  await clickOn(second.window, 'confirm-clear-local-data')
   await second.window.waitForSelector('[data-startup="ready"]')
   await second.close()
   assert.deepEqual(placesOfWords(profile), [])
