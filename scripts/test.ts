@@ -1,8 +1,9 @@
-import { spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { globSync, mkdtempSync, rmSync } from 'node:fs'
 import { availableParallelism, tmpdir } from 'node:os'
-import { join, normalize } from 'node:path'
-import { run as runTests } from 'node:test'
+import { join, normalize, relative } from 'node:path'
+import { type EventData, run as runTests } from 'node:test'
 import { spec } from 'node:test/reporters'
 import { fileURLToPath } from 'node:url'
 import { buildWindowIfChanged } from './build.ts'
@@ -35,10 +36,11 @@ const longest = [
   'core/account/account.test.ts',
 ]
 
-if (chosen.length === 0) {
-  run('biome', 'check', '--error-on-warnings', '.')
-  for (const part of ['tsconfig.json', 'tsconfig.node.json', 'tsconfig.tests.json']) run('tsc', '-p', part)
-}
+const parts = ['tsconfig.json', 'tsconfig.node.json', 'tsconfig.tests.json']
+const checks =
+  chosen.length > 0
+    ? []
+    : [holds('biome', 'check', '--error-on-warnings', '.'), ...parts.map((part) => holds('tsc', '-p', part))]
 installChromium()
 await buildWindowIfChanged()
 
@@ -47,14 +49,31 @@ process.env.TMPDIR = mkdtempSync(join(tmpdir(), 'tests-'))
 process.on('exit', () =>
   rmSync(process.env.TMPDIR as string, { recursive: true, force: true, maxRetries: 3 }),
 )
+// Every file is a process of its own, and most of them load the same sources.
+process.env.NODE_COMPILE_CACHE = join(project, '.build', 'compiled')
 if (chosen.length === 0) await (await import('../tests/test_browser.ts')).keepFirstStart()
+if ((await Promise.all(checks)).includes(false)) process.exit(1)
 const late = process.env.LATE_ANSWERS_MS ? ['--import', './tests/late_answers.ts'] : []
+/** By file, for the list above. */
+const seconds = new Map<string, number>()
+const note = ({ file = '', nesting, details }: EventData.TestPass | EventData.TestFail) => {
+  if (nesting === 0) seconds.set(file, (seconds.get(file) ?? 0) + details.duration_ms / 1000)
+}
+process.on('exit', () => {
+  if (chosen.length > 0) return
+  const slowest = [...seconds].sort(([, one], [, other]) => other - one).slice(0, longest.length)
+  console.log('\nThe longest files, in seconds:')
+  for (const [file, time] of slowest)
+    console.log(`${time.toFixed(0).padStart(5)}  ${relative(project, file)}`)
+})
 runTests({
   files: chosen.length > 0 ? chosen : inOrder(),
   execArgv: ['--import', './tests/window_sources.ts', ...late],
   // Each test of the real browser keeps two cores busy; more of them at once only wait for each other.
   concurrency: Math.max(1, Math.floor(availableParallelism() / 2)),
 })
+  .on('test:pass', note)
+  .on('test:fail', note)
   .on('test:fail', ({ todo }) => {
     if (todo === undefined || todo === false) process.exitCode = 1
   })
@@ -68,10 +87,9 @@ function inOrder(): string[] {
   return [...new Set([...longest.map(normalize), ...inBrowser, ...others])]
 }
 
-function run(program: string, ...args: string[]): void {
-  const { status } = spawnSync(`node_modules/.bin/${program}`, args, {
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  })
-  if (status !== 0) process.exit(status ?? 1)
+/** Whether one of our tools finds nothing wrong. */
+async function holds(tool: string, ...args: string[]): Promise<boolean> {
+  const options = { stdio: 'inherit', shell: process.platform === 'win32' } as const
+  const [status] = await once(spawn(`node_modules/.bin/${tool}`, args, options), 'exit')
+  return status === 0
 }
