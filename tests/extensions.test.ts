@@ -174,10 +174,17 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
     'named.html': '<!doctype html><script src="named.js"></script>',
     'named.js': 'const browser = chrome; document.title = typeof browser.tabs.query',
   })
-  const store = await startTestStore(t, [extension])
+  const other = testExtension('settings')
+  const store = await startTestStore(t, [extension, other])
   const profile = newProfile()
   let tabs = await openWindow(t, profile)
-  await tabs.run((url, id) => testExtensions.install(url, id), store.packageUrl(extension.id), extension.id)
+  const install = (id: string) =>
+    tabs.run((url, wanted) => testExtensions.install(url, wanted), store.packageUrl(id), id)
+  await install(extension.id)
+  await tabs.load(site.url('/help?first'))
+  await marks(await tabs.page(site.url('/help?first')), 'found')
+  // With each one that it loads, the engine gives all others its own `chrome` again.
+  await install(other.id)
   await tabs.load(site.url('/help'))
   const page = await tabs.page(site.url('/help'))
   assert.deepEqual((await marks(page, 'found')).found, {

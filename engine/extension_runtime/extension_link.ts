@@ -30,8 +30,8 @@ const manifest = {
   version: '1',
   key: publicKey.toString('base64'),
   background: { service_worker: 'worker.js' },
-  // It switches others off without a question.
-  permissions: ['management'],
+  // It switches others off without a question, and begins anew by itself.
+  permissions: ['management', 'alarms'],
 }
 
 export interface SpeakingExtension {

@@ -11,7 +11,7 @@ import { OwnEvent } from './event.ts'
 import { wrapPort } from './messages.ts'
 import { askBrowser, beginning, connectToBrowser, native, roots } from './native.ts'
 import { preparations } from './prepare_values.ts'
-import { replace } from './replace.ts'
+import { replace, replaceForGood } from './replace.ts'
 
 type Members = Record<string, unknown>
 
@@ -60,7 +60,7 @@ export function replaceFamilies(): Map<string, OwnEvent> {
     else built.set(name, buildFamily(name, eventOf))
   }
   for (const root of roots) {
-    for (const [name, family] of built) replace(root, name, family)
+    for (const [name, family] of built) replaceForGood(root, name, family)
     for (const name of ownRuntimeOperations) replace(root.runtime, name, operation(`runtime.${name}`))
   }
   for (const name of ownRuntimeEvents) {

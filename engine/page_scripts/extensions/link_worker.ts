@@ -25,10 +25,14 @@ declare const chrome: {
     sendMessage(id: string, message: unknown): Promise<unknown>
     connect(id: string, options: { readonly name: string }): CarryingPort
   }
+  readonly alarms: {
+    readonly onAlarm: ChromeEvent
+    create(name: string, when: { readonly periodInMinutes: number }): Promise<void>
+  }
   readonly management: { setEnabled(id: string, enabled: boolean): Promise<void> }
 }
 
-const { runtime, management } = chrome
+const { runtime, management, alarms } = chrome
 const answers = new Map<number, (answer: unknown) => void>()
 const ports = new Map<number, CarryingPort>()
 const unsent: string[] = []
@@ -64,6 +68,10 @@ runtime.onConnectExternal.addListener((port: CarryingPort) => {
   follow(key, port)
   say({ port: key, from: port.sender.id, url: port.sender.url ?? '', opened: JSON.parse(port.name) })
 })
+
+// Should the engine end this worker, the next alarm begins it anew. The host itself can't.
+alarms.onAlarm.addListener(() => {})
+void alarms.create('', { periodInMinutes: 0.5 })
 
 const link = {
   begin(given: (text: string) => void) {
