@@ -32,6 +32,8 @@ export function LearningGoalEditor({ notebookId, goal }: LearningGoalEditorProps
   const save = async () => {
     const targetDate = isExam ? dateFrom(date) : undefined
     if (targetDate === 'unclear') return setFailure(texts.unclearDate)
+    if (targetDate !== undefined && new Date(`${targetDate}T23:59:59`) < new Date())
+      return setFailure(texts.pastDate)
     setIsSaving(true)
     setFailure(undefined)
     const { outcome } = await learningRepository.setLearningGoal(

@@ -8,6 +8,7 @@ import { LearningCardBackdrop } from '../../kit/LearningCardBackdrop.tsx'
 import { LearningHeroCard } from '../../kit/LearningHeroCard.tsx'
 import { learningMapPage } from '../../study_pages.tsx'
 import { squareBookListProvider } from '../../study_reads.ts'
+import { coverOfNotebook } from '../square/book_words.ts'
 import styles from './ShelfNotebookCard.module.css'
 
 /** A notebook whose map opens out of its cover. */
@@ -16,7 +17,7 @@ export function ShelfNotebookCard({ notebook }: { readonly notebook: NotebookSum
   const { id, title, isPublicSubscription, sharedBook, materialCount, sectionCount, preparation } = notebook
   const { value: books = [] } = useAtomValue(squareBookListProvider)
   const book = books.find(({ subscribedNotebookId }) => subscribedNotebookId === id)
-  const cover = { coverKey: book?.slug ?? id, discipline: book?.disciplineLabel ?? '' }
+  const cover = coverOfNotebook(id, book)
   const origin = isPublicSubscription ? texts.fromSquare : sharedBook ? texts.shared : texts.mine
   const isWaiting = materialCount > 0 && sectionCount === 0 && preparation.tag !== 'ready'
   const state = preparation.tag === 'running' ? preparation.activity : preparation.tag

@@ -8,6 +8,11 @@ export const authorOf = ({ authorLabel }: SquareBook) => authorLabel || pair('�
 export const disciplineOf = ({ disciplineLabel }: SquareBook) =>
   disciplineLabel || pair('个人研读', 'Personal study')
 
+/** Of a notebook on the shelf, with the book that it was made from. Shared, it has the same on the square. */
+export function coverOfNotebook(notebookId: string, book: SquareBook | undefined) {
+  return { coverKey: book?.slug ?? `personal-${notebookId}`, discipline: book?.disciplineLabel ?? '' }
+}
+
 export function coverOfBook(book: SquareBook) {
   const { slug, title, disciplineLabel, version } = book
   return {

@@ -8,6 +8,7 @@ import { useTexts } from '../../../l10n/l10n.ts'
 import { BookCover } from '../../kit/covers/BookCover.tsx'
 import { coverColourOf } from '../../kit/covers/cover_styles.ts'
 import { openLearningMap, openSection } from '../../study_pages.tsx'
+import { coverOfNotebook } from '../square/book_words.ts'
 import { openTextbookDeck } from '../square/open_textbooks.tsx'
 import styles from './ContinueCard.module.css'
 import { placeOfTask } from './place_of_task.ts'
@@ -23,7 +24,7 @@ interface ContinueCardProps {
 export function ContinueCard({ block: { notebookId, title }, task, books }: ContinueCardProps) {
   const texts = useTexts().learningHome.today
   const book = books.find(({ subscribedNotebookId }) => subscribedNotebookId === notebookId)
-  const cover = { coverKey: book?.slug ?? notebookId, discipline: book?.disciplineLabel ?? '' }
+  const cover = coverOfNotebook(notebookId, book)
   const place = placeOfTask(notebookId, task)
   const study = () => void openSection(place)
   const openDetails = () => {
