@@ -90,7 +90,7 @@ function readBarely(path: string): Promise<void> {
 }
 
 /** Answers the notebook's id. */
-async function storeLevels({ core, call }: ReturnType<typeof testCore>): Promise<string> {
+export async function storeLevels({ core, call }: ReturnType<typeof testCore>): Promise<string> {
   const { id: notebookId } = await call(createNotebook, { session, name: 'Physics', language: 'en' })
   const units = Array.from({ length: 200 }, (_, level) => ({
     title: `Level ${level}`,

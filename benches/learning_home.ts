@@ -2,7 +2,7 @@ import type { Page } from 'puppeteer-core'
 import { readBuiltInBooks } from '../core/learning/books/read_books.ts'
 import { addBuiltInBook } from '../core/learning/service/notebook_from_book.ts'
 import { type Bench, repeat } from './bench.ts'
-import { besideStored, framesOfScrolling } from './learning.ts'
+import { besideStored, framesOfScrolling, storeLevels } from './learning.ts'
 
 export const learningHomeBenches: Bench[] = [
   {
@@ -22,6 +22,12 @@ export const learningHomeBenches: Bench[] = [
         await window.waitForSelector('[data-testid="learning-shelf"]:not([inert])')
         return framesOfScrolling(window, 'notebook-shelf')
       }),
+  },
+  {
+    name: 'a learning map of 200 sections on screen',
+    unit: 'ms',
+    aim: 'under 200',
+    run: () => besideStored(storeLevels, openingsOfMap),
   },
 ]
 
@@ -57,5 +63,26 @@ function openings(window: Page): Promise<number[]> {
     await window.locator('[data-testid="learning-back"]').click()
     await window.waitForSelector('[data-testid="learning-home"]', { hidden: true })
     return took
+  })
+}
+
+/** From the press on the notebook's cover. */
+async function openingsOfMap(window: Page): Promise<number[]> {
+  await opening(window)
+  await window.locator('[data-testid="learning-tab-shelf"]').click()
+  await window.waitForSelector('[data-testid="learning-shelf"]:not([inert]) [data-testid^="shelf-notebook-"]')
+  return repeat(7, async () => {
+    await window.waitForFunction('document.getAnimations().length === 0')
+    const took = await window.evaluate(`(async () => {
+      const frame = () => new Promise(requestAnimationFrame)
+      const began = performance.now()
+      document.querySelector('[data-testid^="shelf-notebook-"]').click()
+      while (!document.querySelector('[data-testid^="map-unit-"]')) await frame()
+      return (await frame()) - began
+    })()`)
+    await window.waitForFunction('document.getAnimations().length === 0')
+    await window.locator('[data-testid="map-back"]').click()
+    await window.waitForSelector('[data-testid="learning-map"]', { hidden: true })
+    return Number(took)
   })
 }

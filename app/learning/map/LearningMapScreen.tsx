@@ -21,6 +21,7 @@ import { BrowserSettingsOptionPicker } from '../../design/form/BrowserSettingsOp
 import { GroupedSection } from '../../design/lists/GroupedSection.tsx'
 import { GroupedSectionRow } from '../../design/lists/GroupedSectionRow.tsx'
 import { GlassMenuButton } from '../../design/menus/GlassMenuButton.tsx'
+import { RowsToCome } from '../../design/motion/components/RowsToCome.tsx'
 import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
@@ -219,6 +220,9 @@ function Curriculum({ notebookId, curriculum }: CurriculumProps) {
   )
 }
 
+/** More than a window has room for. */
+const builtAtFirst = 10
+
 interface TrackProps {
   readonly notebookId: string
   readonly section: MapSection
@@ -229,6 +233,7 @@ function Track({ notebookId, section, onToggled }: TrackProps) {
   const texts = useTexts().learningMap
   const { place, track, hasHeader, masteredCount, units } = section
   const title = titleOf(track, texts.tracks)
+  const [builtCount, setBuiltCount] = useState(builtAtFirst)
   return (
     <section className={styles.track} aria-label={title}>
       {hasHeader && (
@@ -244,9 +249,12 @@ function Track({ notebookId, section, onToggled }: TrackProps) {
           <span>{texts.mastered({ mastered: masteredCount, all: track.units.length })}</span>
         </PressableBox>
       )}
-      {units.map((unit) => (
+      {units.slice(0, builtCount).map((unit) => (
         <UnitRow key={unit.id} {...{ notebookId, unit }} />
       ))}
+      {units.length > builtCount && (
+        <RowsToCome builtCount={builtCount} count={units.length} onNear={setBuiltCount} />
+      )}
     </section>
   )
 }
