@@ -16,7 +16,11 @@ export interface StudiedUnit {
   readonly studied_at_ms: number
 }
 
-const studiedUnits = `SELECT learning_unit.id, notebook_id, title, coalesce(progress, 'unstarted') AS progress,
+/** Whoever has left in the middle of a card comes back to it, however much the others have shown. */
+const studiedUnits = `SELECT learning_unit.id, notebook_id, title,
+    CASE WHEN progress = 'mastered' AND EXISTS
+      (SELECT 1 FROM learning_card_session WHERE learning_card_session.unit_id = learning_unit.id)
+    THEN 'inProgress' ELSE coalesce(progress, 'unstarted') END AS progress,
     coalesce(window_cursor, 0) AS window_cursor, due_at_ms, coalesce(studied_at_ms, 0) AS studied_at_ms
   FROM learning_notebook JOIN learning_unit ON notebook_id = learning_notebook.id
     AND learning_unit.path_id = learning_notebook.path_id

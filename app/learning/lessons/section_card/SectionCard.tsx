@@ -123,7 +123,7 @@ function Card(props: SectionCardProps) {
             />
           )}
           <AfterResult {...props} study={study} state={state} />
-          <CardVotes study={study} state={state} recordedCount={result.recordedSeq} />
+          {!state.followup && <CardVotes study={study} state={state} recordedCount={result.recordedSeq} />}
         </>
       )}
     </article>
@@ -177,7 +177,12 @@ function AfterResult({ study, state, ...props }: SectionCardProps & StudyProps) 
   const texts = useTexts().sectionStudy
   const { followup, followupAt, isBusy, offersFollowup, result } = state
   const item = followup?.items[followupAt]
-  const Next = item || offersFollowup ? SideButton : FlowPrimaryButton
+  const isLast = followupAt + 1 === followup?.items.length
+  const [isJudged, setJudged] = useState(false)
+  // Its last answer was right, and the core has closed it: nothing is left to skip.
+  const isSettled =
+    isJudged && !props.window.activeFollowups.some((each) => each.triggerBlockId === props.block.id)
+  const Next = offersFollowup ? SideButton : FlowPrimaryButton
   const skip = async () => {
     if (await study.skipFollowup()) props.onDone()
   }
@@ -205,18 +210,27 @@ function AfterResult({ study, state, ...props }: SectionCardProps & StudyProps) 
             key={item.id}
             block={item}
             isFollowup
-            onDone={() => study.advanceFollowup()}
+            onPaceModeChanged={(mode) => {
+              setJudged(isLast)
+              props.onPaceModeChanged?.(mode)
+            }}
+            onDone={() => {
+              study.advanceFollowup()
+              if (isLast) props.onDone()
+            }}
           />
-          <SideButton
-            icon={FastForward}
-            label={texts.skipFollowup}
-            isBare
-            onPressed={isBusy ? undefined : () => void skip()}
-            data-testid="card-skip"
-          />
+          {!isSettled && (
+            <SideButton
+              icon={FastForward}
+              label={texts.skipFollowup}
+              isBare
+              onPressed={isBusy ? undefined : () => void skip()}
+              data-testid="card-skip"
+            />
+          )}
         </>
       )}
-      <Next label={nextCard()} onPressed={props.onDone} data-testid="card-next" />
+      {!item && <Next label={nextCard()} onPressed={props.onDone} data-testid="card-next" />}
     </>
   )
 }
