@@ -309,6 +309,7 @@ export const en: Texts = {
     empty: 'No learning activities in this unit yet',
   },
   sectionStudy: {
+    lastCard: 'That was the last card of this section',
     characterCount: ({ count }: { count: Argument }) => counted(count, 'character'),
     recordedCount: ({ count }: { count: Argument }) => `${counted(count, 'interaction')} recorded`,
     part: ({ number }: { number: Argument }) => `Part ${number}`,

@@ -287,6 +287,7 @@ export const zh = {
     empty: '此单元暂无学习活动',
   },
   sectionStudy: {
+    lastCard: '这是本节的最后一张卡片',
     characterCount: ({ count }: { count: Argument }) => `${count} 字`,
     recordedCount: ({ count }: { count: Argument }) => `已记录 ${count} 项交互`,
     part: ({ number }: { number: Argument }) => `第 ${number} 段`,

@@ -1,5 +1,5 @@
 import { useAtomValue, useSetAtom } from 'jotai'
-import { ChevronLeft, Files, Moon, MoonStar } from 'lucide-react'
+import { ChevronLeft, CircleCheck, Files, Moon, MoonStar } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import type { ReadingPaceMode } from '../../../protocol/learning/blocks.ts'
 import type { SectionStudy, SectionWindow } from '../../../protocol/learning/service.ts'
@@ -10,6 +10,7 @@ import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { SegmentedTabStrip } from '../../design/controls/SegmentedTabStrip.tsx'
 import { loadFormulaDrawing } from '../../design/formulas/formula_drawing.ts'
 import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
+import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
 import { LoadFailureView } from '../kit/failures.tsx'
 import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
@@ -135,7 +136,10 @@ function Window({ section, window, firstBlock, isCalm, onWindowChosen, onEnd }: 
   const goOn = () => {
     if (place.at + 1 < items.length) goTo(place.at + 1)
     else if (index + 1 < count) onWindowChosen(index + 1)
-    else onEnd()
+    else {
+      showBrowserToast(CircleCheck, currentTranslations().sectionStudy.lastCard)
+      onEnd()
+    }
   }
   const isSlow = isCalm || cardPace === 'calmFocus' || window.paceMode === 'calmFocus'
   return (

@@ -108,22 +108,27 @@ export function gradeProbe(text: string, { probePrompt, tagGroups }: ProbedCard)
 
 const wordsIn = new Intl.Segmenter(undefined, { granularity: 'word' })
 
-/** There is more of these words in it than of others. */
+/** There is hardly anything else in it. */
 function isList(said: string, tagGroups: ProbedCard['tagGroups']): boolean {
-  const tags = tagGroups.flatMap((group) => group.tags).map((tag) => tag.toLowerCase())
-  const listed = tags.filter((tag) => said.includes(tag))
+  const listed = tagGroups.map(({ tags }) =>
+    tags.map((tag) => tag.toLowerCase()).filter((tag) => said.includes(tag)),
+  )
   // A long one may hold a short one.
   const rest = listed
+    .flat()
     .toSorted((one, other) => other.length - one.length)
     .reduce((left, tag) => left.replaceAll(tag, ' '), said)
-  return [...wordsIn.segment(rest)].filter(({ isWordLike }) => isWordLike).length < listed.length
+  return (
+    [...wordsIn.segment(rest)].filter(({ isWordLike }) => isWordLike).length <
+    listed.filter(({ length }) => length > 0).length
+  )
 }
 
 /** For the person's own model. */
 export function probeTask({ probePrompt, tagGroups, explanation }: ProbedCard) {
   return {
     prompt: probePrompt,
-    criteria: tagGroups.map(({ title, tags }) => `${title} (${tags.join(', ')})`),
+    criteria: tagGroups.map(({ title, tags }) => `${title} (${tags.slice(0, 5).join(', ')})`),
     lesson: explanation.join('\n\n'),
   }
 }

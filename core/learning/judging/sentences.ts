@@ -37,3 +37,15 @@ export function gapsIn(sentences: readonly string[], language: LearningLanguage)
   })
   return [...gaps.take(mostGaps)]
 }
+
+const mostKeyWords = 10
+
+/** The longest ones: they say most about it. */
+export function keyWordsIn(text: string, language: LearningLanguage): readonly string[] {
+  const segments = new Intl.Segmenter(language, { granularity: 'word' }).segment(text)
+  const words = [...segments].filter(({ isWordLike }) => isWordLike).map(({ segment }) => segment)
+  return [...new Set(words)]
+    .filter(isLongEnough)
+    .toSorted((one, other) => other.length - one.length)
+    .slice(0, mostKeyWords)
+}

@@ -1,27 +1,19 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { ConceptCard } from '../../../protocol/learning/concept_card.ts'
+import { gradeProbe } from '../judging/grade_answer.ts'
 import { conceptCardForSection } from './card_by_rule.ts'
 import { withQuestionsOfPassage } from './questions_of_passage.ts'
 
 const ice =
   'Glaciers carve valleys into the mountains. A **glacier** grows where more snow falls than melts.\n\n| a | b |\n| - | - |\n| 1 | 2 |'
-const passage = (heading: string, text: string, number: number) => ({
-  number,
-  materialName: 'Notes',
-  headings: [heading],
-  page: undefined,
-  area: undefined,
-  text,
-})
-
 test('without a model a passage is asked what it says, and one that says too little how to quote it', () => {
   const ask = (text: string, ...others: string[]) => {
     const byRule = conceptCardForSection({ materialName: 'Notes', text, index: 0 }, 'en')
     const card = withQuestionsOfPassage(byRule, {
       title: 'Ice',
       text,
-      neighbours: others.map((other, at) => passage(`Other ${at + 1}`, other, at)),
+      neighbours: others.map((other, at) => ({ title: `Other ${at + 1}`, text: other })),
       index: 0,
       language: 'en',
     })
@@ -44,6 +36,10 @@ test('without a model a passage is asked what it says, and one that says too lit
   assert.equal(right?.text, 'A glacier grows where more snow falls than melts.')
   assert.equal(stepBugSpotter.steps[stepBugSpotter.faultyStepIndex], 'Wind moves sand around.')
   assert.match(stepBugSpotter.explanation, /Other 2/)
+
+  const retold =
+    'Where more snow falls than melts a glacier grows. Whether it is so elsewhere, I would look up.'
+  assert.equal(gradeProbe(retold, card).correct, true)
 
   const short = ask('Ice melts')
   assert.deepEqual(

@@ -1,13 +1,13 @@
 import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
-import type { LearningPassage } from '../../../protocol/learning/materials.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
-import { gapsIn, sentencesIn } from '../judging/sentences.ts'
+import { gapsIn, keyWordsIn, sentencesIn } from '../judging/sentences.ts'
+import type { Neighbour } from '../store/materials.ts'
 
 interface Passage {
   readonly title: string
   readonly text: string
-  /** Others of the same notebook, the nearest first. */
-  readonly neighbours: readonly LearningPassage[]
+  /** The nearest first. */
+  readonly neighbours: readonly Neighbour[]
   /** Among them, from 0. */
   readonly index: number
   readonly language: LearningLanguage
@@ -26,6 +26,12 @@ export function withQuestionsOfPassage(card: ConceptCard, passage: Passage): Con
   return {
     ...card,
     hookQuestion: words.hook(title),
+    // Whoever retells it uses some of its words.
+    tagGroups: card.tagGroups.map((group, at) =>
+      at === 0
+        ? { title, tags: [...group.tags, ...keyWordsIn(text, language)] }
+        : { ...group, tags: [...group.tags, ...words.doubts] },
+    ),
     cloze: clozeOf(sentences, foreign, language) ?? card.cloze,
     ...(own.length > 0 && foreign.length > 1 && choiceOf(own, foreign, index, words)),
     ...(own.length > 1 &&
@@ -40,9 +46,9 @@ interface Foreign {
 
 /** One from each neighbour. */
 function foreignSentences({ text, neighbours, language }: Passage): readonly Foreign[] {
-  return neighbours.flatMap(({ text: other, headings, materialName }) => {
+  return neighbours.flatMap(({ title, text: other }) => {
     const sentence = sentencesIn(other, language).find((each) => canStandAlone(each) && !text.includes(each))
-    return sentence === undefined ? [] : [{ sentence, from: headings.at(-1) ?? materialName }]
+    return sentence === undefined ? [] : [{ sentence, from: title }]
   })
 }
 
@@ -137,6 +143,8 @@ interface Words {
   readonly otherPassage: string
   readonly standsHere: string
   readonly standsIn: (title: string) => string
+  /** In which people say that something is still to be checked. */
+  readonly doubts: readonly string[]
 }
 
 const chinese: Words = {
@@ -147,6 +155,7 @@ const chinese: Words = {
   otherPassage: '出自别的段落',
   standsHere: '这句话就在本段原文里。',
   standsIn: (title) => `这句话出自“${title}”。`,
+  doubts: ['核实', '查证', '是否', '不一定', '未必', '推广', '所有', '一律', '都会'],
 }
 
 const english: Words = {
@@ -157,4 +166,5 @@ const english: Words = {
   otherPassage: 'From another passage',
   standsHere: 'It stands in this passage.',
   standsIn: (title) => `This one stands in “${title}”.`,
+  doubts: ['check', 'whether', 'not always', 'every', 'generalis', 'generaliz', 'evidence', 'elsewhere'],
 }

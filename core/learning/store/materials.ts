@@ -7,6 +7,7 @@ import type {
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
 import type { ReadMaterial } from '../reading/read_material.ts'
 import { missingContent } from './notebooks.ts'
+import type { UnitRow } from './paths.ts'
 
 export interface MaterialRow {
   readonly id: string
@@ -141,16 +142,23 @@ export function passagesOfUnit(db: ReadableDb, unitId: string): LearningPassage[
 
 const mostNeighbours = 4
 
-/** What else its notebook says, the nearest first. */
+export interface Neighbour {
+  /** Of its level. */
+  readonly title: string
+  readonly text: string
+}
+
+/** What other levels of its path say, the nearest first. */
 export function neighboursOfUnit(
   db: ReadableDb,
-  { id, notebook_id }: { readonly id: string; readonly notebook_id: string },
-): LearningPassage[] {
-  const own = passagesOfUnit(db, id).map(({ number }) => number)
-  const sql = `SELECT learning_passage.*, name AS material_name FROM learning_passage
-    JOIN learning_material ON id = material_id
-    WHERE notebook_id = ? AND number NOT IN (SELECT value FROM json_each(?)) ORDER BY abs(number - ?) LIMIT ?`
-  return db.all<PassageRow>(sql, notebook_id, JSON.stringify(own), own[0] ?? 0, mostNeighbours).map(passageOf)
+  { id, path_id, position }: Pick<UnitRow, 'id' | 'path_id' | 'position'>,
+): Neighbour[] {
+  const sql = `SELECT learning_unit.title, text FROM learning_unit
+    JOIN learning_concept ON unit_id = learning_unit.id JOIN learning_source ON concept_id = learning_concept.id
+    JOIN learning_passage ON number = passage_number
+    WHERE path_id = ? AND learning_unit.id <> ? GROUP BY learning_unit.id
+    ORDER BY abs(learning_unit.position - ?) LIMIT ?`
+  return db.all<Neighbour>(sql, path_id, id, position, mostNeighbours)
 }
 
 function passageOf(row: PassageRow): LearningPassage {
