@@ -159,7 +159,9 @@ test('the seven activities of a level are done by touch and by keyboard, and a k
   await second.person.sees('activity-status', 'Needs practice')
   await reach('lesson-contents-open', 'contents-2')
   await second.person.sees('activity-status', 'Correct')
-  await reach('level-back', 'level-card-2')
+  await reach('level-back')
+  await second.person.sees('level-progress', '7 / 7')
+  await reach('level-card-2')
 
   await second.person.sees('lesson-page-0')
   const turnPage = async (to: number) => {

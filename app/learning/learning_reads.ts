@@ -4,6 +4,7 @@ import {
   type LearningChange,
   type LearningNotebookFlow,
 } from '../../protocol/learning/notebooks.ts'
+import type { LevelProgress } from '../../protocol/learning/service.ts'
 import { listenCore } from '../core_bridge/runtime/core_link.ts'
 import { keepListening } from '../core_bridge/runtime/keep_listening.ts'
 import type { OperationResult } from '../core_bridge/runtime/repository_support.ts'
@@ -109,6 +110,18 @@ export function notebookFlowProvider(notebookId: string): LearningReadProvider<L
     learningRead(
       () => learningRepository.getNotebookFlow(notebookId),
       ({ notebookId: changed, part }) => changed === notebookId && part !== 'study',
+    ),
+  )
+}
+
+const progressProviders = new Map<string, LearningReadProvider<readonly LevelProgress[]>>()
+
+/** How far somebody has come in the levels of a notebook. */
+export function levelProgressProvider(notebookId: string): LearningReadProvider<readonly LevelProgress[]> {
+  return progressProviders.getOrInsertComputed(notebookId, () =>
+    learningRead(
+      () => learningRepository.listLevelProgress(notebookId),
+      ({ notebookId: changed, part }) => changed === notebookId && (part === 'study' || part === 'path'),
     ),
   )
 }

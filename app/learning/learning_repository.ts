@@ -97,6 +97,7 @@ export const learningRepository = {
   getGroundingDocument: (section: SectionKey, sourceId: string) =>
     run(service.getGroundingDocument, () => ({ ...section, sourceId })),
 
+  listLevelProgress: (notebookId: string) => run(service.listLevelProgress, () => of(notebookId)),
   getLessonPosition: (section: SectionKey) => run(service.getLessonPosition, () => section),
   saveLessonPage: (section: SectionKey, page: number) =>
     run(service.saveLessonPage, () => ({ ...section, page })),

@@ -445,6 +445,20 @@ export const getGroundingDocument = operation(1179, 'learning.getGroundingDocume
   fails,
 })
 
+/** How much of a level was answered. */
+export const LevelProgress = record('LevelProgress', {
+  unitId: text,
+  answeredCount: int32,
+  activityCount: int32,
+})
+export type LevelProgress = ValueOf<typeof LevelProgress>
+
+/** Of the levels in which something was. */
+export const listLevelProgress = operation(1184, 'learning.listLevelProgress', {
+  takes: notebook,
+  gives: list(LevelProgress),
+  fails,
+})
 export const getLessonPosition = operation(1181, 'learning.getLessonPosition', {
   takes: section,
   gives: LessonPosition,

@@ -1,6 +1,8 @@
-import { ArrowUpRight } from 'lucide-react'
+import { useAtomValue, useSetAtom } from 'jotai'
+import { ArrowUpRight, CircleCheck } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { LearningPathUnit } from '../../../protocol/learning/notebooks.ts'
+import type { LevelProgress } from '../../../protocol/learning/service.ts'
 import { isTaskUnderWay } from '../../../protocol/learning/tasks.ts'
 import { RevealOnExpand } from '../../design/motion/components/RevealOnExpand.tsx'
 import { playAnimation } from '../../design/motion/play_animation.ts'
@@ -15,6 +17,7 @@ import { useTexts } from '../../l10n/l10n.ts'
 import { heroKeyOfLevel, useHeroPicture } from '../kit/hero_pictures.ts'
 import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
 import { PicturedPage } from '../kit/PicturedPage.tsx'
+import { levelProgressProvider } from '../learning_reads.ts'
 import styles from './LevelPreparationCard.module.css'
 import { LevelScreen } from './LevelScreen.tsx'
 
@@ -46,6 +49,8 @@ export function LevelPreparationCard({
   const { id, title, task } = unit
   const pictureKey = heroKeyOfLevel(notebookId, compilationId, id)
   const picture = useHeroPicture(pictureKey)
+  const progress = useAtomValue(levelProgressProvider(notebookId)).value?.find(({ unitId }) => unitId === id)
+  const readProgress = useSetAtom(levelProgressProvider(notebookId))
   const open = async () => {
     const render = () => (
       <PicturedPage size={link.sizeOfSource} pictureKey={pictureKey}>
@@ -55,6 +60,8 @@ export function LevelPreparationCard({
     setIsOpen(true)
     await (reducesMotion() ? pushPage(render) : openHeroPage(link, render, flight))
     setIsOpen(false)
+    // An answer that was taken back there is told to nobody.
+    void readProgress()
   }
 
   const card = useRef<HTMLDivElement>(null)
@@ -83,6 +90,7 @@ export function LevelPreparationCard({
         {picture && <CoverImageLayer image={picture} />}
         <span className={styles.number}>
           {`${number}`.padStart(2, '0')}
+          {progress && <Progress {...progress} />}
           <ArrowUpRight aria-hidden size={18} />
         </span>
         <span className={styles.title}>{title}</span>
@@ -95,5 +103,20 @@ export function LevelPreparationCard({
         {hasFailed && <span className={styles.failed}>{texts.unitGenerationFailed}</span>}
       </PressableBox>
     </HeroAnchor>
+  )
+}
+
+function Progress({ answeredCount, activityCount }: LevelProgress) {
+  const texts = useTexts().unitStudy
+  return (
+    <span
+      role="img"
+      aria-label={texts.submittedCount({ count: answeredCount })}
+      className={styles.progress}
+      data-testid="level-progress"
+    >
+      {answeredCount === activityCount && <CircleCheck aria-hidden size={16} />}
+      {texts.activityPosition({ current: answeredCount, total: activityCount })}
+    </span>
   )
 }

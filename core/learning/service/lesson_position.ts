@@ -1,5 +1,5 @@
 import type { LearningSubmission } from '../../../protocol/learning/activities.ts'
-import type { ActivityDraft, LessonPosition } from '../../../protocol/learning/service.ts'
+import type { ActivityDraft, LessonPosition, LevelProgress } from '../../../protocol/learning/service.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
 import { solvedActivities } from './level_activities.ts'
 import { submissionReview, submissionState } from './level_answers.ts'
@@ -11,6 +11,23 @@ export function lessonPosition(db: ReadableDb, notebookId: string, unitId: strin
     .map(({ draft }) => draftFrom(JSON.parse(draft)))
   const submissions = drafts.flatMap(({ submission }) => submission ?? [])
   return { page: page?.page ?? 0, drafts, grades: gradesOf(db, { notebookId, unitId }, submissions) }
+}
+
+export function levelProgress(db: ReadableDb, notebookId: string): LevelProgress[] {
+  const answered = db.all<{ unit_id: string; activity_id: string }>(
+    `SELECT unit_id, activity_id FROM learning_activity_draft JOIN learning_unit ON learning_unit.id = unit_id
+      WHERE notebook_id = ? AND draft ->> '$.submission.submissionId' IS NOT NULL`,
+    notebookId,
+  )
+  return Array.from(
+    Map.groupBy(answered, ({ unit_id }) => unit_id),
+    ([unitId, rows]) => {
+      const ids = new Set(rows.map(({ activity_id }) => activity_id))
+      const activities = solvedActivities(db, notebookId, unitId)
+      const answeredCount = activities.filter(({ activity }) => ids.has(activity.id)).length
+      return { unitId, answeredCount, activityCount: activities.length }
+    },
+  )
 }
 
 function gradesOf(

@@ -8,7 +8,7 @@ import { addNotebook, missingContent, notebookRow, notebookRows, refuseContent }
 import { latestUnitTask } from '../store/tasks.ts'
 import { dailyFlow } from './daily_plan.ts'
 import { notebookDetail } from './learning_map.ts'
-import { lessonPosition, saveActivityDraft, saveLessonPage } from './lesson_position.ts'
+import { lessonPosition, levelProgress, saveActivityDraft, saveLessonPage } from './lesson_position.ts'
 import { LevelAnswers, submissionState } from './level_answers.ts'
 import { documentOf, sourcesOf } from './section_sources.ts'
 import * as sections from './sections.ts'
@@ -124,6 +124,7 @@ export function answerLearningService(core: Core, { changes, engine, model }: Su
   }))
   answer(calls.getGroundingDocument, ({ notebookId, ...source }) => documentOf(db(), notebookId, source))
 
+  answer(calls.listLevelProgress, ({ notebookId }) => levelProgress(db(), notebookId))
   answer(calls.getLessonPosition, ({ notebookId, sectionId }) => {
     contentOf({ notebookId, sectionId })
     return lessonPosition(db(), notebookId, sectionId)
