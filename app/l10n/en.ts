@@ -285,7 +285,7 @@ export const en: Texts = {
     choose: 'Choose a match',
     chooseWord: 'Choose a word',
     orderPrompt: 'Drag the items into the correct order.',
-    orderAsShown: 'Is this the right order already?',
+    keepOrder: 'This order is right',
     moveItem: ({ number }: { number: Argument }) => `Move item ${number} with the up and down arrow keys`,
     partRight: 'Right',
     partWrong: 'Not right',

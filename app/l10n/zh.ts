@@ -264,7 +264,7 @@ export const zh = {
     choose: '选择对应项',
     chooseWord: '选一个词',
     orderPrompt: '拖动条目，排出合理顺序。',
-    orderAsShown: '现在的顺序就是对的？',
+    keepOrder: '现在的顺序就是对的',
     moveItem: ({ number }: { number: Argument }) => `移动第 ${number} 项，用上下方向键`,
     partRight: '对',
     partWrong: '不对',

@@ -134,17 +134,13 @@ function OrderingView({ content: { options }, draft, edit, isLocked, rightParts 
         onOrdered={isLocked ? undefined : (ids) => edit({ orderedOptionIds: ids })}
       />
       {!isLocked && orderedOptionIds.length === 0 && (
-        <div className={styles.asShown}>
-          <p className={styles.note}>{texts.orderAsShown}</p>
-          <GlassActionButton
-            label={texts.done}
-            height={48}
-            cornerRadius={24}
-            width="100%"
-            onPressed={() => edit({ orderedOptionIds: shown })}
-            data-testid="activity-accept-order"
-          />
-        </div>
+        <GlassActionButton
+          label={`${texts.done} · ${texts.keepOrder}`}
+          height={48}
+          cornerRadius={24}
+          onPressed={() => edit({ orderedOptionIds: shown })}
+          data-testid="activity-accept-order"
+        />
       )}
     </>
   )
