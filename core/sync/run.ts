@@ -63,6 +63,8 @@ interface RunOptions extends SyncedDevice {
   readonly isOff: (category: SyncCategory) => boolean
   /** Somebody has cleared it in the cloud. */
   readonly switchOff: (category: SyncCategory) => void
+  /** It takes something: where only that clearing has switched it off, it is on again. */
+  readonly switchOn: (category: SyncCategory) => void
   /** Something of these has changed here. */
   readonly tell: (changed: ReadonlySet<SharedData>) => void
   readonly signal: AbortSignal
@@ -94,6 +96,7 @@ export class SyncRun {
     const { db, cloud, shared, account, deviceName, isOff } = this.#options
     const ends = await cloud.begin(deviceName, this.#options.signal)
     this.#options.signal.throwIfAborted()
+    for (const category of syncCategories) if (!ends.get(category)?.isOff) this.#options.switchOn(category)
     db.transaction(() => {
       adoptServerTime(db, cloud.serverTime())
       join(db, account, shared)

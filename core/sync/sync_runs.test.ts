@@ -88,11 +88,11 @@ test('a category that was cleared is off everywhere, takes nothing from this com
   await two.run()
   assert.deepEqual([await two.isOff('bookmarks'), await two.titles()], [true, ['garden', 'pond']])
   assert.deepEqual(JSON.parse(await one.call(calls.syncDomainUsage, { syncVault })).bookmarks, 0)
-  await two.turn('bookmarks', true)
-  await two.run()
   await one.turn('bookmarks', true)
   await one.run()
-  assert.deepEqual(await one.titles(), ['garden', 'pond'])
+  await two.run()
+  await one.run()
+  assert.deepEqual([await two.isOff('bookmarks'), await one.titles()], [false, ['garden', 'pond']])
 })
 
 test('categories are chosen before there is an account, and another account begins with all of them', async () => {

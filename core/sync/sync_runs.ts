@@ -68,7 +68,7 @@ export class SyncRuns {
   }
 
   async #run(deviceName: string, signal: AbortSignal): Promise<RunResult> {
-    const { SyncRun, sharedFeatures } = await engine()
+    const { SyncRun, sharedFeatures, forgetPlace } = await engine()
     const db = this.#core.db()
     const accountId = this.#vault.unlockedAccountId() ?? fail(SyncError, SyncError.of.vaultLocked())
     const run = new SyncRun({
@@ -79,7 +79,11 @@ export class SyncRuns {
       deviceName,
       supportFolder: this.#core.options.supportFolder,
       isOff: (category) => readCloudSync(db).domains.includes(category),
-      switchOff: (category) => this.#note(category, false),
+      switchOff: (category) => this.#note(category, false, 'elsewhere'),
+      switchOn: (category) => {
+        if (!this.#clearedElsewhere().includes(category)) return
+        this.#begin(category, () => forgetPlace(db, 'ai_images', sharedFeatures))
+      },
       tell: (changed) => this.#hear(changed),
       signal,
     })
@@ -116,19 +120,33 @@ export class SyncRuns {
       // Before there is a vault, nobody can have cleared it.
       if (this.#vault.unlockedAccountId() !== undefined) await this.#cloud.reopen(category)
       const { forgetPlace, sharedFeatures } = await engine()
-      db.transaction(() => {
-        // Those that came meanwhile have found no conversation.
-        if (category === 'ai_threads') forgetPlace(db, 'ai_images', sharedFeatures)
-        this.#note(category, true)
-      })
+      this.#begin(category, () => forgetPlace(db, 'ai_images', sharedFeatures))
     } else {
       this.#note(category, false)
       if (clearsCloudData) await this.#cloud.clear(category)
     }
   }
 
-  #note(category: SyncCategory, isOn: boolean): void {
+  #begin(category: SyncCategory, forgetImages: () => void): void {
+    this.#core.db().transaction(() => {
+      // Those that came meanwhile have found no conversation.
+      if (category === 'ai_threads') forgetImages()
+      this.#note(category, true)
+    })
+  }
+
+  /** They are off until somebody switches them on again, wherever that is. */
+  #clearedElsewhere(): SyncCategory[] {
+    const sql = "SELECT value FROM installation WHERE name = 'clearedElsewhere'"
+    return JSON.parse(this.#core.db().get<{ value: string }>(sql)?.value ?? '[]')
+  }
+
+  #note(category: SyncCategory, isOn: boolean, by: 'here' | 'elsewhere' = 'here'): void {
     const db = this.#core.db()
+    const cleared = this.#clearedElsewhere().filter((each) => each !== category)
+    if (by === 'elsewhere') cleared.push(category)
+    const sql = "INSERT OR REPLACE INTO installation (name, value) VALUES ('clearedElsewhere', ?)"
+    db.run(sql, JSON.stringify(cleared))
     const preference = readCloudSync(db)
     const others = preference.domains.filter((each) => each !== category)
     writePreference(db, 'cloudSync', { ...preference, domains: isOn ? others : [...others, category] })

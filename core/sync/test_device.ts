@@ -33,6 +33,7 @@ export class TestDevice {
       supportFolder: '/nowhere',
       isOff: (category) => readCloudSync(this.db).domains.includes(category),
       switchOff: () => {},
+      switchOn: () => {},
       tell: () => {},
       signal: new AbortController().signal,
     })

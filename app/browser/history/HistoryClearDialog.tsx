@@ -1,10 +1,12 @@
-import { useState } from 'react'
+import { useAtomValue } from 'jotai'
+import { lazy, Suspense, useState } from 'react'
 import type { HistoryClearRange } from '../../../protocol/history.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { CheckRow } from '../../design/controls/CheckRow.tsx'
 import { GlassSwitch } from '../../design/controls/GlassSwitch.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
 import { useTexts } from '../../l10n/l10n.ts'
+import { isSyncActiveProvider } from '../../sync/service/sync_status.ts'
 import styles from './HistoryClearDialog.module.css'
 
 export interface HistoryClearRequest {
@@ -12,9 +14,14 @@ export interface HistoryClearRequest {
   readonly closeAllTabs: boolean
 }
 
+const SyncedHistoryNote = lazy(async () => ({
+  default: (await import('../../sync/SyncedHistoryNote.tsx')).SyncedHistoryNote,
+}))
+
 /** The content of the sheet that clears the history. */
 export function HistoryClearDialog() {
   const texts = useTexts().settings.browserData
+  const isSyncActive = useAtomValue(isSyncActiveProvider)
   const dismiss = useDismissEnclosingSheet()
   const [range, setRange] = useState<HistoryClearRange>('all')
   const [closeAllTabs, setCloseAllTabs] = useState(false)
@@ -51,6 +58,7 @@ export function HistoryClearDialog() {
           />
         </label>
       </div>
+      <Suspense>{isSyncActive && <SyncedHistoryNote className={styles.note} />}</Suspense>
       <GlassActionButton
         label={texts.clearHistoryTitle}
         width="100%"

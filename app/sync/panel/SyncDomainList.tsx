@@ -1,4 +1,5 @@
 import { useAtomValue } from 'jotai'
+import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { formatDownloadSize } from '../../browser/downloads/download_sizes.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
@@ -10,7 +11,12 @@ import { store } from '../../platform/store.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
 import { sessionKeyNow } from '../cloud_sync.ts'
 import { syncCalls } from '../sync_calls.ts'
-import { cloudStorageProvider, disabledDomainsProvider, domainUsageProvider } from '../sync_sources.ts'
+import {
+  cloudContentProvider,
+  cloudStorageProvider,
+  disabledDomainsProvider,
+  domainUsageProvider,
+} from '../sync_sources.ts'
 import { askAboutCloudData } from './ask_about_cloud_data.tsx'
 import styles from './SyncDomainList.module.css'
 import { advancedDomains, basicDomains, type SyncDomain } from './sync_domains.ts'
@@ -40,6 +46,7 @@ export function SyncDomainList({ showsAmounts, isSyncing }: SyncDomainListProps)
       await syncCalls.setDomain(key, isOn, purges)
       store.set(domainUsageProvider)
       store.set(cloudStorageProvider)
+      store.set(cloudContentProvider)
     } catch (error) {
       await presentActionError(error, currentTranslations().browser.cloudSync.title)
     } finally {
@@ -68,13 +75,17 @@ export function SyncDomainList({ showsAmounts, isSyncing }: SyncDomainListProps)
           <>
             {isOff && bytes > 0 && (
               <GlassActionButton
-                label={texts.clearAction}
+                aria-label={texts.clearAction}
+                icon={Trash2}
+                iconSize={15}
                 height={32}
                 cornerRadius={16}
                 className={styles.clear ?? ''}
                 data-testid={`cloud-sync-domain-clear-${key}`}
                 onPressed={isFree ? () => void change(domain, false, true) : undefined}
-              />
+              >
+                <span className={styles.clearLabel}>{texts.clearAction}</span>
+              </GlassActionButton>
             )}
             <GlassSwitch
               value={isOff === false}

@@ -3,7 +3,7 @@ import { formatDownloadSize } from '../../browser/downloads/download_sizes.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
-import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
+import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
 import styles from './ask_about_cloud_data.module.css'
 import type { SyncDomain } from './sync_domains.ts'
 
@@ -35,7 +35,13 @@ function CloudDataSheet({ bytes, clearsOnly }: Question) {
       <span className={styles.icon}>
         <Icon aria-hidden size={22} />
       </span>
-      <p>{texts.disableDetail}</p>
+      <p>
+        {texts.disableDetail}{' '}
+        {pair(
+          '清理后，其他设备上的这一分项也会停用，重新开启后恢复。',
+          'Clearing it turns this category off on your other devices as well, until you turn it on again.',
+        )}
+      </p>
       {!clearsOnly && (
         <GlassActionButton
           label={texts.keepCloudData}
