@@ -33,7 +33,11 @@ export const cloudContentProvider = loadedSource(async (get) => {
 export const disabledDomainsProvider = loadedSource(async (get) => {
   get(syncRunNumberProvider)
   get(sessionKey)
-  return new Set((await syncCalls.storedPreference()).domains)
+  const accountId = get(accountServiceProvider)?.accountId
+  const { accountId: owner, domains } = await syncCalls.storedPreference()
+  // What somebody else has switched off says nothing of whoever is signed in now.
+  const isOwn = accountId === undefined || owner === '' || owner === accountId
+  return new Set(isOwn ? domains : [])
 })
 
 /** Bytes in the cloud by category. */

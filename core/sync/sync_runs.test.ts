@@ -15,6 +15,7 @@ import { Vaults } from '../../server/sync/vaults.ts'
 import { accountPerson, testServer } from '../../tests/account_person.ts'
 import { joinFiles } from '../ai/adaptation/adaptation_files.ts'
 import { readProviders, storeProvider } from '../ai/providers/configuration.ts'
+import { writePreference } from '../preferences/preferences.ts'
 import { testCore } from '../runtime/test_core.ts'
 
 const syncVault = Handle.standing('SyncVault')
@@ -111,6 +112,17 @@ test('categories are chosen before there is an account, and another account begi
   assert.deepEqual(await off(), ['history'])
   await call(calls.saveCloudSyncPreference, { ...preference, accountId: '8' })
   assert.deepEqual(await off(), [])
+})
+
+test('who signs in after somebody else chooses categories anew', async (t) => {
+  const server = await testServer(t)
+  const one = await device(t, server)
+  const stored = { syncVault, enabled: true, accountId: '7', lastSyncedAtMs: 0, intervalMinutes: 5 }
+  await one.call(calls.saveCloudSyncPreference, stored)
+  writePreference(one.core.db(), 'cloudSync', { ...stored, syncVault: undefined, domains: ['bookmarks'] })
+  await one.turn('history', false)
+  await one.call(calls.saveCloudSyncPreference, { ...stored, accountId: '1' })
+  assert.deepEqual([await one.isOff('bookmarks'), await one.isOff('history')], [false, true])
 })
 
 test('a script from one device runs on the other once its files are there, and an AI provider lacks only its key', async (t) => {

@@ -147,9 +147,17 @@ export class SyncRuns {
     if (by === 'elsewhere') cleared.push(category)
     const sql = "INSERT OR REPLACE INTO installation (name, value) VALUES ('clearedElsewhere', ?)"
     db.run(sql, JSON.stringify(cleared))
-    const preference = readCloudSync(db)
+    const preference = this.#ownPreference()
     const others = preference.domains.filter((each) => each !== category)
     writePreference(db, 'cloudSync', { ...preference, domains: isOn ? others : [...others, category] })
+  }
+
+  /** Somebody else's choice ends with the first one of whoever is signed in now. */
+  #ownPreference(): calls.CloudSyncPreference {
+    const stored = readCloudSync(this.#core.db())
+    const accountId = String(this.#core.account.session.accountId ?? stored.accountId)
+    if (stored.accountId === '' || stored.accountId === accountId) return stored
+    return { ...stored, accountId, enabled: false, lastSyncedAtMs: 0, domains: [] }
   }
 
   async #contentOf(accountId: string): Promise<calls.SyncStorageCategories | undefined> {

@@ -76,14 +76,13 @@ export function SyncDomainList({ showsAmounts, isSyncing }: SyncDomainListProps)
             {isOff && bytes > 0 && (
               <GlassActionButton
                 aria-label={texts.clearAction}
-                icon={Trash2}
-                iconSize={15}
                 height={32}
                 cornerRadius={16}
                 className={styles.clear ?? ''}
                 data-testid={`cloud-sync-domain-clear-${key}`}
                 onPressed={isFree ? () => void change(domain, false, true) : undefined}
               >
+                <Trash2 aria-hidden size={15} />
                 <span className={styles.clearLabel}>{texts.clearAction}</span>
               </GlassActionButton>
             )}

@@ -56,6 +56,7 @@ function CloudDataSheet({ bytes, clearsOnly }: Question) {
         width="100%"
         height={50}
         background="var(--danger)"
+        className={styles.clear ?? ''}
         data-testid="cloud-sync-domain-purge"
         onPressed={() => void dismiss(true)}
       />
