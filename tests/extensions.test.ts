@@ -164,7 +164,8 @@ test('an extension from a store works in pages, strict ones too, and goes on aft
 
 test('an extension sees the tabs and not the window, and runs scripts and styles where it may', async (t) => {
   const site = await startTestSite(t, {
-    '/help': '<!doctype html><title>Help</title><script>ofPage = 5</script><h1>Text</h1>',
+    '/help':
+      '<!doctype html><title>Help</title><script>ofPage = 5; ({ dataset } = document.documentElement); dataset.isLater = "start" in dataset</script><h1>Text</h1>',
   })
   const extension = withFiles(testExtension('tab_helper'), {
     'picture.svg': '<svg xmlns="http://www.w3.org/2000/svg"><script href="close_all.js"></script></svg>',
@@ -174,7 +175,15 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
     'named.html': '<!doctype html><script src="named.js"></script>',
     'named.js': 'const browser = chrome; document.title = typeof browser.tabs.query',
   })
-  const other = testExtension('settings')
+  const settings = testExtension('settings')
+  const startScript = { matches: ['<all_urls>'], js: ['start.js'], run_at: 'document_start' }
+  const other = withFiles(settings, {
+    'manifest.json': String(settings.files['manifest.json']).replace(
+      '"options_ui"',
+      `"content_scripts": [${JSON.stringify(startScript)}], "options_ui"`,
+    ),
+    'start.js': 'document.documentElement.dataset.start = 1',
+  })
   const store = await startTestStore(t, [extension, other])
   const profile = newProfile()
   let tabs = await openWindow(t, profile)
@@ -195,6 +204,7 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
     elsewhere: 'No tab with id: 1001.',
     tabs: [[true, '/help', 'Help']],
   })
+  assert.deepEqual(await marks(page, 'start', 'isLater'), { start: 1, isLater: true })
   await eventually(() => page.evaluate(colorOf, 'h1'), 'rgb(7, 8, 9)')
   await eventually(async () => {
     const issues = await tabs.run((id) => testExtensions.issues(id), extension.id)

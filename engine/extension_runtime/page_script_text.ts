@@ -15,7 +15,16 @@ const ran = new Set()
 return Object.assign((script) => {
   if (ran.has(script)) throw 'This script has run'
   ran.add(script)
-}, { ran })
+}, { ran, whenRooted(parts, count) {
+  if (document.documentElement || ran.size > 0) return
+  try { (0, eval)('0') } catch { return }
+  for (let script = 0; script < count; script++) ran.add(script)
+  new MutationObserver((_, observer) => {
+    if (!document.documentElement) return
+    observer.disconnect()
+    for (const part of parts) try { (0, eval)(part) } catch (error) { reportError(error) }
+  }).observe(document, { childList: true })
+} })
 })()`
 
 export function worldNameOf({ id }: Pick<RunningExtension, 'id'>): string {
@@ -108,13 +117,34 @@ export async function pageWorldScripts(plan: FramePlan, moment: Moment): Promise
   return codes.length === 0 ? [] : [codes.join('\n;')]
 }
 
+const declaresForOthers = /^(?:const|let|class)\b/m
+
+/**
+ * Scripts count on the root element, which is not there yet when the engine runs them. This puts them off until it is,
+ * still before the page's own. Where a page forbids that (Trusted Types), they run at once.
+ */
+export function onceRooted(codes: readonly string[], { id }: Pick<RunningExtension, 'id'>): string {
+  // Such names end with their text, so files that share them become one. A strict text would keep all names to itself.
+  const parts = codes.some((code) => declaresForOthers.test(code)) ? [codes.join('\n;')] : codes
+  const texts = parts.map((part) => `;${part}\n//# sourceURL=chrome-extension://${id}/vexlan_start.js`)
+  return `${hereName}.whenRooted(${JSON.stringify(texts)}, ${codes.length})`
+}
+
 /** Whether such a script has run: the engine may have heard of it too late. */
 export function hasRun(index: number): string {
   return `${hereName}.ran.has(${index})`
 }
 
 export function onlyThere(code: string, frame: FrameAddress): string {
-  return `if (${isThere(frame)}) (function () {\n${code}\n}).call(window)`
+  return `if (${isThere(frame)}) (() => {
+const run = () => (function () {\n${code}\n}).call(window)
+if (document.documentElement) return run()
+new MutationObserver((_, observer) => {
+  if (!document.documentElement) return
+  observer.disconnect()
+  run()
+}).observe(document, { childList: true })
+})()`
 }
 
 const speaking = new WeakMap<object, Map<string, Promise<boolean>>>()

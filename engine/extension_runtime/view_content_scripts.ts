@@ -13,6 +13,7 @@ import {
   apiText,
   hasRun,
   messagesOf,
+  onceRooted,
   onlyHere,
   onlyThere,
   ownScripts,
@@ -200,6 +201,7 @@ export class ViewContentScripts {
     const hasOwn = own.length > 0 || plan.styles.length > 0
     return [
       ...(hasOwn ? [{ source: await this.#apiText(plan, frame), worldName }] : []),
+      ...(own.length > 0 ? [{ source: onceRooted(own, plan.extension), worldName }] : []),
       ...own.map((code, index) => ({ source: onlyHere(code, index), worldName })),
       ...inPage.map((code) => ({ source: onlyThere(code, frame) })),
     ]

@@ -34,7 +34,15 @@ export function ExtensionFrame({ extensionId, file, title, tabId, onNews, ...res
     const news = event.data?.[extensionPageNews] as ExtensionPageNews | undefined
     if (news && 'open' in news) void openFromExtension(extensionId, news.open, news.isInBackground)
     if (news) onNews?.(news)
+    if (news && 'width' in news && tabId === undefined) takeKeyboard()
   })
+  /** A popup has it from the beginning, as soon as it can be seen. */
+  const hasHadKeyboard = useRef(false)
+  const takeKeyboard = () =>
+    requestAnimationFrame(() => {
+      if (!hasHadKeyboard.current) frame.current?.focus()
+      hasHadKeyboard.current ||= document.activeElement === frame.current
+    })
   useEffect(() => {
     addEventListener('message', hear)
     return () => removeEventListener('message', hear)

@@ -34,6 +34,16 @@ export function linkPageWithWindow(): void {
     if (event.key === 'Escape' && !event.defaultPrevented) say({ close: true, byKey: true })
   })
 
+  // The engine lets no frame take the keyboard by itself, and we give it to the frame.
+  addEventListener(
+    'focus',
+    () => {
+      if (document.activeElement === document.body)
+        document.querySelector<HTMLElement>('[autofocus]')?.focus()
+    },
+    { once: true },
+  )
+
   /** As narrow as its content allows, and as high as that is. */
   let last = ''
   const measure = () => {
