@@ -178,3 +178,10 @@ export const lastSyncedAccountId = operation(1202, 'lastSyncedAccountId', {
 })
 /** Tells the names of the tables in which a run has just changed something, so that screens read them again. */
 export const followSyncedChanges = streamOperation(1203, 'followSyncedChanges', { item: list(text) })
+
+/** Categories that are off here because another device has cleared them in the cloud. */
+export const domainsClearedElsewhere = operation(1204, 'domainsClearedElsewhere', {
+  takes,
+  gives: list(text),
+  fails,
+})

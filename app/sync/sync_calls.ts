@@ -40,6 +40,7 @@ export const syncCalls = {
 
   storageUsage: () => run(calls.syncStorageUsage, {}),
   domainUsage: () => run(calls.syncDomainUsage, {}),
+  domainsClearedElsewhere: () => run(calls.domainsClearedElsewhere, {}),
   storedPreference: () => run(calls.getCloudSyncPreference, {}),
   setDomain: (domain: string, enabled: boolean, clearsCloudData: boolean) =>
     run(calls.setSyncDomain, { domain, enabled, clearsCloudData }),

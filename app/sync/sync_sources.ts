@@ -40,6 +40,12 @@ export const disabledDomainsProvider = loadedSource(async (get) => {
   return new Set(isOwn ? domains : [])
 })
 
+/** Those of them that another device has cleared in the cloud. */
+export const clearedDomainsProvider = loadedSource(async (get) => {
+  get(disabledDomainsProvider)
+  return new Set(await syncCalls.domainsClearedElsewhere())
+})
+
 /** Bytes in the cloud by category. */
 export const domainUsageProvider = loadedSource(async (get) => {
   get(syncRunNumberProvider)

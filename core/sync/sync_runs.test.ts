@@ -88,6 +88,7 @@ test('a category that was cleared is off everywhere, takes nothing from this com
   await two.add('pond')
   await two.run()
   assert.deepEqual([await two.isOff('bookmarks'), await two.titles()], [true, ['garden', 'pond']])
+  assert.deepEqual(await two.call(calls.domainsClearedElsewhere, { syncVault }), ['bookmarks'])
   assert.deepEqual(JSON.parse(await one.call(calls.syncDomainUsage, { syncVault })).bookmarks, 0)
   await one.turn('bookmarks', true)
   await one.run()

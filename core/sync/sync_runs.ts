@@ -47,6 +47,7 @@ export class SyncRuns {
     )
     answer(calls.syncedContent, ({ accountId }) => this.#contentOf(accountId))
     answer(calls.otherDeviceTabs, async () => (await tabs()).readOtherDeviceTabs(core.db()))
+    answer(calls.domainsClearedElsewhere, () => this.#clearedElsewhere())
     answer(calls.lastSyncedAccountId, () => this.#lastAccountId())
     answerStream(calls.followSyncedChanges, (_, { item }) => {
       this.#listeners.add(item)

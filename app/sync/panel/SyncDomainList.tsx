@@ -6,12 +6,13 @@ import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { GlassSwitch } from '../../design/controls/GlassSwitch.tsx'
 import { SettingsRow } from '../../design/lists/SettingsRow.tsx'
 import { SettingsSection } from '../../design/lists/SettingsSection.tsx'
-import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
+import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
 import { sessionKeyNow } from '../cloud_sync.ts'
 import { syncCalls } from '../sync_calls.ts'
 import {
+  clearedDomainsProvider,
   cloudContentProvider,
   cloudStorageProvider,
   disabledDomainsProvider,
@@ -31,6 +32,7 @@ interface SyncDomainListProps {
 export function SyncDomainList({ showsAmounts, isSyncing }: SyncDomainListProps) {
   const texts = useTexts().browser.cloudSync.domains
   const disabled = useAtomValue(disabledDomainsProvider).value
+  const cleared = useAtomValue(clearedDomainsProvider).value
   const usage = useAtomValue(domainUsageProvider).value
   const [changing, setChanging] = useState<string>()
 
@@ -60,12 +62,17 @@ export function SyncDomainList({ showsAmounts, isSyncing }: SyncDomainListProps)
     const isOff = disabled?.has(key)
     const bytes = showsAmounts ? (usage?.[key] ?? 0) : 0
     const size = formatDownloadSize(bytes)
+    // Nobody has done it here.
+    const whyOff =
+      isOff && cleared?.has(key)
+        ? pair('已停用 · 云端数据已在其他设备上清理', 'Off · cleared on another device')
+        : undefined
     const isFree = !isSyncing && changing === undefined && disabled !== undefined
     return (
       <SettingsRow
         key={key}
         title={texts[name]}
-        subtitle={bytes > 0 ? (isOff ? texts.disabledUsage({ size }) : size) : undefined}
+        subtitle={bytes > 0 ? (isOff ? texts.disabledUsage({ size }) : size) : whyOff}
         leading={
           <span className={styles.icon} data-on={isOff === false || undefined}>
             <Icon aria-hidden size={18} />
