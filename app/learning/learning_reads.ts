@@ -116,12 +116,15 @@ export function notebookFlowProvider(notebookId: string): LearningReadProvider<L
 
 const progressProviders = new Map<string, LearningReadProvider<readonly LevelProgress[]>>()
 
-/** How far somebody has come in the levels of a notebook. */
+/**
+ * How far somebody has come in the levels of a notebook. Whoever closes a level reads it again: while one is open nobody
+ * sees it, and the grade that is waited for comes first.
+ */
 export function levelProgressProvider(notebookId: string): LearningReadProvider<readonly LevelProgress[]> {
   return progressProviders.getOrInsertComputed(notebookId, () =>
     learningRead(
       () => learningRepository.listLevelProgress(notebookId),
-      ({ notebookId: changed, part }) => changed === notebookId && (part === 'study' || part === 'path'),
+      ({ notebookId: changed, part }) => changed === notebookId && part === 'path',
     ),
   )
 }

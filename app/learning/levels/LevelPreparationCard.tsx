@@ -60,7 +60,6 @@ export function LevelPreparationCard({
     setIsOpen(true)
     await (reducesMotion() ? pushPage(render) : openHeroPage(link, render, flight))
     setIsOpen(false)
-    // An answer that was taken back there is told to nobody.
     void readProgress()
   }
 

@@ -24,7 +24,10 @@ interface ActivityPageProps {
 export function ActivityPage({ level, unit, activity, number, count }: ActivityPageProps) {
   const texts = useTexts().unitStudy
   const { content, context, prompt } = activity
-  const concepts = unit.concepts.filter(({ id }) => activity.conceptIds.includes(id))
+  // A level that no model has named is called after its only concept, and its name stands above.
+  const concepts = unit.concepts.filter(
+    ({ id, title }) => activity.conceptIds.includes(id) && title !== unit.title,
+  )
   return (
     <article className={styles.page}>
       <header className={styles.head}>
