@@ -94,7 +94,7 @@ export type CurriculumUnit = ValueOf<typeof CurriculumUnit>
 
 /** Two may have the same title: they are told apart by their place. */
 export const CurriculumTrack = record('CurriculumTrack', {
-  kind: enumeration('CurriculumTrackKind', ['core', 'specialty', 'appendices']),
+  kind: enumeration('CurriculumTrackKind', ['core', 'specialty']),
   /** Only a specialty has one of its own. */
   title: optional(text),
   units: list(CurriculumUnit),

@@ -192,7 +192,7 @@ function Curriculum({ notebookId, curriculum }: CurriculumProps) {
               { value: allTracks, label: texts.allTracks },
               ...curriculum.map((track, place) => ({
                 value: `${place}`,
-                label: titleOf(track, texts.tracks),
+                label: track.title ?? texts.core,
               })),
             ]}
             value={chosen}
@@ -232,7 +232,7 @@ interface TrackProps {
 function Track({ notebookId, section, onToggled }: TrackProps) {
   const texts = useTexts().learningMap
   const { place, track, hasHeader, masteredCount, units } = section
-  const title = titleOf(track, texts.tracks)
+  const title = track.title ?? texts.core
   const [builtCount, setBuiltCount] = useState(builtAtFirst)
   return (
     <section className={styles.track} aria-label={title}>
@@ -257,8 +257,4 @@ function Track({ notebookId, section, onToggled }: TrackProps) {
       )}
     </section>
   )
-}
-
-function titleOf({ kind, title }: CurriculumTrack, titles: Readonly<Record<'core' | 'appendices', string>>) {
-  return title ?? (kind === 'appendices' ? titles.appendices : titles.core)
 }

@@ -432,7 +432,7 @@ const numberNeeded: ConceptCard = {
     {
       title: '五年与一年',
       caseA: '试验观察了五年，需治人数是 20。',
-      caseB: '把它说成“每年治 20 人，就少 1 人中风”。',
+      caseB: '说错了：“每年治 20 人，就少 1 人中风”。',
       takeaway: '需治人数总要连同时间一起说。',
     },
   ],

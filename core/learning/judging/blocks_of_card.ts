@@ -16,7 +16,7 @@ export interface SectionContent {
  */
 export function buildConceptLessonBlocks({ id, card, language }: SectionContent): readonly ActivityBlock[] {
   const words = wordsOfBlocks(language)
-  const { cloze, contrastPairs, explanation, hookQuestion, stepBugSpotter, tagGroups, workedSteps } = card
+  const { contrastPairs, explanation, hookQuestion, stepBugSpotter, tagGroups, workedSteps } = card
   const pair = first(contrastPairs)
   const groupTitle = (at: number) => first(tagGroups, at).title
   const blocks = [
@@ -51,12 +51,7 @@ export function buildConceptLessonBlocks({ id, card, language }: SectionContent)
     }),
     Block.of.interactiveExplainer({ title: hookQuestion, diagram: card.diagram, takeaway: pair.takeaway }),
     diagnosticQuestion(card),
-    Block.of.tokenBankCloze({
-      prompt: cloze.prompt,
-      template: cloze.template,
-      slotHints: cloze.slotHints,
-      tokens: buildClozeTokenBank(cloze),
-    }),
+    gapQuestion(card),
     Block.of.stepBugSpotter({ prompt: stepBugSpotter.prompt, steps: stepBugSpotter.steps }),
     Block.of.flashcardRecall({
       prompt: hookQuestion,
@@ -77,6 +72,11 @@ export function buildConceptLessonBlocks({ id, card, language }: SectionContent)
 
 export function diagnosticQuestion(card: ConceptCard, prompt = card.diagnosticQuestion) {
   return Block.of.diagnosticMcq({ prompt, options: card.diagnosticOptions.map(({ text }) => text) })
+}
+
+export function gapQuestion({ cloze }: ConceptCard, prompt = cloze.prompt) {
+  const { template, slotHints } = cloze
+  return Block.of.tokenBankCloze({ prompt, template, slotHints, tokens: buildClozeTokenBank(cloze) })
 }
 
 /** The right words never stand in the order in which they are wanted. */

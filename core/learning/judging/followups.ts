@@ -4,7 +4,7 @@ import {
   type SectionFollowup,
 } from '../../../protocol/learning/blocks.ts'
 import { refuseContent } from '../store/notebooks.ts'
-import { diagnosticQuestion, type SectionContent } from './blocks_of_card.ts'
+import { diagnosticQuestion, gapQuestion, type SectionContent } from './blocks_of_card.ts'
 import {
   asksForFollowup,
   type ConceptStudyState,
@@ -61,6 +61,11 @@ function itemsAfter(
   // Of a wrong choice it is the misconception, which must not be told as the rule.
   const hasMissing = missingPoints.length > 0 && submission.answer.tag !== 'diagnosticMcq'
   const again = words.decideAgain + card.diagnosticQuestion
+  // Whoever has mixed up the gaps wants to get them right.
+  const question =
+    submission.answer.tag === 'tokenBankCloze'
+      ? gapQuestion(card, words.decideAgain + card.cloze.prompt)
+      : diagnosticQuestion(card, explanation ? `${explanation}\n${again}` : again)
   return [
     {
       id: `${submission.submissionId}/1`,
@@ -75,7 +80,7 @@ function itemsAfter(
     },
     {
       id: `${submission.submissionId}/2`,
-      content: diagnosticQuestion(card, explanation ? `${explanation}\n${again}` : again),
+      content: question,
     },
   ]
 }

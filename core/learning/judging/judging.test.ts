@@ -291,6 +291,11 @@ test('a follow-up that is answered settles the mistake; one that is skipped take
   person.answer(6, right)
   assert.equal(person.progress, 'inProgress')
 
+  const mixedUp = person.answer(7, of.tokenBankCloze({ filledSlots: [0, 1, 2], revisions: 0 }))
+  const [, gaps] = person.followUp('load/7', mixedUp.submissionId).items
+  person.answer(gaps?.id ?? '', of.tokenBankCloze({ filledSlots: [1, 2, 3], revisions: 0 }))
+  assert.ok(person.state.completedBlocks.includes('load/7'), 'the same gaps once more')
+
   const next = person.answer(8, of.stepBugSpotter({ selectedStep: 0 }))
   const [, last] = person.followUp('load/8', next.submissionId).items
   assert.equal(person.answer(last?.id ?? '', right).feedback.nextAction, 'continueAfterFollowup')
@@ -308,6 +313,16 @@ test('a card that is tried again has one question about it, and none once it is 
   person.followUp('load/6', submissionId)
   person.answer(6, right)
   assert.deepEqual([person.state.followups, person.window.pendingFollowups], [[], []])
+})
+
+test('by its words alone, half an answer is no mistake, and one without any of them is', () => {
+  const half = student()
+  const { feedback } = half.answer(10, of.microOpenProbe({ text: '把几样东西重新组合' }))
+  assert.deepEqual([feedback.nextAction, feedback.doubt], ['advance', 'onlyWords'])
+  assert.deepEqual([half.state.completedBlocks, half.state.blocksNeedingReview], [['load/10'], []])
+  const none = student()
+  none.answer(10, of.microOpenProbe({ text: '不知道' }))
+  assert.deepEqual(none.state.blocksNeedingReview, ['load/10'])
 })
 
 test('old answers go when the section is left, unless they still ask for something', () => {
@@ -334,6 +349,9 @@ test('a section is mastered when every point has shown twice, and comes back whe
   person.answer(10, of.microOpenProbe({ text: 'a chunk lowers the load up to a limit' }))
   assert.equal(person.progress, 'inProgress')
   person.answer(8, of.stepBugSpotter({ selectedStep: 1 }))
+  person.answer(9, of.flashcardRecall({ rating: 'recalled', flippedAtMs: 1 }))
+  assert.equal(person.progress, 'inProgress', 'one question is still open')
+  person.answer(7, of.tokenBankCloze({ filledSlots: [1, 2, 3], revisions: 0 }))
   assert.equal(person.progress, 'mastered')
   const due = reviewDueMs(person.state) ?? 0
   assert.ok(due > day && due < 30 * day)

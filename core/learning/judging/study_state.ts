@@ -112,7 +112,10 @@ export function submitSignal(
     isUncertain: !isCertain && asks,
     struggles,
   })
-  const isMiss = !grade.correct && grade.doubt !== 'notAssessed'
+  // Whoever has named a part of it may have said the rest in other words.
+  const isHalfSaid = grade.doubt === 'onlyWords' && grade.matchedPoints.length > 0
+  const isDone = grade.correct || isHalfSaid
+  const isMiss = !isDone && grade.doubt !== 'notAssessed'
   const consecutiveMisses = isMiss ? state.consecutiveMisses + 1 : 0
   const paceMode = struggles || consecutiveMisses > 1 ? 'calmFocus' : state.paceMode
   const result: SignalResult = {
@@ -129,7 +132,7 @@ export function submitSignal(
     answers: [...state.answers, { blockId, submission, grade, result }],
   }
   if (isMiss) return { state: withMiss(answered, blockId, nowMs), result }
-  if (!grade.correct) return { state: withReview(answered, blockId), result }
+  if (!isDone) return { state: withReview(answered, blockId), result }
   const completed = withCompleted(answered, blockId)
   if (!asks) return { state: withCursor(section, completed), result }
   // A free answer shows only the points that it names.
@@ -138,7 +141,14 @@ export function submitSignal(
   const known = withEvidence(completed, { id: blockId, shownPoints, isCertain, nowMs })
   const overcome = known.followups.filter(({ triggerBlockId }) => triggerBlockId === blockId)
   const clear = overcome.reduce(closeFollowup, known)
-  const settled = followup ? withoutReview(closeFollowup(clear, followup), [followup.triggerBlockId]) : clear
+  if (!followup) return { state: withCursor(section, clear), result }
+  const { triggerBlockId } = followup
+  const closed = closeFollowup(clear, followup)
+  // Who gets the same question right has done the card; after another one it is still to be done.
+  const isSameQuestion = blockOf(section, state, triggerBlockId).content.tag === block.content.tag
+  const settled = isSameQuestion
+    ? withCompleted(closed, triggerBlockId)
+    : withoutReview(closed, [triggerBlockId])
   return { state: withCursor(section, settled), result }
 }
 
@@ -194,10 +204,11 @@ interface Circumstances {
 }
 
 function actionAfter(
-  { correct, doubt }: ActivityGrade,
+  { correct, doubt, matchedPoints }: ActivityGrade,
   { isInFollowup, isUncertain, struggles }: Circumstances,
 ): FeedbackNextAction {
-  if (doubt === 'notAssessed') return 'advance'
+  if (doubt === 'notAssessed' || (doubt === 'onlyWords' && !correct && matchedPoints.length > 0))
+    return 'advance'
   if (!correct) return 'inlineTargetedReview'
   if (isInFollowup) return 'continueAfterFollowup'
   if (isUncertain) return 'inlineConsolidation'
@@ -348,11 +359,12 @@ export function progressOf(
 ): ValueOf<typeof SectionProgress> {
   const { blocksNeedingReview, completedBlocks, points } = state
   if (blocksNeedingReview.length > 0) return 'needsReview'
-  const graded = allBlocks(section, state).filter(
-    ({ id, content }) => isGraded(content) && completedBlocks.includes(id),
-  )
+  const graded = buildConceptLessonBlocks(section).filter(({ content }) => isGraded(content))
+  const right = graded.filter(({ id }) => completedBlocks.includes(id))
+  // In levels some cards don't come up. Whoever works on the section itself has them all in front of them.
+  const wanted = state.answers.length > 0 ? graded.length : gradedBlocksForMastery
   const isKnown = points.every(({ evidence }) => evidence.length >= blocksForEvidence)
-  if (isKnown && graded.length >= gradedBlocksForMastery) return 'mastered'
+  if (isKnown && right.length >= wanted) return 'mastered'
   return completedBlocks.length === 0 ? 'unstarted' : 'inProgress'
 }
 

@@ -71,7 +71,7 @@ function whatIsTaught(title: string, concepts: readonly ConceptRow[], separator:
 
 const coreUnits = 3
 
-/** A book ends with what can be skipped. What somebody has added to it stands behind. */
+/** What somebody has added to a book stands behind it. */
 export function tracksOf(
   units: readonly CurriculumUnit[],
   { language }: Pick<NotebookRow, 'language'>,
@@ -82,11 +82,9 @@ export function tracksOf(
   if (book?.chapterCount === undefined) return track('core', units)
   const words = wordsOfService(language)
   const chapters = units.slice(0, book.chapterCount)
-  const last = chapters.length > 1 ? chapters.length - 1 : chapters.length
   return [
-    ...track('core', chapters.slice(0, Math.min(coreUnits, last))),
-    ...track('specialty', chapters.slice(coreUnits, last), words.specialty(book.subject)),
-    ...track('appendices', chapters.slice(last)),
+    ...track('core', chapters.slice(0, coreUnits)),
+    ...track('specialty', chapters.slice(coreUnits), words.specialty(book.subject)),
     ...track('specialty', units.slice(book.chapterCount), words.ownMaterial),
   ]
 }

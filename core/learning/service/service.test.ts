@@ -57,7 +57,7 @@ async function learner(t: TestContext, folder?: string) {
   }
 }
 
-test('whoever comes for the first time finds two books begun, and none that was deleted comes back', async (t) => {
+test('whoever comes for the first time finds two books, and none that was deleted comes back', async (t) => {
   const person = await learner(t)
   const books = (await person.shelf()).filter(({ isPublicSubscription }) => isPublicSubscription)
   assert.deepEqual(
@@ -69,17 +69,16 @@ test('whoever comes for the first time finds two books begun, and none that was 
   )
   const [first = '', second = ''] = books.map(({ title }) => title)
   assert.deepEqual(await person.plan(), [
-    [first, 'review', 'continue'],
-    [second, 'continue', 'study'],
+    [first, 'study'],
+    [second, 'study'],
   ])
   const { curriculum, reviewCount, recommendedStart } = await person.map()
-  assert.deepEqual([reviewCount, recommendedStart], [1, curriculum[0]?.units[1]?.id])
+  assert.deepEqual([reviewCount, recommendedStart], [0, curriculum[0]?.units[0]?.id])
   assert.deepEqual(
     curriculum.map(({ kind, units }) => [kind, units.length]),
     [
       ['core', 3],
-      ['specialty', person.book.sectionCount - 4],
-      ['appendices', 1],
+      ['specialty', person.book.sectionCount - 3],
     ],
   )
   for (const { id } of books) await person.call(notebooks.deleteNotebook, { ...person.of, notebookId: id })
@@ -154,7 +153,7 @@ test('the plan follows goals, answers and the clock', async (t) => {
     await assert.rejects(setGoal(goal), OperationError, JSON.stringify(goal))
   const tasks = async () => (await person.plan('extended')).find(([title]) => title === book.title)?.slice(1)
   await setGoal(examPrep({ dailyBudgetMinutes: 5, targetDate: '2027-02-28' }))
-  assert.deepEqual(await tasks(), ['review'])
+  assert.deepEqual(await tasks(), ['study'])
   await setGoal(explore())
   assert.deepEqual((await person.map()).learningGoal, explore())
   assert.equal((await person.plan('short')).flatMap(([, ...actions]) => actions).length, 2)
@@ -162,11 +161,11 @@ test('the plan follows goals, answers and the clock', async (t) => {
   t.mock.timers.enable({ apis: ['Date'], now: Date.now() })
   const recalled = BlockAnswer.of.flashcardRecall({ rating: 'recalled', flippedAtMs: 10 })
   await person.send(9, person.submission(recalled))
-  assert.deepEqual(await tasks(), ['continue', 'continue'])
+  assert.deepEqual(await tasks(), ['continue'])
   const { validUntilMs } = await person.call(calls.getDailyFlow, { session, duration: 'short' })
   assert.ok(validUntilMs > Date.now() && validUntilMs <= Date.now() + day)
   t.mock.timers.tick(3 * day)
-  assert.deepEqual(await tasks(), ['review', 'continue'])
+  assert.deepEqual(await tasks(), ['review'])
 
   const missed = BlockAnswer.of.stepBugSpotter({ selectedStep: 99 })
   await person.send(8, person.submission(missed))
