@@ -6,6 +6,8 @@ const margin = 0.09
 const fewPages = 3
 /** Dots lead from a title to its page, in contents and in an index. */
 const dotted = /(?:[.·…‥]\s*){3,}(?:(\d{1,4})|[ivxlc]{1,6})$/i
+/** Browsers print when it was, and the address. A short page has them only once. */
+const printedAt = /^\d{1,4}[/.-]\d{1,2}[/.-]\d{1,4},? \d{1,2}:\d\d/
 const numbered = /\s(?:\d{1,4}|[ivxlc]{1,6})$/i
 
 /** What only helps to find one's way about the pages is no text to learn from. */
@@ -19,6 +21,8 @@ export function withoutFurniture(pages: readonly PageLines[], isLarge: (line: Li
     offset !== undefined && offsetsOf(line, page).includes(offset)
   return pages.map((page, at) => {
     const runs = (line: Line) =>
+      printedAt.test(line.text) ||
+      line.text.endsWith(` ${page.number}/${pages.length}`) ||
       repeatedShapes.has(shapeOf(line)) ||
       (!isLarge(line) && (repeatedTexts.has(line.text) || bearsNumber(line, page)))
     const heads = new Set(inMargins[at]?.filter(runs))

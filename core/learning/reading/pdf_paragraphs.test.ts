@@ -73,6 +73,23 @@ test('running heads, contents and the letters of an index are no headings, and a
   )
 })
 
+test('what a browser prints around a page is no text of it, though it stands there once', () => {
+  const texts = [
+    written('12/31/26, 1:02 PM', 30, 20, 8),
+    written('The tide comes twice a day.', 50, 130),
+    written('https://sea.test/tides', 30, 785, 8),
+    written('1/1', 560, 785, 8),
+  ]
+  const printed = {
+    number: 1,
+    ...linesOfPage(texts, { width: 600, height: 800, transform: [1, 0, 0, -1, 0, 800] }),
+  }
+  assert.deepEqual(
+    paragraphsOf([printed]).map(({ text }) => text),
+    ['The tide comes twice a day.'],
+  )
+})
+
 test('radicals that stand for words are read as words', () => {
   const { lines } = linesOfPage([written('⼯作的⻚⾯', 50, 100)], {
     width: 600,
