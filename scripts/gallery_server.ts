@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { context } from 'esbuild'
+import { type BuildOptions, build, context } from 'esbuild'
 import { readBuiltInBooks } from '../core/learning/books/read_books.ts'
 import { buildConceptLessonBlocks } from '../core/learning/judging/blocks_of_card.ts'
 import { startRecordId } from '../protocol/start_record.ts'
@@ -23,25 +23,36 @@ export interface GalleryServer {
   close(): Promise<void>
 }
 
-/** Each load of the page builds anew, so a reload shows the latest sources. */
-export async function serveGallery(port = 0): Promise<GalleryServer> {
-  const folder = join(project, '.build', 'gallery')
+const options: BuildOptions = {
+  absWorkingDir: project,
+  entryPoints: { main: 'app/design/gallery/main.tsx', formulas: formulaSheet },
+  bundle: true,
+  format: 'esm',
+  target: 'chrome140',
+  jsx: 'automatic',
+  loader: { '.svg': 'file', '.png': 'file', '.woff2': 'file', '.woff': 'empty', '.ttf': 'empty' },
+  logLevel: 'warning',
+}
+
+async function writePage(folder: string): Promise<void> {
   mkdirSync(folder, { recursive: true })
   writeFileSync(join(folder, 'index.html'), html)
   writeFileSync(join(folder, 'lessons.json'), JSON.stringify(await lessons()))
-  const building = await context({
-    absWorkingDir: project,
-    entryPoints: { main: 'app/design/gallery/main.tsx', formulas: formulaSheet },
-    outdir: folder,
-    bundle: true,
-    format: 'esm',
-    target: 'chrome140',
-    jsx: 'automatic',
-    sourcemap: true,
-    define: { 'process.env.NODE_ENV': '"development"' },
-    loader: { '.svg': 'file', '.png': 'file', '.woff2': 'file', '.woff': 'empty', '.ttf': 'empty' },
-    logLevel: 'warning',
-  })
+}
+
+/** Once, for whoever loads it often. */
+export async function buildGallery(folder: string): Promise<void> {
+  await writePage(folder)
+  const define = { 'process.env.NODE_ENV': '"production"' }
+  await build({ ...options, outdir: folder, minifySyntax: true, define })
+}
+
+/** Each load of the page builds anew, so a reload shows the latest sources. */
+export async function serveGallery(port = 0): Promise<GalleryServer> {
+  const folder = join(project, '.build', 'gallery')
+  await writePage(folder)
+  const define = { 'process.env.NODE_ENV': '"development"' }
+  const building = await context({ ...options, outdir: folder, sourcemap: true, define })
   const server = await building.serve({ servedir: folder, host: '127.0.0.1', port })
   return { address: `http://127.0.0.1:${server.port}/`, close: () => building.dispose() }
 }

@@ -7,6 +7,7 @@ import { type EventData, run as runTests } from 'node:test'
 import { spec } from 'node:test/reporters'
 import { fileURLToPath } from 'node:url'
 import { buildWindowIfChanged } from './build.ts'
+import { buildGallery } from './gallery_server.ts'
 import { installChromium } from './install_chromium.ts'
 
 /** Everything that must hold before a change lands. Names of files given run only those. */
@@ -51,7 +52,11 @@ process.on('exit', () =>
 )
 // Every file is a process of its own, and most of them load the same sources.
 process.env.NODE_COMPILE_CACHE = join(project, '.build', 'compiled')
-if (chosen.length === 0) await (await import('../tests/test_browser.ts')).keepFirstStart()
+if (chosen.length === 0) {
+  process.env.VEXLAN_TEST_GALLERY = join(process.env.TMPDIR, 'gallery')
+  const { keepFirstStart } = await import('../tests/test_browser.ts')
+  await Promise.all([buildGallery(process.env.VEXLAN_TEST_GALLERY), keepFirstStart()])
+}
 if ((await Promise.all(checks)).includes(false)) process.exit(1)
 const late = process.env.LATE_ANSWERS_MS ? ['--import', './tests/late_answers.ts'] : []
 /** By file, for the list above. */

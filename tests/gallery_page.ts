@@ -1,22 +1,47 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { extname, join } from 'node:path'
 import { after, type TestContext } from 'node:test'
 import puppeteer, { type Browser, type Page } from 'puppeteer-core'
 import { findChromium } from '../host/chromium.ts'
-import { type GalleryServer, serveGallery } from '../scripts/gallery_server.ts'
+import { buildGallery } from '../scripts/gallery_server.ts'
+import { startTestServer } from './test_site.ts'
 
-/** One gallery and one plain browser for all tests of a file. */
-let opened: Promise<{ readonly gallery: GalleryServer; readonly browser: Browser }> | undefined
-
-async function open() {
-  const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
-  const browser = await puppeteer.launch({ executablePath: findChromium() ?? '', args })
-  return { browser, gallery: await serveGallery() }
+const types: Readonly<Record<string, string>> = {
+  '.css': 'text/css',
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
 }
 
+/** A test would end what it has opened, and others go on with it. */
+const ends: (() => unknown)[] = []
+const file = { after: (end: () => unknown) => void ends.push(end) }
 after(async () => {
-  const { gallery, browser } = (await opened) ?? {}
-  await browser?.close()
-  await gallery?.close()
+  for (const end of ends) await end()
 })
+
+/** One gallery and one plain browser for all tests of a file. All files of a run have the same gallery. */
+let opened: Promise<{ readonly address: string; readonly browser: Browser }> | undefined
+
+async function open() {
+  const folder = process.env.VEXLAN_TEST_GALLERY ?? mkdtempSync(join(tmpdir(), 'gallery-'))
+  if (!process.env.VEXLAN_TEST_GALLERY) {
+    file.after(() => rmSync(folder, { recursive: true }))
+    await buildGallery(folder)
+  }
+  const { origin } = await startTestServer(file, ({ url = '' }, response) => {
+    const path = join(folder, new URL(url, 'http://gallery').pathname.replace(/\/$/, '/index.html'))
+    if (!existsSync(path)) return response.writeHead(404).end()
+    const type = types[extname(path)] ?? 'application/octet-stream'
+    return response.writeHead(200, { 'content-type': type }).end(readFileSync(path))
+  })
+  const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+  const browser = await puppeteer.launch({ executablePath: findChromium() ?? '', args })
+  file.after(() => browser.close())
+  return { address: `${origin}/`, browser }
+}
 
 /**
  * One section of the gallery in a plain page, for what a person does with single components. Query parameters:
@@ -28,14 +53,14 @@ export async function openGallerySection(
   query: Record<string, string> = {},
 ): Promise<Page> {
   opened ??= open()
-  const { gallery, browser } = await opened
+  const { address, browser } = await opened
   const page = await browser.newPage()
   test.after(() => page.close())
   // A busy machine is no fault of the page.
   page.setDefaultTimeout(120_000)
   await page.setViewport({ width: 1000, height: 900, hasTouch: true })
   const failure = new Promise<never>((_, fail) => page.on('pageerror', fail))
-  await page.goto(`${gallery.address}?${new URLSearchParams({ section, lang: 'en', ...query })}`)
+  await page.goto(`${address}?${new URLSearchParams({ section, lang: 'en', ...query })}`)
   await Promise.race([page.waitForSelector('[data-gallery-ready]'), failure])
   return page
 }

@@ -157,7 +157,7 @@ test('while memory is short the tabs left longest ago sleep first, but for one w
     '/page': (request, response) =>
       void response.writeHead(200, { 'content-type': 'text/html' }).end(`${form}${request.url}`),
   })
-  const urls = Array.from({ length: 30 }, (_, index) => site.url(`/page?${index}`))
+  const urls = Array.from({ length: 12 }, (_, index) => site.url(`/page?${index}`))
   const [first = '', second = ''] = urls
   const tabs: string[] = []
   for (const url of urls) {

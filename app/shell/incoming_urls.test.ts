@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { intent } from '../../protocol/host_channels.ts'
+import { eventually } from '../../tests/eventually.ts'
 import { testWindow } from '../../tests/test_window.ts'
 
 const { incomingUrls } = await import('./incoming_urls.ts')
@@ -23,8 +24,7 @@ test('addresses wait until the browser can open them, and none of a command line
   incomingUrls.ready({ open, isSetupCompleted: false })
   assert.deepEqual(opened, [])
   incomingUrls.ready({ open, isSetupCompleted: true })
-  await new Promise((resolve) => setTimeout(resolve, 20))
-  assert.deepEqual(opened, ['https://a.example/', 'https://b.example/'])
+  await eventually(() => opened, ['https://a.example/', 'https://b.example/'])
 })
 
 test('links of other programs lead to web pages; what is no link stays as it is for the address field', () => {

@@ -131,6 +131,9 @@ test('a server that never answers keeps no other from hearing of a sign-out, and
   db.exec(`UPDATE account_flow SET service = '${silentAddress}'`)
   db.close()
   writeFileSync(file, JSON.stringify({ account: silentAddress }))
+  // Nobody has to sit out how long a service may take.
+  const { timeout } = AbortSignal
+  t.mock.method(AbortSignal, 'timeout', (ms: number) => timeout.call(AbortSignal, Math.ceil(ms / 10)))
   const asking = refusalOf(person.typeCode(server.codeFor(ann)))
   assert.equal((await person.submit(AccountFlowInput.of.cancel())).phase, 'cancelled')
   assert.equal(await asking, 'network')

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { PreferenceError } from '../../../protocol/errors.ts'
 import { Handle, handle, int32, streamOperation } from '../../../protocol/wire/wire.ts'
+import { eventually } from '../../../tests/eventually.ts'
 import { testWindow } from '../../../tests/test_window.ts'
 
 const { listenCore, openCallCount } = await import('./core_link.ts')
@@ -45,8 +46,7 @@ test('a stream delivers its items and its end, also when the call for it fails',
   assert.deepEqual(await heard(2), [1, 2, 'end'])
   assert.deepEqual(await heard(-1), ['PreferenceError.invalidValue(field0: backwards)'])
   assert.deepEqual(await heard(5, 4), [1, 2, 3, 4])
-  await new Promise((resolve) => setTimeout(resolve, 10))
-  assert.deepEqual([stopped, openCallCount(), testWindow.core.answers.openStreamCount], [2, 0, 0])
+  await eventually(() => [stopped, openCallCount(), testWindow.core.answers.openStreamCount], [2, 0, 0])
 })
 
 test('a listener that throws keeps nothing from the others, and each hears when the core closes', async () => {
