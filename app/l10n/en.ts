@@ -3176,6 +3176,7 @@ Detail: ${detail}`,
       noMatch: 'No textbooks found',
       units: ({ count }: { count: number }) => counted(count, 'unit'),
       addToShelf: 'Add to shelf',
+      addedToShelf: 'Added to your shelf',
       readOn: 'Keep reading',
     },
     book: {

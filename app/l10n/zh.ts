@@ -3080,6 +3080,7 @@ ${entries}`,
       noMatch: '没有找到相关课程',
       units: ({ count }: { count: number }) => `${count} 单元`,
       addToShelf: '加入书架',
+      addedToShelf: '已加入书架',
       readOn: '继续阅读',
     },
     book: {

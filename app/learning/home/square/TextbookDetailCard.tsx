@@ -5,6 +5,7 @@ import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { GlassMenuButton } from '../../../design/menus/GlassMenuButton.tsx'
 import { useGlassModal } from '../../../design/overlays/glass_modal_scope.ts'
+import { showBrowserToast } from '../../../design/overlays/toasts.ts'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
 import { BookCover } from '../../kit/covers/BookCover.tsx'
@@ -41,9 +42,13 @@ function BookCard({ entry: { place, sectionTitle }, detail: { book, units, sourc
   const isOnShelf = book.subscribedNotebookId !== undefined
 
   /** The person's notebook of this book, which is made when there is none. */
-  const takeNotebook = async () =>
-    book.subscribedNotebookId ??
-    (await run(() => learningRepository.subscribeSquareBook(book.id)))?.notebook.id
+  const takeNotebook = async () => {
+    if (book.subscribedNotebookId) return book.subscribedNotebookId
+    const made = await run(() => learningRepository.subscribeSquareBook(book.id))
+    // Also where somebody only wanted to look into a unit.
+    if (made) showBrowserToast(BookPlus, square.addedToShelf)
+    return made?.notebook.id
+  }
   const openMap = async () => {
     const notebookId = await takeNotebook()
     if (notebookId) await openLearningMap(notebookId)
