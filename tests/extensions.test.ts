@@ -182,7 +182,15 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
       '"options_ui"',
       `"content_scripts": [${JSON.stringify(startScript)}], "options_ui"`,
     ),
-    'start.js': 'document.documentElement.dataset.start = 1',
+    'start.js': `const { dataset } = document.documentElement
+      dataset.start = 1
+      chrome.runtime.sendMessage('asked').then((answer) => (dataset.asked = JSON.stringify(answer)))`,
+    // Nobody has touched it yet.
+    'worker.js': `const asked = chrome.permissions.request({ permissions: ['bookmarks'] }).catch(String)
+      chrome.runtime.onMessage.addListener((_, sender, respond) => {
+        asked.then(respond)
+        return true
+      })`,
   })
   const store = await startTestStore(t, [extension, other])
   const profile = newProfile()
@@ -204,7 +212,11 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
     elsewhere: 'No tab with id: 1001.',
     tabs: [[true, '/help', 'Help']],
   })
-  assert.deepEqual(await marks(page, 'start', 'isLater'), { start: 1, isLater: true })
+  assert.deepEqual(await marks(page, 'start', 'isLater', 'asked'), {
+    start: 1,
+    isLater: true,
+    asked: 'Error: This function must be called during a user gesture',
+  })
   await eventually(() => page.evaluate(colorOf, 'h1'), 'rgb(7, 8, 9)')
   await eventually(async () => {
     const issues = await tabs.run((id) => testExtensions.issues(id), extension.id)

@@ -5,6 +5,7 @@ import { callable } from './callable.ts'
 import type { Listener, OwnEvent } from './event.ts'
 import { askBrowser, beginning, isWorker, type NativePort, native, roots } from './native.ts'
 import { ownTabNumber } from './own_tab.ts'
+import { noteEvent } from './person.ts'
 import { Port } from './port.ts'
 import { replace } from './replace.ts'
 
@@ -28,6 +29,7 @@ export function bridgeMessages(events: ReadonlyMap<string, OwnEvent>): void {
   const { runtime } = native
   const { onMessage, onConnect, onMessageExternal, onConnectExternal } = runtime
   const message = new BridgedEvent(onMessage, (listener: Listener) => (value, sender: Sender, respond) => {
+    noteEvent('message')
     const isFromTab = typeof value === 'object' && value !== null && tabMark in value
     const { [tabMark]: tab, message } = isFromTab
       ? (value as FromTab)
@@ -35,6 +37,7 @@ export function bridgeMessages(events: ReadonlyMap<string, OwnEvent>): void {
     return listener(message, { ...withoutTab(sender), ...(isFromTab && { tab }) }, respond)
   })
   const connection = new BridgedEvent(onConnect, (listener: Listener) => (port: NativePort) => {
+    noteEvent('message')
     if (port.sender) replace(port, 'sender', withoutTab(port.sender))
     return listener(port)
   })
@@ -59,6 +62,7 @@ export function bridgeMessages(events: ReadonlyMap<string, OwnEvent>): void {
   onMessageExternal.addListener(
     (told: ToldToExtension, sender: Sender, respond: (answer: LinkAnswer) => void) => {
       if (!isLink(sender)) return undefined
+      noteEvent('event' in told ? told.event : 'message')
       if ('event' in told) return void events.get(told.event)?.tell(...told.values)
       if ('message' in told) return answerMessage(message, told.message, told.sender, respond)
       if (!isWorker) return undefined
@@ -71,6 +75,7 @@ export function bridgeMessages(events: ReadonlyMap<string, OwnEvent>): void {
   )
   onConnectExternal.addListener((carrier: NativePort) => {
     if (!isLink(carrier.sender)) return
+    noteEvent('message')
     const { name, sender } = JSON.parse(carrier.name) as PortBeginning
     if (!connection.hasListeners()) return carrier.disconnect()
     connection.tell(wrapPort(carrier, name, sender))

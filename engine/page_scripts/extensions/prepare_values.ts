@@ -1,4 +1,5 @@
 import { ownTabNumber } from './own_tab.ts'
+import { hasMetPerson } from './person.ts'
 
 type Prepare = (values: readonly unknown[]) => readonly unknown[] | Promise<readonly unknown[]>
 
@@ -38,6 +39,10 @@ async function base64Of(blob: Blob): Promise<string> {
 /** What an operation is given has to become JSON before it travels. Only the values that aren't yet stand here. */
 export const preparations: Readonly<Record<string, Prepare>> = {
   'tabs.getCurrent': () => [ownTabNumber()],
+  'permissions.request'(values) {
+    if (!hasMetPerson()) throw new Error('This function must be called during a user gesture')
+    return values
+  },
   'downloads.download': async ([options]) => {
     const { url, ...rest } = options as { readonly url: string }
     // Nobody else can read it.
