@@ -5,9 +5,6 @@ export interface AskedByExtension {
   readonly values: readonly unknown[]
 }
 
-/** An event of ours: the worker has not yet heard what is due since it was loaded. */
-export const reminderOfDue = 'vexlan.due'
-
 /** From the browser to all contexts of an extension, which wakes its worker. */
 export type ToldToExtension =
   | { readonly event: string; readonly values: readonly unknown[] }

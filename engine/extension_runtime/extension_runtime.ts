@@ -4,7 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { CDPSession, Browser as Chromium } from 'puppeteer-core'
 import type { Channels } from '../../host/channels.ts'
 import { apiFamilies, isGivenRight, isOperation } from '../../protocol/extension_api.ts'
-import { type AskedByExtension, reminderOfDue } from '../../protocol/extension_link.ts'
+import type { AskedByExtension } from '../../protocol/extension_link.ts'
 import type { AskExtensions, RunningExtension } from '../../protocol/extension_runs.ts'
 import { extensionRuntime, type KeptActionChanges } from '../../protocol/extension_runtime.ts'
 import { WebExtensionIssue } from '../../protocol/extensions.ts'
@@ -45,8 +45,8 @@ interface KeptAction {
   readonly version: string
   readonly changes: KeptActionChanges
 }
-const remindAfterMs = 10_000
-const mostReminders = 5
+const firstPatienceMs = 10_000
+const longestPatienceMs = 160_000
 const mostIssues = 100
 const stoppedReason =
   'An extension has tried to close the browser more than once, so none of them runs until the next start'
@@ -329,7 +329,7 @@ export class ExtensionRuntime {
       throw error
     }
     this.#known.add(id)
-    if (this.#due.has(id)) this.#remindOfDue(id, folder).catch(ignoreIfGone)
+    if (this.#due.has(id)) this.#loadUntilTold(id, folder).catch(ignoreIfGone)
     for (const listener of this.#startListeners) listener(extension)
     for (const right of extension.permissions) if (!isGivenRight(right)) this.#noteMissing(id, right)
   }
@@ -391,14 +391,18 @@ export class ExtensionRuntime {
     if (kept[versionKept] !== version) await this.keep(extension, versionKept, version)
   }
 
-  /** The engine may have ended the worker before it had heard, and begins it for news only. */
-  async #remindOfDue(id: string, folder: string): Promise<void> {
+  /**
+   * The engine may end a worker before it has heard, and then begins it for news only. Or it goes on with the worker of
+   * the version before, whose files it has kept.
+   */
+  async #loadUntilTold(id: string, folder: string): Promise<void> {
     const isDue = () => this.#due.has(id) && this.#loaded.get(id) === folder
-    for (let reminder = 0; reminder < mostReminders && isDue(); reminder++) {
-      await pause(remindAfterMs, undefined, { ref: false })
-      const told = { event: reminderOfDue, values: [] }
-      // Where nobody answers, no worker could begin.
-      if (isDue()) await (await this.link()).tell(id, told).catch(() => {})
+    for (let patienceMs = firstPatienceMs; patienceMs <= longestPatienceMs; patienceMs *= 2) {
+      await pause(patienceMs, undefined, { ref: false })
+      if (!isDue()) return
+      await this.#inTurn(async () => {
+        if (isDue()) await loadUnpacked(this.#options.chromium, folder)
+      })
     }
   }
 

@@ -36,7 +36,7 @@ function refusal(name: string) {
  * Puts our own families in the place of Chromium's, which would act on Chromium's own tabs, our window among them.
  * Answers the events that the browser tells of, by name.
  */
-export function replaceFamilies(): Map<string, OwnEvent> {
+export function replaceFamilies(): ReadonlyMap<string, OwnEvent> {
   const events = new Map<string, OwnEvent>()
   const eventOf = (name: string) => {
     const event = new OwnEvent(() => void askBrowser('listen', [name]).catch(() => {}))

@@ -3,8 +3,6 @@
  * windows acts on ours.
  */
 
-import { reminderOfDue } from '../../../protocol/extension_link.ts'
-import { OwnEvent } from './event.ts'
 import { replaceFamilies } from './families.ts'
 import { bridgeMessages } from './messages.ts'
 import { askBrowser, beginning, isWorker, native, roots } from './native.ts'
@@ -26,16 +24,6 @@ const manifest = JSON.stringify(beginning.manifest).replace(/__MSG_([\w@]+)__/g,
 for (const root of roots) replace(root.runtime, 'getManifest', () => JSON.parse(manifest))
 
 type DueEvent = readonly [name: string, values: readonly unknown[]]
-let isHearing = false
-
-/** Once for a worker, unless the browser can't be asked. */
-function hearWhatIsDue(): void {
-  if (isHearing) return
-  isHearing = true
-  tellWhatIsDue().catch(() => {
-    isHearing = false
-  })
-}
 
 async function tellWhatIsDue(): Promise<void> {
   const version = [beginning.manifest.version]
@@ -52,8 +40,5 @@ else {
     (...values: unknown[]) => void askBrowser('storageChanged', values).catch(() => {}),
   )
   // When the extension's own listeners are there.
-  setTimeout(hearWhatIsDue)
-  const reminder = new OwnEvent()
-  reminder.addListener(hearWhatIsDue)
-  events.set(reminderOfDue, reminder)
+  setTimeout(() => tellWhatIsDue().catch(() => {}))
 }
