@@ -62,6 +62,12 @@ test('whoever reads on comes back to the same passage, whatever the letters, and
   const passage = String(read).slice(0, 40)
   await press(first.window, 'reader-bookmark')
   await first.window.waitForSelector('[aria-label="Remove bookmark"]')
+  // The card of the tab shows what is read in it.
+  await press(first.window, 'browser-bottom-bar-menu-trigger', 'all_tab_list')
+  await first.window.waitForSelector('[data-testid="browser-tab-grid"] [data-testid="reader-page-3"]')
+  await first.window.waitForSelector('[data-testid="workspace-scene-overview"][aria-busy="false"]')
+  await first.window.keyboard.press('Escape')
+  await first.window.waitForSelector('[data-testid="workspace-scene-fullscreen"][aria-busy="false"]')
   await press(first.window, 'reader-more', 'reader-settings')
   for (const _ of [1, 2, 3]) await first.window.locator('[aria-label="Increase Text size"]').click()
   await press(first.window, 'reading-settings-done')
