@@ -84,6 +84,7 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await press(button)
   const popup = await (await element(window, `browser-extension-page-${id}`))?.contentFrame()
   await popup?.waitForSelector('li + li button')
+  await eventually(() => popup?.evaluate(() => document.hasFocus()), true)
   await endLink(chromium)
   // The popup is still growing with its content: a press by place could miss.
   await popup?.$eval('#badge', (each) => (each as HTMLElement).click())

@@ -4,6 +4,7 @@ import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
 import { findTab } from '../../../browser/tabs/open_tabs.ts'
 import { displayText, isHomeContent, shownUrl } from '../../../browser/tabs/tab_state.ts'
 import { windowOfTab, workspaceGraphProvider } from '../../../browser/workspace/workspace.ts'
+import { currentTranslations } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import { tabNumbers, windowNumbers } from './numbers.ts'
 
@@ -52,7 +53,10 @@ export function tabFor(rights: Rights, tabId: string): TabRecord | undefined {
     frozen: state.executionPhase === 'frozen',
     groupId: -1,
     status: state.isLoading ? 'loading' : 'complete',
-    ...(mayReadAddress(rights, url) && { url, title: displayText(state) }),
+    ...(mayReadAddress(rights, url) && {
+      url,
+      title: displayText(state) || currentTranslations().browser.homeTitle,
+    }),
   }
 }
 
