@@ -149,16 +149,16 @@ async function askForName(
   }))
 }
 
+/** Stays until the address is stored: whoever presses the bookmark next means the new one. */
 async function promptAddress(nodeId: string, url: string): Promise<void> {
-  const edited = await showGlassModal<string>(({ close }) => (
+  await showGlassModal(({ close }) => (
     <BookmarkEditorSheet
       title={texts().bookmarks.editAddress}
       initialText={url}
       onCancel={close}
-      onSave={close}
+      onSave={(address) => void sayBookmarkFailure(updateNodeUrl(nodeId, address)).finally(close)}
     />
   ))
-  if (edited) await sayBookmarkFailure(updateNodeUrl(nodeId, edited))
 }
 
 async function promptFolder(node: BookmarkNode): Promise<void> {
