@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { test } from 'node:test'
 import { windowFolder } from '../host/browser.ts'
 import type { TestCore } from './core_window.ts'
+import { eventually } from './eventually.ts'
 import { openPageWindow } from './test_pages.ts'
 
 declare const testCore: TestCore
@@ -73,7 +74,8 @@ test('when the core ends in the middle of calls, each fails with words a person 
   assert.ok(texts.length > 0)
   for (const text of texts) assert.match(text, /^操作未能完成，请重试/)
   assert.equal(await browser.window.evaluate(() => testCore.callOnce()), 'answered')
-  assert.equal(await browser.window.evaluate(() => testCore.openCallCount()), 0)
+  // A core that has just started is told which installation it is, beside other calls.
+  await eventually(() => browser.window.evaluate(() => testCore.openCallCount()), 0)
 })
 
 test('files that the person chooses come into a notebook, wherever they lie', async () => {

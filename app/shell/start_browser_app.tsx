@@ -1,7 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import { lettersId } from '../../protocol/start_record.ts'
 import { startPageLifecycle } from '../browser/pages/lifecycle/page_lifecycle.ts'
-import { forgetFirstAnswers } from '../core_bridge/runtime/core_link.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { readHapticsPreferencesFrom } from '../design/haptics.ts'
 import { consentProvider } from '../onboarding/consent.ts'
@@ -61,10 +60,7 @@ export async function startBrowserApp(): Promise<void> {
   store.sub(appBootstrapProvider, adoptBootstrap)
   store.sub(consentProvider, adoptBootstrap)
   incomingUrls.listen()
-  void loadAppBootstrap().finally(() => {
-    forgetFirstAnswers()
-    forgetTextsAtStart()
-  })
+  void loadAppBootstrap().finally(forgetTextsAtStart)
   requestAnimationFrame(() => setTimeout(openLogFiles))
 }
 

@@ -41,6 +41,7 @@ const endedListeners = new Set<(error: CoreEndedError) => void>()
 
 const send = openLink('core', ToCoreMessage, FromCoreMessage, {
   receive(message) {
+    firstAnswers.clear()
     if (message.tag === 'reply') waiting.get(message.port)?.receive(message.message)
     else failAll(message.reason)
   },
@@ -85,12 +86,8 @@ export function callCore<O extends AnyOperation>(
   return dispatch(operation, (args ?? {}) as ArgumentsOf<O>)
 }
 
+/** Older than anything that the core says itself. */
 const firstAnswers = new Map(Object.entries(startRecord.known?.answers ?? {}))
-
-/** What nobody has asked for during the start is old afterwards. */
-export function forgetFirstAnswers(): void {
-  firstAnswers.clear()
-}
 
 /** An answer that came with the document holds for one call. */
 function takeFirstAnswer(call: FirstCall): Uint8Array | undefined {
