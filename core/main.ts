@@ -31,6 +31,8 @@ const leftPartsAfterMs = 5000
 /** The port of the calls that are answered before a window asks, and the last answer there. */
 const beforeWindow = 0
 let firstAnswer: Uint8Array | undefined
+/** A longer one, as thousands of bookmarks make it, would hold up the document: the window asks for it. */
+const longestFirstAnswer = 64 * 1024
 
 /** All replies of one turn share one message. */
 function send(reply: Reply): void {
@@ -97,7 +99,8 @@ try {
   const answers: Record<string, string> = {}
   for (const call of firstCalls(start)) {
     await core.answers.call(ToCore.of.call({ port: beforeWindow, ...call }))
-    if (firstAnswer) answers[nameOfCall(call)] = firstAnswer.toBase64()
+    if (firstAnswer && firstAnswer.length <= longestFirstAnswer)
+      answers[nameOfCall(call)] = firstAnswer.toBase64()
   }
   port.postMessage({ started: { ...startupLook(core.db()), answers } })
   setTimeout(() => core.downloads.begin().catch(() => {}), leftPartsAfterMs).unref()

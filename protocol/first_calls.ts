@@ -1,3 +1,4 @@
+import { getBookmarkChildren } from './bookmarks.ts'
 import { getBrowserStartupPreferences, storedPreferences } from './preferences.ts'
 import { initializeRuntime } from './runtime.ts'
 import { getUserScriptExecutionBundle, openBrowserUserScripts } from './userscripts.ts'
@@ -18,6 +19,7 @@ export function firstCalls(start: { readonly dbPath: string; readonly userUuid: 
   const preferences = Handle.standing('BrowserPreferences')
   const userScripts = Handle.standing('BrowserUserScripts')
   const workspace = Handle.standing('BrowserWorkspace')
+  const bookmarks = Handle.standing('BrowserBookmarks')
   return [
     call(initializeRuntime, { runtime, ...start }),
     call(getBrowserStartupPreferences, { preferences }),
@@ -27,6 +29,7 @@ export function firstCalls(start: { readonly dbPath: string; readonly userUuid: 
     // So that it is in the workspace already.
     call(getOrCreatePrivateWindow, { workspace }),
     call(getWorkspaceGraph, { workspace, since: 0, frontOnly: true }),
+    call(getBookmarkChildren, { bookmarks, parentId: undefined }),
   ]
 }
 

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { readdirSync, writeFileSync } from 'node:fs'
+import { readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -7,6 +7,7 @@ import type { ElementHandle, Page } from 'puppeteer-core'
 import { backgroundColours, sampleSize } from '../app/browser/start_page/background/background_colours.ts'
 import { luminanceOf, schemeOf, textOn } from '../app/design/luminance.ts'
 import { startPageWallpapers } from '../app/settings/preferences/start_page_preference.ts'
+import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
 import { element, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -206,4 +207,19 @@ test('favourites open in their tab, change places with a mouse, and make a folde
   await again.waitForSelector('[role="dialog"]', { hidden: true })
   await bookmark.click()
   await second.chromium.waitForTarget((target) => target.url() === site.url('/'))
+})
+
+test('the first frame has the favourites, so that nothing below them moves', async (t) => {
+  const folder = await buildTestWindow('tests/first_frame_window.ts')
+  t.after(() => rmSync(folder, { recursive: true }))
+  const { window, reload } = await openTestBrowser(t, { folder, size })
+  const threeRows = 15
+  const first = async () => {
+    await window.waitForFunction(() => 'firstFavourites' in globalThis)
+    return window.evaluate(() => (globalThis as unknown as { firstFavourites: number }).firstFavourites)
+  }
+  assert.equal(await first(), threeRows)
+  await reload()
+  // Now nothing the core knows comes with the document.
+  assert.equal(await first(), threeRows)
 })

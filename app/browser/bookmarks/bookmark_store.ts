@@ -29,6 +29,16 @@ let revision = 0
 let nodesById: ReadonlyMap<string, calls.BookmarkNode> = new Map()
 let latestReading: Promise<BookmarkTreeSnapshot> | undefined
 
+/** For the first frame, which shows no others. */
+export async function loadTopBookmarks(): Promise<void> {
+  if (latestReading) return
+  const top = await readTop()
+  // Whoever reads all of them meanwhile knows better.
+  if (latestReading) return
+  nodesById = withChanges(nodesById, { nodes: top, removedIds: [] })
+  store.set(treeProvider, bookmarkTree(nodesById, 'loading'))
+}
+
 /** Resolves when all bookmarks are known, or when they can't be read. */
 export function loadBookmarks(): Promise<BookmarkTreeSnapshot> {
   const isFailed = store.get(treeProvider).phase === 'failed'
@@ -60,7 +70,9 @@ async function readChanges(): Promise<BookmarkTreeSnapshot> {
     }
     revision = changes.revision
     // The first screens show what lies at the top, and needn't wait for thousands of others.
-    if (since === 0 && !changes.isLast) await readTop()
+    if (since === 0 && !changes.isLast) {
+      nodesById = withChanges(nodesById, { nodes: await readTop(), removedIds: [] })
+    }
     const phase = changes.isLast ? 'loaded' : 'loading'
     const shown = store.get(treeProvider)
     if (shown.nodesById !== nodesById || shown.phase !== phase) {
@@ -70,10 +82,10 @@ async function readChanges(): Promise<BookmarkTreeSnapshot> {
   }
 }
 
-async function readTop(): Promise<void> {
+async function readTop(): Promise<readonly calls.BookmarkNode[]> {
   const args = () => ({ parentId: undefined })
   const top = await run('bookmark.listBookmarkChildren', calls.getBookmarkChildren, args)
-  if (top.outcome === 'success') nodesById = withChanges(nodesById, { nodes: top.value, removedIds: [] })
+  return top.outcome === 'success' ? top.value : []
 }
 
 function withChanges(
