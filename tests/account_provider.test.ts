@@ -34,7 +34,7 @@ test('somebody whom another provider knows signs in, adds an address, unlinks an
   await unlink()
   await sees('browser-account-binding-wechat', '+ Link')
   await press('browser-account-binding-wechat')
-  await sees('browser-account-settings-page', '1 sign-in methods linked')
+  await sees('browser-account-settings-page', '1 sign-in method linked')
 })
 
 test('an account that has to get an address says so by itself, also after a restart', async (t) => {

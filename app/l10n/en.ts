@@ -2492,7 +2492,7 @@ Detail: ${detail}`,
         viewAssets: 'Open to view',
       },
       securityPage: {
-        linkedMethods: ({ count }: { count: Argument }) => `${count} sign-in methods linked`,
+        linkedMethods: ({ count }: { count: Argument }) => `${counted(count, 'sign-in method')} linked`,
         readingStatus: 'Loading sign-in methods',
         noLinkedMethods: 'Add a quick sign-in method',
         identities: 'Identity keychain',

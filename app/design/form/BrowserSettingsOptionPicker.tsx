@@ -39,6 +39,7 @@ export function BrowserSettingsOptionPicker({
         id: `${keyPrefix}-option-${value}`,
         title: label,
         rowHeight: 44,
+        titleMaxLines: 2,
         selected: value === current,
         onSelected: () => onChanged(value),
       }))}

@@ -38,6 +38,7 @@ export function BookCoverArt({
   const size = width <= 56 ? 'tiny' : width < 100 ? 'small' : width < 160 ? 'medium' : 'large'
   // On a smaller one three lines of the title need the room.
   const hasDetails = width >= 130
+  const shownTitle = size === 'tiny' ? firstLetter(title) : wordByWord(title)
   return (
     <div
       aria-hidden
@@ -45,13 +46,15 @@ export function BookCoverArt({
       data-size={size}
       data-layout={style.layout}
       data-material={style.material}
-      style={{ '--cloth': coverPalette[style.palette] } as CSSProperties}
+      style={
+        { '--cloth': coverPalette[style.palette], '--longest-word': longestWord(shownTitle) } as CSSProperties
+      }
     >
       <CoverPattern {...style} {...{ width, height }} />
       <span className={styles.spine} />
       <div className={styles.words}>
         {hasDetails && subtitle && <span className={styles.subtitle}>{subtitle}</span>}
-        <span className={styles.title}>{size === 'tiny' ? firstLetter(title) : wordByWord(title)}</span>
+        <span className={styles.title}>{shownTitle}</span>
         {hasDetails && (
           <span className={styles.code}>
             {disciplineCode(discipline)} · {edition}
@@ -99,6 +102,11 @@ function wordByWord(title: string): string {
   return Array.from(words.segment(title), ({ segment, isWordLike, index }) =>
     isWordLike && index > 0 ? `\u200b${segment}` : segment,
   ).join('')
+}
+
+/** In letters as wide as those of a Latin word. */
+function longestWord(title: string): number {
+  return Math.max(1, ...title.split(/[\s\u200b]+/).map((word) => word.length))
 }
 
 function firstLetter(title: string): string {

@@ -1,5 +1,5 @@
-import { Circle } from 'lucide-react'
 import { Formula } from '../../../design/markdown/Formula.tsx'
+import { TimelineConnector } from '../../../design/pieces/TimelineConnector.tsx'
 import type { BlockKind, BlockViewProps } from './block_kind.ts'
 import { BridgeLine, SerifText, SerifTitle, TintCard } from './block_parts.tsx'
 import styles from './reading_blocks.module.css'
@@ -20,7 +20,7 @@ function SectionBrief({ content: { bridge, hook, roadmap } }: BlockViewProps<'se
         {roadmap.map(({ title, focus }, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a stop is its place
           <li key={at}>
-            <Circle aria-hidden size={12} />
+            <TimelineConnector isFirst={at === 0} isLast={at === roadmap.length - 1} />
             <b>{title}</b>
             <SerifText text={focus} />
           </li>

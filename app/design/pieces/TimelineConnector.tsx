@@ -1,13 +1,13 @@
 import styles from './TimelineConnector.module.css'
 
 interface TimelineConnectorProps {
-  /** A day, which begins a new stretch. */
+  /** Begins a new stretch. */
   readonly isFirst?: boolean
   /** Nothing follows. */
   readonly isLast?: boolean
 }
 
-/** The line that leads through the days, beside one row of them. */
+/** The line that leads through days or steps, left of one row of them. */
 export function TimelineConnector({ isFirst = false, isLast = false }: TimelineConnectorProps) {
   return (
     <span
