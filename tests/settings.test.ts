@@ -224,6 +224,32 @@ test('what a feature adds has its place in every layout, is found and is reset w
   await eventually(heard, ['contact', 'reset'])
 })
 
+test('a change of theme gives every part its new colour at once, below the fading picture of the old ones', async (t) => {
+  const { window } = await openTestBrowser(t)
+  await press(window, 'settings')
+  await window.waitForSelector(key('settings-theme-dark'))
+  const changed = window.evaluate(async () => {
+    const colours = () =>
+      Array.from(document.querySelectorAll('h1, h2, input, [data-bars] *'), (each) => {
+        const { color, backgroundColor } = getComputedStyle(each)
+        return `${color} on ${backgroundColor}`
+      })
+    const root = document.documentElement
+    await new Promise((resolve) =>
+      new MutationObserver(resolve).observe(root, { attributeFilter: ['data-theme'] }),
+    )
+    const first = colours()
+    const isOldOne = ({ effect }: Animation) =>
+      (effect as KeyframeEffect).pseudoElement === '::view-transition-old(root)'
+    while (!document.getAnimations().some(isOldOne)) await new Promise(requestAnimationFrame)
+    while (document.getAnimations().some(isOldOne)) await new Promise(requestAnimationFrame)
+    return { first, last: colours() }
+  })
+  await press(window, 'settings-theme-dark')
+  const { first, last } = await changed
+  assert.deepEqual(first, last)
+})
+
 test('the last place of the glass slider is the one that is stored', async (t) => {
   const profile = newProfile()
   const { window } = await openTestBrowser(t, { profile })

@@ -1,5 +1,6 @@
 import { atom } from 'jotai'
 import { titleBarColours, titleBarMedia } from '../../protocol/title_bar.ts'
+import { recolour, recolourAtOnce } from './recolouring.ts'
 import { store } from './store.ts'
 
 export const themeModes = ['system', 'light', 'dark'] as const
@@ -10,17 +11,25 @@ export function parseThemeMode(text: string | undefined): ThemeMode {
 }
 
 const chosenThemeMode = atom<ThemeMode>('system')
+/** The one that the window has the colours of: a moment later than it is chosen. */
+const shownThemeMode = atom<ThemeMode>('system')
 
 /** The theme in use; the colours follow the attribute on the document. */
 export const themeModeProvider = atom(
   (get) => get(chosenThemeMode),
   (_get, set, mode: ThemeMode) => {
     set(chosenThemeMode, mode)
-    document.documentElement.dataset.theme = mode
-    for (const theme of ['light', 'dark'] as const) {
-      const colour = `meta[name="theme-color"][content="${titleBarColours[theme]}"]`
-      document.querySelector(colour)?.setAttribute('media', titleBarMedia(theme, mode))
+    const show = () => {
+      set(shownThemeMode, mode)
+      document.documentElement.dataset.theme = mode
+      for (const theme of ['light', 'dark'] as const) {
+        const colour = `meta[name="theme-color"][content="${titleBarColours[theme]}"]`
+        document.querySelector(colour)?.setAttribute('media', titleBarMedia(theme, mode))
+      }
     }
+    // The first one is there before the first picture.
+    if (document.documentElement.dataset.theme) recolour(show)
+    else show()
   },
 )
 
@@ -30,10 +39,12 @@ export function showThemeMode(mode: ThemeMode): void {
 
 const darkSystem = globalThis.matchMedia?.('(prefers-color-scheme: dark)')
 const isSystemDark = atom(darkSystem?.matches ?? false)
-darkSystem?.addEventListener('change', ({ matches }) => store.set(isSystemDark, matches))
+darkSystem?.addEventListener('change', ({ matches }) =>
+  recolourAtOnce(() => store.set(isSystemDark, matches)),
+)
 
 /** What the theme in use comes to. */
 export const brightnessProvider = atom((get) => {
-  const mode = get(themeModeProvider)
+  const mode = get(shownThemeMode)
   return mode === 'system' ? (get(isSystemDark) ? 'dark' : 'light') : mode
 })
