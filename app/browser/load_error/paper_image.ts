@@ -25,9 +25,9 @@ export function drawPaper(
   const paddingRight = Math.max(22, 0.035 * width)
   writeContent(pen, content, { left, width: width - left - paddingRight, paper })
 
-  const size = Math.max(12, 0.02 * textScale(paper))
+  const size = makerSize(paper)
   pen.textAlign = 'right'
-  const bottom = height - Math.max(18, 0.06 * height)
+  const bottom = height - bottomMargin(height)
   write(pen, 'Vexlan', width - paddingRight, bottom - size, {
     ...{ size, weight: 700, lineHeight: 1, colour: '#5e6887', spacing: 0.8, mostLines: 1 },
     width: width / 2,
@@ -37,6 +37,9 @@ export function drawPaper(
 
 /** Text that grew with a wide, low sheet would run off its end. */
 const textScale = ({ width, height }: PaperSize) => Math.min(width, height)
+
+const makerSize = (paper: PaperSize) => Math.max(12, 0.02 * textScale(paper))
+const bottomMargin = (height: number) => Math.max(18, 0.06 * height)
 
 /** Answers where the margin is. */
 function drawSheet(pen: CanvasRenderingContext2D, { width, height }: PaperSize): number {
@@ -96,9 +99,16 @@ function writeContent(
     ...{ size: Math.max(14, 0.032 * scale), weight: 700, lineHeight: 1.2, colour: ink, mostLines: 2, width },
   })
   const small = { weight: 500, colour: '#333333', width }
-  y = write(pen, message, left, Math.max(y + 22, 0.42 * height), {
-    ...{ ...small, size: Math.max(13, 0.026 * scale), lineHeight: 1.35, mostLines: 2 },
-  })
+  const hintStyle = { ...small, size: Math.max(12, 0.024 * scale), lineHeight: 1.45, width: width - 10 }
+  const asList = (items: readonly string[]) => items.map((item) => `• ${item}`).join('\n')
+  choose(pen, hintStyle)
+  const neededLines = breakLines(pen, asList(hints), hintStyle.width).length
+  // On a phone the hints need the room of the heading, which only repeats the message.
+  if (neededLines <= 4) {
+    y = write(pen, message, left, Math.max(y + 22, 0.42 * height), {
+      ...{ ...small, size: Math.max(13, 0.026 * scale), lineHeight: 1.35, mostLines: 2 },
+    })
+  }
   const texts = currentTranslations().browser.loadError
   const lineCount = 1 + hints.length + details.length
   const items = [
@@ -106,18 +116,16 @@ function writeContent(
     ...(lineCount < 6 ? [texts.fallbackRetry] : []),
     ...(lineCount < 8 ? [texts.fallbackDns] : []),
   ]
-  y = write(pen, items.map((item) => `• ${item}`).join('\n'), left + 10, y + 14, {
-    ...{ ...small, size: Math.max(12, 0.024 * scale), lineHeight: 1.45, mostLines: 4, width: width - 10 },
-  })
-  write(pen, details.slice(0, 6).join('\n'), left, y + 12, {
-    ...{
-      size: Math.max(10, 0.02 * scale),
-      weight: 600,
-      lineHeight: 1.35,
-      colour: '#525252',
-      mostLines: 6,
-      width,
-    },
+  const end = height - bottomMargin(height) - makerSize(paper)
+  const linesFrom = (top: number, { size, lineHeight }: Pick<TextStyle, 'size' | 'lineHeight'>) =>
+    Math.max(1, Math.floor((end - top) / (size * lineHeight)))
+  y += 14
+  const hintLines = Math.min(Math.max(4, neededLines), linesFrom(y, hintStyle))
+  y = write(pen, asList(items), left + 10, y, { ...hintStyle, mostLines: hintLines }) + 12
+  const detailStyle = { size: Math.max(10, 0.02 * scale), weight: 600, lineHeight: 1.35, colour: '#525252' }
+  if (y + detailStyle.size > end) return
+  write(pen, details.slice(0, 6).join('\n'), left, y, {
+    ...{ ...detailStyle, mostLines: linesFrom(y, detailStyle), width },
   })
 }
 
@@ -162,7 +170,10 @@ function write(pen: CanvasRenderingContext2D, text: string, x: number, y: number
   return y + shown.length * height
 }
 
-function choose(pen: CanvasRenderingContext2D, { size, weight, colour, spacing = 0 }: TextStyle): void {
+function choose(
+  pen: CanvasRenderingContext2D,
+  { size, weight, colour, spacing = 0 }: Omit<TextStyle, 'mostLines'>,
+): void {
   pen.font = `${weight} ${size}px ${getComputedStyle(document.body).fontFamily}`
   pen.letterSpacing = `${spacing}px`
   pen.fillStyle = colour
