@@ -21,6 +21,8 @@ interface TestOptions extends Partial<Options> {
   /** Of a window with another program. */
   readonly folder?: string
   readonly size?: { readonly width: number; readonly height: number }
+  /** The window is installed by this start. */
+  readonly isFirstStart?: boolean
 }
 
 // The window speaks the system's language, and tests read what it says.
@@ -74,11 +76,11 @@ function takeFirstStart(profile: string): void {
 /** The real browser with a profile of its own, without a display. It closes when the test ends. */
 export async function openTestBrowser(
   test: TestEnd,
-  { folder, ...options }: TestOptions = {},
+  { folder, isFirstStart, ...options }: TestOptions = {},
 ): Promise<Browser> {
   const defaults = { headless: true, urls: [], size: { width: 1000, height: 800 } }
   const { profile = newProfile() } = options
-  takeFirstStart(profile)
+  if (!isFirstStart) takeFirstStart(profile)
   const browser = await openBrowser({ ...defaults, ...options, profile }, folder)
   if (!browser) throw new Error('another browser has this profile')
   test.after(() => browser.close())

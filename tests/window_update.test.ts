@@ -33,7 +33,9 @@ test('a window that was installed with an older manifest takes over the new one 
       [windowFolder, false, 'seen=yes'],
     ] as const
   ).entries()) {
-    const { window, close } = await openTestBrowser(t, { folder, profile, urls, hasOwnFrame: true })
+    const isFirstStart = index === 0
+    const options = { folder, profile, urls, hasOwnFrame: true, isFirstStart }
+    const { window, close } = await openTestBrowser(t, options)
     await window.waitForSelector('::-p-text(Site)')
     const isFramed = await window.evaluate(() => matchMedia('(display-mode: standalone)').matches)
     assert.equal(isFramed, wasFramed)
