@@ -1,4 +1,5 @@
 import { getBookmarkChildren } from './bookmarks.ts'
+import { listNotebooks } from './learning/notebooks.ts'
 import { getBrowserStartupPreferences, storedPreferences } from './preferences.ts'
 import { initializeRuntime } from './runtime.ts'
 import { getUserScriptExecutionBundle, openBrowserUserScripts } from './userscripts.ts'
@@ -30,6 +31,7 @@ export function firstCalls(start: { readonly dbPath: string; readonly userUuid: 
     call(getOrCreatePrivateWindow, { workspace }),
     call(getWorkspaceGraph, { workspace, since: 0, frontOnly: true }),
     call(getBookmarkChildren, { bookmarks, parentId: undefined }),
+    call(listNotebooks, { session: Handle.standing('LearningSession') }),
   ]
 }
 

@@ -1,9 +1,17 @@
 import '../app/main.tsx'
 
-/** How many favourites the first frame with a start page shows. */
+/** What the lists of the start page show in the first frame that has them. */
 function look(): void {
   const favourites = document.querySelector('[data-testid="home-favorites"]')
-  if (!favourites) requestAnimationFrame(look)
-  else Object.assign(globalThis, { firstFavourites: favourites.querySelectorAll('[data-node]').length })
+  const notebooks = document.querySelector('[data-testid="home-learning-list"]')
+  if (!favourites || !notebooks) requestAnimationFrame(look)
+  else
+    Object.assign(globalThis, {
+      firstLists: {
+        favourites: favourites.querySelectorAll('[data-node]').length,
+        // Without notebooks a line says so.
+        areNotebooksKnown: notebooks.querySelector('p') !== null,
+      },
+    })
 }
 look()

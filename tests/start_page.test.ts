@@ -209,17 +209,17 @@ test('favourites open in their tab, change places with a mouse, and make a folde
   await second.chromium.waitForTarget((target) => target.url() === site.url('/'))
 })
 
-test('the first frame has the favourites, so that nothing below them moves', async (t) => {
+test('the first frame has the favourites and the notebooks, so that nothing below them moves', async (t) => {
   const folder = await buildTestWindow('tests/first_frame_window.ts')
   t.after(() => rmSync(folder, { recursive: true }))
   const { window, reload } = await openTestBrowser(t, { folder, size })
-  const threeRows = 15
-  const first = async () => {
-    await window.waitForFunction(() => 'firstFavourites' in globalThis)
-    return window.evaluate(() => (globalThis as unknown as { firstFavourites: number }).firstFavourites)
+  const firstLists = async () => {
+    await window.waitForFunction(() => 'firstLists' in globalThis)
+    return window.evaluate(() => (globalThis as unknown as { firstLists: object }).firstLists)
   }
-  assert.equal(await first(), threeRows)
+  const lists = { favourites: 15, areNotebooksKnown: true }
+  assert.deepEqual(await firstLists(), lists)
   await reload()
   // Now nothing the core knows comes with the document.
-  assert.equal(await first(), threeRows)
+  assert.deepEqual(await firstLists(), lists)
 })

@@ -4,7 +4,10 @@ import { aiAgentAvailable } from '../../ai/switch/ai_switch.ts'
 import { pageMenu, siteTools } from '../../browser/chrome/menus/page_menu.ts'
 import { presentationProvider } from '../../browser/reader/presentation/presentation.ts'
 import { startPageSectionEntries } from '../../browser/start_page/start_page_door.ts'
+import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
+import { notebookListProvider } from '../learning_reads.ts'
 import { LearningListSection } from './LearningListSection.tsx'
 
 const texts = () => currentTranslations().browser.pageMenu
@@ -15,6 +18,9 @@ startPageSectionEntries.add('learning', {
   Section: LearningListSection,
   isOfferedProvider: aiAgentAvailable,
 })
+
+// Later they would push down what lies below them.
+nativeCoreService.onStarted(() => void store.set(notebookListProvider))
 
 pageMenu.add('browser-page-menu-create-notebook-action', (get) =>
   get(aiAgentAvailable)
