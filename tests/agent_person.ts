@@ -68,7 +68,8 @@ export class AgentPerson extends ChatPerson {
     channels.call(intent.onUrlReceived, url)
     const target = await chromium.waitForTarget((each) => !open.has(each) && /^https?:/.test(each.url()))
     const page = await target.asPage()
-    await page.waitForFunction("document.readyState === 'complete'", { polling: 20 })
+    // What is typed before it has the focus is lost.
+    await page.waitForFunction("document.readyState === 'complete' && document.hasFocus()", { polling: 20 })
     return page
   }
 

@@ -97,7 +97,9 @@ test('a page reads in the person’s language as far as they have come, stays al
   await reads(page, 'button', 'Send')
   // It is all there, and so is said to be.
   await person.window.waitForSelector(isWhole)
-  assert.equal(wishes.length, before)
+  // Of those that were still on their way, or have just come into sight, some may be asked.
+  const asked = wishes.slice(before).flatMap(({ texts }) => texts)
+  assert.doesNotMatch(asked.join('\n'), /Absatz (0|100) |Senden/)
   await eventually(() => page.$eval('input', ({ value }) => value), 'half filled')
   await page.evaluate(() => scrollTo(0, 0))
   await page.click('button')

@@ -5,7 +5,7 @@ import { TestClock } from '../../../../tests/test_clock.ts'
 import '../../../../tests/test_window.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
-import type { BrowserTabExecutionPhase } from '../../tabs/tab_state.ts'
+import type { BrowserTabState } from '../../tabs/tab_state.ts'
 import type { KeptPageState } from './kept_page_state.ts'
 import type { PageSituation } from './page_execution.ts'
 
@@ -16,7 +16,13 @@ class TestPage {
   isRunning = true
   canComeBack = true
   readonly clock = new TestClock()
-  readonly #state: { executionPhase: BrowserTabExecutionPhase } = { executionPhase: 'hidden' }
+  readonly #state: {
+    executionPhase: BrowserTabState['executionPhase']
+    picture: BrowserTabState['picture']
+  } = {
+    executionPhase: 'hidden',
+    picture: {} as BrowserTabState['picture'],
+  }
   readonly #execution
   #situation: PageSituation = {
     isShown: true,
