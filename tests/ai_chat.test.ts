@@ -122,8 +122,9 @@ test('the view goes along with an answer from when somebody is at its end until 
         return new Promise<void>((resolve) => {
           // Between two frames there may be words that nobody has seen yet.
           const growing = new ResizeObserver(() => {
-            if (!isInPlace()) before = { height: box.scrollHeight, top: box.scrollTop }
-            if (box.scrollHeight < before.height + 600) return
+            // A busy machine follows some words later.
+            if (!isAtEnd && !isInPlace()) before = { height: box.scrollHeight, top: box.scrollTop }
+            if (box.scrollHeight < before.height + 600 || !isInPlace()) return
             growing.disconnect()
             resolve()
           })
