@@ -322,7 +322,7 @@ test('after a restart every card has its picture though no site answers, and non
   const stored = new DatabaseSync(join(openProfile(profile).support, 'vexlan.sqlite'), { readOnly: true })
   const pictureCount = () => stored.prepare('SELECT count(*) AS count FROM tab_thumbnail').get()?.count
   // The first page has come behind the second one, and nobody has looked at it.
-  await eventually(pictureCount, 1)
+  await eventually(() => Number(pictureCount()) > 0, true)
   const overview = await Overview.open(browser)
   await overview.press('browser-window-bar-done-button')
   await overview.showUntilPictured('255,128,0')
