@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { globSync, mkdtempSync, rmSync } from 'node:fs'
 import { availableParallelism, tmpdir } from 'node:os'
 import { join, normalize, relative } from 'node:path'
+import { Readable } from 'node:stream'
 import { type EventData, run as runTests } from 'node:test'
 import { spec } from 'node:test/reporters'
 import { fileURLToPath } from 'node:url'
@@ -71,21 +72,32 @@ process.on('exit', () => {
   for (const [file, time] of slowest)
     console.log(`${time.toFixed(0).padStart(5)}  ${relative(project, file)}`)
 })
-runTests({
-  files: chosen.length > 0 ? chosen : inOrder(),
-  execArgv: ['--import', './tests/window_sources.ts', ...late],
-  // Each test of the real browser keeps two cores busy; more of them at once only wait for each other.
-  concurrency: Math.max(1, Math.floor(availableParallelism() / 2)),
-})
-  .on('test:pass', note)
-  .on('test:fail', note)
-  .on('test:fail', ({ todo }) => {
-    if (todo === undefined || todo === false) process.exitCode = 1
-  })
-  .compose(spec)
-  .pipe(process.stdout)
+/** Each test of the real browser keeps nearly three cores busy: more of them at once only wait for each other. */
+const coresOfBrowser = 3
 
-/** Those of the real browser come before the many short ones, which fill the gaps at the end. */
+const isInBrowser = (file: string) => normalize(file).startsWith(normalize('tests/'))
+
+/** First those of the real browser, then the many short ones. */
+async function* runAll() {
+  const files = chosen.length > 0 ? chosen : inOrder()
+  for (const [part, cores] of [
+    [files.filter(isInBrowser), coresOfBrowser],
+    [files.filter((file) => !isInBrowser(file)), 2],
+  ] as const) {
+    if (part.length === 0) continue
+    const concurrency = Math.max(1, Math.floor(availableParallelism() / cores))
+    const execArgv = ['--import', './tests/window_sources.ts', ...late]
+    const running = runTests({ files: part, execArgv, concurrency })
+      .on('test:pass', note)
+      .on('test:fail', note)
+      .on('test:fail', ({ todo }) => {
+        if (todo === undefined || todo === false) process.exitCode = 1
+      })
+    yield* running
+  }
+}
+Readable.from(runAll()).compose(spec).pipe(process.stdout)
+
 function inOrder(): string[] {
   const inBrowser = globSync('tests/*.test.ts')
   const others = globSync('{app,core,engine,host,protocol,server}/**/*.test.{ts,tsx}')
