@@ -343,5 +343,6 @@ test('two fingers draw the chat over a page that stays where it is, and gets the
   await pullDown(90)
   await window.waitForSelector(`${field}:focus`)
   await eventually(() => window.$eval(field, ({ value }) => value), 'Draft')
-  assert.equal(await page.evaluate(() => scrollY), 300)
+  // Where a pixel of the page is none of the screen, the engine rounds.
+  assert.ok(Math.abs((await page.evaluate(() => scrollY)) - 300) <= 1)
 })

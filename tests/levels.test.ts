@@ -18,8 +18,8 @@ test('levels are there without a provider, better with one, and what was made st
   notebook.core.close()
 
   const openPath = async () => {
-    const browser = await openTestBrowser(t, { profile, urls: ['vexlan://home'], size: phone })
-    // The start page of the last time may lie behind.
+    // Another tab that comes a moment later would take the place of what is opened here.
+    const browser = await openTestBrowser(t, { profile, size: phone })
     await browser.window.locator('[data-testid^="home-learning-row-"]:not([inert] *)').click()
     return { browser, person: new NotebookPerson(browser.window) }
   }
