@@ -27,7 +27,7 @@ test('a pasted text becomes a notebook on the shelf, though its preparation was 
     isSlow && form === 'nameLevels' ? { text: [], until: new Promise(() => {}) } : undefined,
   )
 
-  const first = await openTestBrowser(t, { profile, urls: ['vexlan://home'], size: phone })
+  const first = await openTestBrowser(t, { profile, size: phone })
   const person = new NotebookPerson(first.window)
   await person.press('browser-bottom-bar-menu-trigger', 'learning')
   // The plan of the books that everybody begins with.
@@ -47,7 +47,7 @@ test('a pasted text becomes a notebook on the shelf, though its preparation was 
   await first.close()
 
   isSlow = false
-  const { window } = await openTestBrowser(t, { profile, urls: ['vexlan://home'], size: phone })
+  const { window } = await openTestBrowser(t, { profile, size: phone })
   const again = new NotebookPerson(window)
   await again.press('browser-bottom-bar-menu-trigger', 'learning')
   await window.locator('[data-testid^="preparing-"]').click()

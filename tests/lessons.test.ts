@@ -14,7 +14,7 @@ const phone = { width: 430, height: 930 }
 
 /** Somebody in a notebook, with a finger and a keyboard. */
 async function openNotebook(t: TestContext, profile: string, title: string) {
-  const browser = await openTestBrowser(t, { profile, urls: ['vexlan://home'], size: phone })
+  const browser = await openTestBrowser(t, { profile, size: phone })
   const { window } = browser
   await window.locator(`[data-testid^="home-learning-row-"]:not([inert] *) ::-p-text(${title})`).click()
 

@@ -20,7 +20,7 @@ test('a section goes on with the same card and the same words, though everything
   await own.makePath()
   own.core.close()
   const open = async () => {
-    const browser = await openTestBrowser(t, { profile, urls: ['vexlan://home'], size: phone })
+    const browser = await openTestBrowser(t, { profile, size: phone })
     const person = new NotebookPerson(browser.window)
     await person.press('browser-bottom-bar-menu-trigger', 'learning')
     await browser.window.locator('[data-testid^="continue-"] ::-p-text(货币)').click()
