@@ -1,10 +1,8 @@
 import { atom } from 'jotai'
-import { supportFiles } from '../../protocol/host_channels.ts'
 import { setAppLocale, useDeviceLocale } from '../l10n/l10n.ts'
-import { callHost } from '../platform/host_channels.ts'
 import { startRecord } from '../platform/start_record.ts'
 import { store } from '../platform/store.ts'
-import { readSupportTextFile } from '../platform/support_files.ts'
+import { readSupportTextFile, writeSupportTextFile } from '../platform/support_files.ts'
 import { logError } from '../telemetry/app_logger.ts'
 
 const fileName = 'app_locale_preference'
@@ -29,7 +27,7 @@ export function applyAppLanguage(preference: AppLanguagePreference): Promise<voi
 export function setAppLanguage(preference: AppLanguagePreference): void {
   if (!showAppLanguage(preference)) return
   const report = (error: unknown) => logError('while persisting the selected app language', error, 'AppRoot')
-  callHost(supportFiles.write, { name: `${fileName}.txt`, text: preference }).catch(report)
+  writeSupportTextFile(fileName, preference).catch(report)
 }
 
 /** For whoever has changed it past the settings. */

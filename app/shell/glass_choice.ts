@@ -6,9 +6,7 @@ const keys = ['glassStyle', 'glassQuality', 'glassTransparency'] as const
 
 /** Shows the stored style with the first frame, and every later choice at once. */
 export function followGlassStyle(): void {
-  applyGlassStyle({
-    style: startRecord.files.glassStyle?.trim() === 'liquid' ? 'liquid' : 'classic',
-  })
+  applyGlassStyle({ style: startRecord.files.glassStyle?.trim() === 'liquid' ? 'liquid' : 'classic' })
   const show = () =>
     applyGlassStyle({
       style: preferenceStore.read('glassStyle'),

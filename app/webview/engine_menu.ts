@@ -1,7 +1,6 @@
 import type { PageElement } from './page_layer.ts'
 
-type MenuPlace = 'all' | 'page' | 'frame' | 'selection' | 'link' | 'editable' | 'image' | 'video' | 'audio'
-export const menuPlaces: readonly MenuPlace[] = [
+export const menuPlaces = [
   'all',
   'page',
   'frame',
@@ -11,7 +10,8 @@ export const menuPlaces: readonly MenuPlace[] = [
   'image',
   'video',
   'audio',
-]
+] as const
+type MenuPlace = (typeof menuPlaces)[number]
 
 /** In a title, `%s` stands for the selected text. */
 export interface EngineMenuEntry {
