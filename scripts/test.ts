@@ -7,6 +7,7 @@ import { Readable } from 'node:stream'
 import { type EventData, run as runTests } from 'node:test'
 import { spec } from 'node:test/reporters'
 import { fileURLToPath } from 'node:url'
+import { inspect } from 'node:util'
 import { buildWindowIfChanged } from './build.ts'
 import { buildGallery } from './gallery_server.ts'
 import { installChromium } from './install_chromium.ts'
@@ -65,12 +66,20 @@ const seconds = new Map<string, number>()
 const note = ({ file = '', nesting, details }: EventData.TestPass | EventData.TestFail) => {
   if (nesting === 0) seconds.set(file, (seconds.get(file) ?? 0) + details.duration_ms / 1000)
 }
+const failures: string[] = []
+const keepFailure = ({ name, file = '', details: { error } }: EventData.TestFail) => {
+  // A test whose inner one has failed says nothing of its own.
+  if (!('failureType' in error) || error.failureType !== 'subtestsFailed')
+    failures.push(`✖ ${name}\n  ${relative(project, file)}\n${inspect(error.cause ?? error)}`)
+}
 process.on('exit', () => {
   if (chosen.length > 0) return
   const slowest = [...seconds].sort(([, one], [, other]) => other - one).slice(0, longest.length)
   console.log('\nThe longest files, in seconds:')
   for (const [file, time] of slowest)
     console.log(`${time.toFixed(0).padStart(5)}  ${relative(project, file)}`)
+  // Once more where a long log is read first.
+  if (failures.length > 0) console.log(`\n${failures.join('\n\n')}`)
 })
 /** Each test of the real browser keeps nearly three cores busy: more of them at once only wait for each other. */
 const coresOfBrowser = 3
@@ -90,8 +99,10 @@ async function* runAll() {
     const running = runTests({ files: part, execArgv, concurrency })
       .on('test:pass', note)
       .on('test:fail', note)
-      .on('test:fail', ({ todo }) => {
-        if (todo === undefined || todo === false) process.exitCode = 1
+      .on('test:fail', (failure) => {
+        if (failure.todo !== undefined && failure.todo !== false) return
+        keepFailure(failure)
+        process.exitCode = 1
       })
     yield* running
   }
