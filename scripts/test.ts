@@ -19,24 +19,24 @@ const chosen = process.argv.slice(2)
 
 /** Those that take longest, the first one most. They begin first, so that none of them runs on alone at the end. */
 const longest = [
-  'tests/ai_chat.test.ts',
-  'tests/downloads.test.ts',
-  'tests/page_lifecycle.test.ts',
-  'tests/ai_settings.test.ts',
-  'server/sync/sync.test.ts',
   'tests/settings.test.ts',
+  'tests/pdf_viewer.test.ts',
+  'tests/ai_settings.test.ts',
+  'tests/downloads.test.ts',
+  'tests/telemetry.test.ts',
   'tests/omnibox.test.ts',
   'tests/adaptation.test.ts',
+  'tests/ai_chat.test.ts',
+  'tests/page_lifecycle.test.ts',
   'tests/account.test.ts',
-  'tests/page_prompts_on_screen.test.ts',
-  'tests/pdf_viewer.test.ts',
-  'tests/browser_menus.test.ts',
+  'tests/userscripts.test.ts',
+  'tests/reader.test.ts',
   'tests/overview.test.ts',
-  'tests/agent_tasks.test.ts',
-  'tests/first_run.test.ts',
-  'tests/notebooks.test.ts',
   'tests/sync.test.ts',
-  'core/account/account.test.ts',
+  'tests/page_prompts_on_screen.test.ts',
+  'tests/notebooks.test.ts',
+  'tests/agent_tasks.test.ts',
+  'tests/lessons.test.ts',
 ]
 
 const parts = ['tsconfig.json', 'tsconfig.node.json', 'tsconfig.tests.json']
@@ -81,20 +81,17 @@ process.on('exit', () => {
   // Once more where a long log is read first.
   if (failures.length > 0) console.log(`\n${failures.join('\n\n')}`)
 })
-/** Each test of the real browser keeps nearly three cores busy: more of them at once only wait for each other. */
-const coresOfBrowser = 3
+/** Each test of the real browser keeps two cores busy: more of them at once only wait for each other. */
+const coresOfTest = 2
 
 const isInBrowser = (file: string) => normalize(file).startsWith(normalize('tests/'))
 
 /** First those of the real browser, then the many short ones. */
 async function* runAll() {
   const files = chosen.length > 0 ? chosen : inOrder()
-  for (const [part, cores] of [
-    [files.filter(isInBrowser), coresOfBrowser],
-    [files.filter((file) => !isInBrowser(file)), 2],
-  ] as const) {
+  for (const part of [files.filter(isInBrowser), files.filter((file) => !isInBrowser(file))]) {
     if (part.length === 0) continue
-    const concurrency = Math.max(1, Math.floor(availableParallelism() / cores))
+    const concurrency = Math.max(1, Math.floor(availableParallelism() / coresOfTest))
     const execArgv = ['--import', './tests/window_sources.ts', ...late]
     const running = runTests({ files: part, execArgv, concurrency })
       .on('test:pass', note)

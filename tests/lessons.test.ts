@@ -42,7 +42,14 @@ async function openNotebook(t: TestContext, profile: string, title: string) {
     tap: async (...keys: readonly string[]) => {
       for (const key of keys) {
         const { x, y } = await placeOf(key)
+        const press = await window.evaluateHandle(() => {
+          const { promise: comes, resolve } = Promise.withResolvers<void>()
+          addEventListener('click', () => resolve(), { capture: true, once: true })
+          return { comes }
+        })
         await window.touchscreen.tap(x, y)
+        // The engine says it up to 0.1 s later, and not at all to somebody who touches again before.
+        await press.evaluate(({ comes }) => comes)
       }
     },
     drag: async (from: string, to: string) => {
