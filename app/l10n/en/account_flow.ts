@@ -1,0 +1,63 @@
+import type { Argument } from '../forms.ts'
+import type { Texts } from '../zh.ts'
+
+export const accountFlow: Texts['accountFlow'] = {
+  externalBinding: 'Link your email',
+  externalBindingDescription:
+    'Verify your email to finish linking. A new email creates an account; an existing email links to that account.',
+  security: 'Account & security',
+  passwordLogin: 'Sign in with password',
+  emailLogin: 'Sign in with verification code',
+  passwordLoginEmailDescription: 'Enter your account email, then continue with your password.',
+  passwordLoginPasswordDescription: 'Enter the password for this account.',
+  invalidCredentials: 'The email or password is incorrect. Please try again.',
+  next: 'Continue',
+  changePassword: 'Set or change password',
+  recoverPassword: 'Forgot password',
+  replaceEmail: 'Change account email',
+  deleteAccount: 'Delete account',
+  verifyCurrentEmail: 'Verify your current email to confirm ownership of this account.',
+  newEmailDescription:
+    'Verify the new email to replace your current address, which remains active until completion.',
+  newPassword: 'New password',
+  confirmPassword: 'Confirm new password',
+  passwordMismatch: 'The passwords do not match',
+  passwordDescription:
+    'After changing your login password, all devices must sign in again. Your encrypted sync password will not change.',
+  deletionWarning: 'You will no longer be able to use this account. This action cannot be undone. Continue?',
+  deletionConfirmTitle: 'Final confirmation: delete account?',
+  deletionFinalConfirm: 'Confirm deletion',
+  securityCompleted: 'Done. Please sign in again.',
+  deletionCompleted: 'Account deleted.',
+  save: 'Save',
+  login: 'Sign in with email',
+  register: 'Create account',
+  upgrade: 'Upgrade your account',
+  upgradeDescription:
+    'Verify an email address to keep using your existing account. Your synced data, purchases and account ID will be preserved.',
+  emailDescription: 'Enter your email for a sign-in code and keep your space in sync.',
+  codeDescription: 'Enter the six-digit code sent to your email to continue.',
+  email: 'Email',
+  code: 'Verification code',
+  sendCode: 'Send verification code',
+  verify: 'Verify and continue',
+  resend: 'Resend code',
+  resendIn: ({ seconds }: { seconds: Argument }) => `Resend in ${seconds} s`,
+  changeEmail: 'Use another email',
+  processing: 'Processing your request…',
+  refresh: 'Check progress',
+  emailConflict: 'This email cannot be used for this step. Use another email or return to sign in.',
+  upgradeEmailConflict:
+    'This email belongs to another account and cannot be used to upgrade this account. Use another email.',
+  invalidCode: 'The verification code is incorrect. Enter the code sent for this request.',
+  rateLimited: 'Too many requests, or your verification code is still being sent. Wait before trying again.',
+  deliveryUnavailable: 'Verification codes cannot be sent right now. Try again later.',
+  codeAttemptsExhausted: 'Too many incorrect attempts. Request a new verification code.',
+  invalidEmail: 'The email address format is incorrect. Check it and try again.',
+  invalidAction: 'This action is not available at the current step. Select Check progress and try again.',
+  flowConflict:
+    'Verification has changed. Select Check progress to continue, or start again if it has expired.',
+  expired: 'This request has expired. Start again to continue.',
+  cancel: 'Cancel',
+  back: 'Back',
+}

@@ -1,0 +1,93 @@
+import type { Argument } from '../../forms.ts'
+import type { Texts } from '../../zh.ts'
+
+export const downloadManager: Texts['browser']['downloadManager'] = {
+  title: 'Downloads',
+  usage: 'Downloaded',
+  clear: 'Clear',
+  clearTitle: 'Clear finished downloads?',
+  clearMessage:
+    'Completed, failed, and canceled downloads and their local files will be deleted. Active downloads will be kept.',
+  categories: {
+    archives: 'Archives',
+    applications: 'Apps',
+    media: 'Media',
+    documents: 'Documents',
+    other: 'Other',
+  },
+  searchPlaceholder: 'Search downloads',
+  tabs: {
+    all: 'All',
+    active: 'Active',
+    categories: 'Categories',
+  },
+  loadFailedTitle: 'Could Not Load Downloads',
+  loadFailedMessage: 'Please try again later.',
+  unavailableTitle: 'Downloads Unavailable',
+  unavailableMessage: 'Download management is unavailable. Reopen this page.',
+  clearSearch: 'Clear Search',
+  sections: {
+    recentTitle: 'Recent Downloads',
+    filesTitle: 'All Files',
+    recentSubtitle: 'Recently completed tasks',
+    activeTitle: 'Downloads in progress',
+    activeSubtitle: 'Queued, downloading, and paused tasks',
+    historyTitle: 'History',
+    historySubtitle: 'Completed, failed and canceled downloads, ordered by time',
+  },
+  badges: {
+    active: ({ count }: { count: Argument }) => `In progress ${count}`,
+    completed: ({ count }: { count: Argument }) => `Completed ${count}`,
+    failed: ({ count }: { count: Argument }) => `Failed ${count}`,
+  },
+  groups: {
+    today: 'Today',
+    yesterday: 'Yesterday',
+    earlier: 'Earlier',
+  },
+  empty: {
+    categoryTitle: 'No downloads in this category',
+    categoryMessage: 'Try another category or download a file.',
+    searchTitle: 'No Results Found',
+    allTitle: 'No Downloads',
+    activeTitle: 'No downloads in progress',
+    historyTitle: 'No download history yet',
+    searchMessage: 'Check spelling or try a different filter.',
+    allMessage: 'Downloaded files will appear here.',
+    activeMessage: 'Queued, downloading and paused files appear here.',
+    historyMessage: 'Completed, failed and canceled downloads appear here.',
+  },
+  actions: {
+    install: 'Install',
+    more: 'More',
+    pause: 'Pause',
+    resume: 'Resume',
+    retry: 'Retry',
+    cancel: 'Cancel',
+    open: 'Open',
+    reveal: 'Show in Folder',
+    delete: 'Delete',
+    share: 'Share',
+  },
+  state: {
+    queued: 'Queued',
+    inProgress: 'Downloading',
+    paused: 'Paused',
+    completed: 'Completed',
+    failed: 'Failed',
+    canceled: 'Canceled',
+  },
+  activeStatus: {
+    queued: ({ size }: { size: Argument }) => `Queued • ${size}`,
+    inProgress: ({ progress, size }: { progress: Argument; size: Argument }) =>
+      `Downloading • ${progress} (${size})`,
+    paused: ({ progress, size }: { progress: Argument; size: Argument }) => `Paused • ${progress} (${size})`,
+  },
+  actionSuccess: ({ fileName }: { fileName: Argument }) => `${fileName} updated`,
+  errors: {
+    openFileFailed: 'Could not open file.',
+    revealFileFailed: 'Could not find file location.',
+    missingLocalFile: 'Local file not found.',
+    deleteRecordFailed: 'Could not delete download record. Please try again.',
+  },
+}

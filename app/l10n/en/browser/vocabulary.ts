@@ -1,0 +1,42 @@
+import type { Texts } from '../../zh.ts'
+
+export const vocabulary: Texts['browser']['vocabulary'] = {
+  title: 'Learning',
+  empty: 'Your vocabulary is empty. Add new words while reading to study them later.',
+  emptySearch: 'No words found.',
+  allWords: 'All Words',
+  sortByTime: 'Sort by Time',
+  sortByFsrs: 'Sort by Review Priority',
+  totalWords: 'Total Words',
+  dueWords: 'Due',
+  retention: 'Retention',
+  stateLearning: 'Learning',
+  stateReviewing: 'Reviewing',
+  stateNew: 'New',
+  stateMastered: 'Mastered',
+  mock: {
+    continuumMeaning:
+      'A continuous sequence whose neighboring parts are similar but whose ends are very different.',
+    serendipityMeaning: 'A fortunate accident or the ability to discover valuable things by chance.',
+    ephemeralMeaning: 'Short-lived; lasting for a very brief time.',
+    ubiquitousMeaning: 'Present or found everywhere.',
+    surreptitiousMeaning: 'Done secretly or stealthily.',
+    idiosyncrasyMeaning: 'A distinctive trait, habit, or peculiarity.',
+  },
+  fsrsTraining: {
+    title: 'Optimize review schedule',
+    subtitle: 'Adjust review intervals based on past performance',
+    readLogsTitle: 'Read review history',
+    readLogsDescription: 'Importing your review history, retention rate, and intervals.',
+    findWeightsTitle: 'Find the best parameters',
+    findWeightsDescription: 'Use recall performance and review intervals to adjust future reviews.',
+    startTraining: 'Start optimizing',
+    training: 'Optimizing parameters...',
+    saveWeights: 'Save and apply',
+    loss: 'Prediction error',
+    epochs: 'Epochs',
+    status: 'Status',
+    finished: 'Finished',
+    calculating: 'Calculating',
+  },
+}

@@ -1,0 +1,33 @@
+import type { Argument } from '../../forms.ts'
+
+export const history = {
+  footprint: '你的浏览足迹',
+  clear: '清空',
+  today: '今天',
+  visits: ({ count }: { count: Argument }) => `${count} 次访问`,
+  loadFailed: '历史记录加载失败，请稍后重试。',
+  searchFailed: '历史搜索失败，请稍后重试。',
+  empty: '还没有浏览历史。',
+  search: '搜索历史记录',
+  delete: '删除历史记录',
+  clearAll: '清空历史记录',
+  clearConfirmTitle: '清空全部历史记录？',
+  clearConfirmBody: '这会删除此设备上的全部浏览历史记录。',
+  cancel: '取消',
+  loadMore: '加载更多',
+  recentVisited: '最近访问',
+  todayMorning: '今天上午',
+  todayAfternoon: '今天下午',
+  yesterday: '昨天',
+  dayBeforeYesterday: '前天',
+  weekdayMonday: '星期一',
+  weekdayTuesday: '星期二',
+  weekdayWednesday: '星期三',
+  weekdayThursday: '星期四',
+  weekdayFriday: '星期五',
+  weekdaySaturday: '星期六',
+  weekdaySunday: '星期日',
+  date: ({ month, day }: { day: Argument; month: Argument }) => `${month}月${day}日`,
+  dateWithYear: ({ year, month, day }: { day: Argument; month: Argument; year: Argument }) =>
+    `${year}年${month}月${day}日`,
+}

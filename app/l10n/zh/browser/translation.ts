@@ -1,0 +1,16 @@
+export const translation = {
+  title: 'Vexlan 翻译',
+  english: '英语',
+  detected: '检测到的语言',
+  simplifiedChinese: '中文 (简体)',
+  copy: '复制',
+  share: '分享',
+  search: '搜索',
+  vocabulary: '加入生词本',
+  aiDetails: 'AI 详解',
+  britishPronunciation: '英 /kən’tɪnjuəm/',
+  americanPronunciation: '美 /kən’tɪnjuəm/',
+  dictionaryDefinitions: '词典释义',
+  continuumDefinition: '(相邻两者相似但起首与末尾截然不同的)连续体',
+  plural: '复数 ',
+}

@@ -1,0 +1,3 @@
+import { pluralOf } from '../forms.ts'
+
+export const plural = pluralOf('zh')
