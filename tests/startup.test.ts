@@ -63,6 +63,30 @@ test('the first frame has the chosen language and theme', async (t) => {
   assert.equal(titleBar, '#1a1a1c')
 })
 
+test('the address field stands open from the first frame on, and nothing fades', async (t) => {
+  const { window, reload } = await openTestBrowser(t)
+  await window.evaluateOnNewDocument(() => {
+    const frames = new Set<string>()
+    Object.assign(globalThis, { frames })
+    document.startViewTransition = () => {
+      throw new Error('the start fades')
+    }
+    const look = () => {
+      const field = document.querySelector('[role=combobox]')
+      const { left, width } = field?.getBoundingClientRect() ?? {}
+      if (field) frames.add(`${left} ${width} ${document.activeElement === field}`)
+      requestAnimationFrame(look)
+    }
+    look()
+  })
+  await reload()
+  const field = await element(window, 'browser-desktop-address-field')
+  await field?.type('vexlan')
+  const frames = await window.evaluate(() => [...(globalThis as unknown as { frames: string[] }).frames])
+  assert.equal(frames.length, 1, frames.join())
+  assert.match(frames[0] ?? '', /true$/)
+})
+
 const unusableDatabases = [
   {
     name: 'damaged',

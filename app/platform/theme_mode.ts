@@ -10,14 +10,19 @@ export function parseThemeMode(text: string | undefined): ThemeMode {
   return themeModes.find((mode) => mode === text) ?? 'system'
 }
 
-const chosenThemeMode = atom<ThemeMode>('system')
+/** The first document has its colours already. */
+const firstThemeMode = parseThemeMode(globalThis.document?.documentElement.dataset.theme)
+const chosenThemeMode = atom(firstThemeMode)
 /** The one that the window has the colours of: a moment later than it is chosen. */
-const shownThemeMode = atom<ThemeMode>('system')
+const shownThemeMode = atom(firstThemeMode)
 
 /** The theme in use; the colours follow the attribute on the document. */
 export const themeModeProvider = atom(
   (get) => get(chosenThemeMode),
-  (_get, set, mode: ThemeMode) => {
+  (get, set, mode: ThemeMode) => {
+    const isFirst = !document.documentElement.dataset.theme
+    // A fade from the same colours would show everything that changes meanwhile twice.
+    if (mode === get(chosenThemeMode) && !isFirst) return
     set(chosenThemeMode, mode)
     const show = () => {
       set(shownThemeMode, mode)
@@ -27,9 +32,8 @@ export const themeModeProvider = atom(
         document.querySelector(colour)?.setAttribute('media', titleBarMedia(theme, mode))
       }
     }
-    // The first one is there before the first picture.
-    if (document.documentElement.dataset.theme) recolour(show)
-    else show()
+    if (isFirst) show()
+    else recolour(show)
   },
 )
 

@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import { lettersId } from '../../protocol/start_record.ts'
+import { openFieldAtStart } from '../browser/omnibox/omnibox.ts'
 import { startPageLifecycle } from '../browser/pages/lifecycle/page_lifecycle.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
 import { readHapticsPreferencesFrom } from '../design/haptics.ts'
@@ -57,7 +58,10 @@ export async function startBrowserApp(): Promise<void> {
     hapticsEnabled: preferenceStore.read('hapticsEnabled'),
     hapticsIntensity: preferenceStore.read('hapticsIntensity'),
   }))
-  store.sub(appBootstrapProvider, adoptBootstrap)
+  store.sub(appBootstrapProvider, () => {
+    adoptBootstrap()
+    openFieldAtStart()
+  })
   store.sub(consentProvider, adoptBootstrap)
   incomingUrls.listen()
   void loadAppBootstrap().finally(forgetTextsAtStart)

@@ -5,12 +5,13 @@ import { pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
 import { forgetPressedField, isLatestPress } from '../../webview/pressed_fields.ts'
+import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { onSystemBack } from '../pages/fullscreen/system_back.ts'
 import { presentationProvider } from '../reader/presentation/presentation.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { addTabPageService } from '../tabs/page_services.ts'
-import { addressText } from '../tabs/tab_state.ts'
+import { addressText, isHomeContent } from '../tabs/tab_state.ts'
 import {
   activateTab,
   activeTabIdProvider,
@@ -57,6 +58,13 @@ onSystemBack('addressEditing', () => {
   addressEditor.endEditing()
   return wasEditing
 })
+
+/** The field is open in the first picture already when whoever starts the browser begins to type. */
+export function openFieldAtStart(): void {
+  const state = store.get(activeTabProvider)
+  if (!store.get(desktopLayoutProvider) || !state || !isHomeContent(state)) return
+  void addressEditor.typeAhead(Promise.resolve(state))
+}
 
 /** In the tab in front, or in a new one while there is none. */
 export function submitInFront(text: string): Promise<void> {

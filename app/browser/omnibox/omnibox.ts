@@ -4,7 +4,13 @@
  */
 import './address_keys.ts'
 
-export { addressEditor, shownAddressProvider, submitInFront, submitInNewTab } from './address_bar.ts'
+export {
+  addressEditor,
+  openFieldAtStart,
+  shownAddressProvider,
+  submitInFront,
+  submitInNewTab,
+} from './address_bar.ts'
 export { addressBarDisplayText, lastLetters, tabAddressBarText } from './address_display_text.ts'
 export { BottomAddressBar } from './BottomAddressBar.tsx'
 export { copyAddress, pasteAndGo } from './clipboard_actions.ts'
