@@ -45,6 +45,7 @@ interface KeptAction {
   readonly version: string
   readonly changes: KeptActionChanges
 }
+const longestBeginningMs = 20_000
 const firstPatienceMs = 10_000
 const longestPatienceMs = 160_000
 const mostIssues = 100
@@ -75,6 +76,8 @@ export class ExtensionRuntime {
   readonly #rights = new Map<string, string>()
   readonly #known = new Set<string>()
   readonly #due = new Map<string, DueEvent[]>()
+  /** Until the worker has been heard after it was loaded. */
+  readonly #beginnings = new Map<string, PromiseWithResolvers<void>>()
   readonly #heard = new Map<string, Set<string>>()
   readonly #kept = new Map<string, RunningExtension['kept']>()
   readonly #issues = new Map<string, WebExtensionIssue[]>()
@@ -268,6 +271,7 @@ export class ExtensionRuntime {
     if (!extension) throw new Error('The extension is not installed')
     const { id } = extension
     if (ask === 'started' || ask === 'told') {
+      this.#beginnings.get(id)?.resolve()
       // The worker of the version before may still speak while the new one is being loaded.
       if (values[0] !== extension.version) return []
       return ask === 'told' ? this.#dropDue(extension) : (this.#due.get(id) ?? [])
@@ -312,6 +316,8 @@ export class ExtensionRuntime {
     const { id, folder, version, kept } = extension
     const link = await this.link()
     await prepareCopy(extension)
+    // The engine would still begin the version before, and then end the new one as soon as that has begun.
+    await this.#beginnings.get(id)?.promise
     const before = kept[versionKept]
     // The engine says "installed" at each start.
     if (before === undefined) this.#due.set(id, [['runtime.onInstalled', [{ reason: 'install' }]]])
@@ -320,12 +326,16 @@ export class ExtensionRuntime {
     else if (!this.#known.has(id)) this.#due.set(id, [['runtime.onStartup', []]])
     this.#loaded.set(id, folder)
     this.#rights.set(id, rightsInEngine(extension))
+    const beginning = Promise.withResolvers<void>()
+    this.#beginnings.set(id, beginning)
+    setTimeout(beginning.resolve, longestBeginningMs).unref()
     try {
       await loadUnpacked(this.#options.chromium, folder)
       if (this.#known.has(id)) await link.setEnabled(id, true)
     } catch (error) {
       this.#loaded.delete(id)
       this.#due.delete(id)
+      beginning.resolve()
       throw error
     }
     this.#known.add(id)
@@ -376,8 +386,16 @@ export class ExtensionRuntime {
       await this.#ownRequestCookies.clear()
       this.storageAnswers.forget(id)
       for (const listener of this.#endListeners) listener(id)
-      for (const known of [this.#issues, this.#loaded, this.#known, this.#due, this.#heard, this.#kept])
-        known.delete(id)
+      const all = [
+        this.#issues,
+        this.#loaded,
+        this.#known,
+        this.#due,
+        this.#beginnings,
+        this.#heard,
+        this.#kept,
+      ]
+      for (const known of all) known.delete(id)
     } finally {
       await session.detach()
       await rm(folder, { recursive: true, force: true })

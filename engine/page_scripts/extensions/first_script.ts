@@ -23,13 +23,17 @@ const manifest = JSON.stringify(beginning.manifest).replace(/__MSG_([\w@]+)__/g,
 )
 for (const root of roots) replace(root.runtime, 'getManifest', () => JSON.parse(manifest))
 
+const settledMs = 500
 type DueEvent = readonly [name: string, values: readonly unknown[]]
 
 async function tellWhatIsDue(): Promise<void> {
   const version = [beginning.manifest.version]
   const due = (await askBrowser('started', version)) as readonly DueEvent[]
   for (const [name, values] of due) events.get(name)?.tell(...values)
-  if (due.length > 0) await askBrowser('told', version).catch(() => {})
+  if (due.length === 0) return
+  // Should the engine end this worker before its listeners have done their work, the next one hears it all again.
+  await new Promise((resolve) => setTimeout(resolve, settledMs))
+  await askBrowser('told', version).catch(() => {})
 }
 
 if (!isWorker) linkPageWithWindow()
