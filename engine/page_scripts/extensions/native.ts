@@ -43,8 +43,9 @@ export const isWorker = !('document' in globalThis)
 /** Taken before the extension can change them: it may also be our link that calls. */
 const { sendMessage, connect } = native.runtime
 
-const mostAttempts = 5
-const pauseMs = 200
+/** Each waits twice as long as the one before: on a busy machine the link takes seconds to come back. */
+const mostAttempts = 7
+const firstPauseMs = 100
 /** Done twice, it comes to the same. */
 const isRepeatable = /^(started|told|listen|missing|storage\w+|shareCookies)$|\.(get|query|search|is|set)/
 
@@ -58,7 +59,7 @@ export async function askBrowser(ask: string, values: readonly unknown[] = []): 
     if (answer) return answer.value
     // The engine may have ended our link before that could answer. The next message begins it anew.
     if (attempt === mostAttempts || !isRepeatable.test(ask)) throw failure
-    await new Promise((resolve) => setTimeout(resolve, pauseMs))
+    await new Promise((resolve) => setTimeout(resolve, firstPauseMs * 2 ** (attempt - 1)))
   }
 }
 
