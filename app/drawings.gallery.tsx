@@ -5,14 +5,15 @@ import { GuestAvatar } from './account/page/GuestAvatar.tsx'
 import { NotebookPicture } from './account/page/NotebookPicture.tsx'
 import { RecentBookmarkCard } from './browser/bookmarks/manager/RecentBookmarkCard.tsx'
 import { HangingPaper } from './browser/load_error/HangingPaper.tsx'
-import { AmbientGlow } from './browser/omnibox/AmbientGlow.tsx'
 import { LoadProgress } from './browser/omnibox/PageLoadProgressBar.tsx'
 import { ReadingProgress } from './browser/reader/pdf/ReadingProgress.tsx'
 import { CheckRow } from './design/controls/CheckRow.tsx'
 import { Example, type GallerySection } from './design/gallery/gallery_section.tsx'
 import { CalloutBubble } from './design/motion/components/CalloutBubble.tsx'
 import { DashedOutline } from './design/pieces/DashedOutline.tsx'
+import { ShimmerProgressBar } from './design/pieces/ShimmerProgressBar.tsx'
 import { TimelineConnector } from './design/pieces/TimelineConnector.tsx'
+import { AmbientGlow } from './design/surface/AmbientGlow.tsx'
 import { StoreTile } from './extensions/manager/StoreTile.tsx'
 import { pair } from './l10n/l10n.ts'
 import { DailyMinutesBadge } from './learning/home/today/DailyMinutesBadge.tsx'
@@ -118,9 +119,9 @@ function Drawings() {
           ))}
         </Box>
       </Example>
-      <Example title="AmbientGlow, LoadProgress, ReadingProgress" stacked>
+      <Example title="AmbientGlow, LoadProgress, ShimmerProgressBar, ReadingProgress" stacked>
         <Box
-          {...{ '--glow': 1, '--press-x': '120px', '--press-y': '24px' }}
+          {...{ '--glow': 1, '--glow-x': '120px', '--glow-y': '24px' }}
           width={340}
           height={48}
           borderRadius={24}
@@ -129,6 +130,11 @@ function Drawings() {
           <AmbientGlow />
           <LoadProgress progress={60} />
         </Box>
+        {[0.25, 0.5, 1].map((progress) => (
+          <Box key={progress} width={340}>
+            <ShimmerProgressBar progress={progress} isRunning={progress < 1} />
+          </Box>
+        ))}
         {[0.1, 0.6, 1].map((fraction) => (
           <Box key={fraction} width={340}>
             <ReadingProgress fraction={fraction} />

@@ -1,5 +1,6 @@
 import type { FormEvent } from 'react'
 import type { AccountService } from '../../../protocol/account.ts'
+import { ShimmerProgressBar } from '../../design/pieces/ShimmerProgressBar.tsx'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import { isAccountAction, isSecurityType } from '../account_calls.ts'
@@ -13,6 +14,7 @@ import { LinkButton } from './LinkButton.tsx'
 import { LoginAgreementRow } from './LoginAgreementRow.tsx'
 import { OtherEntries } from './OtherEntries.tsx'
 import { SubmitButton } from './SubmitButton.tsx'
+import { shareOfWay } from './share_of_way.ts'
 import type { AuthForm } from './use_auth_form.ts'
 
 interface AuthFlowProps {
@@ -36,6 +38,15 @@ export function AuthFlow({ form, isBeginning, server, onClose, onChangeServer }:
   }
   return (
     <form onSubmit={submit} noValidate>
+      {flow && (
+        <ShimmerProgressBar
+          aria-hidden
+          className={styles.steps}
+          progress={shareOfWay(flow)}
+          isRunning={isBusy || phase === 'processing'}
+          data-testid="account-flow-steps"
+        />
+      )}
       <AuthHead title={authTitle(texts, type)}>
         {authSubtitle(texts, { type, phase, isCodeInTerminal: server.showsCodesInTerminal })}
       </AuthHead>

@@ -1,11 +1,11 @@
 import { useAtomValue } from 'jotai'
 import { CircleX, RotateCw, X } from 'lucide-react'
 import type { PointerEvent, ReactNode } from 'react'
+import { AmbientGlow } from '../../design/surface/AmbientGlow.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { activeTabProvider } from '../workspace/workspace.ts'
 import { AddressFieldText } from './AddressFieldText.tsx'
-import { AmbientGlow } from './AmbientGlow.tsx'
 import { addressEditor, shownAddressProvider } from './address_bar.ts'
 import { browserOmniboxProvider, hasNoActiveQuery } from './address_bar_edit_session.ts'
 import styles from './BottomAddressBar.module.css'
@@ -46,8 +46,8 @@ export function BottomAddressBar({ leading }: { readonly leading?: ReactNode }) 
 function lightUp({ currentTarget: bar, clientX, clientY, buttons }: PointerEvent<HTMLElement>): void {
   if (buttons === 0) return
   const { left, top } = bar.getBoundingClientRect()
-  bar.style.setProperty('--press-x', `${clientX - left}px`)
-  bar.style.setProperty('--press-y', `${clientY - top}px`)
+  bar.style.setProperty('--glow-x', `${clientX - left}px`)
+  bar.style.setProperty('--glow-y', `${clientY - top}px`)
 }
 
 function TrailingAction({ hasPage, isEditing }: { hasPage: boolean; isEditing: boolean }) {

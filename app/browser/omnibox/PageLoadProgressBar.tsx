@@ -1,4 +1,5 @@
 import { useAtomValue } from 'jotai'
+import { ShimmerProgressBar } from '../../design/pieces/ShimmerProgressBar.tsx'
 import { activeTabProvider } from '../workspace/workspace.ts'
 import styles from './PageLoadProgressBar.module.css'
 
@@ -12,13 +13,12 @@ export function PageLoadProgressBar() {
 export function LoadProgress({ progress }: { readonly progress: number }) {
   if (progress >= 100) return undefined
   return (
-    <span
-      className={styles.track}
+    <ShimmerProgressBar
+      progress={progress / 100}
+      className={styles.line}
       role="progressbar"
       aria-valuenow={progress}
       data-testid="browser-page-load-progress"
-    >
-      <span className={styles.loaded} style={{ translate: `${progress - 100}%` }} />
-    </span>
+    />
   )
 }

@@ -10,6 +10,7 @@ import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
 import { CountBadge } from '../../design/pieces/CountBadge.tsx'
 import { TopProgressiveBlur } from '../../design/pieces/edge_fades.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
+import { AmbientGlow } from '../../design/surface/AmbientGlow.tsx'
 import { useWidthOf } from '../../design/use_width_of.ts'
 import { useTexts } from '../../l10n/l10n.ts'
 import { dailyFlowProvider } from '../study_reads.ts'
@@ -51,6 +52,7 @@ export function LearningHome() {
   )
   return (
     <div ref={box} className={styles.home} data-wide={isWide || undefined} data-testid="learning-home">
+      <AmbientGlow className={styles.lamp} />
       {isWide && (
         <nav className={styles.side} aria-label={texts.sideBar}>
           <h1>{texts.title}</h1>
