@@ -3,6 +3,11 @@ export function withoutTurns(name: string): string {
   return name.replace(/[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')
 }
 
+/** A title from a page or a person; empty where nobody would see anything of it. */
+export function readableTitle(title: string): string {
+  return /[^\p{C}\p{Z}]/u.test(title) ? withoutTurns(title).trim() : ''
+}
+
 /** A name within a sentence of ours. */
 export const apart = (name: string): string => `\u2068${withoutTurns(name)}\u2069`
 

@@ -5,7 +5,7 @@
  */
 export function recolour(change: () => void): void {
   const root = document.documentElement
-  if (root.hasAttribute('data-reduce-motion')) {
+  if (root.hasAttribute('data-reduce-motion') || matchMedia('(prefers-reduced-motion: reduce)').matches) {
     recolourAtOnce(change)
     return
   }

@@ -34,10 +34,15 @@ export function BottomBar({ tabId }: { readonly tabId: string }) {
   const isCovered = isEditing || (findTab(tabId)?.isPrivate ?? false)
   const hasPage = pageOf(state) !== 'webView' || state.error === undefined
   const hasColour = hasPage && !isCovered && bottom !== null
-  const bar = useMotionStyle([stage.progress, bottomBar.progress], (lifted, collapse) => ({
-    opacity: Math.max(1 - lifted * 3, 0),
-    translate: `0 ${Math.min(lifted, 1) * 24 + eased(collapse) * giveWay}px`,
-  }))
+  const bar = useMotionStyle([stage.progress, bottomBar.progress], (lifted, collapse) => {
+    const opacity = Math.max(1 - lifted * 3, 0)
+    return {
+      opacity,
+      // The engine leaves out what lies below its opaque ground, even where that can't be seen.
+      visibility: opacity === 0 ? 'hidden' : '',
+      translate: `0 ${Math.min(lifted, 1) * 24 + eased(collapse) * giveWay}px`,
+    }
+  })
   const controls = useMotionStyle([bottomBar.progress], (collapse) => ({
     opacity: Math.max(1 - eased(collapse) * 1.6, 0),
     scale: 1 - 0.4 * eased(collapse),

@@ -1,6 +1,7 @@
+import { readableTitle } from '../../l10n/writing_direction.ts'
 /** What a saved or visited page is called: its title, or else its site. */
 export function siteTitle(title: string, url: string): string {
-  return title.trim() || hostOf(url) || url
+  return readableTitle(title) || hostOf(url) || url
 }
 
 /** Where a page lies, as short as it can be read: its site, or the path of a file. */

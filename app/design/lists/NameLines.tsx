@@ -11,7 +11,9 @@ interface NameLinesProps {
 export function NameLines({ name, detail, className = '' }: NameLinesProps) {
   return (
     <span className={`${styles.lines} ${className}`}>
-      <span className={styles.name}>{name}</span>
+      <span className={styles.name} dir="auto">
+        {name}
+      </span>
       <span className={styles.detail}>{detail}</span>
     </span>
   )

@@ -3,6 +3,7 @@ import { Folder } from 'lucide-react'
 import { memo } from 'react'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { useTexts } from '../../../l10n/l10n.ts'
+import { readableTitle } from '../../../l10n/writing_direction.ts'
 import { siteTitle } from '../../history/site_text.ts'
 import { SiteIcon } from '../../site_icons/SiteIcon.tsx'
 import { openInNewTab } from '../../workspace/open_in_new_tab.ts'
@@ -82,5 +83,5 @@ function FolderPreview({ node }: { readonly node: BookmarkNode }) {
 
 function nameOf({ title, url = '' }: BookmarkNode, localFile: string): string {
   const { protocol, host } = URL.parse(url) ?? {}
-  return title.trim() || (protocol === 'file:' && !host ? localFile : siteTitle('', url))
+  return readableTitle(title) || (protocol === 'file:' && !host ? localFile : siteTitle('', url))
 }

@@ -11,6 +11,7 @@ import { showGlassContextMenu } from '../../../design/menus/show_glass_context_m
 import { KeyedAnimatedList } from '../../../design/motion/components/KeyedAnimatedList.tsx'
 import { PressableBox } from '../../../design/press/PressableBox.tsx'
 import { pair, type Texts, useTexts } from '../../../l10n/l10n.ts'
+import { readableTitle } from '../../../l10n/writing_direction.ts'
 import { siteTitle } from '../../history/site_text.ts'
 import { ListMessage, ListProgress } from '../../saved_page/list_states.tsx'
 import { SiteRow } from '../../site_icons/SiteRow.tsx'
@@ -217,7 +218,7 @@ interface LinkRowProps {
 const LinkRow = memo(({ node, isWide, onOpenUrl }: LinkRowProps) => {
   const texts = useTexts().browser.bookmarks
   const { id, url } = node
-  const title = node.title.trim() || (url.startsWith('file:') ? texts.localFile : siteTitle('', url))
+  const title = readableTitle(node.title) || (url.startsWith('file:') ? texts.localFile : siteTitle('', url))
   const row = {
     title,
     url,
