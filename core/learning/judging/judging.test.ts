@@ -20,6 +20,7 @@ import {
   reviewDueMs,
   sectionWindow,
   submitSignal,
+  workedOn,
 } from './study_state.ts'
 
 const card = ConceptCard.parse({
@@ -200,6 +201,9 @@ function student() {
     dismiss: (blockId: string) => {
       state = dismissFollowups(state, blockId)
     },
+    begin: (blockId: string) => {
+      state = workedOn(section, state, blockId)
+    },
     leave: () => {
       state = leaveSection(state)
     },
@@ -218,6 +222,7 @@ function student() {
 const read = of.read()
 const right = of.diagnosticMcq({ selected: 0 })
 const wrong = of.diagnosticMcq({ selected: 1 })
+const recalled = of.flashcardRecall({ rating: 'recalled', flippedAtMs: 1 })
 
 test('an answer that is sent again counts once, and a changed one needs an id of its own', () => {
   const person = student()
@@ -300,7 +305,20 @@ test('a follow-up that is answered settles the mistake; one that is skipped take
   const [, last] = person.followUp('load/8', next.submissionId).items
   assert.equal(person.answer(last?.id ?? '', right).feedback.nextAction, 'continueAfterFollowup')
   assert.deepEqual([person.state.blocksNeedingReview, person.state.followups], [[], []])
+  person.answer(9, recalled)
+  person.answer(10, of.microOpenProbe({ text: 'a chunk lowers the load up to a limit' }))
+  assert.equal(person.progress, 'mastered')
   assert.throws(() => person.followUp('load/6', 'never sent'), OperationError)
+})
+
+test('behind the last window comes what was left out before', () => {
+  const person = student()
+  person.begin('load/9')
+  assert.equal(person.window.index, 2)
+  person.answer(9, recalled)
+  person.answer(10, of.microOpenProbe({ text: 'a chunk lowers the load up to a limit' }))
+  person.answer(11, read)
+  assert.equal(person.window.index, 0)
 })
 
 test('a card that is tried again has one question about it, and none once it is right', () => {
@@ -349,7 +367,7 @@ test('a section is mastered when every point has shown twice, and comes back whe
   person.answer(10, of.microOpenProbe({ text: 'a chunk lowers the load up to a limit' }))
   assert.equal(person.progress, 'inProgress')
   person.answer(8, of.stepBugSpotter({ selectedStep: 1 }))
-  person.answer(9, of.flashcardRecall({ rating: 'recalled', flippedAtMs: 1 }))
+  person.answer(9, recalled)
   assert.equal(person.progress, 'inProgress', 'one question is still open')
   person.answer(7, of.tokenBankCloze({ filledSlots: [1, 2, 3], revisions: 0 }))
   assert.equal(person.progress, 'mastered')

@@ -144,11 +144,8 @@ export function submitSignal(
   if (!followup) return { state: withCursor(section, clear), result }
   const { triggerBlockId } = followup
   const closed = closeFollowup(clear, followup)
-  // Who gets the same question right has done the card; after another one it is still to be done.
-  const isSameQuestion = blockOf(section, state, triggerBlockId).content.tag === block.content.tag
-  const settled = isSameQuestion
-    ? withCompleted(closed, triggerBlockId)
-    : withoutReview(closed, [triggerBlockId])
+  // Also after another question than its own: nobody would ever ask for the card again, and the section never end.
+  const settled = withCompleted(closed, triggerBlockId)
   return { state: withCursor(section, settled), result }
 }
 
@@ -298,11 +295,14 @@ export function withClosedTriggers(
   }
 }
 
+/** Behind a window that is done comes the next one that isn't, and after the last what was left out before. */
 function withCursor(section: SectionContent, state: ConceptStudyState): ConceptStudyState {
   const windows = windowsOf(buildConceptLessonBlocks(section), section.card)
-  let { windowCursor } = state
-  while (windowCursor + 1 < windows.length && isWindowDone(windows[windowCursor], state)) windowCursor++
-  return { ...state, windowCursor }
+  const { windowCursor } = state
+  if (!isWindowDone(windows[windowCursor], state)) return state
+  const open = windows.flatMap((window, at) => (isWindowDone(window, state) ? [] : [at]))
+  const next = open.find((at) => at > windowCursor) ?? open[0] ?? windows.length - 1
+  return { ...state, windowCursor: next }
 }
 
 /** Whoever works on a card of a later window goes on there, whatever was left out before. */
