@@ -11,6 +11,8 @@ import { OperationError } from '../../../protocol/wire/wire.ts'
 import { startAiServer } from '../../../tests/ai_server.ts'
 import { answerLearning } from '../../../tests/learning_model.ts'
 import { pdfFile } from '../../../tests/pdf_file.ts'
+import { readBuiltInBooks } from '../books/read_books.ts'
+import { buildClozeTokenBank } from '../judging/blocks_of_card.ts'
 import { testNotebook } from '../test_notebook.ts'
 
 const day = 86_400_000
@@ -137,6 +139,41 @@ test('a card goes on where it was left when everything was killed, and a second 
   const afresh = await later.window(1)
   assert.deepEqual([afresh.sessions, afresh.results, afresh.activeFollowups], [[half], [], []])
   assert.equal((await later.units())[0]?.progress, 'needsReview')
+})
+
+test('the last right answer ends a section at once, also while its cards are still open', async (t) => {
+  const person = await learner(t)
+  const { cards } =
+    (await readBuiltInBooks()).find(({ title }) => title === person.book.title) ?? assert.fail('no book')
+  const { cloze, correctOptionId, diagnosticOptions, stepBugSpotter, tagGroups } =
+    cards[0] ?? assert.fail('no card')
+  const tokens = buildClozeTokenBank(cloze)
+  const { of } = BlockAnswer
+  const card = { draft: {}, confidence: undefined, activeMs: 1000, backgroundMs: 0, telemetry: [] }
+  const answers = [
+    of.diagnosticMcq({ selected: diagnosticOptions.findIndex(({ id }) => id === correctOptionId) }),
+    of.tokenBankCloze({ filledSlots: cloze.answers.map((word) => tokens.indexOf(word)), revisions: 0 }),
+    of.stepBugSpotter({ selectedStep: stepBugSpotter.faultyStepIndex }),
+    of.flashcardRecall({ rating: 'recalled', flippedAtMs: 1 }),
+    of.microOpenProbe({
+      text: `说到底，这些都有关系：${tagGroups.map(({ tags }) => tags[0]).join('，而且')}。`,
+    }),
+  ]
+  for (const [at, answer] of answers.entries()) {
+    const submission = person.submission(answer)
+    const blockId = `${person.section.sectionId}/${at + 6}`
+    await person.call(calls.saveCardSession, { ...person.section, card: { ...card, blockId, submission } })
+    await person.send(at + 6, submission)
+  }
+  const progress = async () => (await person.units())[0]?.progress
+  assert.equal(await progress(), 'mastered')
+
+  const begun = { ...card, blockId: `${person.section.sectionId}/6`, submission: undefined }
+  await person.call(calls.saveCardSession, { ...person.section, card: begun })
+  assert.equal(await progress(), 'inProgress')
+  const heardBefore = person.news.length
+  await person.call(calls.leaveSection, person.section)
+  assert.equal(person.news.length, heardBefore + 1, 'Today shows what was begun')
 })
 
 test('the plan follows goals, answers and the clock', async (t) => {

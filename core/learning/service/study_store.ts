@@ -16,10 +16,15 @@ export interface StudiedUnit {
   readonly studied_at_ms: number
 }
 
-/** Whoever has left in the middle of a card comes back to it, however much the others have shown. */
+/**
+ * Whoever has left in the middle of a card comes back to it, however much the others have shown. One that was judged is
+ * still there while its section is open.
+ */
 const studiedUnits = `SELECT learning_unit.id, notebook_id, title,
     CASE WHEN progress = 'mastered' AND EXISTS
-      (SELECT 1 FROM learning_card_session WHERE learning_card_session.unit_id = learning_unit.id)
+      (SELECT 1 FROM learning_card_session AS card WHERE card.unit_id = learning_unit.id
+        AND NOT EXISTS (SELECT 1 FROM json_each(state, '$.answers') AS answer
+          WHERE answer.value ->> '$.submission.submissionId' = session ->> '$.submission.submissionId'))
     THEN 'inProgress' ELSE coalesce(progress, 'unstarted') END AS progress,
     coalesce(window_cursor, 0) AS window_cursor, due_at_ms, coalesce(studied_at_ms, 0) AS studied_at_ms
   FROM learning_notebook JOIN learning_unit ON notebook_id = learning_notebook.id
