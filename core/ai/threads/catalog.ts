@@ -109,6 +109,30 @@ export function touchThread(db: WritableDb, number: number): void {
   db.run('UPDATE agent_thread SET updated_at_ms = ? WHERE number = ?', Date.now(), number)
 }
 
+/**
+ * Somebody may still have a conversation open that was removed, here or on another device: what they go on with comes
+ * back. A thread that no list ever had was never removed from one.
+ */
+export function listAgain(db: WritableDb, number: number): void {
+  const { changes } = db.run(
+    `UPDATE agent_thread SET is_listed = 1, updated_at_ms = max(updated_at_ms + 1, ?)
+      WHERE number = ? AND is_listed = 0
+        AND id IN (SELECT id FROM sync_record WHERE kind = 'chat' AND removed > 0)`,
+    Date.now(),
+    number,
+  )
+  if (changes > 0) sendTurnsAnew(db, number)
+}
+
+/** What was said before may have left the cloud with the conversation. */
+export function sendTurnsAnew(db: WritableDb, number: number): void {
+  db.run(
+    `UPDATE sync_record SET unsent = max(changed, 1) WHERE kind = 'chat_turn' AND unsent = 0
+      AND id IN (SELECT id FROM agent_run WHERE thread_number = ?)`,
+    number,
+  )
+}
+
 export function renameThread(db: WritableDb, number: number, title: string): void {
   db.run('UPDATE agent_thread SET title = ?, is_titled = 1 WHERE number = ?', cleanTitle(title), number)
 }

@@ -1,5 +1,6 @@
 import type { AgentThreadExecution } from '../../../protocol/agent_threads.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
+import { listAgain } from './catalog.ts'
 import type { ItemContent } from './thread_contents.ts'
 import { questionDistance } from './thread_contents.ts'
 
@@ -26,6 +27,7 @@ export function beginRun({ db, thread, revision }: ThreadStep, id: string, quest
     Date.now(),
     revision,
   )
+  listAgain(db, thread)
 }
 
 /** Words may turn out to be on the way to a tool: then the answer has yet to begin. */

@@ -139,6 +139,25 @@ test('a deleted conversation goes everywhere and takes its images out of the clo
   assert.deepEqual(read(two), read(one))
 })
 
+test('a conversation that was removed while somebody had it open comes back whole with the next question', async () => {
+  const { one, two } = twoDevices()
+  const { id, number } = newChat(one)
+  ask(one, number, 'a', new Uint8Array(1000))
+  answer(one, number, 'a')
+  await syncAll([one, two])
+  two.db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', id)
+  await syncAll([two, one])
+  assert.deepEqual([read(one), read(two)], [[], []])
+  ask(one, number, 'b')
+  answer(one, number, 'b')
+  await syncAll([one, two])
+  assert.deepEqual(read(one), ['New chat: a? a! b? b!'])
+  const later = new TestDevice(two.cloud)
+  await later.sync()
+  assert.deepEqual([read(two), read(later)], [read(one), read(one)])
+  assert.equal(later.db.all('SELECT id FROM agent_image').length, 1)
+})
+
 test('while conversations stay on one device, so do its new images, and those of a deleted one stay with the others', async () => {
   const { cloud, one, two } = twoDevices()
   const { id, number } = newChat(one)

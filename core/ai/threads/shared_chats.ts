@@ -2,6 +2,7 @@ import { ConversationTarget } from '../../../protocol/agent_threads.ts'
 import type { Core } from '../../runtime/core.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
 import { rowAccess, SharedRows } from '../../sync/shared_rows.ts'
+import { sendTurnsAnew } from './catalog.ts'
 import { sharedThreads, threadFields } from './tables.ts'
 import { targetKey } from './thread_rows.ts'
 
@@ -27,15 +28,12 @@ export const sharedChats = new SharedRows({
   },
   write(db, id, fields) {
     threads.write(db, id, fields)
-    const isBack = db.run('UPDATE agent_thread SET is_listed = 1 WHERE id = ? AND is_listed = 0', id)
-    // Somebody has gone on with it elsewhere. What was said before may have left the cloud since.
-    if (isBack.changes > 0)
-      db.run(
-        `UPDATE sync_record SET unsent = max(changed, 1) WHERE kind = 'chat_turn' AND unsent = 0
-          AND id IN (SELECT agent_run.id FROM agent_run JOIN agent_thread ON number = thread_number
-            WHERE agent_thread.id = ?)`,
-        id,
-      )
+    // Somebody has gone on with it elsewhere.
+    const back = db.get<{ number: number }>(
+      'UPDATE agent_thread SET is_listed = 1 WHERE id = ? AND is_listed = 0 RETURNING number',
+      id,
+    )
+    if (back) sendTurnsAnew(db, back.number)
   },
   remove: (db, id) => void db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', id),
 })

@@ -7,6 +7,7 @@ import { agentFor } from '../providers/agents.ts'
 import {
   chooseThread,
   createThread,
+  listAgain,
   readCatalog,
   renameThread,
   suggestTitle,
@@ -149,14 +150,16 @@ export class AgentThreads {
       const { number, question } = this.#question(thread, messageId)
       if (content.trim() === '') refuseInput('content')
       const view = { ...(JSON.parse(question.view) as ItemContent), content: content.trim() }
-      this.contents.change(number, (revision) =>
+      this.contents.change(number, (revision) => {
+        listAgain(db(), number)
         db().run(
           'UPDATE agent_item SET view = ?, revision = ? WHERE id = ?',
           JSON.stringify(view),
           revision,
           messageId,
-        ),
-      )
+        )
+      })
+      this.tellCatalog(threadOf(db(), thread))
       db().emptyLog()
       return this.contents.snapshot(number)
     })
