@@ -21,15 +21,17 @@ export function SourceFigureView({ notebookId, materialName, figure }: SourceFig
       />
     )
   return (
-    <div className={styles.frame} data-testid="source-figure">
-      <div className={styles.page}>
-        {figure.paragraphs.map(({ text, fontSize, isFocus }, at) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a paragraph is its place
-          <div key={at} className={styles.paragraph} data-focus={isFocus || undefined} style={{ fontSize }}>
-            {text.startsWith('$$') ? <MarkdownTextView text={text} fontSize={fontSize} /> : text}
-          </div>
-        ))}
-      </div>
-    </div>
+    <svg className={styles.frame} viewBox="0 0 600 800" data-testid="source-figure">
+      <foreignObject width={600} height={800}>
+        <div className={styles.page}>
+          {figure.paragraphs.map(({ text, fontSize, isFocus }, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a paragraph is its place
+            <div key={at} className={styles.paragraph} data-focus={isFocus || undefined} style={{ fontSize }}>
+              {text.startsWith('$$') ? <MarkdownTextView text={text} fontSize={fontSize} /> : text}
+            </div>
+          ))}
+        </div>
+      </foreignObject>
+    </svg>
   )
 }
