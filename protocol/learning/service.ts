@@ -225,7 +225,8 @@ export const SectionWindow = record('SectionWindow', {
   count: int32,
   items: list(ActivityBlock),
   completedBlocks: texts,
-  completedWindows: list(int32),
+  /** Of the whole section, from 0 to 1. */
+  progress: float64,
   paceMode: ReadingPaceMode,
   activeFollowups: list(SectionFollowup),
   pendingFollowups: list(PendingFollowup),

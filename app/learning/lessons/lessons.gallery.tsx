@@ -27,7 +27,7 @@ const emptyWindow: SectionWindow = {
   count: 1,
   items: [],
   completedBlocks: [],
-  completedWindows: [],
+  progress: 0,
   paceMode: 'standard',
   activeFollowups: [],
   pendingFollowups: [],

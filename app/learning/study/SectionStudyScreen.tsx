@@ -24,7 +24,7 @@ import { OpenFollowups } from './OpenFollowups.tsx'
 import { compareSources } from './open_sources.tsx'
 import styles from './SectionStudyScreen.module.css'
 import { StudyRoute } from './StudyRoute.tsx'
-import { firstCard, sectionProgress } from './study_position.ts'
+import { firstCard } from './study_position.ts'
 
 /** A section, one card at a time. */
 export function SectionStudyScreen({ notebookId, sectionId, windowIndex, blockId }: SectionPlace) {
@@ -146,7 +146,7 @@ function Window({ section, window, firstBlock, isCalm, onWindowChosen, onEnd }: 
     <PageScrollArea listed={block.id}>
       <div className={styles.study}>
         <div className={styles.main}>
-          <LearningProgressBar value={sectionProgress(window)} label={texts.progress} />
+          <LearningProgressBar value={window.progress} label={texts.progress} />
           {count > 1 && (
             <SegmentedTabStrip
               label={texts.parts}

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ActivityBlock } from '../../../protocol/learning/blocks.ts'
 import type { CardSession } from '../../../protocol/learning/service.ts'
-import { firstCard, sectionProgress } from './study_position.ts'
+import { firstCard } from './study_position.ts'
 
 const items = ['a', 'b', 'c', 'd'].map((id) => ({ id }) as ActivityBlock)
 
@@ -19,14 +19,5 @@ test('a window begins with the card that was asked for, the one left half done, 
       begin([], undefined, ['b', 'd']),
     ],
     [1, 0, 1, 0, 3],
-  )
-})
-
-test('a window that is done counts once', () => {
-  const progress = (completedWindows: number[], completedBlocks: string[]) =>
-    sectionProgress({ index: 1, count: 4, items, completedBlocks, completedWindows })
-  assert.deepEqual(
-    [progress([], []), progress([0], ['a', 'b']), progress([0, 1], ['a', 'b', 'c', 'd'])],
-    [0, 0.375, 0.5],
   )
 })

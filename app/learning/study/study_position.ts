@@ -22,16 +22,3 @@ function lastHalfDone({ items, sessions, results }: Omit<WhatWasDone, 'completed
     ({ blockId, submission }) => isHere.has(blockId) && !(submission && judged.has(submission.submissionId)),
   )?.blockId
 }
-
-/** How much of the section is done, from 0 to 1. */
-export function sectionProgress({
-  index,
-  count,
-  items,
-  completedBlocks,
-  completedWindows,
-}: Pick<SectionWindow, 'index' | 'count' | 'items' | 'completedBlocks' | 'completedWindows'>): number {
-  const done = items.filter(({ id }) => completedBlocks.includes(id)).length
-  const part = completedWindows.includes(index) ? 0 : done / Math.max(1, items.length)
-  return Math.min(1, (completedWindows.length + part) / Math.max(1, count))
-}

@@ -323,6 +323,10 @@ function isWindowDone(
   return window.every(({ id }) => completedBlocks.includes(id))
 }
 
+function shareDone(window: readonly ActivityBlock[], { completedBlocks }: ConceptStudyState): number {
+  return window.filter(({ id }) => completedBlocks.includes(id)).length / window.length
+}
+
 export function withQualityFeedback(
   section: SectionContent,
   state: ConceptStudyState,
@@ -372,7 +376,8 @@ export interface SectionStreamWindow {
   readonly index: number
   readonly count: number
   readonly items: readonly ActivityBlock[]
-  readonly completedWindows: readonly number[]
+  /** From 0 to 1. Each window counts the same, however many cards it has. */
+  readonly progress: number
   /** Answers that ask for a follow-up that nobody has begun. */
   readonly pendingFollowups: readonly Pick<SectionFollowup, 'triggerBlockId' | 'triggerSubmissionId'>[]
 }
@@ -388,7 +393,7 @@ export function sectionWindow(
     index,
     count: windows.length,
     items: windows[index] ?? refuseContent('窗口超出范围'),
-    completedWindows: windows.flatMap((window, at) => (isWindowDone(window, state) ? [at] : [])),
+    progress: windows.reduce((sum, window) => sum + shareDone(window, state), 0) / windows.length,
     pendingFollowups: openTriggers(state)
       .filter(({ submission }) => !isBegun(state, submission.submissionId))
       .map(({ blockId, submission }) => ({

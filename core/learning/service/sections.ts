@@ -28,7 +28,7 @@ export function openWindow(db: Database, section: SectionContent, index: number 
   const studied = db.get<{ studied_at_ms: number }>(sql, section.id)
   if (studied && Date.now() - studied.studied_at_ms > longestSittingMs) leave(db, section)
   const study = readStudy(db, section)
-  const { items, completedWindows, pendingFollowups, ...place } = sectionWindow(section, study, index)
+  const { items, pendingFollowups, ...place } = sectionWindow(section, study, index)
   const blockIds = new Set([...items, ...study.followupBlocks].map(({ id }) => id))
   const sessions = cardSessions(db, section.id).filter(({ blockId }) => blockIds.has(blockId))
   const submissionIds = new Set(sessions.map(({ submission }) => submission?.submissionId))
@@ -36,7 +36,6 @@ export function openWindow(db: Database, section: SectionContent, index: number 
     ...place,
     items,
     completedBlocks: study.completedBlocks,
-    completedWindows,
     paceMode: study.paceMode,
     activeFollowups: study.followups,
     pendingFollowups,
