@@ -35,7 +35,8 @@ test('without a model a passage is asked what it says, and one that says too lit
   const right = diagnosticOptions.find(({ id }) => id === correctOptionId)
   assert.equal(right?.text, 'A glacier grows where more snow falls than melts.')
   assert.equal(stepBugSpotter.steps[stepBugSpotter.faultyStepIndex], 'Wind moves sand around.')
-  assert.match(stepBugSpotter.explanation, /Other 2/)
+  assert.equal(stepBugSpotter.explanation, '“Wind moves sand around.” is from “Other 2”.')
+  assert.match(`${card.diagnosticQuestion} ${stepBugSpotter.prompt}`, /“Ice”.+“Ice”/)
 
   const retold =
     'Where more snow falls than melts a glacier grows. Whether it is so elsewhere, I would look up.'

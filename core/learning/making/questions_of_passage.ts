@@ -18,7 +18,7 @@ interface Passage {
  * asked what it says.
  */
 export function withQuestionsOfPassage(card: ConceptCard, passage: Passage): ConceptCard {
-  const { title, text, index, language } = passage
+  const { title, text, language } = passage
   const words = language === 'en' ? english : chinese
   const sentences = sentencesIn(text, language)
   const foreign = foreignSentences(passage)
@@ -33,9 +33,9 @@ export function withQuestionsOfPassage(card: ConceptCard, passage: Passage): Con
         : { ...group, tags: [...group.tags, ...words.doubts] },
     ),
     cloze: clozeOf(sentences, foreign, language) ?? card.cloze,
-    ...(own.length > 0 && foreign.length > 1 && choiceOf(own, foreign, index, words)),
+    ...(own.length > 0 && foreign.length > 1 && choiceOf(own, foreign, passage, words)),
     ...(own.length > 1 &&
-      foreign.length > 0 && { stepBugSpotter: strangerAmong(own, foreign, index, words) }),
+      foreign.length > 0 && { stepBugSpotter: strangerAmong(own, foreign, passage, words) }),
   }
 }
 
@@ -87,7 +87,7 @@ export const ownSentenceId = 'own'
 function choiceOf(
   own: readonly string[],
   [first, second]: readonly Foreign[],
-  index: number,
+  { title, index }: Passage,
   words: Words,
 ): Partial<ConceptCard> {
   const wrong = [first, second].flatMap((each, at) =>
@@ -97,7 +97,7 @@ function choiceOf(
             id: `other-${at}`,
             text: each.sentence,
             misconceptionLabel: words.otherPassage,
-            feedback: words.standsIn(each.from),
+            feedback: words.standsIn(each),
           },
         ]
       : [],
@@ -110,7 +110,7 @@ function choiceOf(
     feedback: words.standsHere,
   }
   return {
-    diagnosticQuestion: words.whichIsHere,
+    diagnosticQuestion: words.whichIsFrom(title),
     diagnosticOptions: wrong.toSpliced(index % 3, 0, right),
     correctOptionId: right.id,
   }
@@ -121,28 +121,30 @@ const mostSteps = 3
 function strangerAmong(
   own: readonly string[],
   foreign: readonly Foreign[],
-  index: number,
+  { title, index }: Passage,
   words: Words,
 ): ConceptCard['stepBugSpotter'] {
-  const { sentence, from } = foreign.at(-1) as Foreign
+  const stranger = foreign.at(-1) as Foreign
   const steps = own.slice(0, mostSteps)
   const faultyStepIndex = (index + 1) % (steps.length + 1)
   return {
-    prompt: words.whichIsNot,
-    steps: steps.toSpliced(faultyStepIndex, 0, sentence),
+    prompt: words.whichIsNotFrom(title),
+    steps: steps.toSpliced(faultyStepIndex, 0, stranger.sentence),
     faultyStepIndex,
-    explanation: words.standsIn(from),
+    explanation: words.standsIn(stranger),
   }
 }
 
 interface Words {
   readonly hook: (title: string) => string
   readonly fillIn: string
-  readonly whichIsHere: string
-  readonly whichIsNot: string
+  /** Beside a card nobody sees the passage, and the next day nobody knows which one it was. */
+  readonly whichIsFrom: (title: string) => string
+  readonly whichIsNotFrom: (title: string) => string
   readonly otherPassage: string
   readonly standsHere: string
-  readonly standsIn: (title: string) => string
+  /** Also told of a sentence that nobody has chosen. */
+  readonly standsIn: (foreign: Foreign) => string
   /** In which people say that something is still to be checked. */
   readonly doubts: readonly string[]
 }
@@ -150,21 +152,21 @@ interface Words {
 const chinese: Words = {
   hook: (title) => `“${title}”这一段究竟说了什么，又没有证明什么？`,
   fillIn: '把原文补完整',
-  whichIsHere: '哪一句是本段说的？',
-  whichIsNot: '有一句不在本段里。是哪一句？',
+  whichIsFrom: (title) => `哪一句出自“${title}”？`,
+  whichIsNotFrom: (title) => `有一句不在“${title}”里。是哪一句？`,
   otherPassage: '出自别的段落',
   standsHere: '这句话就在本段原文里。',
-  standsIn: (title) => `这句话出自“${title}”。`,
+  standsIn: ({ sentence, from }) => `“${sentence}”出自“${from}”。`,
   doubts: ['核实', '查证', '是否', '不一定', '未必', '推广', '所有', '一律', '都会'],
 }
 
 const english: Words = {
   hook: (title) => `What does “${title}” really say, and what does it not prove?`,
   fillIn: 'Complete what the text says',
-  whichIsHere: 'Which of these does this passage say?',
-  whichIsNot: 'One of these sentences is not from this passage. Which one?',
+  whichIsFrom: (title) => `Which of these sentences is from “${title}”?`,
+  whichIsNotFrom: (title) => `One of these sentences is not from “${title}”. Which one?`,
   otherPassage: 'From another passage',
   standsHere: 'It stands in this passage.',
-  standsIn: (title) => `This one stands in “${title}”.`,
+  standsIn: ({ sentence, from }) => `“${sentence}” is from “${from}”.`,
   doubts: ['check', 'whether', 'not always', 'every', 'generalis', 'generaliz', 'evidence', 'elsewhere'],
 }
