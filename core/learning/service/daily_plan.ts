@@ -39,10 +39,13 @@ export function dailyFlow(db: ReadableDb, duration: StudyDuration): DailyFlow {
     candidatesOf(db, notebook, unitsByNotebook.get(notebook.id) ?? [], { budget, now }),
   )
   const chosen = Map.groupBy(choose(candidates.toSorted(byRank), budget), ({ notebook }) => notebook)
+  const hasReview = (notebook: NotebookRow) => chosen.get(notebook)?.[0]?.kind === 'review'
   return {
     duration,
+    // What is due would be out of sight behind the new sections of the notebooks before it.
     blocks: notebooks
       .filter((notebook) => chosen.has(notebook))
+      .toSorted((one, other) => Number(hasReview(other)) - Number(hasReview(one)))
       .map((notebook) => ({
         notebookId: notebook.id,
         title: notebook.name,

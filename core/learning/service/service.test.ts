@@ -211,6 +211,20 @@ test('the plan follows goals, answers and the clock', async (t) => {
   assert.equal(action?.tag === 'review' && action.blockId, `${person.section.sectionId}/8`)
 })
 
+test('what was wrong heads the plan, whichever notebook it is from', async (t) => {
+  const person = await learner(t)
+  const [, second] = (await person.shelf()).filter(({ isPublicSubscription }) => isPublicSubscription)
+  const { id: notebookId, title } = second ?? assert.fail('no second book')
+  const sectionId = (await person.units(notebookId))[0]?.id ?? assert.fail('no units')
+  const submission = person.submission(BlockAnswer.of.stepBugSpotter({ selectedStep: 99 }))
+  const answer = { session: person.session, notebookId, sectionId, blockId: `${sectionId}/8`, submission }
+  await person.call(calls.submitSignal, answer)
+  assert.deepEqual(await person.plan(), [
+    [title, 'review'],
+    [person.book.title, 'study'],
+  ])
+})
+
 test('what is shared stands on the square until it is withdrawn, and whoever adds it begins afresh', async (t) => {
   const person = await learner(t)
   const { session, of, call } = person
