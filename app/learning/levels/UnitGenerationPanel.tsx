@@ -13,8 +13,9 @@ import { unitRun } from './unit_run.ts'
 export function UnitGenerationPanel({ level }: { readonly level: LevelKey }) {
   const texts = useTexts().notebookDetail.flow
   const run = unitRun(level)
-  const { isLoading, error, task } = useAtomValue(run.provider)
-  if (isLoading) return <LearningProgressBar />
+  const { isLoading, error, task, content } = useAtomValue(run.provider)
+  // What has just been made comes up as soon as the page around this has read it.
+  if (isLoading || content) return <LearningProgressBar />
   if (error !== undefined)
     return (
       <div className={styles.panel}>

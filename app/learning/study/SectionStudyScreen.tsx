@@ -86,7 +86,7 @@ export function SectionStudyScreen({ notebookId, sectionId, windowIndex, blockId
         />
       ) : (
         <PageScrollArea>
-          {shown ? (
+          {shown && error === undefined ? (
             <UnitGenerationPanel
               level={{ notebookId, compilationId: shown.compilationId, unitId: sectionId }}
             />
@@ -122,7 +122,7 @@ function Window({ section, window, firstBlock, isCalm, onWindowChosen, onEnd }: 
   if (place.index !== index) setPlace({ index, at: firstCard(window) })
   const goTo = (at: number) => setPlace({ index, at })
   const [cardPace, setCardPace] = useState<ReadingPaceMode>('standard')
-  const { value: { sources = [] } = {} } = useAtomValue(sectionSourcesProvider(section))
+  const { value: { sources } = {} } = useAtomValue(sectionSourcesProvider(section))
   const block = items[place.at]
   if (!block) return <p className={styles.empty}>{texts.emptyPart}</p>
 

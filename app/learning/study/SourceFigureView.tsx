@@ -21,6 +21,7 @@ export function SourceFigureView({ notebookId, materialName, figure }: SourceFig
       />
     )
   return (
+    // biome-ignore lint/a11y/noSvgWithoutTitle: it holds text, which is read out
     <svg className={styles.frame} viewBox="0 0 600 800" data-testid="source-figure">
       <foreignObject width={600} height={800}>
         <div className={styles.page}>

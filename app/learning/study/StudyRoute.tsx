@@ -10,13 +10,13 @@ import styles from './StudyRoute.module.css'
 interface StudyRouteProps {
   readonly section: SectionKey
   readonly window: SectionWindow
-  readonly sources: readonly SectionSource[]
+  readonly sources: readonly SectionSource[] | undefined
   readonly current: number
   readonly onChosen: (at: number) => void
 }
 
 /** Beside the card, where there is room: what comes, and where it is from. */
-export function StudyRoute({ section, window, sources, current, onChosen }: StudyRouteProps) {
+export function StudyRoute({ section, window, sources = [], current, onChosen }: StudyRouteProps) {
   const texts = useTexts().sectionStudy
   const { index, count, items, completedBlocks } = window
   return (

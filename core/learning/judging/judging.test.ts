@@ -359,10 +359,7 @@ test('a section is mastered when every point has shown twice, and comes back whe
   const person = student()
   assert.deepEqual([person.progress, reviewDueMs(person.state)], ['unstarted', undefined])
   for (const block of [1, 2, 3, 4]) person.answer(block, read)
-  assert.deepEqual(
-    [person.window.index, person.window.progress, person.progress],
-    [1, 1 / 3, 'inProgress'],
-  )
+  assert.deepEqual([person.window.index, person.window.progress, person.progress], [1, 1 / 3, 'inProgress'])
   person.answer(6, right)
   person.answer(10, of.microOpenProbe({ text: 'a chunk lowers the load up to a limit' }))
   assert.equal(person.progress, 'inProgress')

@@ -29,7 +29,7 @@ export interface SectionCardProps {
   readonly block: ActivityBlock
   /** The one that holds the card. What was done before a restart comes from there. */
   readonly window: SectionWindow
-  readonly sources: readonly SectionSource[]
+  readonly sources: readonly SectionSource[] | undefined
   /** The person goes on to what comes next. */
   readonly onDone: () => void
   readonly onOpenSource: (sourceId: string) => void

@@ -6,7 +6,8 @@ import styles from './SourceChips.module.css'
 import { sourceName } from './source_name.ts'
 
 interface SourceChipsProps {
-  readonly sources: readonly SectionSource[]
+  /** None until they are read. */
+  readonly sources: readonly SectionSource[] | undefined
   readonly onOpen: (sourceId: string) => void
 }
 
@@ -15,6 +16,8 @@ const mostNamed = 2
 /** Where a card was taken from. Many sources are one button: they are leafed through behind it. */
 export function SourceChips({ sources, onOpen }: SourceChipsProps) {
   const texts = useTexts().sectionStudy
+  // What lies below must not move away under the finger.
+  if (!sources) return <div className={styles.chips} />
   const [first] = sources
   if (!first) return undefined
   const original = texts.sources
