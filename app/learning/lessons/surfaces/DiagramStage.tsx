@@ -40,7 +40,7 @@ const isHub = (layout: string) => layout !== 'pipeline' && layout !== 'grid_2x2'
 function placeAround(at: number, count: number): Point {
   if (at === 0) return [50, 50]
   const angle = (2 * Math.PI * (at - 1)) / Math.max(count - 1, 1)
-  return [50 + Math.cos(angle) * 32, 50 + Math.sin(angle) * 32]
+  return [50 + Math.cos(angle) * 36, 50 + Math.sin(angle) * 32]
 }
 
 interface SpokesProps {
@@ -49,7 +49,7 @@ interface SpokesProps {
 }
 
 /** Half of a card, and the gap before it. */
-const reach = { x: 52 + 8, y: 30 + 8 }
+const reach = { x: 46 + 8, y: 30 + 8 }
 
 /** Arrows from the middle to all around it. */
 function Spokes({ places, reached }: SpokesProps) {
