@@ -2,16 +2,19 @@ import assert from 'node:assert/strict'
 import { rmSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { after, test } from 'node:test'
+import type { PageLoadFailure } from '../app/browser/tabs/load_failure.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
 import type { TestPanels } from './extension_families_window.tsx'
 import { startTestStore, testExtension } from './extension_packages.ts'
 import type { TestExtensions } from './extensions_window.ts'
+import type { TestTabs } from './tabs_window.ts'
 import { startTestSite } from './test_site.ts'
 import { TabsWindow } from './test_tabs.ts'
 
 declare const testExtensions: TestExtensions
 declare const testPanels: TestPanels
+declare const testTabs: TestTabs
 
 const folder = await buildTestWindow('tests/extension_families_window.tsx')
 after(() => rmSync(folder, { recursive: true }))
@@ -122,6 +125,10 @@ test('an extension filters requests by its rules, and the person can change them
   const ask = (step: string) => tabs.run((of, name) => testPanels.ask(of, name), id, step)
 
   assert.deepEqual(await ranIn('/page'), ['needed', 'instead of the counter', 'hidden', null, 'picture'])
+  await tabs.load(site.url('/forbidden'))
+  const refused = () =>
+    tabs.run(() => (testTabs.tabInFront().state.error as PageLoadFailure | undefined)?.request.url)
+  await eventually(refused, site.url('/forbidden'))
   assert.deepEqual(await ask('letSiteThrough'), [
     1,
     'Rule with id 1 does not have a unique ID.',

@@ -8,8 +8,9 @@ import {
   type AnswerHeadersEvent,
   allRequestsOf,
   type BeforeRequestEvent,
-  headersOf,
+  documentHeadersOf,
   type PageRequestEvent,
+  partHeadersOf,
   type RequestHeadersEvent,
 } from './page_requests.ts'
 
@@ -26,8 +27,8 @@ export class ExtensionRequests {
     this.#documents = documents
     this.#isPrivate = isPrivate
     const requests = allRequestsOf(element)
-    const everything = headersOf(element)
-    const answers = headersOf(element, ['main-frame', 'sub-frame'])
+    const changed = [partHeadersOf(element), documentHeadersOf(element, ['main-frame'])]
+    const answers = documentHeadersOf(element, ['main-frame', 'sub-frame'])
     const changesHeaders = () => pageFilter.filters.some((filter) => filter.changesHeaders)
     this.#switches = [
       switchFor(
@@ -38,12 +39,16 @@ export class ExtensionRequests {
       switchFor(
         changesHeaders,
         () => {
-          everything.addEventListener('beforesendheaders', this.#changeRequest)
-          everything.addEventListener('headersreceived', this.#changeAnswer)
+          for (const headers of changed) {
+            headers.addEventListener('beforesendheaders', this.#changeRequest)
+            headers.addEventListener('headersreceived', this.#changeAnswer)
+          }
         },
         () => {
-          everything.removeEventListener('beforesendheaders', this.#changeRequest)
-          everything.removeEventListener('headersreceived', this.#changeAnswer)
+          for (const headers of changed) {
+            headers.removeEventListener('beforesendheaders', this.#changeRequest)
+            headers.removeEventListener('headersreceived', this.#changeAnswer)
+          }
         },
       ),
       switchFor(

@@ -1,15 +1,20 @@
 import type { PageElement } from '../page_layer.ts'
 
-export type ResourceType =
-  | 'main-frame'
-  | 'sub-frame'
-  | 'script'
-  | 'image'
-  | 'object'
-  | 'xmlhttprequest'
-  | 'ping'
-  | 'websocket'
-  | 'other'
+const partTypes = [
+  'sub-frame',
+  'script',
+  'stylesheet',
+  'font',
+  'image',
+  'media',
+  'object',
+  'xmlhttprequest',
+  'ping',
+  'websocket',
+  'csp-report',
+  'other',
+] as const
+export type ResourceType = 'main-frame' | (typeof partTypes)[number]
 
 /** A request of a page, held until the listener returns. */
 export interface PageRequestEvent extends Event {
@@ -68,7 +73,7 @@ interface InterceptorOptions {
   readonly blocking: true
   readonly resourceTypes?: readonly ResourceType[]
   readonly securityInfoRawDer?: boolean
-  readonly includeHeaders?: 'all'
+  readonly includeHeaders?: 'cors' | 'all'
 }
 
 /** The requests of the types named. Each costs the page a way to the window and back, so name few. */
@@ -76,10 +81,30 @@ export function requestsOf(element: PageElement, resourceTypes: readonly Resourc
   return intercept(element, { urlPatterns: ['*://*/*'], blocking: true, resourceTypes })
 }
 
-/** All requests, with their headers and those of the answers. Without types, everything that a page loads. */
-export function headersOf(element: PageElement, resourceTypes?: readonly ResourceType[]): RequestInterceptor {
-  const types = resourceTypes && { resourceTypes }
-  return intercept(element, { urlPatterns: ['*://*/*'], blocking: true, includeHeaders: 'all', ...types })
+/** What pages load, with all headers and those of the answers. */
+export function partHeadersOf(element: PageElement): RequestInterceptor {
+  return intercept(element, {
+    urlPatterns: ['*://*/*'],
+    blocking: true,
+    includeHeaders: 'all',
+    resourceTypes: partTypes,
+  })
+}
+
+/**
+ * Documents, with the headers that tell nothing of the person. Where anybody hears all headers of a page, the engine no
+ * longer refuses it for one that no request may have, and harmful sites would open.
+ */
+export function documentHeadersOf(
+  element: PageElement,
+  resourceTypes: readonly ('main-frame' | 'sub-frame')[],
+): RequestInterceptor {
+  return intercept(element, {
+    urlPatterns: ['*://*/*'],
+    blocking: true,
+    includeHeaders: 'cors',
+    resourceTypes,
+  })
 }
 
 export function allRequestsOf(element: PageElement): RequestInterceptor {
