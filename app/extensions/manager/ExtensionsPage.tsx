@@ -23,19 +23,13 @@ import { LibraryNotice } from './LibraryNotice.tsx'
 
 const pageChange = { durationMs: 360, curve: easeOutCubic }
 
-interface ExtensionsPageProps {
-  /** Over the screen that it belongs to, and not in its place. */
-  readonly isFramed: boolean
-  readonly onClose: () => void
-}
-
 /** Everything about extensions: those on this device, and the account's library. */
-export function ExtensionsPage({ isFramed, onClose }: ExtensionsPageProps) {
+export function ExtensionsPage({ onClose }: { readonly onClose: () => void }) {
   const texts = useTexts().browser.extensions
   const [tab, setTab] = useState(0)
   const [query, setQuery] = useState<string>()
   const position = usePagePosition(tab)
-  const page = (
+  return (
     <SearchablePageShell
       pageId="browser-extension"
       items={[
@@ -60,7 +54,6 @@ export function ExtensionsPage({ isFramed, onClose }: ExtensionsPageProps) {
       />
     </SearchablePageShell>
   )
-  return isFramed ? <div className={styles.frame}>{page}</div> : page
 }
 
 function DevicePage({ query }: { readonly query: string }) {

@@ -12,10 +12,9 @@ export async function openExtensionsPage(): Promise<void> {
   isOpen = true
   try {
     const { ExtensionsPage } = await import('./ExtensionsPage.tsx')
-    const isFramed = store.get(desktopLayoutProvider)
     const render = ({ close }: { readonly close: () => void }) =>
-      createElement(ExtensionsPage, { isFramed, onClose: () => close() })
-    if (isFramed)
+      createElement(ExtensionsPage, { onClose: () => close() })
+    if (store.get(desktopLayoutProvider))
       await showGlassModal(render, {
         id: 'browser-extensions',
         presentation: 'framedPage',
