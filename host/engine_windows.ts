@@ -21,7 +21,10 @@ interface Wanted {
 export function replaceEngineWindows(engine: Browser, wanted: Wanted): void {
   engine.on('targetcreated', (target) => {
     const url = target.url()
-    if (target.type() !== 'page' || !/^(https?|file|chrome|chrome-extension|view-source):/.test(url)) return
+    // Pages of ours open none in this way, but those of extensions that nobody sees can.
+    const isOpenedByPage = target.opener() !== undefined
+    const isEngines = /^(https?|file|chrome|chrome-extension|view-source|blob|data):/.test(url)
+    if (target.type() !== 'page' || !(isEngines || isOpenedByPage)) return
     target
       .asPage()
       .then((page) => page.close())

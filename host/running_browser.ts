@@ -308,7 +308,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
         extensions,
         appVersion: identity.appVersion,
       }),
-      guardFrames(window),
+      guardFrames(chromium, window),
     ])
     openLink = opened
     pages = pageEngine

@@ -167,11 +167,15 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
     '/help':
       '<!doctype html><title>Help</title><script>ofPage = 5; ({ dataset } = document.documentElement); dataset.isLater = "start" in dataset</script><h1>Text</h1>',
   })
-  const extension = withFiles(testExtension('tab_helper'), {
+  const helper = testExtension('tab_helper')
+  const extension = withFiles(helper, {
+    'manifest.json': String(helper.files['manifest.json']).replace('"scripting"', '"scripting", "offscreen"'),
     'picture.svg': '<svg xmlns="http://www.w3.org/2000/svg"><script href="close_all.js"></script></svg>',
     'close_all.js': 'chrome.tabs.query({}).then((tabs) => chrome.tabs.remove(tabs.map(({ id }) => id)))',
     'frames.html': '<!doctype html><title>Frames</title><script src="frames.js"></script>',
     'frames.js': `(${lookForTabs})()`,
+    'unseen.html': '<!doctype html><title>Unseen</title><script src="unseen.js"></script>',
+    'unseen.js': `(${lookForTabsInWindows})()`,
     'named.html': '<!doctype html><script src="named.js"></script>',
     'named.js': 'const browser = chrome; document.title = typeof browser.tabs.query',
   })
@@ -237,6 +241,8 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
   await showPage('frames.html')
   const frames = await tabs.browser.window.waitForFrame((frame) => frame.url().endsWith('frames.html'))
   assert.deepEqual((await marks(frames, 'found')).found, [])
+  const unseen = await tabs.browser.chromium.waitForTarget((target) => target.url().endsWith('unseen.html'))
+  assert.deepEqual((await marks(await unseen.asPage(), 'found')).found, [])
   await showPage('picture.svg')
   await tabs.run(() => testTabs.until(() => testTabs.summary().join() === 'normal,private'))
 
@@ -291,6 +297,43 @@ async function lookForTabs(): Promise<void> {
   document.documentElement.append(named)
   await new Promise((resolve) => named.addEventListener('load', resolve, { once: true }))
   if (named.contentDocument?.title !== 'function') found.push('no name of its own')
+  // biome-ignore lint/suspicious/noExplicitAny: Chromium's own.
+  await (globalThis as any).chrome.offscreen.createDocument({
+    url: 'unseen.html',
+    reasons: ['DOM_PARSER'],
+    justification: 'It opens windows.',
+  })
+  document.documentElement.dataset.found = JSON.stringify(found)
+}
+
+/** In windows that a document opens which nobody sees. The browser closes them soon. */
+async function lookForTabsInWindows(): Promise<void> {
+  const page = URL.createObjectURL(new Blob(['<p>Text'], { type: 'text/html' }))
+  const found: string[] = []
+  /** By way of a first page, which may have what is ours. */
+  const look = async (src: string, first = src) => {
+    const opened = window.open(first) as Window
+    while (!opened.closed) {
+      try {
+        // biome-ignore lint/suspicious/noExplicitAny: Chromium's own.
+        const { chrome, browser } = opened as any
+        if (!opened.location.href.endsWith(src)) opened.location.href = src
+        else
+          for (const root of [chrome, browser])
+            if (await root?.tabs?.query?.({})) found.push(`${first} ${src}`)
+      } catch {
+        // It belongs to nobody while it changes.
+      }
+      await new Promise((resolve) => setTimeout(resolve, 2))
+    }
+  }
+  await Promise.all([
+    ...[page, 'about:blank', 'manifest.json', 'frames.js', '_generated_background_page.html'].map((src) =>
+      look(src),
+    ),
+    look('manifest.json', 'named.html'),
+    look('frames.js', 'about:blank'),
+  ])
   document.documentElement.dataset.found = JSON.stringify(found)
 }
 

@@ -1,19 +1,26 @@
-import type { CDPSession, Page } from 'puppeteer-core'
+import type { CDPSession, Browser as Chromium, Page } from 'puppeteer-core'
 import { ignoreIfGone } from '../views/ignore_if_gone.ts'
 import { readPageScript } from '../views/page_scripts.ts'
 
-/** Extensions have their pages in frames of our window. None of those, whatever it shows, may reach the window itself. */
-export async function guardFrames(window: Page): Promise<void> {
+/** What an extension can begin by itself: documents that nobody sees, and windows that those open. */
+const unseen = [{ type: 'background_page' }, { type: 'page' }, { type: 'other' }, { exclude: true }]
+const frames = [{ type: 'iframe' }, { exclude: true }]
+
+/**
+ * Extensions have their pages in frames of our window, and some that nobody sees. None of those, whatever it shows, may
+ * reach the window itself.
+ */
+export async function guardFrames(engine: Chromium, window: Page): Promise<void> {
   const source = readPageScript('extensions/frame_guard')
-  const follow = (session: CDPSession) => {
+  const follow = (session: CDPSession, filter: typeof frames) => {
     session.on('Target.attachedToTarget', ({ sessionId }) => {
-      const frame = session.connection()?.session(sessionId)
-      if (!frame) return
+      const document = session.connection()?.session(sessionId)
+      if (!document) return
       const commands = [
-        frame.send('Page.enable'),
-        frame.send('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: true }),
-        follow(frame),
-        frame.send('Runtime.runIfWaitingForDebugger'),
+        document.send('Page.enable'),
+        document.send('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: true }),
+        follow(document, frames),
+        document.send('Runtime.runIfWaitingForDebugger'),
       ]
       Promise.all(commands).catch(ignoreIfGone)
     })
@@ -21,8 +28,14 @@ export async function guardFrames(window: Page): Promise<void> {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      filter: [{ type: 'iframe' }, { exclude: true }],
+      filter,
     })
   }
-  await follow(await window.createCDPSession())
+  await Promise.all([
+    engine
+      .target()
+      .createCDPSession()
+      .then((session) => follow(session, unseen)),
+    window.createCDPSession().then((session) => follow(session, frames)),
+  ])
 }
