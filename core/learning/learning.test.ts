@@ -178,7 +178,7 @@ test('without a provider headings make the levels; with one the path can be made
   assert.equal((await notebook.makePath()).status, 'completed')
   assert.deepEqual(await notebook.levels(), [
     'Chapter 1',
-    'Chapter 1 · Fact 1.2 says something of its own…',
+    'Chapter 1 · Fact 1.2 says something of its own',
     'One thing',
     'Another thing',
   ])

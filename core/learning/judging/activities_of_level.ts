@@ -141,7 +141,8 @@ export function activitiesOfLevel({
   }
 
   const steps = workedSteps.map((reference, at) => ({
-    instruction: whatToDo(reference) ?? questionOfStep(at, workedSteps.length, language),
+    instruction:
+      whatToDo(reference, card.diagnosticQuestion) ?? questionOfStep(at, workedSteps.length, language),
     hint: '',
     reference,
   }))
@@ -175,10 +176,14 @@ export function activitiesOfLevel({
   return activities
 }
 
-/** Many steps say what to do before they do it: "Take the smaller one: 3". */
-function whatToDo(step: string): string | undefined {
-  return /^([^：:\n]{2,60})(?:：|: )./u.exec(step)?.[1]
+/** Many steps say what to do before they do it: "Take the smaller one: 3". With a number of its own it tells a result. */
+function whatToDo(step: string, question: string): string | undefined {
+  const told = /^([^：:\n]{2,60})(?:：|: )./u.exec(step)?.[1]
+  const given = new Set<string>(question.match(numbers))
+  return told?.match(numbers)?.some((number) => !given.has(number)) ? undefined : told
 }
+
+const numbers = /\d+(?:[.,]\d+)*/g
 
 export function numbered(texts: readonly string[]): readonly LearningActivityOption[] {
   return texts.map((text, at) => ({ id: `${at}`, text }))

@@ -67,7 +67,10 @@ async function withLess<T>(
 
 /** The text teaches itself. */
 export function makeUnitByRule(db: ReadableDb, row: UnitRow, language: LearningLanguage): UnitContent {
-  const passages = passagesOfUnit(db, row.id)
+  const all = passagesOfUnit(db, row.id)
+  // A line that is the title already would be read out a second time.
+  const others = all.filter(({ text }) => text.trim() !== row.title)
+  const passages = others.length > 0 ? others : all
   const lessonText = passages.map(({ text }) => text).join('\n\n')
   const card = withQuestionsOfPassage(sectionCard(passages, row, language), {
     title: row.title,

@@ -21,7 +21,7 @@ function newTitle({ headings, text }: LearningPassage, known: ReadonlySet<string
   const opening = headingFrom(text)
   // A short sentence makes a better name than the beginning of two.
   const sentence = headingFrom(firstSentence(text))
-  const isWhole = sentence.length < opening.length || text.trim().split('\n')[0]?.endsWith(opening)
+  const isWhole = firstSentence(text).endsWith(sentence)
   const words = isWhole ? sentence.replace(/[.。]$/u, '') : `${opening.replace(/[\p{P}\s]+$/u, '')}…`
   const heading = headings.at(-1) ?? words
   if (!known.has(heading)) return heading

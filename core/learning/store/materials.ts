@@ -148,12 +148,12 @@ export interface Neighbour {
   readonly text: string
 }
 
-/** What other levels of its path say, the nearest first. */
+/** What other levels of its path say, the nearest first. Of each the longest passage: the first may be a mere title. */
 export function neighboursOfUnit(
   db: ReadableDb,
   { id, path_id, position }: Pick<UnitRow, 'id' | 'path_id' | 'position'>,
 ): Neighbour[] {
-  const sql = `SELECT learning_unit.title, text FROM learning_unit
+  const sql = `SELECT learning_unit.title, text, max(length(text)) FROM learning_unit
     JOIN learning_concept ON unit_id = learning_unit.id JOIN learning_source ON concept_id = learning_concept.id
     JOIN learning_passage ON number = passage_number
     WHERE path_id = ? AND learning_unit.id <> ? GROUP BY learning_unit.id
