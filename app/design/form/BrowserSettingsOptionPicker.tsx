@@ -11,10 +11,14 @@ interface BrowserSettingsOptionPickerProps {
   readonly onChanged: (value: string) => void
   /** The keys of the pill and of the menu's rows begin with it. */
   readonly keyPrefix: string
+  /** The side that the menu keeps to. */
+  readonly side?: 'left' | 'right'
 }
 
 /** What is longer would lose its end. */
 const roomyLength = 14
+const wideLetters = /[\u2e80-\u9fff\uac00-\ud7a3\uf900-\ufaff\uff00-\uff60]/g
+const lengthOf = (label: string) => label.length + (label.match(wideLetters)?.length ?? 0)
 
 export function BrowserSettingsOptionPicker({
   label,
@@ -22,11 +26,12 @@ export function BrowserSettingsOptionPicker({
   value: current,
   onChanged,
   keyPrefix,
+  side = 'right',
 }: BrowserSettingsOptionPickerProps) {
   return (
     <GlassMenuButton
-      buttonAnchor="bottomRight"
-      menuWidth={options.some(({ label }) => label.length > roomyLength) ? 320 : 180}
+      buttonAnchor={side === 'left' ? 'bottomLeft' : 'bottomRight'}
+      menuWidth={options.some(({ label }) => lengthOf(label) > roomyLength) ? 320 : 180}
       triggerBuilder={(open) => (
         <SettingsPickerTrigger
           label={options.find(({ value }) => value === current)?.label ?? current}

@@ -43,7 +43,9 @@ export function GlassToneChip({
   style,
   'data-testid': key,
 }: GlassToneChipProps) {
-  const Icon = selected ? Check : icon
+  // With a check mark, “To review” would read as done.
+  const isWarning = tone === 'warning' || tone === 'danger'
+  const Icon = selected && !isWarning ? Check : icon
   const quiet = tone === 'neutral' ? 'var(--secondary-foreground)' : 'var(--foreground)'
   const fill = selected ? fills[tone] : 'var(--base-surface)'
   const chip = (

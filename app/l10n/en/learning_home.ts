@@ -15,7 +15,7 @@ export const learningHome: Texts['learningHome'] = {
   pages: { today: 'Today', shelf: 'My shelf', square: 'Textbook square' },
   today: {
     curiosity: 'Give curiosity some time',
-    everyThought: 'Every thing you work out counts.',
+    everyThought: 'Every insight counts.',
     duration: 'Time to study',
     minutes: ({ minutes }: { minutes: Argument }) => `${minutes} min`,
     resume: 'Keep learning',
@@ -98,5 +98,6 @@ export const learningHome: Texts['learningHome'] = {
     language: 'Language of the course',
     uploading: 'Uploading…',
     start: 'Start preparing',
+    nameMissing: 'Give the material a name first.',
   },
 }

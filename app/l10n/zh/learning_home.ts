@@ -96,5 +96,6 @@ export const learningHome = {
     language: '整理语言',
     uploading: '正在上传…',
     start: '开始整理',
+    nameMissing: '先给资料起个名称。',
   },
 }

@@ -29,6 +29,7 @@ export function NotebookFromTextForm({ notebookId }: { readonly notebookId?: str
   const [language, setLanguage] = useState(() => (store.get(appLocaleProvider) === 'zh' ? 0 : 1))
   const [isUploading, setUploading] = useState(false)
   const [error, setError] = useState<unknown>()
+  const [wantsName, setWantsName] = useState(false)
   useEffect(() => void drafts.set(notebookId, { title, markdown }), [notebookId, title, markdown])
   const isShown = useRef(true)
   useEffect(() => {
@@ -38,7 +39,9 @@ export function NotebookFromTextForm({ notebookId }: { readonly notebookId?: str
     }
   }, [])
 
+  const hasName = title.trim() !== ''
   const start = async () => {
+    if (!hasName) return setWantsName(true)
     setUploading(true)
     setError(undefined)
     const result = await learningRepository.learnFromText({
@@ -54,7 +57,7 @@ export function NotebookFromTextForm({ notebookId }: { readonly notebookId?: str
     await dismiss()
     await showPreparation(result.value)
   }
-  const isReady = title.trim() !== '' && markdown.trim() !== '' && !isUploading
+  const isReady = markdown.trim() !== '' && !isUploading
   return (
     <div className={styles.form} data-testid="notebook-from-text">
       <header>
@@ -92,6 +95,11 @@ export function NotebookFromTextForm({ notebookId }: { readonly notebookId?: str
       {error !== undefined && (
         <p role="alert" className={styles.error} data-testid="text-error">
           {describeErrorForUser(error)}
+        </p>
+      )}
+      {wantsName && !hasName && (
+        <p role="alert" className={styles.error}>
+          {texts.nameMissing}
         </p>
       )}
       <FlowPrimaryButton

@@ -72,7 +72,10 @@ export function LearningGoalEditor({ notebookId, goal }: LearningGoalEditorProps
           />
           <SettingsTextFieldBox
             value={date}
-            onChanged={setDate}
+            onChanged={(written) => {
+              setDate(written)
+              setFailure(undefined)
+            }}
             placeholder={texts.date}
             label={texts.date}
             data-testid="goal-date"

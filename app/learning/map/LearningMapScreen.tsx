@@ -198,6 +198,7 @@ function Curriculum({ notebookId, curriculum }: CurriculumProps) {
             value={chosen}
             onChanged={setChosen}
             keyPrefix="map-track"
+            side="left"
           />
         )}
         <GlassSearchField

@@ -37,6 +37,7 @@ export function SourceComparisonView({ section, sourceId }: SourceComparisonView
               value={source.id}
               onChanged={setChosen}
               keyPrefix="source"
+              side="left"
             />
             <Source section={section} source={source} />
           </div>

@@ -34,7 +34,7 @@ export function CardVotes({ study, state: { isBusy, isLiked }, recordedCount }: 
           icon={ThumbsUp}
           label={isLiked ? texts.liked : texts.helpful}
           selected={isLiked}
-          tone="success"
+          tone={isLiked ? 'success' : 'neutral'}
           onTap={isBusy || isLiked ? undefined : () => void study.rate({ vote: 'up', reason: undefined })}
           data-testid="card-like"
         />
