@@ -10,6 +10,7 @@ interface PicturedPageProps {
 
 /** Long enough for what a page loads first, and for a person to pause. */
 const restMs = 1500
+const margin = 16
 const signsOfLife = ['pointerdown', 'pointerup', 'wheel', 'keydown'] as const
 
 /** Has its picture taken whenever nothing has happened for a while: while something moves, that would be felt. */
@@ -26,7 +27,10 @@ export function PicturedPage({ size, pictureKey, children }: PicturedPageProps) 
       element.contains(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
     const take = () => {
       const card = sizeOfCard()
-      if (card && isAtRest()) void keepHeroPicture(pictureKey, card, isAtRest)
+      if (!card || !isAtRest()) return
+      // In a wide window a small card would show little more than the margin.
+      const { left = 0 } = element.querySelector('[data-pictured]')?.getBoundingClientRect() ?? {}
+      void keepHeroPicture(pictureKey, { ...card, from: Math.max(0, left - margin) / innerWidth }, isAtRest)
     }
     let timer = setTimeout(take, restMs)
     const wait = () => {

@@ -51,12 +51,16 @@ export function useHeroPicture(key: string): string | undefined {
 }
 
 /** At the size of the card that shows it. Half a page in flight is worse than the picture from before. */
-export async function keepHeroPicture(key: string, card: Size, isAtRest: () => boolean): Promise<void> {
+export async function keepHeroPicture(
+  key: string,
+  card: Size & { readonly from: number },
+  isAtRest: () => boolean,
+): Promise<void> {
   const isDark = isDarkNow()
   const whole = await callHost(heroSnapshots.take)
   if (!isAtRest() || isDark !== isDarkNow()) return
   const [width, height] = [card.width, card.height].map((length) => Math.round(length * devicePixelRatio))
-  const small = width && height && (await shrinkPicture(whole, { width, height }))
+  const small = width && height && (await shrinkPicture(whole, { width, height, from: card.from }))
   if (!small) return
   const picture = await pngOf(small)
   store.set(pictureOf(key, isDark), await callHost(heroSnapshots.keep, { key, isDark, picture }))

@@ -145,7 +145,7 @@ function Window({ section, window, firstBlock, isCalm, onWindowChosen, onEnd }: 
   return (
     <PageScrollArea listed={block.id}>
       <div className={styles.study}>
-        <div className={styles.main}>
+        <div className={styles.main} data-pictured>
           <LearningProgressBar value={window.progress} label={texts.progress} />
           {count > 1 && (
             <SegmentedTabStrip

@@ -10,6 +10,8 @@ export interface PictureOrder {
   /** In the screen's own pixels. */
   readonly width: number
   readonly height: number
+  /** Where the picture begins, as a share of the page's width. */
+  readonly from?: number | undefined
 }
 
 /** Without a picture when there is none. */
@@ -30,15 +32,21 @@ scope.onmessage = async ({ data: { number, ...order } }) => {
   else scope.postMessage({ number }, [])
 }
 
-async function draw({ address, width, height }: Omit<PictureOrder, 'number'>): Promise<ImageBitmap> {
+async function draw({
+  address,
+  width,
+  height,
+  from = 0,
+}: Omit<PictureOrder, 'number'>): Promise<ImageBitmap> {
   const page = await createImageBitmap(await (await fetch(address)).blob())
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d', { alpha: false })
   if (!context) throw new Error('there is no canvas to draw on')
   context.imageSmoothingQuality = 'medium'
   const scale = fillFromTop(page, { width, height })
+  const fullWidth = page.width * scale
   // Sites have their name on the left.
-  context.drawImage(page, 0, 0, page.width * scale, page.height * scale)
+  context.drawImage(page, -Math.min(from * fullWidth, fullWidth - width), 0, fullWidth, page.height * scale)
   page.close()
   return canvas.transferToImageBitmap()
 }

@@ -7,7 +7,7 @@ let worker: Worker | undefined
 /** None when there is no picture. Sizes are in the screen's own pixels. */
 export function shrinkPicture(
   address: string,
-  size: { readonly width: number; readonly height: number },
+  size: Pick<PictureOrder, 'width' | 'height' | 'from'>,
 ): Promise<ImageBitmap | undefined> {
   const number = ++lastNumber
   const order: PictureOrder = { number, address, ...size }
