@@ -54,6 +54,22 @@ test('settings travel one by one; the layout, sync itself and pictures of this c
   )
 })
 
+test('a picture of one device gives the others no background, and theirs don’t take its place', async () => {
+  const [one, two] = twoDevices()
+  const write = ({ db }: TestDevice, page: object) => writePreference(db, 'startPage', JSON.stringify(page))
+  const read = ({ db }: TestDevice) => JSON.parse(readPreference(db, 'startPage') as string)
+  const plain = { hidden: [], backgroundEnabled: false, wallpaper: 'dawn', useCustomImage: false }
+  write(two, plain)
+  await syncAll([two, one])
+  const own = { ...plain, backgroundEnabled: true, useCustomImage: true, imagePath: '/one.png' }
+  write(one, own)
+  await syncAll([one, two])
+  assert.deepEqual(read(two), plain)
+  write(two, { ...plain, hidden: ['privacy'] })
+  await syncAll([two, one])
+  assert.deepEqual(read(one), { ...own, hidden: ['privacy'] })
+})
+
 test('articles read on two devices are on both, also when the window writes before it has heard', async () => {
   const [one, two] = twoDevices()
   const [first, second] = [one, two].map(({ db }) => new ReaderRecord(() => db)) as [

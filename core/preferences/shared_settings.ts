@@ -9,9 +9,6 @@ const settings = rowAccess({ table: 'preference', key: 'name', fields: preferenc
 /** They describe this device. */
 const staying = new Set(['layoutMode', 'cloudSync'])
 
-/** A picture of the person's own lies in a file of this device. */
-const ownPicture = ['imagePath', 'useCustomImage']
-
 type StartPage = Readonly<Record<string, unknown>>
 
 const startPageOf = (value: unknown): StartPage => {
@@ -19,8 +16,15 @@ const startPageOf = (value: unknown): StartPage => {
   return ((typeof text === 'string' ? parseJson(text) : undefined) ?? {}) as StartPage
 }
 
-const picked = (page: StartPage, isOwnPicture: boolean) =>
-  Object.fromEntries(Object.entries(page).filter(([name]) => ownPicture.includes(name) === isOwnPicture))
+/**
+ * What one device gives to another. A picture of the person's own lies in a file of this device: while it is shown,
+ * nobody else has a background because of it, and it doesn't give way to theirs.
+ */
+function shareOf(page: StartPage, device: StartPage): StartPage {
+  const staying = ['imagePath', 'useCustomImage']
+  if (device.backgroundEnabled && device.useCustomImage) staying.push('backgroundEnabled', 'wallpaper')
+  return Object.fromEntries(Object.entries(page).filter(([name]) => !staying.includes(name)))
+}
 
 export const sharedSettings = new SharedRows({
   ...place,
@@ -29,15 +33,14 @@ export const sharedSettings = new SharedRows({
   read(db, name) {
     const fields = staying.has(name) ? undefined : settings.read(db, name)
     if (!fields || name !== 'startPage') return fields
-    return { value: JSON.stringify(JSON.stringify(picked(startPageOf(fields.value), false))) }
+    const page = startPageOf(fields.value)
+    return { value: JSON.stringify(JSON.stringify(shareOf(page, page))) }
   },
   write(db, name, fields) {
     if (staying.has(name)) return
     if (name !== 'startPage') return settings.write(db, name, fields)
-    const page = {
-      ...startPageOf(fields.value),
-      ...picked(startPageOf(settings.read(db, name)?.value), true),
-    }
+    const own = startPageOf(settings.read(db, name)?.value)
+    const page = { ...own, ...shareOf(startPageOf(fields.value), own) }
     settings.write(db, name, { value: JSON.stringify(JSON.stringify(page)) })
   },
 })
