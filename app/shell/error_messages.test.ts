@@ -113,6 +113,7 @@ describesEach('data of the browser and its start', [
   [FaviconError.of.conversion(why), 'Failed to convert site icon: why'],
   [DownloadError.of.failed(why), 'Download failed: why'],
   [BookmarkError.of.duplicate(why), 'Bookmark already exists: why'],
+  [BookmarkError.of.notFound({ field0: '923fc4e6-b911-44d0-af53-c39ebb84a66f' }), 'Bookmark not found'],
   [BrowserError.of.invalidId(why), 'The tab or window for this action could not be found: why'],
   [BrowserError.of.notFound({ entity: 'tab', id: ' 7', fault }), 'tab not found:  7'],
 ])

@@ -137,8 +137,11 @@ function describeAgentThreadError(error: VariantsOf<'AgentThreadError'>, include
   }
 }
 
+const recordId = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
+
+/** What is gone is often named by its id, which says nothing to a person. */
 function appendErrorDetail(text: string, detail: string): string {
-  if (!detail.trim()) return text
+  if (!detail.trim() || recordId.test(detail.trim())) return text
   return text + pair('：', text.endsWith('.') ? ' ' : ': ') + detail.trim()
 }
 
