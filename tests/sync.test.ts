@@ -123,6 +123,18 @@ test('what one device has sealed opens on another with the PIN, and wrong ones m
   await other.hasSynced()
   await other.hasTheme('dark')
 
+  await other.press('browser-account-cloud-sync-dock', 'browser-cloud-sync-change-pin')
+  await other.typePin('000000')
+  await other.sees('sync-pin-page', 'Set a 6-digit PIN')
+  await other.typePin('271828')
+  await other.sees('sync-pin-page', 'Confirm sync PIN')
+  await other.typePin('271828')
+  await other.sees('sync-pin-page', 'The current PIN is wrong')
+  await other.press('sync-pin-current-again')
+  await other.sees('sync-pin-page', 'Unlock your sync space')
+  await other.press('sync-pin-cancel')
+  await other.isGone('sync-pin-page')
+
   await other.leaveAccount()
   await other.sees('home-favorites', 'Apples')
 

@@ -36,6 +36,8 @@ export const sessionKeyNow = () => sessionKeyOf(store.get(accountProvider))
 export interface PinRefusal {
   readonly message: string
   readonly waitSeconds: number
+  /** The account's vault has another one. */
+  readonly isWrongPin?: boolean
 }
 
 /** Which PIN is to be asked for. None when the session has ended meanwhile. */
@@ -62,9 +64,10 @@ export async function enableWithPin(pin: string, isWanted: () => boolean): Promi
   const refusal = await tryPin('sync_vault_enable_failed', () =>
     known.isPresent ? syncCalls.unlock(pin) : syncCalls.setUp(accountId, pin),
   )
+  if (!isWanted()) return refusal ?? signedOut()
+  // Also where another device was faster with the first one.
+  if (!refusal || refusal.isWrongPin) store.set(vaultState, { ...known, isPresent: true })
   if (refusal) return refusal
-  if (!isWanted()) return signedOut()
-  store.set(vaultState, { ...known, isPresent: true })
   if (await syncService.enableForAccount(accountId)) return undefined
   const { error } = syncService.status
   const { failed } = currentTranslations().browser.cloudSync.description
@@ -97,11 +100,11 @@ async function tryPin(failure: string, action: () => Promise<unknown>): Promise<
   } catch (error) {
     AppLogger.log('debug', failure, { scope, error })
     const declared = declaredErrorOf(error)
-    const isWrong = SyncError.is(declared) && declared.tag === 'invalidPin'
-    const waitSeconds = isWrong ? Number(declared.field0) || 0 : 0
+    const isWrongPin = SyncError.is(declared) && declared.tag === 'invalidPin'
+    const waitSeconds = isWrongPin ? Number(declared.field0) || 0 : 0
     const accountId = store.get(accountServiceProvider)?.accountId ?? ''
     nextPinAt = { accountId, timeMs: Date.now() + waitSeconds * 1000 }
-    return { message: describeAccountError(error), waitSeconds }
+    return { message: describeAccountError(error), waitSeconds, isWrongPin }
   }
 }
 

@@ -24,7 +24,14 @@ interface SixPinPageProps extends Heading {
   /** Closes the page itself once the PIN is taken. */
   readonly submit: (pin: string) => Promise<PinRefusal | undefined>
   readonly onCancel: () => void
-  readonly help?: { readonly label: string; readonly open: () => void } | undefined
+  /** Below the keys, for whoever gets no further with them. */
+  readonly help?: PinHelp | undefined
+}
+
+export interface PinHelp {
+  readonly label: string
+  readonly testId: string
+  readonly open: () => void
 }
 
 const keySize = 72
@@ -114,7 +121,7 @@ export function SixPinPage({
             isQuiet
             label={help.label}
             onPressed={isBusy ? undefined : help.open}
-            data-testid="sync-pin-forgot"
+            data-testid={help.testId}
           />
         )}
       </div>

@@ -1,9 +1,10 @@
+import { useState } from 'react'
 import { describeAccountError } from '../../account/account_errors.ts'
 import { leaveEndedSession } from '../../account/session_expiry.tsx'
 import { openAccountAuthPage } from '../../account/sign_in/open_account_auth_page.tsx'
 import { showGlassAlert, showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import type { pushPage } from '../../design/routes/pages.ts'
-import { currentTranslations, pair } from '../../l10n/l10n.ts'
+import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
 import {
   changePin,
@@ -15,34 +16,66 @@ import {
   sessionKeyNow,
 } from '../cloud_sync.ts'
 import { syncService } from '../service/sync_service.ts'
-import { SixPinPage } from './SixPinPage.tsx'
+import { type PinHelp, SixPinPage } from './SixPinPage.tsx'
 
 type Push = typeof pushPage
 type Submit = (pin: string) => Promise<PinRefusal | undefined>
 
-/** Asks for the PIN, or for a new one, and resolves with it. Without `submit` any six digits will do. */
-function openSyncPinPage(push: Push, mode: 'setup' | 'unlock', submit?: Submit): Promise<string | undefined> {
-  const texts = currentTranslations().browser.syncPin
+interface Asking {
+  readonly mode: 'setup' | 'unlock'
+  /** In place of the usual words below the title. */
+  readonly subtitle?: string
+  /** Without it any six digits will do. */
+  readonly submit?: Submit
+  /** Offered once a PIN that was typed on an earlier page turns out to be wrong. */
+  readonly goBack?: PinHelp
+}
+
+/** Asks for the PIN, or for a new one, and resolves with it. */
+function openSyncPinPage(push: Push, asking: Asking): Promise<string | undefined> {
+  return push<string>(({ close }) => <SyncPinGate {...asking} close={close} />, { isDialog: true })
+}
+
+function SyncPinGate({
+  mode,
+  subtitle,
+  submit,
+  goBack,
+  close,
+}: Asking & { readonly close: (pin?: string) => void }) {
+  const texts = useTexts().browser.syncPin
+  const [isEarlierWrong, setEarlierWrong] = useState(false)
   const isNew = mode === 'setup'
-  return push<string>(
-    ({ close }) => (
-      <SixPinPage
-        title={isNew ? texts.setupFirstTitle : texts.unlockFirstTitle}
-        subtitle={isNew ? texts.setupFirstSubtitle : texts.unlockFirstSubtitle}
-        confirmation={
-          isNew ? { title: texts.setupConfirmTitle, subtitle: texts.setupConfirmSubtitle } : undefined
-        }
-        waitSeconds={submit && secondsToNextPin()}
-        submit={async (pin) => {
-          const refusal = await submit?.(pin)
-          if (!refusal) close(pin)
-          return refusal
-        }}
-        onCancel={() => close()}
-        help={isNew ? undefined : { label: texts.forgotPin, open: explainForgottenPin }}
-      />
-    ),
-    { isDialog: true },
+  const back = goBack && {
+    ...goBack,
+    open() {
+      goBack.open()
+      close()
+    },
+  }
+  return (
+    <SixPinPage
+      title={isNew ? texts.setupFirstTitle : texts.unlockFirstTitle}
+      subtitle={subtitle ?? (isNew ? texts.setupFirstSubtitle : texts.unlockFirstSubtitle)}
+      confirmation={
+        isNew ? { title: texts.setupConfirmTitle, subtitle: texts.setupConfirmSubtitle } : undefined
+      }
+      waitSeconds={secondsToNextPin()}
+      submit={async (pin) => {
+        const refusal = await submit?.(pin)
+        if (refusal?.isWrongPin) setEarlierWrong(true)
+        if (!refusal) close(pin)
+        return refusal
+      }}
+      onCancel={() => close()}
+      help={
+        isNew
+          ? isEarlierWrong
+            ? back
+            : undefined
+          : { label: texts.forgotPin, testId: 'sync-pin-forgot', open: explainForgottenPin }
+      }
+    />
   )
 }
 
@@ -82,7 +115,23 @@ export async function enableCloudSync(push: Push): Promise<void> {
     return
   }
   if (!isWanted()) return
-  const pin = await openSyncPinPage(push, mode, (typed) => enableWithPin(typed, isWanted))
+  let isSetElsewhere = false
+  const submit = (typed: string) => enableWithPin(typed, isWanted)
+  let pin = await openSyncPinPage(push, {
+    mode,
+    submit: async (typed) => {
+      const refusal = await submit(typed)
+      isSetElsewhere = mode === 'setup' && refusal?.isWrongPin === true
+      return isSetElsewhere ? undefined : refusal
+    },
+  })
+  if (isSetElsewhere && isWanted()) {
+    const subtitle = pair(
+      '另一台设备刚刚设置了同步密码。请输入那个密码。',
+      'Another device has just set a sync PIN. Enter that one.',
+    )
+    pin = await openSyncPinPage(push, { mode: 'unlock', subtitle, submit })
+  }
   isOpen = false
   if (sessionKey !== sessionKeyNow()) return
   if (pin === undefined) await syncService.pauseUntilUnlock()
@@ -100,8 +149,28 @@ function askToJoin(): Promise<boolean> {
   }))
 }
 
-/** Asks for the PIN in force, then for the new one. */
+/** Asks for the PIN in force, then for the new one. Only then can the service say that the first was wrong. */
 export async function changeSyncPin(push: Push): Promise<void> {
-  const oldPin = await openSyncPinPage(push, 'unlock')
-  if (oldPin !== undefined) await openSyncPinPage(push, 'setup', (newPin) => changePin(oldPin, newPin))
+  const oldPin = await openSyncPinPage(push, { mode: 'unlock' })
+  if (oldPin === undefined) return
+  let isAgain = false
+  await openSyncPinPage(push, {
+    mode: 'setup',
+    submit: async (newPin) => {
+      const refusal = await changePin(oldPin, newPin)
+      return refusal?.isWrongPin ? { ...refusal, message: sayWhichIsWrong(refusal.message) } : refusal
+    },
+    goBack: {
+      label: pair('重新输入当前密码', 'Enter the current PIN again'),
+      testId: 'sync-pin-current-again',
+      open: () => {
+        isAgain = true
+      },
+    },
+  })
+  if (isAgain) await changeSyncPin(push)
+}
+
+function sayWhichIsWrong(message: string): string {
+  return message + pair('。不正确的是当前密码，不是新密码。', ' The current PIN is wrong, not the new one.')
 }
