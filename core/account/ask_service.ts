@@ -16,6 +16,7 @@ export interface ServiceWay {
   readonly path: string
   /** Whatever answers otherwise is somebody else. */
   readonly mediaType: string
+  /** How long the server may say nothing. */
   readonly patienceMs: number
   readonly longestAnswer: number
   readonly headers?: Readonly<Record<string, string>>
@@ -52,20 +53,29 @@ export async function askService<O extends AnyOperation>(
   givenUp?: AbortSignal,
 ): Promise<ResultOf<O>> {
   const body = encodeArguments(operation, args)
-  const patience = AbortSignal.timeout(patienceMs + Math.ceil(body.length / slowestBytesPerMs))
-  const response = await fetchTrusted(`${service}${path}${operation.name}`, {
-    method: 'POST',
-    headers: { ...headers, 'content-type': mediaType },
-    body,
-    // Passwords and keys go nowhere else.
-    redirect: 'error',
-    signal: givenUp ? AbortSignal.any([patience, givenUp]) : patience,
-  }).catch(failAsNetwork)
-  if (response.headers.get('content-type') !== mediaType) {
-    void response.body?.cancel()
-    throw new StrangeAnswerError(`something else answers at ${service}`)
+  const silence = new AbortController()
+  const patience = setTimeout(
+    () => silence.abort(new Error('no answer in time')),
+    patienceMs + Math.ceil(body.length / slowestBytesPerMs),
+  )
+  let reply: Buffer
+  try {
+    const response = await fetchTrusted(`${service}${path}${operation.name}`, {
+      method: 'POST',
+      headers: { ...headers, 'content-type': mediaType },
+      body,
+      // Passwords and keys go nowhere else.
+      redirect: 'error',
+      signal: givenUp ? AbortSignal.any([silence.signal, givenUp]) : silence.signal,
+    }).catch(failAsNetwork)
+    if (response.headers.get('content-type') !== mediaType) {
+      void response.body?.cancel()
+      throw new StrangeAnswerError(`something else answers at ${service}`)
+    }
+    reply = await readAnswer(response, longestAnswer, () => patience.refresh()).catch(failAsNetwork)
+  } finally {
+    clearTimeout(patience)
   }
-  const reply = await readAnswer(response, longestAnswer).catch(failAsNetwork)
   try {
     return decodeReply<ResultOf<O>>(reply, operation)
   } catch (error) {

@@ -1,10 +1,15 @@
 import { NetworkError } from './faults.ts'
 
 /** The whole body, unless it never ends. */
-export async function readAnswer({ body }: Response, longestBytes: number): Promise<Buffer> {
+export async function readAnswer(
+  { body }: Response,
+  longestBytes: number,
+  hear?: () => void,
+): Promise<Buffer> {
   const chunks: Uint8Array[] = []
   let length = 0
   for await (const chunk of body ?? []) {
+    hear?.()
     length += chunk.length
     if (length > longestBytes) throw new NetworkError('an endless answer')
     chunks.push(chunk)

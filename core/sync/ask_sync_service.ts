@@ -10,9 +10,12 @@ import type { AccountSession } from '../account/account_session.ts'
 import { askService, askTwice } from '../account/ask_service.ts'
 import { fail } from '../runtime/answers.ts'
 
-/** Frames may take their time on a slow line. */
-const patienceMs = 180_000
-const way = { path: '/sync/', mediaType: syncMediaType, patienceMs, longestAnswer: longestSyncRequest }
+const way = {
+  path: '/sync/',
+  mediaType: syncMediaType,
+  patienceMs: 30_000,
+  longestAnswer: longestSyncRequest,
+}
 
 /** One question in the name of whoever is signed in. Fails with `SyncError`, and with `SyncRefusal` where the caller can help. */
 export async function askSyncService<O extends AnyOperation>(

@@ -25,13 +25,7 @@ interface SixPinPageProps extends Heading {
   readonly submit: (pin: string) => Promise<PinRefusal | undefined>
   readonly onCancel: () => void
   /** Below the keys, for whoever gets no further with them. */
-  readonly help?: PinHelp | undefined
-}
-
-export interface PinHelp {
-  readonly label: string
-  readonly testId: string
-  readonly open: () => void
+  readonly help?: { readonly label: string; readonly testId: string; readonly open: () => void } | undefined
 }
 
 const keySize = 72

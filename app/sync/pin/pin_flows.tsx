@@ -16,7 +16,7 @@ import {
   sessionKeyNow,
 } from '../cloud_sync.ts'
 import { syncService } from '../service/sync_service.ts'
-import { type PinHelp, SixPinPage } from './SixPinPage.tsx'
+import { SixPinPage } from './SixPinPage.tsx'
 
 type Push = typeof pushPage
 type Submit = (pin: string) => Promise<PinRefusal | undefined>
@@ -27,8 +27,8 @@ interface Asking {
   readonly subtitle?: string
   /** Without it any six digits will do. */
   readonly submit?: Submit
-  /** Offered once a PIN that was typed on an earlier page turns out to be wrong. */
-  readonly goBack?: PinHelp
+  /** To the PIN in force, which was typed before this new one: offered once it turns out to be wrong. */
+  readonly goBack?: () => void
 }
 
 /** Asks for the PIN, or for a new one, and resolves with it. */
@@ -44,15 +44,18 @@ function SyncPinGate({
   close,
 }: Asking & { readonly close: (pin?: string) => void }) {
   const texts = useTexts().browser.syncPin
-  const [isEarlierWrong, setEarlierWrong] = useState(false)
+  const [isCurrentWrong, setCurrentWrong] = useState(false)
   const isNew = mode === 'setup'
-  const back = goBack && {
-    ...goBack,
+  const forgotten = { label: texts.forgotPin, testId: 'sync-pin-forgot', open: explainForgottenPin }
+  const back = {
+    label: pair('重新输入当前密码', 'Enter the current PIN again'),
+    testId: 'sync-pin-current-again',
     open() {
-      goBack.open()
+      goBack?.()
       close()
     },
   }
+  const newPinHelp = goBack && isCurrentWrong ? back : undefined
   return (
     <SixPinPage
       title={isNew ? texts.setupFirstTitle : texts.unlockFirstTitle}
@@ -63,18 +66,12 @@ function SyncPinGate({
       waitSeconds={secondsToNextPin()}
       submit={async (pin) => {
         const refusal = await submit?.(pin)
-        if (refusal?.isWrongPin) setEarlierWrong(true)
+        if (refusal?.isWrongPin) setCurrentWrong(true)
         if (!refusal) close(pin)
         return refusal
       }}
       onCancel={() => close()}
-      help={
-        isNew
-          ? isEarlierWrong
-            ? back
-            : undefined
-          : { label: texts.forgotPin, testId: 'sync-pin-forgot', open: explainForgottenPin }
-      }
+      help={isNew ? newPinHelp : forgotten}
     />
   )
 }
@@ -160,12 +157,8 @@ export async function changeSyncPin(push: Push): Promise<void> {
       const refusal = await changePin(oldPin, newPin)
       return refusal?.isWrongPin ? { ...refusal, message: sayWhichIsWrong(refusal.message) } : refusal
     },
-    goBack: {
-      label: pair('重新输入当前密码', 'Enter the current PIN again'),
-      testId: 'sync-pin-current-again',
-      open: () => {
-        isAgain = true
-      },
+    goBack: () => {
+      isAgain = true
     },
   })
   if (isAgain) await changeSyncPin(push)
