@@ -21,10 +21,7 @@ interface Wanted {
 export function replaceEngineWindows(engine: Browser, wanted: Wanted): void {
   engine.on('targetcreated', (target) => {
     const url = target.url()
-    // Pages of ours open none in this way, but those of extensions that nobody sees can.
-    const isOpenedByPage = target.opener() !== undefined
-    const isEngines = /^(https?|file|chrome|chrome-extension|view-source|blob|data):/.test(url)
-    if (target.type() !== 'page' || !(isEngines || isOpenedByPage)) return
+    if (target.type() !== 'page' || !/^(https?|file|chrome|chrome-extension|view-source):/.test(url)) return
     target
       .asPage()
       .then((page) => page.close())

@@ -8,6 +8,12 @@ export type ExtensionPageNews =
   /** `byKey`: the person has pressed Escape, which ends what floats and nothing else. */
   | { readonly close: true; readonly byKey: boolean }
 
+/**
+ * What its documents may do. Without `allow-top-navigation` and `allow-popups` they can neither replace our window nor
+ * open one of the engine's.
+ */
+export const extensionSandbox = 'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads'
+
 /** The name of a frame that fills a tab: the tab's number follows. */
 export const extensionTabName = 'vexlan-tab-'
 

@@ -174,8 +174,7 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
     'close_all.js': 'chrome.tabs.query({}).then((tabs) => chrome.tabs.remove(tabs.map(({ id }) => id)))',
     'frames.html': '<!doctype html><title>Frames</title><script src="frames.js"></script>',
     'frames.js': `(${lookForTabs})()`,
-    'unseen.html': '<!doctype html><title>Unseen</title><script src="unseen.js"></script>',
-    'unseen.js': `(${lookForTabsInWindows})()`,
+    'unseen.html': '<!doctype html><title>Unseen</title><script src="frames.js"></script>',
     'named.html': '<!doctype html><script src="named.js"></script>',
     'named.js': 'const browser = chrome; document.title = typeof browser.tabs.query',
   })
@@ -227,6 +226,13 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
     return issues.map(({ relatedApi }) => relatedApi)
   }, ['tabs.captureVisibleTab'])
 
+  const load = async (name: string, worker: string) => {
+    const folder = mkdtempSync(join(tmpdir(), 'vexlan-stray-'))
+    t.after(() => rmSync(folder, { recursive: true }))
+    writeFileSync(join(folder, 'manifest.json'), JSON.stringify({ ...strayManifest, name }))
+    writeFileSync(join(folder, 'worker.js'), worker)
+    await loadUnpacked(tabs.browser.chromium, folder)
+  }
   const showPage = (name: string) =>
     tabs.run(
       (id, file) => {
@@ -241,23 +247,21 @@ test('an extension sees the tabs and not the window, and runs scripts and styles
   await showPage('frames.html')
   const frames = await tabs.browser.window.waitForFrame((frame) => frame.url().endsWith('frames.html'))
   assert.deepEqual((await marks(frames, 'found')).found, [])
+  await load('Another', '')
+  assert.deepEqual(await frames.evaluate(framesWithTabs), [])
   const unseen = await tabs.browser.chromium.waitForTarget((target) => target.url().endsWith('unseen.html'))
   assert.deepEqual((await marks(await unseen.asPage(), 'found')).found, [])
   await showPage('picture.svg')
   await tabs.run(() => testTabs.until(() => testTabs.summary().join() === 'normal,private'))
 
   // One that has found a way past our scripts, or never had them.
-  const stray = mkdtempSync(join(tmpdir(), 'vexlan-stray-'))
-  t.after(() => rmSync(stray, { recursive: true }))
-  writeFileSync(join(stray, 'manifest.json'), JSON.stringify({ ...strayManifest, name: 'Stray' }))
-  writeFileSync(join(stray, 'worker.js'), `(${closeWindow})()`)
   await tabs.run(async (url) => {
     const windowId = testTabs.store.get(testTabs.workspaceGraphProvider).windows[0]?.id as string
     await testTabs.openTab({ windowId, url, focus: true })
     await testTabs.focusWindow(windowId)
   }, site.url('/help'))
   await tabs.until(site.url('/help'))
-  await loadUnpacked(tabs.browser.chromium, stray)
+  await load('Stray', `(${closeWindow})()`)
   await tabs.run(
     (id) => testTabs.until(async () => (await testExtensions.issues(id)).at(-1)?.code === 'all_stopped'),
     extension.id,
@@ -297,44 +301,27 @@ async function lookForTabs(): Promise<void> {
   document.documentElement.append(named)
   await new Promise((resolve) => named.addEventListener('load', resolve, { once: true }))
   if (named.contentDocument?.title !== 'function') found.push('no name of its own')
+  // Nobody has replaced anything there.
+  const untouched = document.createElement('iframe')
+  document.documentElement.append(untouched)
+  for (const src of [page, 'about:blank', 'manifest.json'])
+    if (untouched.contentWindow?.open(src)) found.push('a window of its own')
   // biome-ignore lint/suspicious/noExplicitAny: Chromium's own.
-  await (globalThis as any).chrome.offscreen.createDocument({
-    url: 'unseen.html',
-    reasons: ['DOM_PARSER'],
-    justification: 'It opens windows.',
-  })
+  const { offscreen } = (globalThis as any).chrome
+  if (document.title === 'Frames')
+    await offscreen.createDocument({ url: 'unseen.html', reasons: ['DOM_PARSER'], justification: 'Another.' })
   document.documentElement.dataset.found = JSON.stringify(found)
 }
 
-/** In windows that a document opens which nobody sees. The browser closes them soon. */
-async function lookForTabsInWindows(): Promise<void> {
-  const page = URL.createObjectURL(new Blob(['<p>Text'], { type: 'text/html' }))
+async function framesWithTabs(): Promise<readonly string[]> {
   const found: string[] = []
-  /** By way of a first page, which may have what is ours. */
-  const look = async (src: string, first = src) => {
-    const opened = window.open(first) as Window
-    while (!opened.closed) {
-      try {
-        // biome-ignore lint/suspicious/noExplicitAny: Chromium's own.
-        const { chrome, browser } = opened as any
-        if (!opened.location.href.endsWith(src)) opened.location.href = src
-        else
-          for (const root of [chrome, browser])
-            if (await root?.tabs?.query?.({})) found.push(`${first} ${src}`)
-      } catch {
-        // It belongs to nobody while it changes.
-      }
-      await new Promise((resolve) => setTimeout(resolve, 2))
-    }
+  for (const { src, contentWindow } of document.querySelectorAll('iframe')) {
+    // biome-ignore lint/suspicious/noExplicitAny: Chromium's own.
+    const { chrome, browser } = contentWindow as any
+    for (const root of [chrome, browser])
+      if (!src.endsWith('named.html') && (await root?.tabs?.query?.({}))) found.push(src)
   }
-  await Promise.all([
-    ...[page, 'about:blank', 'manifest.json', 'frames.js', '_generated_background_page.html'].map((src) =>
-      look(src),
-    ),
-    look('manifest.json', 'named.html'),
-    look('frames.js', 'about:blank'),
-  ])
-  document.documentElement.dataset.found = JSON.stringify(found)
+  return found
 }
 
 const strayManifest = { manifest_version: 3, version: '1', background: { service_worker: 'worker.js' } }

@@ -3,6 +3,7 @@ import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { extname, join, posix } from 'node:path'
 import { apiFamilies, isRightInEngine } from '../../protocol/extension_api.ts'
 import type { ExtensionBeginning } from '../../protocol/extension_link.ts'
+import { extensionSandbox } from '../../protocol/extension_page.ts'
 import type { RunningExtension } from '../../protocol/extension_runs.ts'
 import { readPageScript } from '../views/page_scripts.ts'
 import { linkId } from './extension_link.ts'
@@ -97,24 +98,28 @@ function manifestForEngine({ manifest, key, permissions, origins }: RunningExten
     permissions: permissions.filter(isRightInEngine),
     host_permissions: sitesOf({ manifest, origins }),
     background: { service_worker: workerPathOf(manifest), ...(type === 'module' && { type }) },
-    content_security_policy: withoutAncestors(manifest.content_security_policy),
+    content_security_policy: policiesOf(manifest),
     // Our window shows its pages. Web pages can't reach them at all.
     web_accessible_resources: [{ resources: ['*'], matches: ['<all_urls>'] }],
   }
 }
 
-/** The window shows the extension's pages in frames. */
-function withoutAncestors(policy: unknown): unknown {
-  if (typeof policy !== 'object' || policy === null) return undefined
-  return Object.fromEntries(
-    Object.entries(policy).map(([name, text]) => [
-      name,
-      String(text)
-        .split(';')
-        .filter((directive) => !/^\s*frame-ancestors\b/i.test(directive))
-        .join(';'),
-    ]),
-  )
+/**
+ * The window shows the extension's pages in frames. Pages that nobody sees are held by the same sandbox: in a window of
+ * their own they would find the engine's tabs before we are there.
+ */
+function policiesOf({ content_security_policy: given }: Manifest): Manifest {
+  const { extension_pages = "script-src 'self'", ...others } = (
+    typeof given === 'object' && given !== null ? given : {}
+  ) as Readonly<Record<string, unknown>>
+  const directives = String(extension_pages)
+    .split(';')
+    .filter((directive) => !/^\s*(frame-ancestors|sandbox)\b/i.test(directive))
+  const { sandbox } = others
+  return {
+    extension_pages: [...directives, ` sandbox ${extensionSandbox}`].join(';'),
+    ...(sandbox !== undefined && { sandbox: String(sandbox).replace(/\ballow-popups[\w-]*/gi, '') }),
+  }
 }
 
 const inHtml = `<script src="/${firstScript}"></script>`

@@ -2,6 +2,7 @@ import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 
 import {
   type ExtensionPageNews,
   extensionPageNews,
+  extensionSandbox,
   extensionTabName,
 } from '../../../protocol/extension_page.ts'
 import { tabNumbers } from '../api/tabs/numbers.ts'
@@ -19,9 +20,6 @@ interface ExtensionFrameProps {
   readonly className?: string | undefined
   readonly style?: CSSProperties
 }
-
-/** Without `allow-top-navigation` and `allow-popups` it can neither replace our window nor open one of the engine's. */
-export const frameSandbox = 'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads'
 
 /** A page of an extension, with all that the extension may do. */
 export function ExtensionFrame({ extensionId, file, title, tabId, onNews, ...rest }: ExtensionFrameProps) {
@@ -54,7 +52,7 @@ export function ExtensionFrame({ extensionId, file, title, tabId, onNews, ...res
       title={title}
       // Other pages of the extension that follow it in this frame find it too.
       name={tabId === undefined ? '' : `${extensionTabName}${tabNumbers.of(tabId)}`}
-      sandbox={frameSandbox}
+      sandbox={extensionSandbox}
       allow="clipboard-read; clipboard-write; fullscreen"
       src={isLoaded ? new URL(file, `${origin}/`).href : undefined}
       data-testid={`browser-extension-page-${extensionId}`}

@@ -1,4 +1,4 @@
-import { frameSandbox } from '../pages/ExtensionFrame.tsx'
+import { extensionSandbox } from '../../../protocol/extension_page.ts'
 
 const keptMs = 10_000
 let frame: HTMLIFrameElement | undefined
@@ -19,7 +19,7 @@ export function beginProcessOf(extensionId: string): void {
   frame?.remove()
   frame = document.createElement('iframe')
   frame.hidden = true
-  frame.setAttribute('sandbox', frameSandbox)
+  frame.setAttribute('sandbox', extensionSandbox)
   frame.src = src
   document.body.append(frame)
 }

@@ -8,7 +8,7 @@ import { bridgeMessages } from './messages.ts'
 import { askBrowser, beginning, isWorker, native, roots } from './native.ts'
 import { carryCookies } from './own_requests.ts'
 import { tellOfWriting } from './own_storage.ts'
-import { linkPageWithWindow } from './page_in_window.ts'
+import { linkPageWithWindow, openTabsFromUnseenPage } from './page_in_window.ts'
 import { keepPagesFromWorker } from './pages_of_worker.ts'
 import { replace } from './replace.ts'
 
@@ -36,8 +36,10 @@ async function tellWhatIsDue(): Promise<void> {
   await askBrowser('told', version).catch(() => {})
 }
 
-if (!isWorker) linkPageWithWindow()
-else {
+if (!isWorker) {
+  linkPageWithWindow()
+  openTabsFromUnseenPage()
+} else {
   keepPagesFromWorker()
   // Scripts in pages hear of changes too.
   native.storage?.onChanged.addListener(

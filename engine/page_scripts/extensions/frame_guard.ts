@@ -3,7 +3,7 @@
  * and Chromium's own `chrome.tabs` there could close our window or end the browser.
  */
 import { engineNamespaces } from '../../../protocol/extension_api.ts'
-import { replace } from './replace.ts'
+import { replaceForGood } from './replace.ts'
 
 type Members = Record<string, unknown>
 const world = globalThis as unknown as Members
@@ -47,6 +47,6 @@ if (isExtension)
   for (const rootName of rootNames) {
     const root = (world[rootName] ?? {}) as Members
     for (const name of Object.keys(root))
-      if (!engineNamespaces.has(name)) replace(root, name, harmless(root[name]))
+      if (!engineNamespaces.has(name)) replaceForGood(root, name, harmless(root[name]))
   }
 else if (origin.startsWith('chrome-extension:')) keepPlaces()

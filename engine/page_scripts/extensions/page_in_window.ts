@@ -1,5 +1,16 @@
 import { type ExtensionPageNews, extensionPageNews } from '../../../protocol/extension_page.ts'
+import { askBrowser } from './native.ts'
 import { replace } from './replace.ts'
+
+/** For one that nobody sees. */
+export function openTabsFromUnseenPage(): void {
+  if (parent !== self) return
+  replace(globalThis, 'open', (address: string | URL = 'about:blank') => {
+    const { href: url } = new URL(address, document.baseURI)
+    askBrowser('tabs.create', [{ url }]).catch(() => {})
+    return null
+  })
+}
 
 /** For a page of the extension that our window shows: a popup, or one in a tab. */
 export function linkPageWithWindow(): void {
