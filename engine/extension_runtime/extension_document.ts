@@ -30,6 +30,8 @@ export abstract class ExtensionDocument {
   readonly extension: RunningExtension
   readonly frameId: string
   hasEnded = false
+  /** Of each change. */
+  hearsStorage = false
   protected readonly runtime: ExtensionRuntime
   protected readonly describe: () => Promise<MessageSender>
   /** By the page's own numbers. What is said at once must wait for the port. */
@@ -66,6 +68,10 @@ export abstract class ExtensionDocument {
   }
 
   protected async run(name: string, value: ToldByDocument): Promise<unknown> {
+    if (name === 'hearStorage') {
+      this.hearsStorage = true
+      return undefined
+    }
     const { runtime, extension, describe } = this
     const { id } = extension
     const { key } = value

@@ -11,6 +11,7 @@ import { WebExtensionIssue } from '../../protocol/extensions.ts'
 import { ignoreIfGone } from '../views/ignore_if_gone.ts'
 import { ActiveTabs } from './active_tabs.ts'
 import { ContentScripts } from './content_scripts.ts'
+import type { ExtensionDocument } from './extension_document.ts'
 import { ExtensionLink, type LinkPort, loadUnpacked, type SpeakingExtension } from './extension_link.ts'
 import { connectToTab, firstAnswer } from './families/tab_messages.ts'
 import { uninstallPageKept } from './families/uninstall_page.ts'
@@ -287,7 +288,11 @@ export class ExtensionRuntime {
     if (ask === 'storageWritten') return this.storageAnswers.forget(id)
     if (ask === 'storageChanged') {
       this.storageAnswers.forget(id)
-      for (const view of this.views) view.tellAll(id, 'storageChanged', values)
+      return this.#hearingStorage(id).length > 0
+    }
+    if (ask === 'storageValues') {
+      for (const document of this.#hearingStorage(id))
+        document.ask('storageChanged', values).catch(ignoreIfGone)
       return undefined
     }
     if (ask === 'shareCookies') {
@@ -304,6 +309,10 @@ export class ExtensionRuntime {
     const caller = { extension, url: from.url }
     const answer = this.#families.get(namespace)?.[operation]
     return answer ? answer(caller, ...values) : this.askWindow(caller, ask, values)
+  }
+
+  #hearingStorage(id: string): readonly ExtensionDocument[] {
+    return [...this.views].flatMap((view) => view.documentsOf(id)).filter(({ hearsStorage }) => hearsStorage)
   }
 
   async #connect(from: SpeakingExtension, { ask, values }: AskedByExtension, port: LinkPort): Promise<void> {

@@ -128,10 +128,6 @@ export class ViewContentScripts {
     return panel
   }
 
-  tellAll(id: string, name: string, value: unknown): void {
-    for (const document of this.documentsOf(id)) document.ask(name, value).catch(ignoreIfGone)
-  }
-
   /** As extensions call it: 0 is the main frame. */
   numberOf(frameId: string): number {
     const known = this.#frameNumbers.indexOf(frameId)

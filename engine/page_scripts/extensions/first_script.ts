@@ -41,10 +41,14 @@ if (!isWorker) {
   openTabsFromUnseenPage()
 } else {
   keepPagesFromWorker()
-  // Scripts in pages hear of changes too.
-  native.storage?.onChanged.addListener(
-    (...values: unknown[]) => void askBrowser('storageChanged', values).catch(() => {}),
-  )
+  // Scripts in pages may want to hear of changes too. Few do, and the values can have many megabytes.
+  native.storage?.onChanged.addListener(async (...values: unknown[]) => {
+    try {
+      if (await askBrowser('storageChanged')) await askBrowser('storageValues', values)
+    } catch {
+      // The browser is closing.
+    }
+  })
   // When the extension's own listeners are there.
   setTimeout(() => tellWhatIsDue().catch(() => {}))
 }

@@ -7,8 +7,10 @@ const operations = ['get', 'set', 'remove', 'clear', 'getKeys', 'getBytesInUse']
 export function pageStorage(
   ask: (call: string, values: readonly unknown[]) => Promise<unknown>,
   runtime: object,
+  /** Told when somebody wants to hear of changes. */
+  onHeard: () => void,
 ) {
-  const onChanged = new OwnEvent()
+  const onChanged = new OwnEvent(onHeard)
   const areaOf = (name: string) => ({
     ...Object.fromEntries(
       operations.map((operation) => [
@@ -16,7 +18,7 @@ export function pageStorage(
         callable((values) => ask(`storage.${name}.${operation}`, values), runtime),
       ]),
     ),
-    onChanged: new OwnEvent(),
+    onChanged: new OwnEvent(onHeard),
   })
   const areas = {
     local: areaOf('local'),

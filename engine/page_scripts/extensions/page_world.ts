@@ -33,7 +33,11 @@ function openPort(key: number, name: string, sender?: unknown): Port {
 }
 
 const getURL = (path: string) => new URL(path.replace(/^\/+/, ''), filesAt).href
-const { storage, tellChanges } = pageStorage((call, values) => browser.ask('call', { call, values }), runtime)
+const { storage, tellChanges } = pageStorage(
+  (call, values) => browser.ask('call', { call, values }),
+  runtime,
+  () => browser.send('hearStorage'),
+)
 
 Object.assign(runtime, {
   getURL,
