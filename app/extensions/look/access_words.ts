@@ -7,6 +7,8 @@ export interface AccessWords {
   readonly text: string
   /** The browser can't give it, whatever the person says. */
   readonly isMissing: boolean
+  /** Where the text names only the first of many sites. */
+  readonly allSites?: string
 }
 
 /** Chinese and English. Rights that touch nothing of the person's have no words. */
@@ -47,14 +49,18 @@ const words: Readonly<Record<string, readonly [string, string]>> = {
   webRequest: ['查看网页加载的内容', 'See what pages load'],
 }
 
+/** More would hide what else the extension wants. */
+const mostSites = 6
+const firstSites = 4
+
 const isPattern = (item: string) => item === '<all_urls>' || item.includes('://')
 
 /** `items` are rights and patterns of sites, as manifests have them. The sites come first, all of them in one line. */
 export function wordsForAccess(items: readonly string[]): readonly AccessWords[] {
   const sites = sitesIn(items.filter(isPattern))
   const rights = items.filter((item) => !isPattern(item) && (words[item] || !isGivenRight(item)))
-  const found = [
-    ...(sites === undefined ? [] : [{ text: sites, isMissing: false }]),
+  const found: readonly AccessWords[] = [
+    ...(sites ? [sites] : []),
     ...rights.map((right) => ({
       text: pair(...(words[right] ?? [right, right])),
       isMissing: !isGivenRight(right),
@@ -65,12 +71,25 @@ export function wordsForAccess(items: readonly string[]): readonly AccessWords[]
   )
 }
 
-function sitesIn(patterns: readonly string[]): string | undefined {
+function sitesIn(patterns: readonly string[]): AccessWords | undefined {
   if (patterns.length === 0) return undefined
   const hosts = patterns.map((pattern) => /^[^:]+:\/\/([^/]*)/.exec(pattern)?.[1] ?? '*')
   if (hosts.some((host) => host === '*' || host.startsWith('*:')))
-    return pair('读取和更改所有网站上的内容', 'Read and change everything on all websites')
+    return {
+      text: pair('读取和更改所有网站上的内容', 'Read and change everything on all websites'),
+      isMissing: false,
+    }
   const names = [...new Set(hosts.map((host) => host.replace(/^\*\.(?=.+\.)/, '')))].sort()
-  const list = new Intl.ListFormat(store.get(appLocaleProvider)).format(names)
-  return pair(`读取和更改 ${list} 上的内容`, `Read and change everything on ${list}`)
+  const locale = store.get(appLocaleProvider)
+  const listFormat = new Intl.ListFormat(locale)
+  const isLong = names.length > mostSites
+  const others = (names.length - firstSites).toLocaleString(locale)
+  const list = listFormat.format(
+    isLong ? [...names.slice(0, firstSites), pair(`另外 ${others} 个网站`, `${others} more`)] : names,
+  )
+  return {
+    text: pair(`读取和更改 ${list} 上的内容`, `Read and change everything on ${list}`),
+    isMissing: false,
+    ...(isLong && { allSites: listFormat.format(names) }),
+  }
 }
