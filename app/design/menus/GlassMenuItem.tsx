@@ -16,7 +16,7 @@ interface GlassMenuRowProps extends ItemHandlers {
 }
 
 export function GlassMenuRow({ entry, isExpanded, ...handlers }: GlassMenuRowProps) {
-  const { title, subtitle, rowHeight = 44, titleMaxLines = 1, subtitleMaxLines = 1 } = entry
+  const { subtitle, rowHeight = 44, titleMaxLines = 1, subtitleMaxLines = 1 } = entry
   const hasSubmenu = Boolean(entry.children?.length)
   const trailing = hasSubmenu ? <ChevronRight aria-hidden size={18} /> : entry.trailing
   return (
@@ -38,7 +38,7 @@ export function GlassMenuRow({ entry, isExpanded, ...handlers }: GlassMenuRowPro
     >
       <Leading {...entry} />
       <span className={styles.texts}>
-        <span className={styles.title}>{title}</span>
+        <Title {...entry} />
         {subtitle && <span className={styles.subtitle}>{subtitle}</span>}
       </span>
       {(trailing !== undefined || entry.selected) && (
@@ -48,6 +48,16 @@ export function GlassMenuRow({ entry, isExpanded, ...handlers }: GlassMenuRowPro
         </span>
       )}
     </Item>
+  )
+}
+
+function Title({ title, titleLead = '' }: MenuAction) {
+  if (titleLead === '') return <span className={styles.title}>{title}</span>
+  return (
+    <span className={styles.titleParts}>
+      <span>{titleLead}</span>
+      <span>{title.slice(titleLead.length)}</span>
+    </span>
   )
 }
 

@@ -6,6 +6,8 @@ export interface MenuAction {
   /** Also the row's element key. */
   readonly id: string
   readonly title: string
+  /** The beginning of the title. It has a line of its own where the whole title is too long for one. */
+  readonly titleLead?: string | undefined
   readonly subtitle?: string | undefined
   readonly icon?: LucideIcon | undefined
   /** In place of the icon. */

@@ -193,6 +193,7 @@ function entriesOf(
     return {
       id: `extension-context-menu-${id}-${item.id}`,
       title: label,
+      titleLead: shown.parentTitle,
       titleMaxLines: 1,
       subtitle: name,
       leading: <ExtensionIcon id={id} name={name} icon={icon} />,

@@ -16,6 +16,8 @@ export interface ExtensionMenuContext {
 export interface ShownMenuItem {
   readonly item: ExtensionMenuItem
   readonly label: string
+  /** Of the item above it. The label begins with it. */
+  readonly parentTitle?: string
 }
 
 /** Nobody reads through more, and the menu would come late. */
@@ -52,7 +54,9 @@ export function menuItemsFor(
       if (shown.at(-1)) shown.push(undefined)
     } else if (!parents.has(item.id) && item.title !== '') {
       const parent = eligible.find(({ id }) => id === item.parentId)
-      shown.push({ item, label: parent ? `${titleOf(parent)} › ${titleOf(item)}` : titleOf(item) })
+      const parentTitle = parent && titleOf(parent)
+      const label = titleOf(item)
+      shown.push(parentTitle ? { item, label: `${parentTitle} › ${label}`, parentTitle } : { item, label })
     }
   }
   if (shown.length > 0 && !shown.at(-1)) shown.pop()
