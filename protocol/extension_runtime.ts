@@ -17,6 +17,9 @@ export const ExtensionCaller = record('ExtensionCaller', {
 })
 export type ExtensionCaller = ValueOf<typeof ExtensionCaller>
 
+/** Marks the issue of each extension when none runs until the next start. */
+export const allStopped = 'all_stopped'
+
 export interface KeptActionChanges {
   readonly title?: string
   readonly popup?: string

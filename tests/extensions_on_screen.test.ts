@@ -185,4 +185,9 @@ test('a newer version comes by itself, and one that wants more waits for the per
   await eventually(label, 'Newer, set once')
   await window.locator(allow).click()
   await eventually(label, 'Newest, set once')
+
+  await close()
+  ;({ window } = await openTestBrowser(t, { profile, withoutExtensions: true }))
+  await clickOn(window, `browser-extension-action-${id}`)
+  await window.waitForSelector('::-p-text(none of them runs until the next start)')
 })

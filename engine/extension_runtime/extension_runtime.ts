@@ -6,7 +6,7 @@ import type { Channels } from '../../host/channels.ts'
 import { apiFamilies, isGivenRight, isOperation } from '../../protocol/extension_api.ts'
 import type { AskedByExtension } from '../../protocol/extension_link.ts'
 import type { AskExtensions, RunningExtension } from '../../protocol/extension_runs.ts'
-import { extensionRuntime, type KeptActionChanges } from '../../protocol/extension_runtime.ts'
+import { allStopped, extensionRuntime, type KeptActionChanges } from '../../protocol/extension_runtime.ts'
 import { WebExtensionIssue } from '../../protocol/extensions.ts'
 import { ignoreIfGone } from '../views/ignore_if_gone.ts'
 import { ActiveTabs } from './active_tabs.ts'
@@ -168,7 +168,7 @@ export class ExtensionRuntime {
       }
       if (this.#isStopped)
         for (const { id } of await this.#options.askCore('enabledExtensions', undefined))
-          refuse(id, 'all_stopped', stoppedReason)
+          refuse(id, allStopped, stoppedReason)
       for (const extension of running.values()) {
         const { id, folder } = extension
         if (this.#loaded.get(id) === folder) {

@@ -109,7 +109,7 @@ function manifestForEngine({ manifest, key, permissions, origins }: RunningExten
  * their own they would find the engine's tabs before we are there.
  */
 function policiesOf({ content_security_policy: given }: Manifest): Manifest {
-  const { extension_pages = "script-src 'self'", ...others } = (
+  const { extension_pages = "script-src 'self'; object-src 'self'", ...others } = (
     typeof given === 'object' && given !== null ? given : {}
   ) as Readonly<Record<string, unknown>>
   const directives = String(extension_pages)

@@ -1,6 +1,7 @@
-import { extensionRuntime } from '../../../protocol/extension_runtime.ts'
+import { allStopped, extensionRuntime } from '../../../protocol/extension_runtime.ts'
 import { findTab } from '../../browser/tabs/open_tabs.ts'
 import { activeTabIdProvider } from '../../browser/workspace/workspace.ts'
+import { pair } from '../../l10n/l10n.ts'
 import { callHost } from '../../platform/host_channels.ts'
 import { store } from '../../platform/store.ts'
 import type { ExtensionAction } from '../api/action/action_state.ts'
@@ -15,6 +16,18 @@ export async function letIntoTab(extensionId: string, tabId: string): Promise<vo
   if (viewId !== undefined) await callHost(extensionRuntime.usedIn, { id: extensionId, viewId })
 }
 
+/** Its popup would be an empty page of the engine's. */
+async function throwIfStopped(id: string): Promise<void> {
+  const issues = await callHost(extensionRuntime.issues, id)
+  if (issues.some(({ code }) => code === allStopped))
+    throw new Error(
+      pair(
+        '有扩展多次试图关闭浏览器，因此所有扩展在下次启动前都不会运行。',
+        'An extension has tried to close the browser more than once, so none of them runs until the next start.',
+      ),
+    )
+}
+
 /** The person presses the extension's button. `button` is where that is, for a popup beside it. */
 export async function runAction(
   { extension, popup, isEnabled }: ExtensionAction,
@@ -23,6 +36,7 @@ export async function runAction(
   const tabId = store.get(activeTabIdProvider)
   if (!isEnabled || tabId === undefined) return
   try {
+    await throwIfStopped(extension.id)
     const entered = letIntoTab(extension.id, tabId)
     if (popup !== '') return await openExtensionPopup({ extension, file: popup, tabId, button })
     await entered
