@@ -1,4 +1,5 @@
 import { readableTitle } from '../../l10n/writing_direction.ts'
+
 /** What a saved or visited page is called: its title, or else its site. */
 export function siteTitle(title: string, url: string): string {
   return readableTitle(title) || hostOf(url) || url
