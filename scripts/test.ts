@@ -81,8 +81,8 @@ process.on('exit', () => {
   // Once more where a long log is read first.
   if (failures.length > 0) console.log(`\n${failures.join('\n\n')}`)
 })
-/** Each test of the real browser keeps two cores busy: more of them at once only wait for each other. */
-const coresOfTest = 2
+/** Each test of the real browser keeps two to three cores busy: more of them at once only wait for each other. */
+const coresOfTest = 3
 
 const isInBrowser = (file: string) => normalize(file).startsWith(normalize('tests/'))
 

@@ -25,12 +25,15 @@ export function PicturedPage({ size, pictureKey, children }: PicturedPageProps) 
       // Nobody knows a page again by how it was made.
       element.querySelector('[data-passing]') === null &&
       element.contains(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
-    const take = () => {
+    const take = async () => {
       const card = sizeOfCard()
-      if (!card || !isAtRest()) return
+      if (!card) return
       // In a wide window a small card would show little more than the margin.
       const { left = 0 } = element.querySelector('[data-pictured]')?.getBoundingClientRect() ?? {}
-      void keepHeroPicture(pictureKey, { ...card, from: Math.max(0, left - margin) / innerWidth }, isAtRest)
+      const from = Math.max(0, left - margin) / innerWidth
+      const isTaken = isAtRest() && (await keepHeroPicture(pictureKey, { ...card, from }, isAtRest))
+      // Still on its way, or still loading.
+      if (!isTaken && element.isConnected) wait()
     }
     let timer = setTimeout(take, restMs)
     const wait = () => {

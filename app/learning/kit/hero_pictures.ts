@@ -50,20 +50,24 @@ export function useHeroPicture(key: string): string | undefined {
   return useAtomValue(pictureOf(key, isDark))
 }
 
-/** At the size of the card that shows it. Half a page in flight is worse than the picture from before. */
+/**
+ * At the size of the card that shows it. Half a page in flight is worse than the picture from before: then it answers
+ * `false`.
+ */
 export async function keepHeroPicture(
   key: string,
   card: Size & { readonly from: number },
   isAtRest: () => boolean,
-): Promise<void> {
+): Promise<boolean> {
   const isDark = isDarkNow()
   const whole = await callHost(heroSnapshots.take)
-  if (!isAtRest() || isDark !== isDarkNow()) return
+  if (!isAtRest() || isDark !== isDarkNow()) return false
   const [width, height] = [card.width, card.height].map((length) => Math.round(length * devicePixelRatio))
   const small = width && height && (await shrinkPicture(whole, { width, height, from: card.from }))
-  if (!small) return
+  if (!small) return true
   const picture = await pngOf(small)
   store.set(pictureOf(key, isDark), await callHost(heroSnapshots.keep, { key, isDark, picture }))
+  return true
 }
 
 export interface Size {

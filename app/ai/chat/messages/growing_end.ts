@@ -2,11 +2,18 @@ import { heightOf, type WordsAtTop, wordsAt } from './words_at_top.ts'
 
 /** So near to the end, whoever scrolls down means the end. */
 const reachPx = 80
+/** A turn of the wheel may take so long, and leads to the end that was there when it began. */
+const turnMs = 1000
 /** Less than a line hides nothing. */
 const hiddenFromPx = 40
 
 /** What a press changes at its own place, or leads away from. */
 const pressed = 'a, button, [role="button"], [aria-expanded]'
+
+interface DrawnHeight {
+  readonly height: number
+  readonly atMs: number
+}
 
 /** The end of a chat that may grow. From when a person has reached it until they turn away, the view goes along. */
 export class GrowingEnd {
@@ -17,8 +24,8 @@ export class GrowingEnd {
   #isHeld = false
   /** Where the box was put or found last: only a person moves it from there. */
   #top = 0
-  /** How high the chat was when it was last drawn: nobody can scroll further. */
-  #height = 0
+  /** How high the chat was when it was drawn lately, the earliest first: nobody can scroll further. */
+  #heights: readonly DrawnHeight[] = []
   /** And how wide: in another width its lines break elsewhere. */
   #width = 0
   #read: WordsAtTop | undefined
@@ -68,7 +75,7 @@ export class GrowingEnd {
   settle(): void {
     if (this.#isFollowed && !this.#isHeld) this.#box.scrollTop = this.#box.scrollHeight
     this.#top = this.#box.scrollTop
-    this.#height = this.#box.scrollHeight
+    this.#noteHeight(this.#box.scrollHeight)
     this.#noteRead()
     this.#tellHidden(this.#hidden > hiddenFromPx)
   }
@@ -87,10 +94,11 @@ export class GrowingEnd {
   #hearScroll(): void {
     const { scrollTop, clientHeight } = this.#box
     const moved = scrollTop - this.#top
+    const reachable = Math.min(...this.#latestHeights().map(({ height }) => height))
     this.#top = scrollTop
     if (moved !== 0) this.#noteRead()
     if (moved < 0) this.#isFollowed = false
-    else if (moved > 0 && this.#height - scrollTop - clientHeight < reachPx) this.#isFollowed = true
+    else if (moved > 0 && reachable - scrollTop - clientHeight < reachPx) this.#isFollowed = true
     this.#tellHidden(this.#hidden > hiddenFromPx)
   }
 
@@ -119,6 +127,23 @@ export class GrowingEnd {
     const last = this.#column?.lastElementChild
     if (!(last instanceof HTMLElement)) return 0
     return last.offsetTop + last.offsetHeight + this.#paddings.bottom - scrollTop - clientHeight
+  }
+
+  #noteHeight(height: number): void {
+    const latest = this.#latestHeights()
+    this.#heights =
+      height === latest.at(-1)?.height ? latest : [...latest, { height, atMs: performance.now() }]
+  }
+
+  /** The one that was there a turn ago, and all since. */
+  #latestHeights(): readonly DrawnHeight[] {
+    const begin = performance.now() - turnMs
+    return this.#heights.slice(
+      Math.max(
+        0,
+        this.#heights.findLastIndex(({ atMs }) => atMs <= begin),
+      ),
+    )
   }
 
   #noteRead(): void {
