@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import { mailPassword } from './agent_sites/mail.ts'
 import { agentTasks } from './agent_sites/tasks.ts'
 import { openAgentWorld } from './agent_world.ts'
+import { eventually } from './eventually.ts'
 import { filesNaming } from './test_browser.ts'
 
 test('what a person asks for is done on the sites', async (t) => {
@@ -12,7 +13,7 @@ test('what a person asks for is done on the sites', async (t) => {
     await t.test(task.name, async () => {
       play(task)
       await person.haveDone(task)
-      assert.deepEqual(task.found({ sites, bookmarks: person.bookmarks() }), task.wanted)
+      await eventually(() => task.found({ sites, bookmarks: person.bookmarks() }), task.wanted)
       if (task.name !== 'offers') return
       // The list was open all the time, and new ones come last.
       await person.closeChat()

@@ -157,7 +157,10 @@ export const agentTasks: readonly AgentTask[] = [
       const hands = new PageHands(talk)
       await hands.open('http://mail.test/')
       for (;;) {
-        const letter = /Weekly Deals ([^"[\n]+)/.exec(await hands.look())?.[1]?.trim()
+        const list = await hands.look()
+        // A page that answers late shows no mails at all.
+        if (!list.includes('Photos from the lake')) continue
+        const letter = /Weekly Deals ([^"[\n]+)/.exec(list)?.[1]?.trim()
         if (!letter) return 'Done.'
         await hands.act({ do: 'hover', ref: await hands.ref('clickable', `Weekly Deals ${letter}`) })
         await hands.press('button', `Archive ${letter}`)
