@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { pressKey } from './person_keys.ts'
-import { drawn, element, openTestBrowser } from './test_browser.ts'
+import { clickOn, drawn, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 test('a search belongs to its tab, goes around, and gives the page its keyboard back', async (t) => {
@@ -18,12 +18,10 @@ test('a search belongs to its tab, goes around, and gives the page its keyboard 
     window.waitForSelector(`[data-testid="browser-page-find-surface"] ::-p-text(${text})`)
   const isClosed = () =>
     window.waitForFunction(() => !document.querySelector('[data-testid="browser-page-find-surface"]'))
+  const hasKeyboard = () => window.waitForSelector('[data-testid="browser-page-find-input"]:focus')
 
   await pressKey(page, 'Control+f')
-  await element(window, 'browser-page-find-input')
-  await window.waitForFunction(() =>
-    document.activeElement?.matches('[data-testid="browser-page-find-input"]'),
-  )
+  await hasKeyboard()
   await window.keyboard.type('needle')
   await status('1/3')
   await window.keyboard.press('Enter')
@@ -42,6 +40,8 @@ test('a search belongs to its tab, goes around, and gives the page its keyboard 
   await isClosed()
   await pressKey(window, 'Control+w')
   await status('1/3')
+  await clickOn(window, 'browser-page-find-input')
+  await hasKeyboard()
   await window.keyboard.press('Escape')
   await isClosed()
   await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
@@ -51,9 +51,7 @@ test('a search belongs to its tab, goes around, and gives the page its keyboard 
   await pressKey(window, 'Control+j')
   await window.waitForSelector('[data-testid="conversation-menu"]')
   await pressKey(window, 'Control+f')
-  await window.waitForFunction(() =>
-    document.activeElement?.matches('[data-testid="browser-page-find-input"]'),
-  )
+  await hasKeyboard()
   await page.click('a')
   await isClosed()
 
