@@ -3,10 +3,10 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { Page } from 'puppeteer-core'
+import type { KeyInput, Page } from 'puppeteer-core'
 import { Database } from '../core/runtime/database.ts'
 import type { Browser } from '../host/browser.ts'
-import { eventually } from './eventually.ts'
+import { eventually, patienceMs } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -25,8 +25,8 @@ async function press(window: Page, key: string): Promise<void> {
 const recordOf = ({ profile }: Browser) => join(profile.support, 'onboarding_completion.json')
 
 /** What the tab in front shows, by its element. */
-const isShown = (window: Page, key: string) =>
-  window.waitForSelector(`[data-testid^="browser-tab-surface"] [data-testid="${key}"]`)
+const isShown = (window: Page, key: string, timeout = patienceMs) =>
+  window.waitForSelector(`[data-testid^="browser-tab-surface"] [data-testid="${key}"]`, { timeout })
 
 /** Out of the introduction. While something else still moves the bar is deaf, and the next swipe counts. */
 async function swipeUp(window: Page): Promise<void> {
@@ -82,10 +82,16 @@ for (const size of [phone, desktop]) {
 
     // Back to the introduction, through the keys that work from now on.
     await window.waitForSelector('[data-testid="new-tab"], [data-testid="browser-bottom-bar"]')
-    await window.keyboard.down('Control')
-    await window.keyboard.press('2')
-    await window.keyboard.up('Control')
-    await isShown(window, 'onboarding-step-1')
+    // The address may have opened before or behind its tab.
+    for (let place = 2, isBack = false; !isBack; place = (place % 3) + 1) {
+      await window.keyboard.down('Control')
+      await window.keyboard.press(`${place}` as KeyInput)
+      await window.keyboard.up('Control')
+      isBack = await isShown(window, 'onboarding-step-1', 5000).then(
+        () => true,
+        () => false,
+      )
+    }
     await press(window, 'onboarding-browser-continue')
     await press(window, 'onboarding-source-option-friendReferral')
     await press(window, 'onboarding-source-continue')
