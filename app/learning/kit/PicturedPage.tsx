@@ -31,7 +31,9 @@ export function PicturedPage({ size, pictureKey, children }: PicturedPageProps) 
       // In a wide window a small card would show little more than the margin.
       const { left = 0 } = element.querySelector('[data-pictured]')?.getBoundingClientRect() ?? {}
       const from = Math.max(0, left - margin) / innerWidth
-      const isTaken = isAtRest() && (await keepHeroPicture(pictureKey, { ...card, from }, isAtRest))
+      // A rectangle of the page's own gives nothing to a spread.
+      const { width, height } = card
+      const isTaken = isAtRest() && (await keepHeroPicture(pictureKey, { width, height, from }, isAtRest))
       // Still on its way, or still loading.
       if (!isTaken && element.isConnected) wait()
     }
