@@ -1,10 +1,10 @@
-import { spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import puppeteer, { type Page } from 'puppeteer-core'
+import puppeteer, { type Browser as Connection, type Page } from 'puppeteer-core'
 import { testCore } from '../core/runtime/test_core.ts'
 import type { Browser } from '../host/browser.ts'
 import { findChromium } from '../host/chromium.ts'
@@ -34,7 +34,13 @@ export const tabBenches: Bench[] = [
     name: 'memory with 50 tabs open, beside the same 50 in plain Chromium',
     unit: '%',
     aim: 'under 120, with all pages live',
-    run: async () => [((await memoryOfTabs()) / (await memoryOfPlainTabs())) * 100],
+    run: () => besidePlainTabs(0),
+  },
+  {
+    name: 'memory with 50 tabs that were left alone, beside the same 50 in plain Chromium',
+    unit: '%',
+    aim: 'under 100',
+    run: () => besidePlainTabs(120_000),
   },
 ]
 
@@ -109,17 +115,22 @@ async function switchTimes({ channels, chromium, window }: Browser): Promise<num
 
 const sites = Array.from({ length: 50 }, (_, index) => `site${index}`)
 
-async function memoryOfTabs(): Promise<number> {
+async function besidePlainTabs(aloneMs: number): Promise<number[]> {
+  return [((await memoryOfTabs(aloneMs)) / (await memoryOfPlainTabs(aloneMs))) * 100]
+}
+
+async function memoryOfTabs(aloneMs: number): Promise<number> {
   const site = await serveSites()
   const profile = mkdtempSync(join(tmpdir(), 'vexlan-bench-'))
   const port = await freePort()
   const urls = sites.map(site.url)
-  const args = ['host/main.ts', '--headless', '--profile', profile, '--debug-port', String(port), ...urls]
+  const start = ['scripts/start.mjs', 'scripts/start.ts']
+  const args = [...start, '--headless', '--profile', profile, '--debug-port', String(port), ...urls]
   const running = spawn(process.execPath, args, { cwd: project, stdio: 'ignore' })
   const ended = new Promise((resolve) => running.once('close', resolve))
   const chromium = await connectWhenOpen(port)
   for (const url of urls) await chromium.waitForTarget((target) => target.url() === url)
-  const bytes = await memoryOf(running.pid as number)
+  const bytes = await memoryAlone(chromium, running.pid as number, aloneMs)
   running.kill()
   await ended
   site.close()
@@ -127,15 +138,25 @@ async function memoryOfTabs(): Promise<number> {
   return bytes
 }
 
-async function memoryOfPlainTabs(): Promise<number> {
+async function memoryOfPlainTabs(aloneMs: number): Promise<number> {
   const site = await serveSites()
   const executablePath = findChromium() as string
   const chromium = await puppeteer.launch({ executablePath, args: ['--no-sandbox'], defaultViewport: null })
   for (const name of sites) await (await chromium.newPage()).goto(site.url(name))
-  const bytes = await memoryOf(chromium.process()?.pid as number)
-  await chromium.close()
+  const running = chromium.process() as ChildProcess
+  const ended = new Promise((resolve) => running.once('close', resolve))
+  const bytes = await memoryAlone(chromium, running.pid as number, aloneMs)
+  running.kill()
+  await ended
   site.close()
   return bytes
+}
+
+/** Whoever looks into the pages keeps something in each of them: nobody does meanwhile. */
+async function memoryAlone(chromium: Connection, processId: number, aloneMs: number): Promise<number> {
+  await chromium.disconnect()
+  await new Promise((resolve) => setTimeout(resolve, aloneMs))
+  return memoryOf(processId)
 }
 
 /** The same page under any name, each a site of its own. */

@@ -23,13 +23,13 @@ export function followHead(): void {
   if (window !== top) return
   const headChanges = new MutationObserver(reportHead)
   const rootChanges = new MutationObserver(follow)
-  // There is no head yet. Once the body follows, only changes within the head matter, until `document.open()`
-  // replaces them all.
+  // There is no head yet, and `document.open()` replaces it.
   function follow(): void {
-    const { body, head } = document
-    const isComplete = body !== null && head !== null
-    rootChanges.observe(document, { childList: true, subtree: !isComplete })
-    if (isComplete) {
+    const { documentElement: root, head } = document
+    rootChanges.observe(document, { childList: true })
+    // Looking below the root would make a record of every element that arrives. Only a drawing has its title anywhere.
+    if (root) rootChanges.observe(root, { childList: true, subtree: !(root instanceof HTMLHtmlElement) })
+    if (head) {
       const changes = { childList: true, subtree: true, characterData: true, attributeFilter: ['href'] }
       headChanges.observe(head, changes)
     }
@@ -62,6 +62,6 @@ function iconAddress(): string | undefined {
   const { body, head } = document
   if (!body || !head) return undefined
   const links = head.querySelectorAll<HTMLLinkElement>('link[rel~="icon" i][href]')
-  const usual = /^https?:/.test(location.protocol) ? new URL('/favicon.ico', location.href).href : undefined
+  const usual = location.protocol.startsWith('http') ? new URL('/favicon.ico', location.href).href : undefined
   return [...links].at(-1)?.href || usual
 }
