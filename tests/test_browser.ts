@@ -69,8 +69,9 @@ function takeFirstStart(profile: string): void {
   const source = process.env[firstStart]
   const engine = join(profile, 'engine')
   // Whoever has prepared the profile may have made the folder.
-  if (source !== undefined && !existsSync(join(engine, 'Local State')))
-    cpSync(source, engine, { recursive: true, verbatimSymlinks: true })
+  if (source === undefined || existsSync(join(engine, 'Local State'))) return
+  // The engine takes icons of another age for changed ones, and then runs a dozen programs to set up the window anew.
+  cpSync(source, engine, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true })
 }
 
 /** The real browser with a profile of its own, without a display. It closes when the test ends. */
