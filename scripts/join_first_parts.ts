@@ -47,12 +47,52 @@ export async function joinFirstParts(folder: string, outputs: Metafile['outputs'
     return build(options)
   })
   await Promise.all(joining)
+  await referDirectly(folder, outputs, parts)
   for (const part of parts) {
     if (part.path === 'main.js') continue
     writeFileSync(join(folder, part.path), `export { ${asBefore(part)} } from '../${part.file}'\n`)
     rmSync(join(folder, `${part.path}.map`))
   }
   return files
+}
+
+/** Else each part that is loaded later would ask for dozens of references before it can run. */
+async function referDirectly(
+  folder: string,
+  outputs: Metafile['outputs'],
+  parts: readonly Part[],
+): Promise<void> {
+  const isFirst = (path: string) => parts.some((part) => part.path === path)
+  const later = Object.keys(outputs).filter((path) => /^parts.*\.js$/.test(path) && !isFirst(path))
+  await build({
+    entryPoints: later.map((path) => join(folder, path)),
+    outdir: join(folder, 'parts'),
+    allowOverwrite: true,
+    bundle: true,
+    format: 'esm',
+    charset: 'utf8',
+    minify: true,
+    sourcemap: true,
+    plugins: [referToFiles(folder, parts)],
+  })
+}
+
+/** Leaves everything where it is, but looks through the references. */
+function referToFiles(folder: string, parts: readonly Part[]): Plugin {
+  return {
+    name: 'refer to files',
+    setup({ onResolve, onLoad }) {
+      onResolve({ filter: /^\./ }, ({ kind, path, resolveDir }) => {
+        const found = relative(folder, join(resolveDir, path))
+        const isReference = kind === 'import-statement' && parts.some((part) => part.path === found)
+        return isReference ? { path: found, namespace: 'reference' } : { path, external: true }
+      })
+      onLoad({ filter: /./, namespace: 'reference' }, ({ path }) => {
+        const part = parts.find((each) => each.path === path) as Part
+        return { contents: `export { ${asBefore(part)} } from '../${part.file}'`, resolveDir: folder }
+      })
+    },
+  }
 }
 
 const englishFile = 'english.js'
