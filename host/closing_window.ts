@@ -31,7 +31,9 @@ export async function serveClosingWindow(
   session.on('Page.frameStoppedLoading', ({ frameId }) => {
     if (frameId === frameTree.frame.id) goingTo = undefined
   })
-  session.on('Page.javascriptDialogOpening', async () => {
+  session.on('Page.javascriptDialogOpening', async ({ type, frameId }) => {
+    // Extensions ask the person something in frames of the window, and the engine shows that itself.
+    if (type !== 'beforeunload' || frameId !== frameTree.frame.id) return
     const accept = goingTo?.startsWith(windowOrigin) ?? false
     const isClosing = goingTo === undefined
     if (!accept) goingTo = undefined

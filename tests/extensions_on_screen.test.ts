@@ -151,6 +151,44 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await eventually(() => readdirSync(join(profile, 'support/extensions')), ['waiting'])
 })
 
+test('a page of an extension asks the person, copies and gives files, and the browser goes on', async (t) => {
+  const plain = testExtension('settings')
+  const { id } = plain
+  const extension = withFiles(plain, {
+    'popup.html': `<!doctype html><title>Notes</title><output></output><button id="remove">Remove</button>
+      <button id="leave">Leave</button><button id="copy">Copy</button><script src="popup.js"></script>`,
+    'popup.js': `const say = (text) => document.querySelector('output').append(text + ' ')
+      const onClick = (id, act) => document.getElementById(id).addEventListener('click', act)
+      onClick('remove', () => say(confirm('Delete all notes?')))
+      onClick('copy', () => navigator.clipboard.writeText('A note').then(() => say('copied'), say)
+        .then(() => navigator.clipboard.readText()).then(say, () => say('unread')))
+      onbeforeunload = (event) => event.preventDefault()
+      onClick('leave', () => location.assign('options.html'))`,
+  })
+  const store = await startTestStore(t, [extension])
+  const address = `${store.origin}/detail/settings/${id}`
+  const { window, chromium } = await openTestBrowser(t, {
+    profile: profileWithStore(store.origin),
+    urls: [address],
+  })
+  const target = await chromium.waitForTarget((candidate) => candidate.url() === address)
+  await pressInstallOn(await target.asPage(), window)
+  await clickOn(window, 'browser-extension-permission-allow')
+  await clickOn(window, `browser-extension-action-${id}`)
+  const popup = await (await element(window, `browser-extension-page-${id}`))?.contentFrame()
+  assert.ok(popup)
+  const press = (name: string) => popup.locator(`#${name}`).click()
+  const said = () => popup.$eval('output', ({ textContent }) => textContent)
+
+  window.once('dialog', (dialog) => void dialog.accept())
+  await press('remove')
+  await eventually(said, 'true ')
+  await press('copy')
+  await eventually(said, 'true copied unread ')
+  await press('leave')
+  await popup.waitForSelector('input')
+})
+
 test('a newer version comes by itself, and one that wants more waits for the person', async (t) => {
   const extension = testExtension('settings')
   const { id } = extension

@@ -1,3 +1,4 @@
+import { useAtomValue } from 'jotai'
 import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
 import {
   type ExtensionPageNews,
@@ -6,7 +7,7 @@ import {
   extensionTabName,
 } from '../../../protocol/extension_page.ts'
 import { tabNumbers } from '../api/tabs/numbers.ts'
-import { extensionsLoaded } from '../installed/installed_extensions.ts'
+import { extensionsLoaded, installedExtensionsProvider } from '../installed/installed_extensions.ts'
 import { openFromExtension } from './open_from_extension.ts'
 
 interface ExtensionFrameProps {
@@ -27,6 +28,9 @@ export function ExtensionFrame({ extensionId, file, title, tabId, onNews, ...res
   const origin = `chrome-extension://${extensionId}`
   const [isLoaded, setIsLoaded] = useState(false)
   useEffect(() => void extensionsLoaded().then(() => setIsLoaded(true)), [])
+  const mayReadClipboard = useAtomValue(installedExtensionsProvider)?.some(
+    ({ id, permissions }) => id === extensionId && permissions.includes('clipboardRead'),
+  )
   const hear = useEffectEvent((event: MessageEvent) => {
     if (event.origin !== origin || event.source !== frame.current?.contentWindow) return
     const news = event.data?.[extensionPageNews] as ExtensionPageNews | undefined
@@ -53,7 +57,7 @@ export function ExtensionFrame({ extensionId, file, title, tabId, onNews, ...res
       // Other pages of the extension that follow it in this frame find it too.
       name={tabId === undefined ? '' : `${extensionTabName}${tabNumbers.of(tabId)}`}
       sandbox={extensionSandbox}
-      allow="clipboard-read; clipboard-write; fullscreen"
+      allow={`${mayReadClipboard ? 'clipboard-read; ' : ''}clipboard-write; fullscreen`}
       src={isLoaded ? new URL(file, `${origin}/`).href : undefined}
       data-testid={`browser-extension-page-${extensionId}`}
     />

@@ -42,6 +42,10 @@ function keepPlaces(): void {
   }
 }
 
+// Whoever agrees to leave a frame that asks this would agree for the whole window, which has more to keep.
+if ([...location.ancestorOrigins].at(-1)?.startsWith('isolated-app:'))
+  addEventListener('beforeunload', (event) => event.stopImmediatePropagation())
+
 const isExtension = (world.chrome as { readonly runtime?: { readonly id?: string } } | undefined)?.runtime?.id
 if (isExtension)
   for (const rootName of rootNames) {
