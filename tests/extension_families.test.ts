@@ -49,6 +49,7 @@ test('an extension works with windows, cookies, bookmarks, downloads and the rig
 
   assert.equal(await ask('connect'), true)
   assert.deepEqual(await ask('windows'), [[[true, false, ['/desk']]], 1, 1, 'No browser window 1000001.'])
+  assert.deepEqual(await ask('smallWindow'), ['popup', false, true])
   assert.deepEqual(await ask('cookies'), [
     'ann',
     true,

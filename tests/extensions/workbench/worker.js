@@ -15,6 +15,16 @@ const steps = {
       await of(chrome.windows.get(1_000_001)),
     ]
   },
+  /** A small window that has done its work leaves nothing behind. */
+  async smallWindow({ url, id }) {
+    const { type, tabs } = await chrome.windows.create({ url: new URL('/aside', url).href, type: 'popup' })
+    const isInFront = async () =>
+      (await chrome.tabs.get(id)).active && (await chrome.windows.getAll())[0].focused
+    const wasInFront = await isInFront()
+    await chrome.tabs.remove(tabs[0].id)
+    while ((await chrome.windows.getAll()).length > 1) await new Promise((resolve) => setTimeout(resolve, 20))
+    return [type, wasInFront, await isInFront()]
+  },
   /** No page of the web is open. */
   async cookieAlone() {
     const place = { url: 'http://127.0.0.1/', name: 'early' }

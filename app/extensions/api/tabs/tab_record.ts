@@ -38,11 +38,13 @@ export function tabFor(rights: Rights, tabId: string): TabRecord | undefined {
   const { state } = tab
   const url = isHomeContent(state) ? 'about:blank' : shownUrl(state)
   const isActive = window.activeTabId === tabId
+  const opener = state.openerTabId
   return {
     id: tabNumbers.of(tabId),
     index: window.tabIds.indexOf(tabId),
     windowId: windowNumbers.of(window.id),
-    ...(state.openerTabId !== undefined && { openerTabId: tabNumbers.of(state.openerTabId) }),
+    // Panels also remember one of another window, perhaps a private one.
+    ...(opener !== undefined && window.tabIds.includes(opener) && { openerTabId: tabNumbers.of(opener) }),
     active: isActive,
     highlighted: isActive,
     selected: isActive,

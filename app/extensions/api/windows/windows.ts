@@ -13,6 +13,7 @@ import type { WindowFamily } from '../family.ts'
 import { checkAddress, finish, graph, tabOf, windowOf } from '../tabs/named.ts'
 import { windowNumbers } from '../tabs/numbers.ts'
 import { type TabRecord, tabFor } from '../tabs/tab_record.ts'
+import { addPanel, isPanel } from './panels.ts'
 
 interface Wish {
   readonly populate?: boolean
@@ -42,8 +43,7 @@ export interface WindowRecord {
   readonly tabs?: readonly TabRecord[]
 }
 
-/** Those that an extension has opened as panels, and those that one has put aside. */
-const popups = new Set<string>()
+/** Those that an extension has put aside. */
 const minimized = new Set<string>()
 
 const isInFront = ({ id }: WorkspaceWindow) => currentWindow(graph())?.id === id
@@ -68,7 +68,7 @@ export function windowFor(
     id: windowNumbers.of(id),
     focused,
     incognito: type === 'private',
-    type: popups.has(id) ? 'popup' : 'normal',
+    type: isPanel(id) ? 'popup' : 'normal',
     state: minimized.has(id) ? 'minimized' : 'normal',
     alwaysOnTop: false,
     left: screenX,
@@ -139,10 +139,11 @@ export const windows: WindowFamily = {
     if (moved && (incognito || windowOfTab(graph(), moved.id)?.type !== 'normal'))
       throw new Error('The tab to move is unavailable in a normal browsing context.')
     const isInFront = focused && state !== 'minimized'
+    const tabIdBefore = currentWindow(graph())?.activeTabId
     const id = incognito
       ? await openInPrivate(caller, urls, isInFront)
       : finish(await openWindow({ urls, moveTabId: moved?.id, focus: isInFront }), ...notCreated)
-    if (type === 'popup' || type === 'panel') popups.add(id)
+    if (type === 'popup' || type === 'panel') addPanel(id, tabIdBefore)
     if (state === 'minimized') minimized.add(id)
     return windowFor(caller, windowOf(caller, windowNumbers.of(id)), { populate: true })
   },
