@@ -3,7 +3,12 @@ import { accountDeviceTable, accountTables } from '../account/tables.ts'
 import { adaptationTables, adaptationWithoutAddress } from '../ai/adaptation/tables.ts'
 import { agentSiteTable } from '../ai/agent/tables.ts'
 import { aiProviderTables, sharedProviderTables } from '../ai/providers/tables.ts'
-import { agentThreadTables, answerStartColumn, sharedThreadTables } from '../ai/threads/tables.ts'
+import {
+  agentThreadTables,
+  answerStartColumn,
+  removedTurnNames,
+  sharedThreadTables,
+} from '../ai/threads/tables.ts'
 import { bookmarkTables, chosenBookmarkPlaces, sharedBookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
 import { extensionLibraryTables, extensionTables } from '../extensions/tables.ts'
@@ -79,6 +84,7 @@ const migrations: readonly string[] = [
   modelReviewColumn,
   chosenBookmarkPlaces,
   rewritingTimeColumn,
+  removedTurnNames,
 ]
 
 export const latestSchemaVersion = migrations.length

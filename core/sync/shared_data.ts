@@ -65,3 +65,10 @@ export function withoutNoting<T>(db: WritableDb, work: () => T): T {
     return result
   })
 }
+
+/** Within that, for what only this device has found out: the others hear of it as of a person's choice. */
+export function notingAgain(db: WritableDb, work: () => void): void {
+  db.run('UPDATE sync_state SET is_merging = 0')
+  work()
+  db.run('UPDATE sync_state SET is_merging = 1')
+}

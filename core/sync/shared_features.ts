@@ -1,5 +1,5 @@
 import { sharedAgents, sharedModels, sharedProviders } from '../ai/providers/shared_providers.ts'
-import { sharedChats, sharedTurns } from '../ai/threads/shared_chats.ts'
+import { sharedChatRemovals, sharedChats, sharedTurns } from '../ai/threads/shared_chats.ts'
 import { sharedImages } from '../ai/threads/shared_images.ts'
 import { sharedBookmarks } from '../bookmarks/shared_bookmarks.ts'
 import { sharedCatalog, sharedDeviceExtensions } from '../extensions/library/shared_extensions.ts'
@@ -31,5 +31,6 @@ export const sharedFeatures: readonly SharedData[] = [
   sharedDeviceTabs,
   sharedChats,
   sharedTurns,
+  sharedChatRemovals,
   sharedImages,
 ]

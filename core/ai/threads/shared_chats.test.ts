@@ -158,6 +158,31 @@ test('a conversation that was removed while somebody had it open comes back whol
   assert.equal(later.db.all('SELECT id FROM agent_image').length, 1)
 })
 
+test('a conversation in which something was asked before another device removed it, unseen there, comes back whole', async () => {
+  for (const isToldFirst of [true, false]) {
+    const { one, two } = twoDevices()
+    const { id, number } = newChat(one)
+    ask(one, number, 'a', new Uint8Array(1000))
+    answer(one, number, 'a')
+    await syncAll([one, two])
+    ask(one, number, 'b')
+    answer(one, number, 'b')
+    await nextMoment()
+    const remove = () => two.db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', id)
+    remove()
+    await syncAll(isToldFirst ? [one, two] : [two, one])
+    const later = new TestDevice(two.cloud)
+    await syncAll([one, two, later])
+    for (const device of [one, two, later]) {
+      assert.deepEqual(read(device), ['New chat: a? a! b? b!'])
+      assert.equal(device.db.all('SELECT id FROM agent_image').length, 1)
+    }
+    remove()
+    await syncAll([one, two, later])
+    assert.deepEqual([read(one), read(two), read(later)], [[], [], []])
+  }
+})
+
 test('while conversations stay on one device, so do its new images, and those of a deleted one stay with the others', async () => {
   const { cloud, one, two } = twoDevices()
   const { id, number } = newChat(one)

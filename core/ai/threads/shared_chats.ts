@@ -1,8 +1,9 @@
 import { ConversationTarget } from '../../../protocol/agent_threads.ts'
 import type { Core } from '../../runtime/core.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
+import { notingAgain } from '../../sync/shared_data.ts'
 import { rowAccess, SharedRows } from '../../sync/shared_rows.ts'
-import { sendTurnsAnew } from './catalog.ts'
+import { listAgain, sendTurnsAnew } from './catalog.ts'
 import { sharedThreads, threadFields } from './tables.ts'
 import { targetKey } from './thread_rows.ts'
 
@@ -94,6 +95,30 @@ export const sharedTurns = new SharedRows({
       db.run('DELETE FROM agent_item WHERE run_id = ?', id)
       db.run('DELETE FROM agent_run WHERE id = ?', id)
     }
+  },
+})
+
+/** Removed, although something was asked there that whoever removed it had never seen. */
+const removedUnseen = `SELECT number FROM agent_thread
+  JOIN sync_record AS chat ON chat.kind = 'chat' AND chat.id = agent_thread.id
+  JOIN sync_record AS removal ON removal.kind = 'chat_removal' AND removal.id = agent_thread.id
+  WHERE is_listed = 0
+    -- Older versions name nothing: what they remove is removed.
+    AND (chat.removed = removal.changed OR chat.removed IN (SELECT value FROM json_each(removal.clocks)))
+    AND EXISTS (SELECT 1 FROM agent_run WHERE thread_number = number AND replaced_by IS NULL
+      AND id NOT IN (SELECT key FROM json_each(removal.others)))`
+
+/** What each removal of a conversation has removed with it, by the names of the questions. */
+export const sharedChatRemovals = new SharedRows({
+  ...place,
+  kind: 'chat_removal',
+  read: () => undefined,
+  write() {},
+  remove() {},
+  forgetOthers() {},
+  settle(db) {
+    const unseen = db.all<{ number: number }>(removedUnseen)
+    for (const { number } of unseen) notingAgain(db, () => listAgain(db, number))
   },
 })
 

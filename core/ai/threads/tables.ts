@@ -128,3 +128,19 @@ export const sharedThreadTables = `
     came_at_ms INTEGER NOT NULL
   ) STRICT;
 `
+
+/** A removal names the questions that it has removed: one of another device, which it didn't know, is not among them. */
+export const removedTurnNames = `
+  DROP TRIGGER agent_thread_shared_unlisted;
+  CREATE TRIGGER agent_thread_shared_unlisted AFTER UPDATE OF is_listed ON agent_thread
+    WHEN ${isShared('OLD')} AND NEW.is_listed = 0 AND ${isNoted} BEGIN
+    ${tick}
+    UPDATE sync_record SET removed = now, unsent = now, clocks = '{}'
+      FROM sync_state WHERE kind = 'chat' AND sync_record.id = NEW.id;
+    INSERT INTO sync_record (kind, id, changed, unsent, others)
+      SELECT 'chat_removal', NEW.id, now, now, json_group_object(agent_run.id, 1)
+      FROM sync_state JOIN agent_run ON thread_number = NEW.number GROUP BY now
+      ON CONFLICT (kind, id) DO UPDATE
+        SET changed = excluded.changed, clocks = '{}', unsent = excluded.unsent, others = excluded.others;
+  END;
+`
