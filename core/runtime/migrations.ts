@@ -14,7 +14,7 @@ import { downloadTables } from '../downloads/tables.ts'
 import { extensionLibraryTables, extensionTables } from '../extensions/tables.ts'
 import { seenGuideTable } from '../feature_guides/tables.ts'
 import { historyTables, sharedVisitTables } from '../history/tables.ts'
-import { modelReviewColumn, studyTables } from '../learning/store/study_tables.ts'
+import { dropWindowCursor, modelReviewColumn, studyTables } from '../learning/store/study_tables.ts'
 import { learningTables } from '../learning/store/tables.ts'
 import { omniboxTables } from '../omnibox/tables.ts'
 import { preferenceTables, settingFileTable, sharedPreferenceTables } from '../preferences/tables.ts'
@@ -85,6 +85,7 @@ const migrations: readonly string[] = [
   chosenBookmarkPlaces,
   rewritingTimeColumn,
   removedTurnNames,
+  dropWindowCursor,
 ]
 
 export const latestSchemaVersion = migrations.length

@@ -224,7 +224,10 @@ export const SectionWindow = record('SectionWindow', {
   index: int32,
   count: int32,
   items: list(ActivityBlock),
+  /** Without those that were wrong since. */
   completedBlocks: texts,
+  /** Indexes of the windows with cards that nobody has answered yet. */
+  openWindows: list(int32),
   /** Of the whole section, from 0 to 1. */
   progress: float64,
   paceMode: ReadingPaceMode,

@@ -27,6 +27,7 @@ const emptyWindow: SectionWindow = {
   count: 1,
   items: [],
   completedBlocks: [],
+  openWindows: [],
   progress: 0,
   paceMode: 'standard',
   activeFollowups: [],

@@ -24,7 +24,7 @@ import { OpenFollowups } from './OpenFollowups.tsx'
 import { compareSources } from './open_sources.tsx'
 import styles from './SectionStudyScreen.module.css'
 import { StudyRoute } from './StudyRoute.tsx'
-import { firstCard } from './study_position.ts'
+import { firstCard, isWhole, nextWindow } from './study_position.ts'
 
 /** A section, one card at a time. */
 export function SectionStudyScreen({ notebookId, sectionId, windowIndex, blockId }: SectionPlace) {
@@ -118,9 +118,10 @@ interface WindowProps {
 function Window({ section, window, firstBlock, isCalm, onWindowChosen, onEnd }: WindowProps) {
   const texts = useTexts().sectionStudy
   const { index, count, items } = window
-  const [place, setPlace] = useState(() => ({ index, at: firstCard(window, firstBlock) }))
-  if (place.index !== index) setPlace({ index, at: firstCard(window) })
-  const goTo = (at: number) => setPlace({ index, at })
+  const come = (wanted?: string) => ({ index, at: firstCard(window, wanted), wasWhole: isWhole(window) })
+  const [place, setPlace] = useState(() => come(firstBlock))
+  if (place.index !== index) setPlace(come())
+  const goTo = (at: number) => setPlace({ ...place, at })
   const [cardPace, setCardPace] = useState<ReadingPaceMode>('standard')
   const { value: { sources } = {} } = useAtomValue(sectionSourcesProvider(section))
   const block = items[place.at]
@@ -134,8 +135,9 @@ function Window({ section, window, firstBlock, isCalm, onWindowChosen, onEnd }: 
     onPaceModeChanged: setCardPace,
   }
   const goOn = () => {
+    const next = nextWindow(window, place.wasWhole)
     if (place.at + 1 < items.length) goTo(place.at + 1)
-    else if (index + 1 < count) onWindowChosen(index + 1)
+    else if (next !== undefined) onWindowChosen(next)
     else {
       showBrowserToast(CircleCheck, currentTranslations().sectionStudy.lastCard)
       onEnd()

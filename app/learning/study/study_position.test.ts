@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ActivityBlock } from '../../../protocol/learning/blocks.ts'
 import type { CardSession } from '../../../protocol/learning/service.ts'
-import { firstCard } from './study_position.ts'
+import { firstCard, nextWindow } from './study_position.ts'
 
 const items = ['a', 'b', 'c', 'd'].map((id) => ({ id }) as ActivityBlock)
 
@@ -20,4 +20,14 @@ test('a window begins with the card that was asked for, the one left half done, 
     ],
     [1, 0, 1, 0, 3],
   )
+})
+
+test('behind a window comes what nobody has answered, and for whoever reads it again simply the next one', () => {
+  const behind = (index: number, openWindows: number[], wasWhole = false) =>
+    nextWindow({ index, count: 3, openWindows }, wasWhole)
+  assert.deepEqual(
+    [behind(0, [0, 1, 2]), behind(0, [2]), behind(2, [1, 2]), behind(1, [1]), behind(1, [])],
+    [1, 2, 1, undefined, undefined],
+  )
+  assert.deepEqual([behind(0, [], true), behind(2, [1], true), behind(2, [], true)], [1, 1, undefined])
 })

@@ -13,6 +13,23 @@ export function firstCard(
   )
 }
 
+/** Whether somebody comes to it only to go through it again. */
+export function isWhole({
+  items,
+  completedBlocks,
+}: Pick<SectionWindow, 'items' | 'completedBlocks'>): boolean {
+  return items.every(({ id }) => completedBlocks.includes(id))
+}
+
+/** Behind the last card of a window. None where the section ends. What was left out before comes before the end. */
+export function nextWindow(
+  { index, count, openWindows }: Pick<SectionWindow, 'index' | 'count' | 'openWindows'>,
+  wasWhole: boolean,
+): number | undefined {
+  if (wasWhole && index + 1 < count) return index + 1
+  return openWindows.find((at) => at > index) ?? openWindows.find((at) => at < index)
+}
+
 type WhatWasDone = Pick<SectionWindow, 'items' | 'completedBlocks' | 'sessions' | 'results'>
 
 function lastHalfDone({ items, sessions, results }: Omit<WhatWasDone, 'completedBlocks'>) {

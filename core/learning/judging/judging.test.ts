@@ -20,7 +20,6 @@ import {
   reviewDueMs,
   sectionWindow,
   submitSignal,
-  workedOn,
 } from './study_state.ts'
 
 const card = ConceptCard.parse({
@@ -171,7 +170,8 @@ test('what was right comes back later each time, what was wrong at once', () => 
 
 /** Somebody who studies the section, one answer after the other. */
 function student() {
-  let state = newStudyState(card, 0)
+  let nowMs = 0
+  let state = newStudyState(card, nowMs)
   let sent = 0
   const submission = (answer: BlockAnswer, rest: Partial<SignalSubmission> = {}): SignalSubmission => ({
     submissionId: `answer-${++sent}`,
@@ -183,7 +183,7 @@ function student() {
     ...rest,
   })
   const send = (blockId: string, signal: SignalSubmission) => {
-    const judged = submitSignal(section, state, { blockId, submission: signal, nowMs: 0 })
+    const judged = submitSignal(section, state, { blockId, submission: signal, nowMs })
     // As it comes back from where it is stored.
     state = JSON.parse(JSON.stringify(judged.state))
     return judged.result
@@ -201,11 +201,11 @@ function student() {
     dismiss: (blockId: string) => {
       state = dismissFollowups(state, blockId)
     },
-    begin: (blockId: string) => {
-      state = workedOn(section, state, blockId)
-    },
     leave: () => {
       state = leaveSection(state)
+    },
+    wait: (ms: number) => {
+      nowMs += ms
     },
     get state() {
       return state
@@ -313,12 +313,22 @@ test('a follow-up that is answered settles the mistake; one that is skipped take
 
 test('behind the last window comes what was left out before', () => {
   const person = student()
-  person.begin('load/9')
-  assert.equal(person.window.index, 2)
   person.answer(9, recalled)
+  assert.equal(person.window.index, 2)
   person.answer(10, of.microOpenProbe({ text: 'a chunk lowers the load up to a limit' }))
   person.answer(11, read)
-  assert.equal(person.window.index, 0)
+  assert.deepEqual([person.window.index, person.window.openWindows], [0, [0, 1]])
+})
+
+test('a card that comes back in time leads nobody away from where they were', () => {
+  const person = student()
+  for (const block of [1, 2, 3, 4]) person.answer(block, read)
+  person.answer(6, right)
+  person.wait(3 * day)
+  person.answer(9, recalled)
+  assert.equal(person.window.index, 1)
+  person.answer(6, wrong)
+  assert.deepEqual([person.window.index, person.window.openWindows], [1, [1, 2]])
 })
 
 test('a card that is tried again has one question about it, and none once it is right', () => {
@@ -476,6 +486,10 @@ test('what is done in a level counts for the same reviews as in a section', () =
   const fresh = newStudyState(card, 0)
   assert.equal(count(fresh, 'load/6', 'unscorable'), fresh)
   const missed = count(fresh, 'load/6', 'partial')
+  // The steps themselves would be reviewed by turning the page.
+  const lostSteps = count(fresh, 'load/3', 'partial')
+  assert.deepEqual(lostSteps.blocksNeedingReview, ['load/8'])
+  assert.deepEqual(count(lostSteps, 'load/3', 'correct').blocksNeedingReview, [])
   assert.deepEqual([progressOf(section, missed), reviewDueMs(missed)], ['needsReview', 0])
   const known = ['load/6', 'load/7', 'load/9'].reduce((state, id) => count(state, id, 'correct'), missed)
   assert.equal(progressOf(section, known), 'mastered')

@@ -127,6 +127,7 @@ export function submitSignal(
 
   const answered = {
     ...state,
+    windowCursor: cursorAfter(section, state, { blockId, nowMs }),
     consecutiveMisses,
     paceMode,
     answers: [...state.answers, { blockId, submission, grade, result }],
@@ -156,11 +157,21 @@ export function countOutcome(
   { blockId, outcome, isCertain, nowMs }: CountedOutcome,
 ): ConceptStudyState {
   if (outcome === 'unscorable' || outcome === 'skipped') return state
-  const { id } = blockOf(section, state, blockId)
-  if (outcome !== 'correct') return withMiss(state, id, nowMs)
+  const { id, content } = blockOf(section, state, blockId)
+  const question = questionAbout[content.tag]
+  const toReview = question ? idOf(section, question) : id
+  if (outcome !== 'correct') return withMiss(state, toReview, nowMs)
   const all = state.points.map(({ title }) => title)
   const known = withEvidence(state, { id, shownPoints: all, isCertain, nowMs })
-  return withCursor(section, withCompleted(known, id))
+  return withCursor(section, withoutReview(withCompleted(known, id), [toReview]))
+}
+
+type BlockTag = ActivityBlock['content']['tag']
+
+/** In a section these cards only tell. Whoever got them wrong in a level would have reviewed them by turning the page. */
+const questionAbout: Partial<Record<BlockTag, BlockTag>> = {
+  fadedWorkedExample: 'stepBugSpotter',
+  minimalPairGallery: 'diagnosticMcq',
 }
 
 interface CountedOutcome {
@@ -172,6 +183,11 @@ interface CountedOutcome {
 
 function blockOf(section: SectionContent, state: ConceptStudyState, id: string): ActivityBlock {
   return allBlocks(section, state).find((block) => block.id === id) ?? missingContent(id)
+}
+
+function idOf(section: SectionContent, tag: BlockTag): string {
+  const block = buildConceptLessonBlocks(section).find(({ content }) => content.tag === tag)
+  return block?.id ?? missingContent(tag)
 }
 
 function allBlocks(section: SectionContent, { followupBlocks }: ConceptStudyState): readonly ActivityBlock[] {
@@ -299,28 +315,39 @@ export function withClosedTriggers(
 function withCursor(section: SectionContent, state: ConceptStudyState): ConceptStudyState {
   const windows = windowsOf(buildConceptLessonBlocks(section), section.card)
   const { windowCursor } = state
-  if (!isWindowDone(windows[windowCursor], state)) return state
-  const open = windows.flatMap((window, at) => (isWindowDone(window, state) ? [] : [at]))
+  const isDone = (window: readonly ActivityBlock[] = []) => window.every(({ id }) => isSettled(state, id))
+  if (!isDone(windows[windowCursor])) return state
+  const open = windows.flatMap((window, at) => (isDone(window) ? [] : [at]))
   const next = open.find((at) => at > windowCursor) ?? open[0] ?? windows.length - 1
   return { ...state, windowCursor: next }
 }
 
-/** Whoever works on a card of a later window goes on there, whatever was left out before. */
-export function workedOn(
+/**
+ * Whoever answers a card of another window goes on there, whatever was left out before. One that only came up because it
+ * was fading leads nowhere else.
+ */
+function cursorAfter(
   section: SectionContent,
   state: ConceptStudyState,
-  blockId: string,
-): ConceptStudyState {
-  const windows = windowsOf(buildConceptLessonBlocks(section), section.card)
-  const windowCursor = windows.findIndex((window) => window.some(({ id }) => id === blockId))
-  return windowCursor > state.windowCursor ? { ...state, windowCursor } : state
+  { blockId, nowMs }: Pick<Signal, 'blockId' | 'nowMs'>,
+): number {
+  const isFading = state.blocksNeedingReview.length === 0 && (reviewDueMs(state) ?? nowMs + 1) <= nowMs
+  return (isFading ? undefined : windowWith(section, blockId)) ?? state.windowCursor
 }
 
-function isWindowDone(
-  window: readonly ActivityBlock[] = [],
-  { completedBlocks }: ConceptStudyState,
+/** None for a card of a follow-up. */
+export function windowWith(section: SectionContent, blockId: string): number | undefined {
+  const windows = windowsOf(buildConceptLessonBlocks(section), section.card)
+  const index = windows.findIndex((window) => window.some(({ id }) => id === blockId))
+  return index < 0 ? undefined : index
+}
+
+/** Right once, and not wrong since. */
+export function isSettled(
+  { completedBlocks, blocksNeedingReview }: ConceptStudyState,
+  blockId: string,
 ): boolean {
-  return window.every(({ id }) => completedBlocks.includes(id))
+  return completedBlocks.includes(blockId) && !blocksNeedingReview.includes(blockId)
 }
 
 function shareDone(window: readonly ActivityBlock[], { completedBlocks }: ConceptStudyState): number {
@@ -378,6 +405,8 @@ export interface SectionStreamWindow {
   readonly items: readonly ActivityBlock[]
   /** From 0 to 1. Each window counts the same, however many cards it has. */
   readonly progress: number
+  /** Those with cards that nobody has answered yet. */
+  readonly openWindows: readonly number[]
   /** Answers that ask for a follow-up that nobody has begun. */
   readonly pendingFollowups: readonly Pick<SectionFollowup, 'triggerBlockId' | 'triggerSubmissionId'>[]
 }
@@ -389,11 +418,14 @@ export function sectionWindow(
   index = state.windowCursor,
 ): SectionStreamWindow {
   const windows = windowsOf(buildConceptLessonBlocks(section), section.card)
+  const answered = new Set([...state.completedBlocks, ...state.blocksNeedingReview])
+  const isOpen = (window: readonly ActivityBlock[]) => window.some(({ id }) => !answered.has(id))
   return {
     index,
     count: windows.length,
     items: windows[index] ?? refuseContent('窗口超出范围'),
     progress: windows.reduce((sum, window) => sum + shareDone(window, state), 0) / windows.length,
+    openWindows: windows.flatMap((window, at) => (isOpen(window) ? [at] : [])),
     pendingFollowups: openTriggers(state)
       .filter(({ submission }) => !isBegun(state, submission.submissionId))
       .map(({ blockId, submission }) => ({

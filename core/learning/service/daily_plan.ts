@@ -10,6 +10,7 @@ import type { ConceptStudyState } from '../judging/study_state.ts'
 import { type NotebookRow, notebookRows } from '../store/notebooks.ts'
 import { labelOf } from './book_label.ts'
 import { goalOf } from './learning_map.ts'
+import { windowToGoOn } from './sections.ts'
 import { allStudiedUnits, contentOfSection, readStudy, type StudiedUnit } from './study_store.ts'
 import { windowOfBlock } from './windows.ts'
 
@@ -76,7 +77,7 @@ function candidatesOf(
     ]
     if (unit.due_at_ms !== null && unit.due_at_ms <= now) return candidate('review', 0)
     if (unit.progress === 'mastered') return []
-    if (unit.progress !== 'unstarted' || unit.window_cursor > 0) return candidate('continue', 2)
+    if (unit.progress !== 'unstarted') return candidate('continue', 2)
     const isNext = at === 0 || units[at - 1]?.progress === 'mastered'
     return isNext ? candidate('study', isExam ? 2 : 3) : []
   })
@@ -99,18 +100,16 @@ function choose(candidates: readonly Candidate[], budget: number): Candidate[] {
   return chosen
 }
 
-function taskOf(db: ReadableDb, { notebook, unit, kind }: Candidate): DailyTask {
-  const { id: sectionId, title, window_cursor: windowIndex } = unit
-  const actions = {
-    study: () => DailyTaskAction.of.study(),
-    continue: () => DailyTaskAction.of.continue({ windowIndex }),
-    review: () => {
-      const section = contentOfSection(db, notebook.id, sectionId)
-      const number = cardToReview(section, readStudy(db, section))
-      return DailyTaskAction.of.review(windowOfBlock(sectionId, section.card, number))
-    },
+function taskOf(db: ReadableDb, { notebook, unit: { id: sectionId, title }, kind }: Candidate): DailyTask {
+  const action = () => {
+    if (kind === 'study') return DailyTaskAction.of.study()
+    const section = contentOfSection(db, notebook.id, sectionId)
+    const study = readStudy(db, section)
+    return kind === 'continue'
+      ? DailyTaskAction.of.continue({ windowIndex: windowToGoOn(db, section, study) })
+      : DailyTaskAction.of.review(windowOfBlock(sectionId, section.card, cardToReview(section, study)))
   }
-  return { sectionId, title, estimatedSeconds: taskMinutes * 60, action: actions[kind]() }
+  return { sectionId, title, estimatedSeconds: taskMinutes * 60, action: action() }
 }
 
 /** One that was answered wrongly, or whose follow-up was. It stays due until that one is right. */

@@ -91,9 +91,7 @@ export function tracksOf(
 
 /** The one under way, else the next new one, else what is due first. */
 function startOf(studied: readonly StudiedUnit[], now: number): StudiedUnit | undefined {
-  const underWay = studied.filter(({ progress, window_cursor }) =>
-    progress === 'unstarted' ? window_cursor > 0 : progress !== 'mastered',
-  )
+  const underWay = studied.filter(({ progress }) => progress === 'inProgress' || progress === 'needsReview')
   const [latest] = underWay.toSorted((one, other) => other.studied_at_ms - one.studied_at_ms)
   const next = latest ?? studied.find(({ progress }) => progress === 'unstarted')
   const due = (unit: StudiedUnit) => unit.due_at_ms ?? now

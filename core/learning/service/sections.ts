@@ -11,11 +11,12 @@ import { dismissFollowups, prepareFollowup } from '../judging/followups.ts'
 import { gradeByModel, probeTask } from '../judging/grade_answer.ts'
 import {
   type ConceptStudyState,
+  isSettled,
   leaveSection,
   sectionWindow,
   submitSignal,
+  windowWith,
   withQualityFeedback,
-  workedOn,
 } from '../judging/study_state.ts'
 import type { ModelJudge } from '../making/model_judge.ts'
 import { readStudy, storeStudy } from './study_store.ts'
@@ -28,14 +29,18 @@ export function openWindow(db: Database, section: SectionContent, index: number 
   const studied = db.get<{ studied_at_ms: number }>(sql, section.id)
   if (studied && Date.now() - studied.studied_at_ms > longestSittingMs) leave(db, section)
   const study = readStudy(db, section)
-  const { items, pendingFollowups, ...place } = sectionWindow(section, study, index)
+  const { items, pendingFollowups, ...place } = sectionWindow(
+    section,
+    study,
+    index ?? windowToGoOn(db, section, study),
+  )
   const blockIds = new Set([...items, ...study.followupBlocks].map(({ id }) => id))
   const sessions = cardSessions(db, section.id).filter(({ blockId }) => blockIds.has(blockId))
   const submissionIds = new Set(sessions.map(({ submission }) => submission?.submissionId))
   return {
     ...place,
     items,
-    completedBlocks: study.completedBlocks,
+    completedBlocks: study.completedBlocks.filter((id) => isSettled(study, id)),
     paceMode: study.paceMode,
     activeFollowups: study.followups,
     pendingFollowups,
@@ -47,14 +52,31 @@ export function openWindow(db: Database, section: SectionContent, index: number 
   }
 }
 
-/** What was answered can be asked again the next time. What was only begun stays. */
+/** Whoever has left in the middle of a card comes back to it. */
+export function windowToGoOn(db: ReadableDb, section: SectionContent, study: ConceptStudyState): number {
+  const begun = cardSessions(db, section.id).filter((card) => !isJudged(study, card))
+  const windows = begun.flatMap(({ blockId }) => windowWith(section, blockId) ?? [])
+  return windows.at(-1) ?? study.windowCursor
+}
+
+function isJudged({ answers }: ConceptStudyState, { submission }: CardSession): boolean {
+  return answers.some((answer) => answer.submission.submissionId === submission?.submissionId)
+}
+
+/** What was answered can be asked again the next time. What was only begun stays, while it can still be reached. */
 export function leave(db: Database, section: SectionContent): void {
   db.transaction(() => {
     const study = readStudy(db, section)
-    const answered = new Set(study.answers.map(({ submission }) => submission.submissionId))
-    for (const { blockId, submission } of cardSessions(db, section.id))
-      if (submission && answered.has(submission.submissionId))
-        db.run('DELETE FROM learning_card_session WHERE unit_id = ? AND block_id = ?', section.id, blockId)
+    const asked = new Set(study.followups.flatMap(({ items }) => items.map(({ id }) => id)))
+    const isGone = ({ blockId }: CardSession) =>
+      windowWith(section, blockId) === undefined && !asked.has(blockId)
+    for (const card of cardSessions(db, section.id))
+      if (isJudged(study, card) || isGone(card))
+        db.run(
+          'DELETE FROM learning_card_session WHERE unit_id = ? AND block_id = ?',
+          section.id,
+          card.blockId,
+        )
     if (study.answers.length > 0) storeStudy(db, section, leaveSection(study))
   })
 }
@@ -73,12 +95,9 @@ function sessionFrom(stored: CardSession): CardSession {
   return { ...stored, submission: { ...submission, answer: { ...submission.answer, filledSlots } } }
 }
 
-export function saveCardSession(db: WritableDb, section: SectionContent, card: CardSession): void {
-  study(db, section, (before) => {
-    const sql = 'INSERT OR REPLACE INTO learning_card_session VALUES (?, ?, ?)'
-    db.run(sql, section.id, card.blockId, JSON.stringify(card))
-    return [workedOn(section, before, card.blockId), undefined]
-  })
+export function saveCardSession(db: WritableDb, { id }: SectionContent, card: CardSession): void {
+  const sql = 'INSERT OR REPLACE INTO learning_card_session VALUES (?, ?, ?)'
+  db.run(sql, id, card.blockId, JSON.stringify(card))
 }
 
 interface Signal {

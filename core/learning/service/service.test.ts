@@ -133,24 +133,24 @@ test('a card goes on where it was left when everything was killed, and a second 
     OperationError,
   )
   await later.call(calls.dismissFollowup, { ...later.section, blockId: cloze.id })
-  const half = { ...card, blockId: followup.items[0]?.id ?? '', submission: undefined }
-  await later.call(calls.saveCardSession, { ...later.section, card: half })
+  const half = { ...card, submission: undefined }
+  // Nobody can come back to the one whose follow-up was skipped.
+  for (const blockId of [followup.items[1]?.id ?? '', card.blockId])
+    await later.call(calls.saveCardSession, { ...later.section, card: { ...half, blockId } })
   await later.call(calls.leaveSection, later.section)
   const afresh = await later.window(1)
   assert.deepEqual([afresh.sessions, afresh.results, afresh.activeFollowups], [[half], [], []])
   assert.equal((await later.units())[0]?.progress, 'needsReview')
 })
 
-test('the last right answer ends a section at once, also while its cards are still open', async (t) => {
-  const person = await learner(t)
-  const { cards } =
-    (await readBuiltInBooks()).find(({ title }) => title === person.book.title) ?? assert.fail('no book')
+/** To the questions of a book's first section, which are its cards from the sixth on. */
+async function rightAnswers(book: string): Promise<BlockAnswer[]> {
+  const { cards } = (await readBuiltInBooks()).find(({ title }) => title === book) ?? assert.fail('no book')
   const { cloze, correctOptionId, diagnosticOptions, stepBugSpotter, tagGroups } =
     cards[0] ?? assert.fail('no card')
   const tokens = buildClozeTokenBank(cloze)
   const { of } = BlockAnswer
-  const card = { draft: {}, confidence: undefined, activeMs: 1000, backgroundMs: 0, telemetry: [] }
-  const answers = [
+  return [
     of.diagnosticMcq({ selected: diagnosticOptions.findIndex(({ id }) => id === correctOptionId) }),
     of.tokenBankCloze({ filledSlots: cloze.answers.map((word) => tokens.indexOf(word)), revisions: 0 }),
     of.stepBugSpotter({ selectedStep: stepBugSpotter.faultyStepIndex }),
@@ -159,6 +159,51 @@ test('the last right answer ends a section at once, also while its cards are sti
       text: `说到底，这些都有关系：${tagGroups.map(({ tags }) => tags[0]).join('，而且')}。`,
     }),
   ]
+}
+
+test('whoever only ever takes what the day offers comes to the next section, also when a review came between', async (t) => {
+  const person = await learner(t)
+  const answers = await rightAnswers(person.book.title)
+  const blockId = (block: number) => `${person.section.sectionId}/${block}`
+  const answer = async (block: number) => {
+    const submission = person.submission(answers[block - 6] ?? BlockAnswer.of.read())
+    const card = { blockId: blockId(block), draft: {}, confidence: undefined, submission }
+    const save = () => {
+      const times = { activeMs: 1000, backgroundMs: 0, telemetry: [] }
+      return person.call(calls.saveCardSession, { ...person.section, card: { ...card, ...times } })
+    }
+    await save()
+    await person.send(block, submission)
+    // Once more as the person leaves the card.
+    await save()
+    await person.call(calls.leaveSection, person.section)
+  }
+  t.mock.timers.enable({ apis: ['Date'], now: Date.now() })
+  for (const block of [1, 2, 3, 4, 5, 6]) await answer(block)
+  t.mock.timers.tick(3 * day)
+  const done: string[] = []
+  while (done.length < 9) {
+    const { blocks } = await person.call(calls.getDailyFlow, { session: person.session, duration: 'short' })
+    const task = blocks.find(({ notebookId }) => notebookId === person.book.id)?.tasks[0]
+    if (task?.sectionId !== person.section.sectionId) break
+    const { action } = task
+    const { items, completedBlocks } = await person.window(
+      action.tag === 'study' ? undefined : action.windowIndex,
+    )
+    const next = items.find(({ id }) =>
+      action.tag === 'review' ? id === action.blockId : !completedBlocks.includes(id),
+    )
+    const block = Number(next?.id.split('/').at(-1) ?? 9)
+    done.push(`${action.tag} ${block}`)
+    await answer(block)
+  }
+  assert.deepEqual(done, ['review 9', 'continue 7', 'continue 8', 'continue 10'])
+})
+
+test('the last right answer ends a section at once, also while its cards are still open', async (t) => {
+  const person = await learner(t)
+  const answers = await rightAnswers(person.book.title)
+  const card = { draft: {}, confidence: undefined, activeMs: 1000, backgroundMs: 0, telemetry: [] }
   for (const [at, answer] of answers.entries()) {
     const submission = person.submission(answer)
     const blockId = `${person.section.sectionId}/${at + 6}`
@@ -171,6 +216,7 @@ test('the last right answer ends a section at once, also while its cards are sti
   const begun = { ...card, blockId: `${person.section.sectionId}/6`, submission: undefined }
   await person.call(calls.saveCardSession, { ...person.section, card: begun })
   assert.equal(await progress(), 'inProgress')
+  assert.equal((await person.window()).index, 1, 'there it is')
   const heardBefore = person.news.length
   await person.call(calls.leaveSection, person.section)
   assert.equal(person.news.length, heardBefore + 1, 'Today shows what was begun')

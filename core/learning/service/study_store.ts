@@ -11,7 +11,6 @@ export interface StudiedUnit {
   readonly notebook_id: string
   readonly title: string
   readonly progress: CurriculumUnit['progress']
-  readonly window_cursor: number
   readonly due_at_ms: number | null
   readonly studied_at_ms: number
 }
@@ -21,12 +20,12 @@ export interface StudiedUnit {
  * still there while its section is open.
  */
 const studiedUnits = `SELECT learning_unit.id, notebook_id, title,
-    CASE WHEN progress = 'mastered' AND EXISTS
+    CASE WHEN coalesce(progress, 'unstarted') IN ('unstarted', 'mastered') AND EXISTS
       (SELECT 1 FROM learning_card_session AS card WHERE card.unit_id = learning_unit.id
         AND NOT EXISTS (SELECT 1 FROM json_each(state, '$.answers') AS answer
           WHERE answer.value ->> '$.submission.submissionId' = session ->> '$.submission.submissionId'))
     THEN 'inProgress' ELSE coalesce(progress, 'unstarted') END AS progress,
-    coalesce(window_cursor, 0) AS window_cursor, due_at_ms, coalesce(studied_at_ms, 0) AS studied_at_ms
+    due_at_ms, coalesce(studied_at_ms, 0) AS studied_at_ms
   FROM learning_notebook JOIN learning_unit ON notebook_id = learning_notebook.id
     AND learning_unit.path_id = learning_notebook.path_id
   LEFT JOIN learning_study ON unit_id = learning_unit.id`
@@ -64,10 +63,9 @@ export function readStudy(db: ReadableDb, { id, card }: SectionContent): Concept
 
 export function storeStudy(db: WritableDb, section: SectionContent, state: ConceptStudyState): void {
   db.run(
-    'INSERT OR REPLACE INTO learning_study VALUES (?, ?, ?, ?, ?, ?)',
+    'INSERT OR REPLACE INTO learning_study VALUES (?, ?, ?, ?, ?)',
     section.id,
     progressOf(section, state),
-    state.windowCursor,
     reviewDueMs(state) ?? null,
     Date.now(),
     JSON.stringify(state),

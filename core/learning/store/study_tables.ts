@@ -58,3 +58,6 @@ export const studyTables = `
 
 /** JSON. None where no model has judged. */
 export const modelReviewColumn = 'ALTER TABLE learning_submission ADD COLUMN review TEXT'
+
+/** Where to go on also depends on the cards that are only begun. */
+export const dropWindowCursor = 'ALTER TABLE learning_study DROP COLUMN window_cursor'
