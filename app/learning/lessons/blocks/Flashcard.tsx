@@ -30,7 +30,7 @@ function Flashcard({
   change,
   record,
   elapsedMs,
-  outcome,
+  isLocked,
 }: BlockViewProps<'flashcardRecall', FlashcardDraft>) {
   const texts = useTexts().sectionStudy
   const card = useTurn(isFlipped)
@@ -98,7 +98,7 @@ function Flashcard({
               label={label}
               selected={rating === value}
               data-testid={`card-rating-${value}`}
-              onTap={outcome ? undefined : () => change({ rating: value })}
+              onTap={isLocked ? undefined : () => change({ rating: value })}
             />
           ))}
         </div>

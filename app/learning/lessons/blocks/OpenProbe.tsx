@@ -21,7 +21,7 @@ function OpenProbe({
   content: { prompt, guidanceHint },
   draft: { text },
   change,
-  outcome,
+  isLocked,
 }: BlockViewProps<'microOpenProbe', OpenProbeDraft>) {
   const texts = useTexts().sectionStudy
   const count = [...letters.segment(text)].length
@@ -33,7 +33,7 @@ function OpenProbe({
         <LessonAnswerField
           initialText={text}
           placeholder={texts.ownWords}
-          isLocked={outcome !== undefined}
+          isLocked={isLocked}
           minLines={3}
           maxLines={6}
           onChanged={(written) => change({ text: written })}

@@ -27,11 +27,12 @@ function TokenBankCloze({
   draft,
   change,
   record,
+  isLocked,
   outcome,
   matchedPoints,
 }: BlockViewProps<'tokenBankCloze', ClozeDraft>) {
   const texts = useTexts().sectionStudy
-  const target = outcome ? undefined : slotToFill(draft)
+  const target = isLocked ? undefined : slotToFill(draft)
   const clear = (slot: number) => {
     record('clearSlot', { slot })
     if (draft.slots[slot] !== null) record('rollback', { slot })
@@ -62,7 +63,7 @@ function TokenBankCloze({
                 data-wrong={isWrong || undefined}
                 data-target={slot === target || undefined}
                 data-testid={`card-slot-${slot}`}
-                onTap={outcome || slot >= slotHints.length ? undefined : () => clear(slot)}
+                onTap={isLocked || slot >= slotHints.length ? undefined : () => clear(slot)}
               >
                 {word ?? [slot + 1, slotHints[slot]].filter(Boolean).join(' · ')}
                 {word !== undefined && <Mark aria-hidden size={14} />}

@@ -27,7 +27,8 @@ export interface BlockViewProps<Tag extends BlockTag, Draft> {
   readonly record: RecordEvent
   /** How long the person has had the card. */
   readonly elapsedMs: () => number
-  /** Once it is judged, the answer stays as it is. */
+  /** What is being judged, and what has been, stays as it is. */
+  readonly isLocked: boolean
   readonly outcome: AnswerFeedback['outcome'] | undefined
   readonly matchedPoints: AnswerFeedback['matchedPoints']
 }

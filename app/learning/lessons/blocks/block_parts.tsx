@@ -61,12 +61,13 @@ interface ChoiceRowsProps {
   /** Stands before each, by its place. */
   readonly badge: (at: number) => string
   readonly selected: number | undefined
+  readonly isLocked: boolean
   readonly outcome: BlockViewProps<'diagnosticMcq', unknown>['outcome']
   readonly onSelected: (at: number) => void
 }
 
 /** One answer among several. */
-export function ChoiceRows({ choices, badge, selected, outcome, onSelected }: ChoiceRowsProps) {
+export function ChoiceRows({ choices, badge, selected, isLocked, outcome, onSelected }: ChoiceRowsProps) {
   const Mark = outcome === 'correct' ? Check : X
   return (
     <div className={styles.choices}>
@@ -81,7 +82,7 @@ export function ChoiceRows({ choices, badge, selected, outcome, onSelected }: Ch
             aria-pressed={isSelected}
             data-outcome={isSelected ? outcome : undefined}
             data-testid={`card-choice-${at}`}
-            onTap={outcome ? undefined : () => onSelected(at)}
+            onTap={isLocked ? undefined : () => onSelected(at)}
           >
             <span className={styles.badge}>
               {isSelected && outcome ? <Mark aria-hidden size={16} /> : badge(at)}

@@ -26,6 +26,7 @@ function DiagnosticQuestion({
   draft,
   change,
   record,
+  isLocked,
   outcome,
 }: BlockViewProps<'diagnosticMcq', ChoiceDraft>) {
   // A question that is asked once more begins with what was wrong about the last answer.
@@ -39,6 +40,7 @@ function DiagnosticQuestion({
         choices={options}
         badge={(at) => String.fromCharCode(65 + at)}
         selected={draft.selected}
+        isLocked={isLocked}
         outcome={outcome}
         onSelected={(id) => {
           record('selectOption', { id })
@@ -55,6 +57,7 @@ function StepBugSpotter({
   draft,
   change,
   record,
+  isLocked,
   outcome,
 }: BlockViewProps<'stepBugSpotter', ChoiceDraft>) {
   return (
@@ -64,6 +67,7 @@ function StepBugSpotter({
         choices={steps}
         badge={(at) => `${at + 1}`}
         selected={draft.selected}
+        isLocked={isLocked}
         outcome={outcome}
         onSelected={(id) => {
           record('selectStep', { id })

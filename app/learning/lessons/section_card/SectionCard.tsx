@@ -1,11 +1,11 @@
 import { useAtomValue } from 'jotai'
 import { FastForward, type LucideIcon } from 'lucide-react'
 import { Component, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
-import {
-  type ActivityBlock,
+import type {
+  ActivityBlock,
   BlockAnswer,
-  type ReadingPaceMode,
-  type SignalResult,
+  ReadingPaceMode,
+  SignalResult,
 } from '../../../../protocol/learning/blocks.ts'
 import type { SectionSource, SectionWindow } from '../../../../protocol/learning/service.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
@@ -17,7 +17,7 @@ import type { SectionKey } from '../../learning_repository.ts'
 import { kindOf } from '../blocks/block_kinds.ts'
 import { BridgeLine } from '../blocks/block_parts.tsx'
 import { CardVotes } from './CardVotes.tsx'
-import { type CardCalls, type CardState, type CardStudy, cardStudy } from './card_study.ts'
+import { answerTo, type CardCalls, type CardState, type CardStudy, cardStudy } from './card_study.ts'
 import { FeedbackPanel } from './FeedbackPanel.tsx'
 import styles from './SectionCard.module.css'
 import { SourceChips } from './SourceChips.tsx'
@@ -55,7 +55,7 @@ function Card(props: SectionCardProps) {
   const state = useAtomValue(study.provider)
   const { draft, error, isSubmitting, result } = state
   const { answer: answerOf, View } = kindOf(block.content.tag)
-  const answer = answerOf ? answerOf(draft, block.content) : BlockAnswer.of.read()
+  const answer = answerTo(block, draft)
   const isShown = useRef(true)
   const card = useRef<HTMLElement>(null)
 
@@ -93,6 +93,7 @@ function Card(props: SectionCardProps) {
         change={study.changeDraft}
         record={study.record}
         elapsedMs={study.elapsedMs}
+        isLocked={answerOf !== undefined && (isSubmitting || result !== undefined)}
         outcome={answerOf && result?.feedback.outcome}
         matchedPoints={result?.feedback.matchedPoints ?? []}
       />
@@ -167,7 +168,11 @@ function ConfidenceChoice({ study, state }: StudyProps) {
         { label: texts.uncertain, key: 'card-uncertain' },
       ]}
       selectedIndex={state.confidence === 'uncertain' ? 1 : 0}
-      onChanged={(index) => study.chooseConfidence(index === 1 ? 'uncertain' : 'certain')}
+      onChanged={
+        state.isSubmitting
+          ? undefined
+          : (index) => study.chooseConfidence(index === 1 ? 'uncertain' : 'certain')
+      }
     />
   )
 }

@@ -75,7 +75,7 @@ test('a card that comes back is the same one, until its section closes', async (
 })
 
 test('what failed is sent again as it was, and a changed answer as another one', async () => {
-  const { section, block, window } = await openCard('diagnosticMcq')
+  const { section, block, window, readWindow } = await openCard('diagnosticMcq')
   const sent: SignalSubmission[] = []
   const calls = {
     ...learningRepository,
@@ -85,7 +85,10 @@ test('what failed is sent again as it was, and a changed answer as another one',
     },
   }
   const study = new CardStudy({ section, block, window, calls })
-  const answer = (selected: number) => BlockAnswer.of.diagnosticMcq({ selected })
+  const answer = (selected: number) => {
+    study.changeDraft({ selected })
+    return BlockAnswer.of.diagnosticMcq({ selected })
+  }
   // The second press of two is none.
   await Promise.all([study.submit(answer(0)), study.submit(answer(0))])
   assert.ok(store.get(study.provider).error)
@@ -106,9 +109,13 @@ test('what failed is sent again as it was, and a changed answer as another one',
     ],
   )
 
-  const { sessions } = await resultOf(learningRepository.openSection(section, 1)).then(
-    (study) => study.window ?? assert.fail('no window'),
-  )
-  const later = new CardStudy({ section, block, window: { ...window, sessions } })
-  assert.equal(later.wasInterrupted, true)
+  const isSentAgain = async () => {
+    const { sessions } = await readWindow()
+    return new CardStudy({ section, block, window: { ...window, sessions } }).wasInterrupted
+  }
+  assert.equal(await isSentAgain(), true)
+  // Nobody has submitted that one.
+  study.changeDraft({ selected: 2 })
+  study.save()
+  assert.equal(await isSentAgain(), false)
 })

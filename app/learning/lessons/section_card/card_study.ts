@@ -1,13 +1,13 @@
 import { atom } from 'jotai'
 import { CircleAlert } from 'lucide-react'
-import type {
-  ActivityBlock,
-  AnswerConfidence,
+import {
+  type ActivityBlock,
+  type AnswerConfidence,
   BlockAnswer,
-  QualityFeedback,
-  SectionFollowup,
-  SignalResult,
-  SignalSubmission,
+  type QualityFeedback,
+  type SectionFollowup,
+  type SignalResult,
+  type SignalSubmission,
 } from '../../../../protocol/learning/blocks.ts'
 import type { SectionWindow } from '../../../../protocol/learning/service.ts'
 import type { OperationResult } from '../../../core_bridge/runtime/repository_support.ts'
@@ -51,6 +51,12 @@ interface CardOfSection {
 }
 
 const saveEveryMs = 400
+
+/** None while it isn't whole. */
+export function answerTo({ content }: ActivityBlock, draft: object): BlockAnswer | undefined {
+  const { answer } = kindOf(content.tag)
+  return answer ? answer(draft, content) : BlockAnswer.of.read()
+}
 
 /** A person with one card: the answer as it comes about, its submission, and what follows from the result. */
 export class CardStudy {
@@ -120,10 +126,16 @@ export class CardStudy {
     }
   }
 
-  /** It was sent before everything ended, and nobody knows what became of it. */
+  /** It was sent before everything ended, and nobody knows what became of it. Changed since, it waits for the person. */
   get wasInterrupted(): boolean {
-    const { result, isSubmitting, error } = this.#state
-    return this.#submission !== undefined && !result && !isSubmitting && error === undefined
+    const { draft, result, isSubmitting, error } = this.#state
+    return !result && !isSubmitting && error === undefined && this.#isAsSent(answerTo(this.#block, draft))
+  }
+
+  #isAsSent(answer: BlockAnswer | undefined): boolean {
+    const last = this.#submission
+    const { confidence = 'certain' } = this.#state
+    return last?.confidence === confidence && JSON.stringify(last.answer) === JSON.stringify(answer)
   }
 
   readonly elapsedMs = () => this.#clock.elapsedMs
@@ -147,9 +159,8 @@ export class CardStudy {
   async submit(answer: BlockAnswer): Promise<SignalResult | undefined> {
     if (this.#state.isSubmitting) return undefined
     const confidence = this.#state.confidence ?? 'certain'
-    const last = this.#submission
     // Whoever has changed the answer since means the new one.
-    if (!last || last.confidence !== confidence || JSON.stringify(last.answer) !== JSON.stringify(answer)) {
+    if (!this.#isAsSent(answer)) {
       this.record('submit', {})
       this.#submission = { submissionId: crypto.randomUUID(), answer, confidence, ...this.#clock.read() }
     }
