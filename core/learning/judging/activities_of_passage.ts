@@ -29,7 +29,7 @@ export function activitiesOfPassage(passage: PractisedPassage): readonly SolvedA
     blockId: `${id}/9`,
     solution: { by: 'rating' },
   }
-  const gaps = gapsIn(sentencesIn(text, language), language)
+  const gaps = gapsIn(sentencesIn(text), language)
   // A single word in the bank would be the answer.
   if (gaps.length < 2) return [recall]
   const options = numbered(

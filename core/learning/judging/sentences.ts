@@ -2,13 +2,28 @@ import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { blocksOfMarkdown } from '../service/blocks_of_markdown.ts'
 
 /** Of what can be read aloud: no tables, no listings, no formulas. */
-export function sentencesIn(text: string, language: LearningLanguage): readonly string[] {
-  const bySentence = new Intl.Segmenter(language, { granularity: 'sentence' })
+export function sentencesIn(text: string): readonly string[] {
   return blocksOfMarkdown(text)
     .flatMap((block) => (block.tag === 'paragraph' ? block.text.replace(/^• /, '').split('\n\n') : []))
-    .flatMap((paragraph) => [...bySentence.segment(paragraph.replace(/\s*\n\s*/g, ' '))])
-    .map(({ segment }) => segment.trim())
+    .flatMap((paragraph) => sentencesOfParagraph(paragraph.replace(/\s*\n\s*/g, ' ')))
+    .map((sentence) => sentence.trim())
     .filter((sentence) => sentence !== '')
+}
+
+const bySentence = new Intl.Segmenter('en', { granularity: 'sentence' })
+
+/** The segmenter takes the full stop of a title or an initial for the end, where a name follows. */
+const endsWithAbbreviation =
+  /(?<![\p{L}\p{N}°'’])(?:(?:\p{L}\. ?)*\p{L}|Dr|Mr|Mrs|Ms|Prof|St|vs|cf|al|Figs?|Eq|Vol|approx|ca)\.\s+$/u
+
+function sentencesOfParagraph(paragraph: string): readonly string[] {
+  const sentences: string[] = []
+  for (const { segment } of bySentence.segment(paragraph)) {
+    const last = sentences.at(-1)
+    if (last && endsWithAbbreviation.test(last)) sentences[sentences.length - 1] = last + segment
+    else sentences.push(segment)
+  }
+  return sentences
 }
 
 export interface Gap {

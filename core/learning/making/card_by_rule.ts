@@ -1,7 +1,8 @@
 import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
+import { sentencesIn } from '../judging/sentences.ts'
 import { longestPassage } from '../reading/read_material.ts'
-import { wordsOfMarkdown } from '../service/blocks_of_markdown.ts'
+import { openingOf, wordsOfMarkdown } from '../service/blocks_of_markdown.ts'
 import { chineseCard, englishCard } from './words_of_card.ts'
 
 const longestName = 36
@@ -18,8 +19,8 @@ export interface Section {
 /** Of any text, without a model: the exercise is to read it closely, and to keep what it says apart from what it doesn't. */
 export function conceptCardForSection(section: Section, language: LearningLanguage): ConceptCard {
   const { materialName, index } = section
-  const quote = firstSentence(section.text)
-  const heading = headingFrom(section.heading ?? section.text) || materialName
+  const [quote] = sentencesIn(section.text)
+  const heading = headingFrom(section.heading ?? openingOf(section.text)) || materialName
   const body = section.text.slice(0, longestPassage)
   const words = language === 'en' ? englishCard : chineseCard
   const { options, claims, tableRows, ...said } = words({ quote, heading, tag: heading.slice(0, longestTag) })
@@ -67,11 +68,4 @@ export function headingFrom(text: string): string {
   const isWordCut = /[\p{L}\p{N}]$/u.test(cut) && /^[\p{L}\p{N}]/u.test(whole.slice(longestName))
   // Chinese has no spaces to cut at.
   return (isWordCut ? cut.replace(/(?<=.{12})\s+\S*$/, '') : cut).trim()
-}
-
-/** A paragraph may be one long line. */
-export function firstSentence(text: string): string {
-  const [line = ''] = text.trim().split('\n')
-  const [, sentence = line] = /^(.+?(?:[。！？]|[.!?](?=\s)))/.exec(line) ?? []
-  return sentence.trim()
 }

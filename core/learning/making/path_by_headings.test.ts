@@ -1,5 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { materialFrom } from '../reading/read_material.ts'
+import { readMarkdown } from '../reading/read_text.ts'
+import { conceptCardForSection } from './card_by_rule.ts'
 import { pathByHeadings } from './path_by_headings.ts'
 
 test('a line that only names what follows is its title, a short sentence names the rest, and a title that was cut says so', () => {
@@ -18,6 +21,50 @@ test('a line that only names what follows is its title, a short sentence names t
       ['How bees decide where to live', texts[1], [0, 1]],
       ['Scouts dance', 'Scouts dance.', [2]],
       ['Each scout dances less after every…', texts[3], [3]],
+    ],
+  )
+})
+
+test('what can’t be read aloud is no title and no question', () => {
+  const listing = ['```js', ...Array.from({ length: 80 }, (_, at) => `  step(${at}) // and on`), '```'].join(
+    '\n',
+  )
+  const table = '| Process | Place |\n| --- | --- |\n| Light | Leaf |'
+  const notes = [
+    'Leaves do two things:',
+    '- They split water\n- They fix carbon',
+    'Dr. Hall et al. found it in plants, e.g. in mosses. They don’t sleep. They rest.',
+    table,
+    `# Rate\n\n${listing}`,
+    `# Places\n\n${table}`,
+  ].join('\n\n')
+  const { passages } = materialFrom('markdown', readMarkdown(notes), { keepsBlocks: true })
+  const path = pathByHeadings(
+    passages.map((passage, number) => ({ ...passage, number, materialName: 'Notes' })),
+  )
+  assert.deepEqual(
+    path.map(({ title, concepts }) => [title, concepts[0]?.summary, concepts[0]?.sources]),
+    [
+      ['Leaves do two things', 'Leaves do two things:', [0, 1]],
+      ['Dr. Hall et al. found it in plants…', 'Dr. Hall et al. found it in plants, e.g. in mosses.', [2, 3]],
+      ['Rate', '', [4]],
+      ['Rate (2)', '', [5]],
+      ['Places', '', [6]],
+    ],
+  )
+  // Also in its second half a listing is one.
+  const cards = [2, 5, 6].map((at) =>
+    conceptCardForSection(
+      { materialName: 'Notes', text: passages[at]?.text ?? '', heading: 'Here', index: 0 },
+      'en',
+    ),
+  )
+  assert.deepEqual(
+    cards.map(({ probePrompt }) => probePrompt.split(' in your own words')[0]),
+    [
+      'Say “Dr. Hall et al. found it in plants, e.g. in mosses.”',
+      'Say what “Here” shows',
+      'Say what “Here” shows',
     ],
   )
 })

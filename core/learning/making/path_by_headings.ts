@@ -1,31 +1,34 @@
 import type { LearningPassage } from '../../../protocol/learning/materials.ts'
+import { sentencesIn } from '../judging/sentences.ts'
 import { longestPassage } from '../reading/read_material.ts'
+import { openingOf } from '../service/blocks_of_markdown.ts'
 import type { NewUnit } from '../store/paths.ts'
-import { firstSentence, headingFrom } from './card_by_rule.ts'
+import { headingFrom } from './card_by_rule.ts'
 
 /** Without a model each passage is a level, and what stands above it is its title. */
 export function pathByHeadings(passages: readonly LearningPassage[]): NewUnit[] {
   const titles = new Set<string>()
-  return acrossPages(passages).map((group) => {
+  return whatBelongsTogether(passages).map((group) => {
     const [first] = group as [LearningPassage]
     const title = newTitle(first, titles)
     titles.add(title)
     const sources = group.map(({ number }) => number)
-    const summary = firstSentence((group.find((passage) => !isTitle(passage)) ?? first).text)
+    const [summary = ''] = sentencesIn((group.find((passage) => !isTitle(passage)) ?? first).text)
     return { title, revisited: [], concepts: [{ id: crypto.randomUUID(), title, summary, sources }] }
   })
 }
 
 /** Where a long section goes on, its first words tell one level from the next. */
 function newTitle({ headings, text }: LearningPassage, known: ReadonlySet<string>): string {
-  const opening = headingFrom(text)
-  // A short sentence makes a better name than the beginning of two.
-  const sentence = headingFrom(firstSentence(text))
-  const isWhole = firstSentence(text).endsWith(sentence)
-  const words = isWhole ? sentence.replace(/[.。]$/u, '') : `${opening.replace(/[\p{P}\s]+$/u, '')}…`
+  const [sentence] = sentencesIn(text)
+  const first = sentence ?? openingOf(text)
+  const opening = headingFrom(first)
+  const isWhole = first.endsWith(opening)
+  const words = isWhole ? opening.replace(/[.。:：]$/u, '') : `${opening.replace(/[\p{P}\s]+$/u, '')}…`
   const heading = headings.at(-1) ?? words
   if (!known.has(heading)) return heading
-  const title = heading === opening || heading === words ? heading : `${heading} · ${words}`
+  const tellsMore = sentence !== undefined && heading !== opening && heading !== words
+  const title = tellsMore ? `${heading} · ${words}` : heading
   let unused = title
   for (let count = 2; known.has(unused); count++) unused = `${title} (${count})`
   return unused
@@ -39,17 +42,29 @@ function isTitle({ headings, text }: LearningPassage): boolean {
   return headings.length === 0 && line.length <= longestTitle && /^[^\n]*[\p{L}\p{N}?？]$/u.test(line)
 }
 
-/** Text that goes on over a page's end is cut there, however little is left of it. */
-function acrossPages(passages: readonly LearningPassage[]): LearningPassage[][] {
+/** Such as the list, the table or the listing that comes next. */
+const announces = ({ text }: LearningPassage) => /[:：]$/u.test(text.trim())
+
+const hasSentences = ({ text }: LearningPassage) => sentencesIn(text).length > 0
+
+/**
+ * Text that goes on over a page's end is cut there, however little is left of it. A table or a listing alone leaves nothing
+ * to ask, so it stays with the text beside it.
+ */
+function whatBelongsTogether(passages: readonly LearningPassage[]): LearningPassage[][] {
   const groups: LearningPassage[][] = []
   for (const passage of passages) {
     const group = groups.at(-1)
     const last = group?.at(-1)
     const goesOn =
       last !== undefined &&
-      (last.page !== undefined || isTitle(last)) &&
       last.materialName === passage.materialName &&
-      last.headings.join('\n') === passage.headings.join('\n')
+      last.headings.join('\n') === passage.headings.join('\n') &&
+      (last.page !== undefined ||
+        isTitle(last) ||
+        announces(last) ||
+        !hasSentences(passage) ||
+        !group?.some(hasSentences))
     const length = [...(group ?? []), passage].reduce((sum, { text }) => sum + text.length, 0)
     if (group && goesOn && length <= longestPassage) group.push(passage)
     else groups.push([passage])

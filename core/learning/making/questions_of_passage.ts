@@ -20,7 +20,7 @@ interface Passage {
 export function withQuestionsOfPassage(card: ConceptCard, passage: Passage): ConceptCard {
   const { title, text, language } = passage
   const words = language === 'en' ? english : chinese
-  const sentences = sentencesIn(text, language)
+  const sentences = sentencesIn(text)
   const foreign = foreignSentences(passage)
   const own = sentences.filter(canStandAlone)
   return {
@@ -45,9 +45,9 @@ interface Foreign {
 }
 
 /** One from each neighbour. */
-function foreignSentences({ text, neighbours, language }: Passage): readonly Foreign[] {
+function foreignSentences({ text, neighbours }: Passage): readonly Foreign[] {
   return neighbours.flatMap(({ title, text: other }) => {
-    const sentence = sentencesIn(other, language).find((each) => canStandAlone(each) && !text.includes(each))
+    const sentence = sentencesIn(other).find((each) => canStandAlone(each) && !text.includes(each))
     return sentence === undefined ? [] : [{ sentence, from: title }]
   })
 }

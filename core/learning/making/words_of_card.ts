@@ -1,7 +1,8 @@
 import type { ConceptCard, DiagnosticOption } from '../../../protocol/learning/concept_card.ts'
 
 interface Told {
-  readonly quote: string
+  /** None of a table or a listing. */
+  readonly quote: string | undefined
   readonly heading: string
   readonly tag: string
 }
@@ -23,19 +24,19 @@ export const chineseCard = ({ quote, heading, tag }: Told): Said => ({
   hookQuestion: '这段原文究竟说了什么，又没有证明什么？',
   formula: '原文证据→有限结论',
   diagnosticQuestion: '哪项是对本段资料最可核验的使用方式？',
-  probePrompt: `用自己的话复述“${quote}”，并指出一项需要进一步核查的推广。`,
+  probePrompt: `用自己的话复述${quote ? `“${quote}”` : `“${heading}”这一段`}，并指出一项需要进一步核查的推广。`,
   explanation: ['区分作者的直接陈述、支持陈述的证据和超出原文的推断。任何结论均应回到这份资料核对。'],
   workedSteps: [
     `定位原文段落：${heading}。`,
-    `摘出作者的直接陈述：${quote}。`,
+    quote ? `摘出作者的直接陈述：${quote}。` : '摘出作者的直接陈述。',
     '逐句标记可直接支持该陈述的证据。',
     '把尚无证据的推广列为待核查，不当作已证结论。',
   ],
   contrastPairs: [
     {
       title: '引用与扩张',
-      caseA: `直接引用“${quote}”。`,
-      caseB: '把该句推广为所有情境下都成立。',
+      caseA: quote ? `直接引用“${quote}”。` : '照原样引用这一段。',
+      caseB: quote ? '把该句推广为所有情境下都成立。' : '把这一段推广为所有情境下都成立。',
       takeaway: '引用忠于文本，推广需要额外证据。',
     },
     {
@@ -96,21 +97,21 @@ export const englishCard = ({ quote, heading, tag }: Told): Said => ({
   hookQuestion: 'What does this passage really say, and what does it not prove?',
   formula: 'evidence in the text → limited conclusion',
   diagnosticQuestion: 'Which use of this passage can be checked best?',
-  probePrompt: `Say “${quote}” in your own words, and name one generalisation that still needs checking.`,
+  probePrompt: `Say ${quote ? `“${quote}”` : `what “${heading}” shows`} in your own words, and name one generalisation that still needs checking.`,
   explanation: [
     'Keep apart what the author says outright, the evidence for it, and what goes beyond the text. Check every conclusion against this material.',
   ],
   workedSteps: [
     `Find the passage: ${heading}.`,
-    `Take out what the author says outright: ${quote}`,
+    quote ? `Take out what the author says outright: ${quote}` : 'Take out what the author says outright.',
     'Mark sentence by sentence the evidence that supports it directly.',
     'List generalisations without evidence as still to be checked, not as proven.',
   ],
   contrastPairs: [
     {
       title: 'Quoting and stretching',
-      caseA: `Quote “${quote}” as it stands.`,
-      caseB: 'Take the sentence as true in every situation.',
+      caseA: `Quote ${quote ? `“${quote}”` : 'the passage'} as it stands.`,
+      caseB: 'Take it as true in every situation.',
       takeaway: 'A quotation keeps to the text; a generalisation needs further evidence.',
     },
     {

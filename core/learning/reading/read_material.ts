@@ -154,6 +154,8 @@ function around(one: PassageArea | undefined, other: PassageArea | undefined): P
 /** Whole lines or sentences as long as they are short enough. */
 function piecesOf(text: string): string[] {
   if (text.length <= longestPassage) return [text]
+  const frame = frameOf(text)
+  if (frame) return piecesInFrame(text, frame)
   const pieces: string[] = []
   let left = text
   while (left.length > longestPassage) {
@@ -164,6 +166,36 @@ function piecesOf(text: string): string[] {
     left = left.slice(cut).trim()
   }
   return left === '' ? pieces : [...pieces, left]
+}
+
+interface Frame {
+  readonly head: string
+  readonly foot: string
+}
+
+/** Without the marks around a listing, or the head of a table, the rest of it would read as text. */
+function frameOf(text: string): Frame | undefined {
+  const [first = '', second = ''] = text.split('\n', 2)
+  const [, mark] = /^ {0,3}(`{3,}|~{3,})/.exec(first) ?? []
+  const isTable = first.includes('|') && /^[ \t:|-]+$/.test(second) && second.includes('-')
+  const frame = isTable
+    ? { head: `${first}\n${second}\n`, foot: '' }
+    : { head: `${first}\n`, foot: `\n${mark}` }
+  const isWhole = isTable || (mark !== undefined && text.endsWith(frame.foot))
+  return isWhole && frame.head.length < longestPassage / 3 ? frame : undefined
+}
+
+function piecesInFrame(text: string, { head, foot }: Frame): string[] {
+  const room = longestPassage - head.length - foot.length
+  const lines = text.slice(head.length, text.length - foot.length).split('\n')
+  const pieces: string[] = []
+  // A line may be longer than a passage.
+  for (const line of lines.flatMap((each) => each.match(/.{1,600}/gu) ?? [''])) {
+    const last = pieces.at(-1)
+    if (last !== undefined && last.length + line.length < room) pieces[pieces.length - 1] = `${last}\n${line}`
+    else pieces.push(line)
+  }
+  return pieces.map((piece) => head + piece + foot)
 }
 
 function lastSentenceEnd(text: string): number {

@@ -20,6 +20,23 @@ export function wordsOfMarkdown(text: string): string {
     .join('\n\n')
 }
 
+/** What somebody sees first of it, in one line. */
+export function openingOf(text: string): string {
+  const [first] = blocksOfMarkdown(text)
+  if (!first) return ''
+  switch (first.tag) {
+    case 'table':
+      return (first.rows[0] ?? []).filter((cell) => cell.trim() !== '').join(' · ')
+    case 'code':
+    case 'formula':
+      return firstLine(first.source)
+    default:
+      return firstLine(first.text.replace(/^• /, ''))
+  }
+}
+
+const firstLine = (text: string) => text.trim().split('\n')[0] ?? ''
+
 function blocksOf(token: Token): readonly DocumentBlock[] {
   const { type } = token
   if (type === 'space' || type === 'hr' || type === 'def') return []
