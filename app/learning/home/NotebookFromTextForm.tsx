@@ -55,7 +55,7 @@ export function NotebookFromTextForm({ notebookId }: { readonly notebookId?: str
     if (result.outcome === 'success') drafts.delete(notebookId)
     if (result.outcome !== 'success' || !isShown.current) return
     await dismiss()
-    await showPreparation(result.value)
+    await showPreparation(result.value, { isOverMap: notebookId !== undefined })
   }
   const isReady = markdown.trim() !== '' && !isUploading
   return (

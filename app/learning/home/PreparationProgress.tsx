@@ -12,28 +12,36 @@ import { notebookProgressProvider } from '../study_reads.ts'
 import styles from './PreparationProgress.module.css'
 import { useBusyAction } from './use_busy_action.ts'
 
-export function showPreparation(notebookId: string): Promise<void> {
+interface PreparationOptions {
+  /** Of this notebook: closing the sheet leads back to it. */
+  readonly isOverMap?: boolean
+}
+
+export function showPreparation(notebookId: string, options: PreparationOptions = {}): Promise<void> {
   return showLearningSheet(() => ({
     title: currentTranslations().learningHome.preparation.title,
-    children: <PreparationProgress notebookId={notebookId} />,
+    children: <PreparationProgress notebookId={notebookId} {...options} />,
   }))
 }
 
+interface PreparationProps extends PreparationOptions {
+  readonly notebookId: string
+}
+
 /** How far a notebook's material has become a learning map. */
-export function PreparationProgress({ notebookId }: { readonly notebookId: string }) {
+export function PreparationProgress({ notebookId, isOverMap = false }: PreparationProps) {
   return (
     <LearningAsyncView provider={notebookProgressProvider(notebookId)}>
-      {(progress) => <Progress {...{ notebookId, progress }} />}
+      {(progress) => <Progress {...{ notebookId, isOverMap, progress }} />}
     </LearningAsyncView>
   )
 }
 
-interface ProgressProps {
-  readonly notebookId: string
+interface ProgressProps extends PreparationProps {
   readonly progress: NotebookProgress
 }
 
-function Progress({ notebookId, progress }: ProgressProps) {
+function Progress({ notebookId, isOverMap, progress }: ProgressProps) {
   const texts = useTexts().learningHome.preparation
   const dismiss = useDismissEnclosingSheet()
   const [isBusy, run] = useBusyAction()
@@ -41,7 +49,10 @@ function Progress({ notebookId, progress }: ProgressProps) {
   const steps = {
     pause: { label: texts.pause, act: () => run(() => learningRepository.stopCompilation(notebookId)) },
     goOn: { label: texts.goOn, act: () => run(() => learningRepository.startCompilation(notebookId)) },
-    openMap: { label: texts.openMap, act: () => dismiss().then(() => openLearningMap(notebookId)) },
+    openMap: {
+      label: texts.openMap,
+      act: () => dismiss().then(() => (isOverMap ? undefined : openLearningMap(notebookId))),
+    },
   }
   const step = progress.tag === 'running' ? 'pause' : progress.tag === 'ready' ? 'openMap' : 'goOn'
   return (

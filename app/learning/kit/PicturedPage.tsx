@@ -24,6 +24,8 @@ export function PicturedPage({ size, pictureKey, children }: PicturedPageProps) 
       element.closest('[data-flies]') === null &&
       // Nobody knows a page again by how it was made.
       element.querySelector('[data-passing]') === null &&
+      // The mouse still rests on the button that led here.
+      document.querySelector('[role="tooltip"]') === null &&
       element.contains(document.elementFromPoint(innerWidth / 2, innerHeight / 2))
     const take = async () => {
       const card = sizeOfCard()

@@ -107,7 +107,7 @@ function MapActions({ detail: { notebook, sourceCredits } }: { readonly detail: 
           id: 'progress',
           title: texts.preparation,
           icon: Sparkles,
-          onSelected: () => void showPreparation(id),
+          onSelected: () => void showPreparation(id, { isOverMap: true }),
         },
         {
           id: 'open-notebook',

@@ -19,7 +19,7 @@ test('a line that only names what follows is its title, a short sentence names t
     path.map(({ title, concepts }) => [title, concepts[0]?.summary, concepts[0]?.sources]),
     [
       ['How bees decide where to live', texts[1], [0, 1]],
-      ['Scouts dance', 'Scouts dance.', [2]],
+      ['Scouts dance', 'The better the place is, the longer they go on.', [2]],
       ['Each scout dances less after every…', texts[3], [3]],
     ],
   )
@@ -45,7 +45,7 @@ test('what can’t be read aloud is no title and no question', () => {
   assert.deepEqual(
     path.map(({ title, concepts }) => [title, concepts[0]?.summary, concepts[0]?.sources]),
     [
-      ['Leaves do two things', 'Leaves do two things:', [0, 1]],
+      ['Leaves do two things', 'They split water', [0, 1]],
       ['Dr. Hall et al. found it in plants…', 'Dr. Hall et al. found it in plants, e.g. in mosses.', [2, 3]],
       ['Rate', '', [4]],
       ['Rate (2)', '', [5]],

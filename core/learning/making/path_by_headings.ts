@@ -13,7 +13,9 @@ export function pathByHeadings(passages: readonly LearningPassage[]): NewUnit[] 
     const title = newTitle(first, titles)
     titles.add(title)
     const sources = group.map(({ number }) => number)
-    const [summary = ''] = sentencesIn((group.find((passage) => !isTitle(passage)) ?? first).text)
+    const sentences = group.flatMap(({ text }) => sentencesIn(text))
+    // Below the title it would say nothing new.
+    const summary = sentences.find((sentence) => sentence.replace(/[.。:：]$/u, '') !== title) ?? ''
     return { title, revisited: [], concepts: [{ id: crypto.randomUUID(), title, summary, sources }] }
   })
 }

@@ -40,7 +40,6 @@ export function CardVotes({ study, state: { isBusy, isLiked }, recordedCount }: 
         />
         <GlassMenuButton
           buttonAnchor="bottomRight"
-          menuWidth={220}
           triggerBuilder={(open) => (
             <GlassToneChip
               icon={MessageSquareWarning}
