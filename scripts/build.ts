@@ -111,7 +111,8 @@ function copyPdfLibrary(): void {
   const library = `${project}/node_modules/pdfjs-dist`
   for (const name of ['cmaps', 'standard_fonts', 'wasm', 'iccs'])
     cpSync(`${library}/${name}`, join(folder, 'pdf', name), { recursive: true })
-  cpSync(`${library}/build/pdf.worker.min.mjs`, join(folder, 'pdf/worker.js'))
+  for (const name of ['worker', 'renderer'])
+    cpSync(`${library}/build/pdf.${name}.min.mjs`, join(folder, `pdf/${name}.js`))
 }
 
 /** A start must not wait for a build that would give the same files. */

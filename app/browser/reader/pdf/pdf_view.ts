@@ -1,5 +1,5 @@
 import { atom } from 'jotai'
-import type { PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
+import type { PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
 import { pair } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import type { ZoomChange } from '../presentation/presentation.ts'
@@ -95,9 +95,10 @@ export class PdfView {
     eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) =>
       store.set(this.#page, pageNumber - 1),
     )
-    eventBus.on('pagerendered', ({ source, error }: { source: { div: HTMLElement }; error?: unknown }) => {
+    eventBus.on('pagerendered', ({ source, error }: { source: PDFPageView; error?: unknown }) => {
       if (error) sayFailed(source.div)
       else delete source.div.dataset.failed
+      void keepAsPicture(source)
       this.#isDrawn.resolve()
       layers.wait()
     })
@@ -237,6 +238,24 @@ export class PdfView {
       center: 'both',
     } as never)
   }
+}
+
+/**
+ * Puts a finished picture in the place of what a page was drawn on. Without graphics hardware the engine copies whatever
+ * can still be drawn on for every single frame.
+ */
+async function keepAsPicture(page: PDFPageView): Promise<void> {
+  const view = page as unknown as { canvas: HTMLCanvasElement | null }
+  const { canvas } = view
+  // Where memory runs short it stays as it is.
+  const bitmap = canvas && (await createImageBitmap(canvas).catch(() => undefined))
+  if (!bitmap || view.canvas !== canvas) return
+  const picture = canvas.cloneNode() as HTMLCanvasElement
+  picture.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap)
+  picture.append(...canvas.childNodes)
+  canvas.replaceWith(picture)
+  canvas.width = canvas.height = 0
+  view.canvas = picture
 }
 
 function sayFailed(page: HTMLElement): void {
