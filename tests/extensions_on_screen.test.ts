@@ -189,6 +189,39 @@ test('a page of an extension asks the person, copies and gives files, and the br
   await popup.waitForSelector('input')
 })
 
+test('the page that is open at the start gets its answers from an extension that begins later', async (t) => {
+  const plain = testExtension('settings')
+  const manifest = JSON.parse(String(plain.files['manifest.json']))
+  const extension = withFiles(plain, {
+    'manifest.json': JSON.stringify({
+      ...manifest,
+      content_scripts: [{ matches: ['<all_urls>'], js: ['page.js'] }],
+    }),
+    'page.js': `const { runtime, storage } = chrome
+      const port = new Promise((resolve) => runtime.connect().onMessage.addListener(resolve))
+      Promise.all([storage.local.get({ stored: 'nothing' }), runtime.sendMessage('Hello'), port]).then(
+        (answers) => (document.title = JSON.stringify(answers)), (error) => (document.title = error.message))`,
+    'worker.js': `chrome.runtime.onMessage.addListener((message, _, respond) => respond(message + ' yourself'))
+      chrome.runtime.onConnect.addListener((port) => port.postMessage('Connected'))`,
+  })
+  const store = await startTestStore(t, [extension])
+  const profile = profileWithStore(store.origin)
+  const address = `${store.origin}/detail/settings/${extension.id}`
+  const open = async (urls: readonly string[]) => {
+    const browser = await openTestBrowser(t, { profile, urls })
+    const target = await browser.chromium.waitForTarget((candidate) => candidate.url() === address)
+    return { ...browser, page: await target.asPage() }
+  }
+  const { window, page, close } = await open([address])
+  await pressInstallOn(page, window)
+  await clickOn(window, 'browser-extension-permission-allow')
+  await element(window, `browser-extension-action-${extension.id}`)
+  await close()
+  const restarted = await open([])
+  const title = () => restarted.page.title()
+  await eventually(title, '[{"stored":"nothing"},"Hello yourself","Connected"]')
+})
+
 test('a newer version comes by itself, and one that wants more waits for the person', async (t) => {
   const extension = testExtension('settings')
   const { id } = extension

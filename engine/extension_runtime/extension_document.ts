@@ -76,19 +76,19 @@ export abstract class ExtensionDocument {
     const { id } = extension
     const { key } = value
     if (name === 'message') {
-      const [link, sender] = await Promise.all([runtime.link(), describe()])
+      const [link, sender] = await Promise.all([runtime.linkTo(id), describe()])
       return link.tell(id, { message: value.message, sender })
     }
     if (name === 'call') {
       const { call, values } = value
       if (!callable.test(call)) throw new Error(`chrome.${call} is not there for scripts in pages`)
-      const ask = async () => (await runtime.link()).tell(id, { call, values })
+      const ask = async () => (await runtime.linkTo(id)).tell(id, { call, values })
       const { storageAnswers } = runtime
       if (isReading.test(call)) return storageAnswers.read(id, `${call} ${JSON.stringify(values)}`, ask)
       return ask().finally(() => storageAnswers.forget(id))
     }
     if (name === 'openPort') {
-      const opening = Promise.all([runtime.link(), describe()]).then(([link, sender]) => {
+      const opening = Promise.all([runtime.linkTo(id), describe()]).then(([link, sender]) => {
         const port = link.openPort(id, { name: value.name, sender })
         this.#follow(key, port)
         return port

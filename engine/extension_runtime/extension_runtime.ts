@@ -70,6 +70,7 @@ export class ExtensionRuntime {
   #running: Promise<Running> | undefined
   #link: Promise<ExtensionLink> | undefined
   #refreshing: Promise<unknown> = Promise.resolve()
+  readonly #firstRefresh = Promise.withResolvers<void>()
   #isStopped: boolean
   /** By id, with the folder. Others that the engine knows are switched off. */
   readonly #loaded = new Map<string, string>()
@@ -182,7 +183,7 @@ export class ExtensionRuntime {
         }
       }
       return refused
-    })
+    }).finally(this.#firstRefresh.resolve)
   }
 
   /** One of them is after our window, and nobody knows which. None runs until the next start. */
@@ -252,6 +253,13 @@ export class ExtensionRuntime {
       throw error
     })
     return this.#link
+  }
+
+  /** For its scripts in pages, which are there before the engine has loaded it. */
+  async linkTo(id: string): Promise<ExtensionLink> {
+    await this.#firstRefresh.promise
+    await this.#beginnings.get(id)?.promise
+    return this.link()
   }
 
   /** Remembers something for the extension, over restarts. */
