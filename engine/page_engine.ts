@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises'
 import type { CDPSession, Browser as Chromium, Connection, Page, Protocol } from 'puppeteer-core'
 import type { Channels } from '../host/channels.ts'
 import type { EngineDownload } from '../protocol/engine_downloads.ts'
+import { extensionRuntime } from '../protocol/extension_runtime.ts'
 import { newOpeningAddress, openingName } from '../protocol/opening_address.ts'
 import { cutReport } from '../protocol/page_lengths.ts'
 import type { PageReports } from '../protocol/page_reports.ts'
@@ -100,6 +101,13 @@ export class PageEngine {
       engine,
       folder: options.partFolder,
       viewOfFrame: (frameId) => this.#viewOfFrame(frameId),
+      extensionOfFrame: async (frameId) => {
+        // A document that lies in another process than the one around it is a target by the number of its frame.
+        const { targetInfo } = await engine.send('Target.getTargetInfo', { targetId: frameId })
+        const { protocol, host } = URL.parse(targetInfo.url) ?? {}
+        return protocol === 'chrome-extension:' ? host : undefined
+      },
+      offerOfExtension: (offered) => options.channels.call(extensionRuntime.onFile, offered),
       tellCore: options.tellCoreOfDownload,
       tellWindow: (progress) => options.channels.call(pageViewEvents.keptFileProgressed, progress),
     })

@@ -1,6 +1,7 @@
 import type { ExtensionMenus } from './extension_menus.ts'
 import { WebExtensionIssue } from './extensions.ts'
 import { PageRules } from './filter_rules.ts'
+import { SavedFile } from './page_files.ts'
 import { bool, channelMethods, int64, json, list, optional, record, text, type ValueOf } from './wire/wire.ts'
 
 /** Between the window and the host, which runs the extensions. */
@@ -30,6 +31,10 @@ export interface KeptActionChanges {
   readonly badgeBackground?: string
   readonly badgeColour?: string
 }
+
+/** It is being saved already: whoever doesn't want it says so to the host. */
+export const FileOfExtension = record('FileOfExtension', { id: text, url: text, saved: SavedFile })
+export type FileOfExtension = ValueOf<typeof FileOfExtension>
 
 export const extensionRuntime = {
   /**
@@ -61,6 +66,8 @@ export const extensionRuntime = {
   onMenusChanged: method('onMenusChanged'),
   /** From the host to the window: there is another one of this extension. */
   onIssue: method('onIssue', { takes: text }),
+  /** From the host to the window: one of the extension's own pages gives it to the person. */
+  onFile: method('onFile', { takes: FileOfExtension }),
   /** Takes the keys of the lists that the window has. */
   pageRules: method('pageRules', { takes: list(text), gives: PageRules }),
   /** Tells extensions that listen; with ids, only those. `values` are the event's own. */

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import type { Browser, Page } from 'puppeteer-core'
@@ -156,21 +156,22 @@ test('a page of an extension asks the person, copies and gives files, and the br
   const { id } = plain
   const extension = withFiles(plain, {
     'popup.html': `<!doctype html><title>Notes</title><output></output><button id="remove">Remove</button>
-      <button id="leave">Leave</button><button id="copy">Copy</button><script src="popup.js"></script>`,
+      <button id="leave">Leave</button><button id="copy">Copy</button><button id="save">Save</button><script src="popup.js"></script>`,
     'popup.js': `const say = (text) => document.querySelector('output').append(text + ' ')
       const onClick = (id, act) => document.getElementById(id).addEventListener('click', act)
       onClick('remove', () => say(confirm('Delete all notes?')))
       onClick('copy', () => navigator.clipboard.writeText('A note').then(() => say('copied'), say)
         .then(() => navigator.clipboard.readText()).then(say, () => say('unread')))
+      const link = Object.assign(document.createElement('a'), { download: 'notes.txt' })
+      link.href = URL.createObjectURL(new Blob(['All notes']))
+      onClick('save', () => link.click())
       onbeforeunload = (event) => event.preventDefault()
       onClick('leave', () => location.assign('options.html'))`,
   })
   const store = await startTestStore(t, [extension])
   const address = `${store.origin}/detail/settings/${id}`
-  const { window, chromium } = await openTestBrowser(t, {
-    profile: profileWithStore(store.origin),
-    urls: [address],
-  })
+  const profile = profileWithStore(store.origin)
+  const { window, chromium } = await openTestBrowser(t, { profile, urls: [address] })
   const target = await chromium.waitForTarget((candidate) => candidate.url() === address)
   await pressInstallOn(await target.asPage(), window)
   await clickOn(window, 'browser-extension-permission-allow')
@@ -185,6 +186,10 @@ test('a page of an extension asks the person, copies and gives files, and the br
   await eventually(said, 'true ')
   await press('copy')
   await eventually(said, 'true copied unread ')
+  await press('save')
+  await clickOn(window, 'browser-download-confirm-accept')
+  const downloads = join(profile, 'downloads')
+  await eventually(() => readFileSync(join(downloads, 'notes.txt'), 'utf8'), 'All notes')
   await press('leave')
   await popup.waitForSelector('input')
 })

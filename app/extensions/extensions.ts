@@ -26,6 +26,7 @@ import { followUpdates } from './installs/updates.ts'
 import { ExtensionsSettingsRow } from './manager/ExtensionsSettingsRow.tsx'
 import { openExtensionsPage } from './manager/open_manager.ts'
 import { entriesForPlace, entriesForTab } from './menus/extension_menus.tsx'
+import './pages/offered_files.ts'
 import { ExtensionTabPage } from './pages/ExtensionTabPage.tsx'
 
 deferredServices.add('extensions_and_sync_start', async () => {

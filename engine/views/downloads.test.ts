@@ -20,6 +20,8 @@ test('a file that the engine saves without having asked is told of, any other on
     engine: engine as unknown as CDPSession,
     folder: '/tmp',
     viewOfFrame: () => view,
+    extensionOfFrame: async () => undefined,
+    offerOfExtension: () => {},
     tellCore: () => {},
     tellWindow: () => {},
   })

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { EngineDownload } from '../../protocol/engine_downloads.ts'
 import { growingFile, isEncoded, validatorOf } from '../../protocol/engine_downloads.ts'
+import type { FileOfExtension } from '../../protocol/extension_runtime.ts'
 import type { KeptFileProgress, OfferedFile, SavedFile } from '../../protocol/page_files.ts'
 import { pageViewEvents } from '../../protocol/page_views.ts'
 import type { DocumentAnswer } from './frames.ts'
@@ -15,7 +16,8 @@ type Progress = Protocol.Browser.DownloadProgressEvent
 
 interface Saving extends Begin {
   readonly file: string
-  readonly view: LiveView
+  /** None for an extension's own page. */
+  readonly view: LiveView | undefined
   /** None of what no server has given. */
   readonly answer: DocumentAnswer | undefined
   /** The first of its progress: only then the size is known. */
@@ -30,6 +32,9 @@ interface PageDownloadsOptions {
   readonly engine: CDPSession
   readonly folder: string
   readonly viewOfFrame: (frameId: string) => LiveView | undefined
+  /** Whose own page the frame shows. */
+  readonly extensionOfFrame: (frameId: string) => Promise<string | undefined>
+  readonly offerOfExtension: (offered: FileOfExtension) => void
   readonly tellCore: (news: EngineDownload) => void
   /** Of files that the window has taken for itself. */
   readonly tellWindow: (progress: KeptFileProgress) => void
@@ -71,7 +76,7 @@ export class PageDownloads {
     engine.on('Browser.downloadWillBegin', (begin) => {
       const view = viewOfFrame(begin.frameId)
       if (view) this.#begin(view, begin)
-      else this.#cancel(begin.guid)
+      else this.#beginOutsideViews(begin).catch(ignoreIfGone)
     })
     engine.on('Browser.downloadProgress', (progress) => this.#onProgress(progress))
     await engine.send('Browser.setDownloadBehavior', {
@@ -130,7 +135,7 @@ export class PageDownloads {
   /** For a feature that wants it for itself: false when it has not come whole. */
   async keep(file: string): Promise<boolean> {
     const saving = this.#recent.get(file)
-    if (!saving) return false
+    if (!saving?.view) return false
     this.#kept.set(file, saving.view)
     this.#options.tellCore({ file, state: 'kept', receivedBytes: 0 })
     return saving.isOver.promise
@@ -168,22 +173,38 @@ export class PageDownloads {
     for (const file of this.#kept.keys()) rmSync(file, { force: true })
   }
 
-  #begin(view: LiveView, begin: Begin): void {
+  /** It is on its way before the engine says who gives it. */
+  async #beginOutsideViews(begin: Begin): Promise<void> {
+    const { extensionOfFrame, offerOfExtension } = this.#options
+    const { file, url, suggestedFilename: name, isUnderWay } = this.#note(begin, undefined, undefined)
+    const id = await extensionOfFrame(begin.frameId)
+    if (id === undefined) return this.drop(file)
+    const { totalBytes } = await isUnderWay.promise
+    offerOfExtension({ id, url, saved: { file, name, totalBytes: totalBytes || -1 } })
+  }
+
+  #note(begin: Begin, view: Saving['view'], answer: Saving['answer']): Saving {
     const saving: Saving = {
       ...begin,
       view,
-      answer: this.#offersOf(view).get(begin.url) ?? view.frames.answerFrom(begin.url),
+      answer,
       file: join(this.#options.folder, begin.guid),
       isUnderWay: Promise.withResolvers(),
       isOver: Promise.withResolvers(),
       isTaken: false,
       news: Promise.withResolvers(),
     }
-    this.#offersOf(view).delete(begin.url)
     this.#saving.set(begin.guid, saving)
     this.#recent.set(saving.file, saving)
     const [oldest] = this.#recent.keys()
     if (this.#recent.size > rememberedFiles && oldest !== undefined) this.#recent.delete(oldest)
+    return saving
+  }
+
+  #begin(view: LiveView, begin: Begin): void {
+    const offers = this.#offersOf(view)
+    const saving = this.#note(begin, view, offers.get(begin.url) ?? view.frames.answerFrom(begin.url))
+    offers.delete(begin.url)
     const waiting = [...this.#waiting].filter((each) => each.view === view)
     const taker = waiting.find(({ url }) => url === begin.url) ?? waiting[0]
     if (taker) {

@@ -4,11 +4,11 @@ import type { DownloadStartRequest } from '../../../protocol/web_view/web_view.t
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
-import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import { DownloadQuestion, DownloadsQuestion } from './download_question.tsx'
 
 interface Origin {
-  readonly page: VexlanWebViewController
+  /** Of the web, or of an extension. */
+  readonly page: object
   /** The same for all that has come of one click. */
   readonly wish: number
 }
@@ -86,4 +86,4 @@ class Rest {
   }
 }
 
-const rests = new WeakMap<VexlanWebViewController, Rest>()
+const rests = new WeakMap<object, Rest>()

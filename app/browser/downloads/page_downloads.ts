@@ -38,7 +38,7 @@ export function offerDownloads({
         onFile?.(page)
         const isWanted = await askToDownload(request, { page, wish: file.wish })
         if (!isWanted) return { action: 'CANCEL', handled: true }
-        await download(request, file, { page, isPrivate })
+        await downloadOffered(request, file, { pageUrl: page.getUrl(), isPrivate })
         return { handled: true }
       } finally {
         if (file.isUnasked) isAskingUnasked = false
@@ -59,13 +59,13 @@ function referrerFor(url: string, pageUrl = ''): string | undefined {
   return isSameSite ? page.href.replace(/#.*/, '') : `${page.origin}/`
 }
 
-async function download(
+export async function downloadOffered(
   request: DownloadStartRequest,
-  file: PageFile,
-  { page, isPrivate }: { readonly page: VexlanWebViewController; readonly isPrivate: boolean },
+  file: Pick<PageFile, 'take'>,
+  { pageUrl, isPrivate }: { readonly pageUrl: string | undefined; readonly isPrivate: boolean },
 ): Promise<void> {
   const { url, userAgent, mimeType, contentLength, contentDisposition, textEncodingName } = request
-  const referrer = referrerFor(url, page.getUrl())
+  const referrer = referrerFor(url, pageUrl)
   const saved = await file.take()
   const headers = Object.entries({ 'User-Agent': userAgent, Referer: referrer }).flatMap(([name, value]) =>
     value?.trim() ? [{ name, value: value.trim() }] : [],
