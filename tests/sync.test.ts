@@ -7,9 +7,15 @@ import { testCore } from '../core/runtime/test_core.ts'
 import { openBrowser } from '../host/browser.ts'
 import { openProfile } from '../host/profile.ts'
 import { addBookmark } from '../protocol/bookmarks.ts'
-import { extensionEngine, saveExtensionRecord } from '../protocol/extensions.ts'
+import {
+  extensionEngine,
+  installExtensionPackage,
+  readGivenExtensionPackage,
+  saveExtensionRecord,
+} from '../protocol/extensions.ts'
 import { runBrowserSyncOnce, setupRemoteSyncVault } from '../protocol/sync.ts'
 import { Handle } from '../protocol/wire/wire.ts'
+import { packExtension } from '../server/extension_store/pack_extension.ts'
 import { accountPerson, testServer } from './account_person.ts'
 import { accountVisitor } from './account_visitor.ts'
 import { startTestStore, testExtension } from './extension_packages.ts'
@@ -182,7 +188,9 @@ test('a new device fetches the extensions of another, with no more rights than t
   await desk.typeEmail('ann@example.com')
   await desk.typeCode(server.codeFor('ann@example.com'))
   const manifest = JSON.parse(String(allowed.files['manifest.json']))
-  for (const { id, name } of [allowed, asking]) {
+  for (const { id, name, files, keys } of [allowed, asking]) {
+    const { token } = await desk.call(readGivenExtensionPackage, { content: packExtension(files, keys) })
+    await desk.call(installExtensionPackage, { token })
     const record = {
       ...{ id, name, sourceUrl: `${store.origin}/detail/${name}/${id}`, enabled: true },
       ...{ privateBrowsing: false, installed: true },
@@ -203,4 +211,14 @@ test('a new device fetches the extensions of another, with no more rights than t
   await here.press('browser-bottom-bar-menu-trigger', 'extensions', 'browser-extension-library')
   await here.sees('installed-extensions', manifest.name)
   await here.sees('pending-extensions', 'Permission needed')
+
+  await here.press('browser-extension-device')
+  await here.press(`browser-extension-card-${allowed.id}`)
+  await here.sees('browser-extension-other-devices', 'the desk')
+  await here.window.keyboard.press('Escape')
+  await here.isGone('browser-extension-details')
+  await here.sees('browser-extension-attention', '1 cloud extensions need attention')
+  await here.press('browser-extension-attention-retry', 'browser-extension-permission-allow')
+  await here.isGone('browser-extension-attention')
+  await here.sees(`browser-extension-card-${asking.id}`)
 })

@@ -13,6 +13,9 @@ import type { ExtensionLibrary } from './library_entries.ts'
 
 const known = atom<Omit<ExtensionLibrary, 'installedIds'>>()
 
+/** What the person wants, whether or not they have an account. */
+export const extensionCatalogProvider = atom((get) => get(known)?.catalog ?? [])
+
 /** None while the sync is off or locked: the library belongs to the account. */
 export const extensionLibraryProvider = atom((get): ExtensionLibrary | undefined => {
   const library = get(known)

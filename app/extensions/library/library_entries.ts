@@ -46,6 +46,12 @@ export function libraryEntries(library: ExtensionLibrary): readonly LibraryEntry
   )
 }
 
+/** What the account knows of one extension. */
+export function libraryEntry(library: ExtensionLibrary, id: string): LibraryEntry | undefined {
+  const record = library.catalog.find((each) => each.id === id)
+  return record && entryOf(record, library)
+}
+
 function entryOf(record: ExtensionCatalogRecord, library: ExtensionLibrary): LibraryEntry {
   const { id } = record
   const { deviceId, devices, recovery, installedIds } = library
@@ -80,6 +86,11 @@ export function missingHere(library: ExtensionLibrary): readonly LibraryEntry[] 
     })
 }
 
+/** It was to be here and could not be brought. */
+export function needsAttention({ isInstalled, canInstall, issue }: LibraryEntry): boolean {
+  return !isInstalled && canInstall && issue !== undefined
+}
+
 export type LibraryFilter = 'all' | 'missing' | 'history'
 
 export interface LibrarySections {
@@ -105,7 +116,7 @@ export function librarySections(entries: readonly LibraryEntry[]): LibrarySectio
     const [deviceId] = entry.deviceIds
     if (entry.isInstalled) found.installed.push(entry)
     else if (!entry.canInstall) found.others.push(entry)
-    else if (entry.issue) found.pending.push(entry)
+    else if (needsAttention(entry)) found.pending.push(entry)
     else if (deviceId === undefined) found.available.push(entry)
     else onDevices.set(deviceId, [...(onDevices.get(deviceId) ?? []), entry])
   }

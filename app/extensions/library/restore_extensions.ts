@@ -1,3 +1,4 @@
+import { atom } from 'jotai'
 import type {
   ExtensionCatalogRecord,
   ExtensionRestoreIssue,
@@ -5,6 +6,7 @@ import type {
 } from '../../../protocol/extensions.ts'
 import { store } from '../../platform/store.ts'
 import { logWarning } from '../../telemetry/app_logger.ts'
+import { showExtensionError } from '../extension_errors.ts'
 import { fetchPackage, installPackage, PackageFetchError } from '../installed/install_package.ts'
 import { installedExtensionsProvider, refreshExtensions } from '../installed/installed_extensions.ts'
 import { setAllowedInPrivateBrowsing, setEnabled, uninstall } from '../installed/manage_extensions.ts'
@@ -71,9 +73,18 @@ async function isGranted(
   return [...read.permissions, ...read.origins].every((right) => grantedPermissions.includes(right))
 }
 
-/** When the person asks for it, who then says what it may do. */
-export function installFromLibrary(entry: LibraryEntry): Promise<void> {
-  return restore(entry, confirmExtensionInstall)
+const asked = atom<ReadonlySet<string>>(new Set<string>())
+/** Those that the person waits for. */
+export const comingFromLibraryProvider = atom((get) => get(asked))
+
+/** When the person asks for them, who then says what each may do. */
+export async function installFromLibrary(entries: readonly LibraryEntry[]): Promise<void> {
+  const wanted = entries.filter(({ record }) => !store.get(asked).has(record.id))
+  store.set(asked, new Set([...store.get(asked), ...wanted.map(({ record }) => record.id)]))
+  for (const entry of wanted) {
+    await restore(entry, confirmExtensionInstall).catch(showExtensionError)
+    store.set(asked, new Set([...store.get(asked)].filter((id) => id !== entry.record.id)))
+  }
 }
 
 async function restore(

@@ -5,8 +5,11 @@ import { GlassSwitch } from '../../design/controls/GlassSwitch.tsx'
 import { SelectionChipGroup } from '../../design/controls/SelectionChipGroup.tsx'
 import { KeyedAnimatedList } from '../../design/motion/components/KeyedAnimatedList.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
-import { offeredStores } from '../stores/extension_stores.ts'
+import { extensionCatalogProvider, extensionLibraryProvider } from '../library/extension_library.ts'
+import { libraryEntry } from '../library/library_entries.ts'
+import { extensionStores, offeredStores, parseExtensionStoreUrl } from '../stores/extension_stores.ts'
 import styles from './DeviceList.module.css'
+import { useDeviceNames } from './device_names.ts'
 import { showExtensionDetails } from './ExtensionDetails.tsx'
 import { ExtensionRow } from './ExtensionRow.tsx'
 import { executionStatusOf, extensionIssuesProvider, loadIssues, statusLabel } from './execution_report.ts'
@@ -25,6 +28,7 @@ interface DeviceListProps {
 /** The extensions on this device, and where to find more. */
 export function DeviceList({ installed, query }: DeviceListProps) {
   const texts = useTexts().browser.extensions
+  const wordsOfOrigin = useWordsOfOrigin()
   const [filter, setFilter] = useState<DeviceFilter>('all')
   const ids = installed.map(({ id }) => id).join()
   useEffect(() => {
@@ -34,8 +38,8 @@ export function DeviceList({ installed, query }: DeviceListProps) {
     filter !== 'all' || installed.length >= enoughToFilter || installed.some(({ enabled }) => !enabled)
   const wanted = query.trim().toLowerCase()
   const found = installed.filter(
-    ({ name, description, enabled }) =>
-      [name, description].some((text) => text.toLowerCase().includes(wanted)) &&
+    ({ id, name, description, enabled }) =>
+      [name, description, ...wordsOfOrigin(id)].some((text) => text.toLowerCase().includes(wanted)) &&
       (filter === 'all' || enabled === (filter === 'enabled')),
   )
   const labels = { all: texts.filterAll, enabled: texts.filterEnabled, disabled: texts.filterDisabled }
@@ -73,6 +77,18 @@ export function DeviceList({ installed, query }: DeviceListProps) {
       )}
     </>
   )
+}
+
+/** Answers the store of an extension, and the other devices that have it. */
+function useWordsOfOrigin(): (id: string) => readonly string[] {
+  const catalog = useAtomValue(extensionCatalogProvider)
+  const library = useAtomValue(extensionLibraryProvider)
+  const nameOf = useDeviceNames()
+  return (id) => {
+    const source = parseExtensionStoreUrl(catalog.find((record) => record.id === id)?.sourceUrl)
+    const devices = (library && libraryEntry(library, id)?.deviceIds) ?? []
+    return [...(source ? [extensionStores[source.store].displayName] : []), ...devices.map(nameOf)]
+  }
 }
 
 function DeviceCard({ extension }: { readonly extension: InstalledWebExtension }) {

@@ -1,12 +1,6 @@
 import { useAtomValue } from 'jotai'
-import { ArrowUpRight, ChevronDown, Settings, Trash2 } from 'lucide-react'
-import { useEffect, useState } from 'react'
-import {
-  extensionEngine,
-  type InstalledWebExtension,
-  listExtensionCatalog,
-} from '../../../protocol/extensions.ts'
-import { callCore } from '../../core_bridge/runtime/core_link.ts'
+import { ChevronDown, CloudDownload, Settings, Trash2 } from 'lucide-react'
+import { useState } from 'react'
 import { GlassSwitch } from '../../design/controls/GlassSwitch.tsx'
 import { SettingsRow } from '../../design/lists/SettingsRow.tsx'
 import { SettingsSection } from '../../design/lists/SettingsSection.tsx'
@@ -14,20 +8,16 @@ import { FlagReveal } from '../../design/motion/components/FlagReveal.tsx'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
 import { useTexts } from '../../l10n/l10n.ts'
-import { isSyncActiveProvider } from '../../sync/service/sync_status.ts'
-import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
+import { installFromLibrary } from '../library/restore_extensions.ts'
 import { AccessList } from '../look/AccessList.tsx'
 import { wordsForAccess } from '../look/access_words.ts'
 import { ExtensionIcon } from '../look/ExtensionIcon.tsx'
 import { openOptionsPage } from '../pages/options_page.ts'
-import {
-  type ExtensionStoreRef,
-  extensionStores,
-  parseExtensionStoreUrl,
-  storePageUrl,
-} from '../stores/extension_stores.ts'
+import { extensionStores } from '../stores/extension_stores.ts'
+import { ElsewhereSection } from './ElsewhereSection.tsx'
 import { ExecutionNotice } from './ExecutionNotice.tsx'
 import styles from './ExtensionDetails.module.css'
+import { type KnownExtension, useKnownExtension } from './known_extension.ts'
 import {
   busyExtensionsProvider,
   confirmAndUninstallEverywhere,
@@ -35,9 +25,9 @@ import {
   letIntoPrivateBrowsing,
   switchExtension,
 } from './management_actions.ts'
-import { openStoreAddress } from './open_store.ts'
+import { issueLabel } from './restore_issues.ts'
 
-/** All about one extension of this device, and what can be done with it. */
+/** All about one extension of this device or of the account, and what can be done with it. */
 export async function showExtensionDetails(id: string): Promise<void> {
   const then = await showGlassSheet<() => unknown>(() => ({
     showCloseButton: true,
@@ -47,95 +37,102 @@ export async function showExtensionDetails(id: string): Promise<void> {
 }
 
 function Details({ id }: { readonly id: string }) {
-  const extension = useAtomValue(installedExtensionsProvider)?.find((each) => each.id === id)
+  const extension = useKnownExtension(id)
   return extension ? <Known extension={extension} /> : null
 }
 
-function Known({ extension }: { readonly extension: InstalledWebExtension }) {
-  const { extensions: texts, plugins } = useTexts().browser
-  const { id, name, version, description, icon, enabled, isAllowedInPrivateBrowsing } = extension
-  const isBusy = useAtomValue(busyExtensionsProvider).has(id)
-  const isSynced = useAtomValue(isSyncActiveProvider)
-  const leave = useDismissEnclosingSheet()
-  const source = useStoreOf(id)
-  const whenFree = (change: (id: string, isOn: boolean) => Promise<void>) =>
-    isBusy ? undefined : (isOn: boolean) => void change(id, isOn)
+interface KnownProps {
+  readonly extension: KnownExtension
+}
+
+function Known({ extension }: KnownProps) {
+  const texts = useTexts().browser.extensions
+  const { id, name, source, here } = extension
+  const origin = source ? extensionStores[source.store].displayName : texts.localPackageSource
   return (
     <div className={styles.details} data-testid="browser-extension-details">
       <header className={styles.head}>
-        <ExtensionIcon {...{ id, name, icon }} size={56} framed />
+        <ExtensionIcon {...{ id, name }} icon={here?.icon ?? new Uint8Array()} size={56} framed />
         <div>
           <h2>{name}</h2>
-          <p>
-            {texts.version({ version })} ·{' '}
-            {source ? extensionStores[source.store].displayName : texts.localPackageSource}
-          </p>
+          <p>{here ? `${texts.version({ version: here.version })} · ${origin}` : origin}</p>
         </div>
       </header>
-      {description && <p className={styles.description}>{description}</p>}
+      {here?.description && <p className={styles.description}>{here.description}</p>}
       <SettingsSection>
-        <SettingsRow
-          title={texts.filterEnabled}
-          trailing={
-            <GlassSwitch
-              value={enabled}
-              onChanged={whenFree(switchExtension)}
-              data-testid="browser-extension-enabled"
-            />
-          }
-        />
-        <SettingsRow
-          title={texts.privateBrowsing}
-          trailing={
-            <GlassSwitch
-              value={isAllowedInPrivateBrowsing}
-              onChanged={whenFree(letIntoPrivateBrowsing)}
-              data-testid="browser-extension-private"
-            />
-          }
-        />
+        <Switches extension={extension} />
+        <Arrival extension={extension} />
         <Permissions extension={extension} />
       </SettingsSection>
-      <ExecutionNotice extension={extension} />
-      <SettingsSection>
-        {enabled && extension.surface.optionsPage !== undefined && (
-          <SettingsRow
-            title={plugins.settings}
-            leading={<Settings aria-hidden size={18} />}
-            data-testid="browser-extension-options"
-            onTap={() => void leave(() => openOptionsPage(extension))}
-          />
-        )}
-        {source && (
-          <SettingsRow
-            title={texts.openStorePage}
-            leading={<ArrowUpRight aria-hidden size={18} />}
-            onTap={() => void leave(() => openStoreAddress(storePageUrl(source)))}
-          />
-        )}
-        <SettingsRow
-          title={texts.removeDevice}
-          leading={<Trash2 aria-hidden size={18} color="var(--danger)" />}
-          data-testid="browser-extension-remove-device"
-          onTap={() => void leave(() => confirmAndUninstallExtension(extension))}
-        />
-        {isSynced && (
-          <SettingsRow
-            title={texts.removeEverywhere}
-            leading={<Trash2 aria-hidden size={18} color="var(--danger)" />}
-            data-testid="browser-extension-remove-everywhere"
-            onTap={() => void leave(() => confirmAndUninstallEverywhere(extension))}
-          />
-        )}
-      </SettingsSection>
+      {here && <ExecutionNotice extension={here} />}
+      <Removal extension={extension} />
+      <ElsewhereSection extension={extension} />
     </div>
   )
 }
 
-function Permissions({ extension }: { readonly extension: InstalledWebExtension }) {
+function Switches({ extension: { id, here } }: KnownProps) {
+  const { extensions: texts, plugins } = useTexts().browser
+  const isBusy = useAtomValue(busyExtensionsProvider).has(id)
+  const leave = useDismissEnclosingSheet()
+  const whenFree = (change: (id: string, isOn: boolean) => Promise<void>) =>
+    isBusy ? undefined : (isOn: boolean) => void change(id, isOn)
+  if (!here) return null
+  return (
+    <>
+      <SettingsRow
+        title={texts.filterEnabled}
+        trailing={
+          <GlassSwitch
+            value={here.enabled}
+            onChanged={whenFree(switchExtension)}
+            data-testid="browser-extension-enabled"
+          />
+        }
+      />
+      <SettingsRow
+        title={texts.privateBrowsing}
+        trailing={
+          <GlassSwitch
+            value={here.isAllowedInPrivateBrowsing}
+            onChanged={whenFree(letIntoPrivateBrowsing)}
+            data-testid="browser-extension-private"
+          />
+        }
+      />
+      {here.enabled && here.surface.optionsPage !== undefined && (
+        <SettingsRow
+          title={plugins.settings}
+          trailing={<Settings aria-hidden size={18} />}
+          data-testid="browser-extension-options"
+          onTap={() => void leave(() => openOptionsPage(here))}
+        />
+      )}
+    </>
+  )
+}
+
+/** What the account has and this device hasn't. */
+function Arrival({ extension: { here, entry } }: KnownProps) {
+  const texts = useTexts().browser.extensions
+  const leave = useDismissEnclosingSheet()
+  if (here || !entry?.canInstall) return null
+  const { issue } = entry
+  return (
+    <SettingsRow
+      title={issue ? texts.retry : texts.get}
+      subtitle={issue && issueLabel(issue, texts)}
+      trailing={<CloudDownload aria-hidden size={18} />}
+      data-testid="browser-extension-get"
+      onTap={() => void leave(() => installFromLibrary([entry]))}
+    />
+  )
+}
+
+function Permissions({ extension: { access } }: KnownProps) {
   const texts = useTexts().browser.extensions
   const [isOpen, setIsOpen] = useState(false)
-  const items = wordsForAccess([...extension.permissions, ...extension.origins])
+  const items = wordsForAccess(access)
   const hasSome = items.length > 0
   return (
     <div>
@@ -159,13 +156,29 @@ function Permissions({ extension }: { readonly extension: InstalledWebExtension 
   )
 }
 
-/** Where it came from, as the catalog knows. */
-function useStoreOf(id: string): ExtensionStoreRef | undefined {
-  const [ref, setRef] = useState<ExtensionStoreRef>()
-  useEffect(() => {
-    void callCore(listExtensionCatalog, { engine: extensionEngine }).then((records) =>
-      setRef(parseExtensionStoreUrl(records.find((record) => record.id === id)?.sourceUrl)),
-    )
-  }, [id])
-  return ref
+function Removal({ extension: { here, entry } }: KnownProps) {
+  const texts = useTexts().browser.extensions
+  const leave = useDismissEnclosingSheet()
+  const bin = <Trash2 aria-hidden size={18} color="var(--danger)" />
+  if (!here && !entry?.record.installed) return null
+  return (
+    <SettingsSection>
+      {here && (
+        <SettingsRow
+          title={texts.removeDevice}
+          leading={bin}
+          data-testid="browser-extension-remove-device"
+          onTap={() => void leave(() => confirmAndUninstallExtension(here))}
+        />
+      )}
+      {entry?.record.installed && (
+        <SettingsRow
+          title={texts.removeEverywhere}
+          leading={bin}
+          data-testid="browser-extension-remove-everywhere"
+          onTap={() => void leave(() => confirmAndUninstallEverywhere(entry.record))}
+        />
+      )}
+    </SettingsSection>
+  )
 }

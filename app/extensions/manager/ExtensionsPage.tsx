@@ -14,7 +14,8 @@ import { isSyncActiveProvider } from '../../sync/service/sync_status.ts'
 import { extensionErrorText } from '../extension_errors.ts'
 import { installedExtensionsProvider, refreshExtensions } from '../installed/installed_extensions.ts'
 import { extensionLibraryProvider, readLibrary } from '../library/extension_library.ts'
-import { devicesWithSome, libraryEntries } from '../library/library_entries.ts'
+import { devicesWithSome, libraryEntries, needsAttention } from '../library/library_entries.ts'
+import { AttentionNotice } from './AttentionNotice.tsx'
 import { addExtension } from './add_extension.tsx'
 import { DeviceList } from './DeviceList.tsx'
 import styles from './ExtensionsPage.module.css'
@@ -29,6 +30,10 @@ export function ExtensionsPage({ onClose }: { readonly onClose: () => void }) {
   const [tab, setTab] = useState(0)
   const [query, setQuery] = useState<string>()
   const position = usePagePosition(tab)
+  const installed = useAtomValue(installedExtensionsProvider)
+  const isSyncActive = useAtomValue(isSyncActiveProvider)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what the account has changes with what is here
+  useEffect(() => void readLibrary(), [installed, isSyncActive])
   return (
     <SearchablePageShell
       pageId="browser-extension"
@@ -48,7 +53,10 @@ export function ExtensionsPage({ onClose }: { readonly onClose: () => void }) {
         position={position}
         transition={pageChange}
         pages={[
-          { key: 'browser-extension-scroll-0', content: <DevicePage query={query ?? ''} /> },
+          {
+            key: 'browser-extension-scroll-0',
+            content: <DevicePage query={query ?? ''} onViewLibrary={() => setTab(1)} />,
+          },
           { key: 'browser-extension-scroll-1', content: <LibraryPage query={query ?? ''} /> },
         ]}
       />
@@ -56,9 +64,16 @@ export function ExtensionsPage({ onClose }: { readonly onClose: () => void }) {
   )
 }
 
-function DevicePage({ query }: { readonly query: string }) {
+interface DevicePageProps {
+  readonly query: string
+  readonly onViewLibrary: () => void
+}
+
+function DevicePage({ query, onViewLibrary }: DevicePageProps) {
   const texts = useTexts().browser.extensions
   const installed = useAtomValue(installedExtensionsProvider)
+  const library = useAtomValue(extensionLibraryProvider)
+  const waiting = library ? libraryEntries(library).filter(needsAttention) : []
   const [error, setError] = useState<unknown>()
   const load = () => {
     setError(undefined)
@@ -68,11 +83,16 @@ function DevicePage({ query }: { readonly query: string }) {
   useEffect(() => {
     if (!installed) load()
   }, [])
-  const subtitle = installed && texts.installedCount({ count: installed.length })
+  const subtitle =
+    installed &&
+    (waiting.length === 0
+      ? texts.installedCount({ count: installed.length })
+      : texts.attentionCount({ installedCount: installed.length, attentionCount: waiting.length }))
   return (
     <PageScrollArea>
       <div className={styles.page}>
         <Header subtitle={subtitle} canAdd={installed !== undefined} testId="browser-extension-install" />
+        {installed && waiting.length > 0 && <AttentionNotice entries={waiting} onView={onViewLibrary} />}
         {installed ? (
           <DeviceList installed={installed} query={query} />
         ) : error === undefined ? (
@@ -93,9 +113,6 @@ function LibraryPage({ query }: { readonly query: string }) {
   const isActive = useAtomValue(isSyncActiveProvider)
   const library = useAtomValue(extensionLibraryProvider)
   const entries = library && libraryEntries(library)
-  useEffect(() => {
-    if (isActive) void readLibrary()
-  }, [isActive])
   const subtitle =
     entries &&
     texts.librarySummary({

@@ -7,8 +7,6 @@ import { SelectionChipGroup } from '../../design/controls/SelectionChipGroup.tsx
 import { SliverReveal } from '../../design/motion/components/SliverReveal.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
-import { displayNameFor } from '../../sync/devices/device_directory.ts'
-import { deviceDirectoryProvider } from '../../sync/devices/sync_devices.ts'
 import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
 import {
   type ExtensionLibrary,
@@ -18,12 +16,13 @@ import {
   librarySections,
   passesFilter,
 } from '../library/library_entries.ts'
-import { installFromLibrary } from '../library/restore_extensions.ts'
-import { extensionStores, storePageUrl } from '../stores/extension_stores.ts'
+import { comingFromLibraryProvider, installFromLibrary } from '../library/restore_extensions.ts'
+import { extensionStores } from '../stores/extension_stores.ts'
+import { useDeviceNames } from './device_names.ts'
 import { showExtensionDetails } from './ExtensionDetails.tsx'
 import { ExtensionRow } from './ExtensionRow.tsx'
 import styles from './LibraryList.module.css'
-import { openStoreAddress } from './open_store.ts'
+import { issueLabel } from './restore_issues.ts'
 
 const filters: readonly LibraryFilter[] = ['all', 'missing', 'history']
 
@@ -35,10 +34,9 @@ interface LibraryListProps {
 /** The extensions of the account, by what can be done with them here. */
 export function LibraryList({ library, query }: LibraryListProps) {
   const texts = useTexts().browser.extensions
-  const directory = useAtomValue(deviceDirectoryProvider)
+  const nameOf = useDeviceNames()
   const [filter, setFilter] = useState<LibraryFilter>('all')
   const [showsOthers, setShowsOthers] = useState(false)
-  const nameOf = (id: string) => displayNameFor(directory, id, directory.get(id) ?? '')
   const entries = libraryEntries(library)
   const wanted = query.trim().toLowerCase()
   const found = entries.filter((entry) => {
@@ -69,9 +67,7 @@ export function LibraryList({ library, query }: LibraryListProps) {
           <GlassActionButton
             label={texts.retryAll}
             height={34}
-            onPressed={() => {
-              for (const entry of pending) void installFromLibrary(entry)
-            }}
+            onPressed={() => void installFromLibrary(pending)}
           />
         }
       />
@@ -169,28 +165,20 @@ function Rows({ entries }: Pick<SectionProps, 'entries'>) {
 function LibraryRow({ entry }: { readonly entry: LibraryEntry }) {
   const texts = useTexts().browser.extensions
   const here = useAtomValue(installedExtensionsProvider)?.find(({ id }) => id === entry.record.id)
-  const [isBusy, setBusy] = useState(false)
+  const isComing = useAtomValue(comingFromLibraryProvider).has(entry.record.id)
   const { record, source, canInstall, wasRemoved } = entry
-  const issue = here || !canInstall ? undefined : entry.issue
-  const issues = {
-    permissionRequired: texts.restorePermission,
-    interrupted: texts.restoreInterrupted,
-    downloadFailed: texts.restoreDownloadFailed,
-    installFailed: texts.restoreInstallFailed,
-  }
+  const issue = here || !canInstall || isComing ? undefined : entry.issue
   const origin = source ? extensionStores[source.store].displayName : texts.localPackageSource
   const foreign = source ? texts.firefoxOnly : texts.localPackageOnly
-  const get = async () => {
-    setBusy(true)
-    await installFromLibrary(entry)
-    setBusy(false)
-  }
   return (
     <ExtensionRow
       id={record.id}
       name={record.name}
       icon={here?.icon ?? new Uint8Array()}
-      subtitle={issue ? issues[issue] : here || canInstall ? origin : foreign}
+      subtitle={
+        (isComing && texts.downloadingCompact) ||
+        (issue ? issueLabel(issue, texts) : here || canInstall ? origin : foreign)
+      }
       tone={issue && 'warning'}
       trailing={
         here ? (
@@ -198,19 +186,16 @@ function LibraryRow({ entry }: { readonly entry: LibraryEntry }) {
         ) : (
           canInstall && (
             <GlassActionButton
-              label={issue ? texts.retry : wasRemoved ? texts.reinstall : texts.get}
+              label={entry.issue ? texts.retry : wasRemoved ? texts.reinstall : texts.get}
               height={34}
               data-testid={`library-get-${record.id}`}
-              onPressed={isBusy ? undefined : () => void get()}
+              onPressed={isComing ? undefined : () => void installFromLibrary([entry])}
             />
           )
         )
       }
       data-testid={`library-extension-${record.id}`}
-      onTap={() => {
-        if (here) void showExtensionDetails(record.id)
-        else if (source) void openStoreAddress(storePageUrl(source))
-      }}
+      onTap={() => void showExtensionDetails(record.id)}
     />
   )
 }

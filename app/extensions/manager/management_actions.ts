@@ -1,5 +1,5 @@
 import { atom } from 'jotai'
-import type { InstalledWebExtension } from '../../../protocol/extensions.ts'
+import type { ExtensionCatalogRecord, InstalledWebExtension } from '../../../protocol/extensions.ts'
 import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
@@ -7,7 +7,8 @@ import { syncSoon } from '../../sync/synced_screens.ts'
 import { showExtensionError } from '../extension_errors.ts'
 import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
 import { setAllowedInPrivateBrowsing, setEnabled, uninstall } from '../installed/manage_extensions.ts'
-import { recordInCatalog } from '../installs/catalog.ts'
+import { recordInCatalog, saveInCatalog } from '../installs/catalog.ts'
+import { readLibrary } from '../library/extension_library.ts'
 
 const busy = atom<ReadonlySet<string>>(new Set<string>())
 /** Extensions that something is being done with. */
@@ -46,7 +47,8 @@ export function letIntoPrivateBrowsing(id: string, isAllowed: boolean): Promise<
 }
 
 /** The other devices follow with their next runs. */
-export async function confirmAndUninstallEverywhere({ id, name }: InstalledWebExtension): Promise<void> {
+export async function confirmAndUninstallEverywhere(record: ExtensionCatalogRecord): Promise<void> {
+  const { id, name } = record
   const isSure = await showGlassConfirmDialog(() => {
     const texts = currentTranslations().browser.extensions
     return {
@@ -62,9 +64,9 @@ export async function confirmAndUninstallEverywhere({ id, name }: InstalledWebEx
   })
   if (!isSure) return
   await runExtensionAction(id, async () => {
-    const extension = store.get(installedExtensionsProvider)?.find((each) => each.id === id)
-    if (extension) await recordInCatalog(extension, { installed: false })
-    await uninstall(id)
+    await saveInCatalog({ ...record, installed: false })
+    if (store.get(installedExtensionsProvider)?.some((each) => each.id === id)) await uninstall(id)
+    else await readLibrary()
     void syncSoon()
   })
 }
