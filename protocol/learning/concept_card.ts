@@ -29,6 +29,8 @@ export const ClozeExercise = z
     slotHints: z.array(z.string()),
     answers: someWords,
     distractors: z.array(words),
+    /** For whoever has got it wrong. Without it, the gaps stand for what follows from what. */
+    explanation: z.string().optional(),
   })
   .refine(({ template, slotHints, answers }) => {
     const gaps = [...template.matchAll(/\{\{(.*?)\}\}/g)].map(([, gap]) => gap).sort()

@@ -1,6 +1,7 @@
 import { type ActivityBlock, ActivityBlockContent as Block } from '../../../protocol/learning/blocks.ts'
 import type { ClozeExercise, ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
+import { asksForSentence } from '../making/questions_of_passage.ts'
 import { questionOfStep, wordsOfBlocks } from './words_of_blocks.ts'
 
 /** What one section teaches. */
@@ -37,7 +38,7 @@ export function buildConceptLessonBlocks({ id, card, language }: SectionContent)
     }),
     Block.of.fadedWorkedExample({
       title: hookQuestion,
-      problem: card.diagnosticQuestion,
+      problem: asksForSentence(card) ? card.bridge : card.diagnosticQuestion,
       steps: workedSteps.map((detail, at) => ({
         label: words.step(at + 1),
         prompt: questionOfStep(at, workedSteps.length, language),

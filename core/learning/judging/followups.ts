@@ -61,11 +61,17 @@ function itemsAfter(
   // Of a wrong choice it is the misconception, which must not be told as the rule.
   const hasMissing = missingPoints.length > 0 && submission.answer.tag !== 'diagnosticMcq'
   const again = words.decideAgain + card.diagnosticQuestion
+  const { cloze } = card
+  const isAboutGaps = submission.answer.tag === 'tokenBankCloze'
+  // The missing words alone would be no rule.
+  const wholeText =
+    isAboutGaps && cloze.explanation !== undefined
+      ? cloze.template.replace(/\{\{(\d+)\}\}/g, (_, slot) => cloze.answers[Number(slot)] ?? '')
+      : undefined
   // Whoever has mixed up the gaps wants to get them right.
-  const question =
-    submission.answer.tag === 'tokenBankCloze'
-      ? gapQuestion(card, words.decideAgain + card.cloze.prompt)
-      : diagnosticQuestion(card, explanation ? `${explanation}\n${again}` : again)
+  const question = isAboutGaps
+    ? gapQuestion(card, words.decideAgain + cloze.prompt)
+    : diagnosticQuestion(card, explanation ? `${explanation}\n${again}` : again)
   return [
     {
       id: `${submission.submissionId}/1`,
@@ -73,9 +79,9 @@ function itemsAfter(
         title: hasMissing ? words.listed(missingPoints) : words.check(pair?.title ?? ''),
         bridge: card.bridge,
         angleShift: explanation || (pair?.caseB ?? ''),
-        keyRule: hasMissing
-          ? words.rule(missingPoints, card.explanation.at(-1) ?? '')
-          : (pair?.takeaway ?? ''),
+        keyRule:
+          wholeText ??
+          (hasMissing ? words.rule(missingPoints, card.explanation.at(-1) ?? '') : (pair?.takeaway ?? '')),
       }),
     },
     {

@@ -53,7 +53,7 @@ export function gradeAnswer(
     case 'diagnosticMcq':
       return gradeChoice(answer, card)
     case 'tokenBankCloze':
-      return { ...gradeCloze(answer, card), explanation: words.clozeExplanation }
+      return { ...gradeCloze(answer, card), explanation: card.cloze.explanation ?? words.clozeExplanation }
     case 'stepBugSpotter': {
       const { faultyStepIndex, explanation } = card.stepBugSpotter
       return { ...ungraded, correct: answer.selectedStep === faultyStepIndex, explanation }

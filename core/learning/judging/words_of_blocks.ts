@@ -10,6 +10,8 @@ interface WordsOfBlocks {
   readonly caseB: string
   readonly guidanceHint: string
   readonly clozeExplanation: string
+  /** The gaps are in sentences of a text. */
+  readonly gapExplanation: string
   readonly recallExplanation: string
   readonly probeExplanation: (missing: readonly string[]) => string
   readonly check: (title: string) => string
@@ -32,6 +34,7 @@ const chinese: WordsOfBlocks = {
   caseB: '情境乙',
   guidanceHint: '说明判断依据，再解释适用边界。',
   clozeExplanation: '依照因果和先后关系重新组织词元。',
+  gapExplanation: '看清空格前后说了什么，再重新选词。',
   recallExplanation: '先用线索重建要点，再对照原文核验。',
   probeExplanation: (missing) => `补充${missing.join('、')}的证据和条件。`,
   check: (title) => `核对${title}`,
@@ -53,6 +56,7 @@ const english: WordsOfBlocks = {
   caseB: 'Case B',
   guidanceHint: 'Say what you base it on, then where it stops being true.',
   clozeExplanation: 'Put the words in order again by cause and by what comes first.',
+  gapExplanation: 'Look at what stands before and after each gap, then choose again.',
   recallExplanation: 'Rebuild the points from the cue first, then compare them with the text.',
   probeExplanation: (missing) => `Add evidence and conditions for ${missing.join(', ')}.`,
   check: (title) => `Check: ${title}`,

@@ -48,7 +48,7 @@ export async function makeUnit(
   const [lesson, practice, tasks] = await Promise.all(answers)
   const byRule = sectionCard(passages, row, language)
   const { materialName } = byRule.exhibit
-  const card = cardFrom({ unit, materialName, lesson, practice, spareDiagram: byRule.diagram })
+  const card = cardFrom({ unit, materialName, language, lesson, practice, spareDiagram: byRule.diagram })
   return { card: ConceptCard.parse(card), lessonText: lesson.lessonText, ...tasks }
 }
 

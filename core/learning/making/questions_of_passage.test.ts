@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { ConceptCard } from '../../../protocol/learning/concept_card.ts'
+import { buildConceptLessonBlocks } from '../judging/blocks_of_card.ts'
 import { gradeProbe } from '../judging/grade_answer.ts'
 import { conceptCardForSection } from './card_by_rule.ts'
 import { withQuestionsOfPassage } from './questions_of_passage.ts'
@@ -37,6 +38,9 @@ test('without a model a passage is asked what it says, and one that says too lit
   assert.equal(stepBugSpotter.steps[stepBugSpotter.faultyStepIndex], 'Wind moves sand around.')
   assert.equal(stepBugSpotter.explanation, '“Wind moves sand around.” is from “Other 2”.')
   assert.match(`${card.diagnosticQuestion} ${stepBugSpotter.prompt}`, /“Ice”.+“Ice”/)
+  // Where the sentences to choose from are not shown, nobody is asked about them.
+  const worked = buildConceptLessonBlocks({ id: 'ice', card, language: 'en' })[2]?.content
+  assert.equal(worked?.tag === 'fadedWorkedExample' && worked.problem, card.bridge)
 
   const retold =
     'Where more snow falls than melts a glacier grows. Whether it is so elsewhere, I would look up.'

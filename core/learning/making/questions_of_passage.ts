@@ -1,6 +1,7 @@
 import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
 import { gapsIn, keyWordsIn, sentencesIn } from '../judging/sentences.ts'
+import { wordsOfBlocks } from '../judging/words_of_blocks.ts'
 import type { Neighbour } from '../store/materials.ts'
 
 interface Passage {
@@ -78,11 +79,15 @@ function clozeOf(
     slotHints: gaps.map(() => ''),
     answers: gaps.map(({ word }) => word),
     distractors: others.map(({ word }) => word).filter((word) => !known.includes(word)),
+    explanation: wordsOfBlocks(language).gapExplanation,
   }
 }
 
-/** Of the right option, where a card asks what its own passage says. */
-export const ownSentenceId = 'own'
+const ownSentenceId = 'own'
+
+/** Which sentence is from the passage: without the sentences beside it, that is no question. */
+export const asksForSentence = ({ correctOptionId }: Pick<ConceptCard, 'correctOptionId'>) =>
+  correctOptionId === ownSentenceId
 
 function choiceOf(
   own: readonly string[],

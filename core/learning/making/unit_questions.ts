@@ -1,6 +1,8 @@
 import { z } from 'zod'
 import type { ConceptCard } from '../../../protocol/learning/concept_card.ts'
 import { Diagram } from '../../../protocol/learning/diagram.ts'
+import type { LearningLanguage } from '../../../protocol/learning/notebooks.ts'
+import { wordsOfBlocks } from '../judging/words_of_blocks.ts'
 import type { Form, Question } from './ask_for.ts'
 import type { Listed } from './path_questions.ts'
 
@@ -108,7 +110,10 @@ export function practiceFor(unit: TaughtUnit, material: string): Question<typeof
     form: writePractice,
     task: about(unit, 'Write exercises for this lesson.'),
     material,
-    check: ({ gapSentence, faultyReasoning: { steps, faultyStep } }) => {
+    check: (practice) => {
+      const { gapSentence, faultyReasoning } = practice
+      const { steps, faultyStep } = faultyReasoning
+      if (realWrongAnswers(practice).length === 0) return 'the wrong answers say the same as the right one'
       if (!gapSentence.sentence.match(gap)) return 'the sentence has no gap like [[missing words|a hint]]'
       return faultyStep > steps.length ? `there is no step ${faultyStep}` : undefined
     },
@@ -119,21 +124,38 @@ export function tasksFor(unit: TaughtUnit, material: string): Question<typeof wr
   return { form: writeTasks, task: about(unit, 'Write two tasks for the end of this lesson.'), material }
 }
 
+/** Some models write the right one again, or one of them twice. */
+function realWrongAnswers({ rightAnswer, wrongAnswers }: WrittenPractice): WrittenPractice['wrongAnswers'] {
+  const known = new Set([bareWords(rightAnswer.text)])
+  return wrongAnswers.filter(({ text }) => {
+    const said = bareWords(text)
+    return !known.has(said) && known.add(said)
+  })
+}
+
+/** Other signs and capitals may make the difference: CO is not Co. */
+function bareWords(text: string): string {
+  const words = text.replace(/\s+/g, ' ').replace(/ ?[.。]? ?$/u, '')
+  return words.replace(/^\p{Lu}(?=\p{Ll}{2})/u, (letter) => letter.toLowerCase())
+}
+
 interface Written {
   readonly unit: TaughtUnit
   readonly materialName: string
+  readonly language: LearningLanguage
   readonly lesson: WrittenLesson
   readonly practice: WrittenPractice
   /** Where the model's own doesn't fit. */
   readonly spareDiagram: ConceptCard['diagram']
 }
 
-export function cardFrom({ unit, materialName, lesson, practice, spareDiagram }: Written): ConceptCard {
-  const { rightAnswer, wrongAnswers, gapSentence, faultyReasoning } = practice
+export function cardFrom(written: Written): ConceptCard {
+  const { unit, materialName, language, lesson, practice, spareDiagram } = written
+  const { rightAnswer, gapSentence, faultyReasoning } = practice
   const gaps = [...gapSentence.sentence.matchAll(gap)]
   let slots = 0
   const right = { id: 'right', text: rightAnswer.text, misconceptionLabel: '', feedback: rightAnswer.why }
-  const options = wrongAnswers.map(({ text, misconception, why }, at) => ({
+  const options = realWrongAnswers(practice).map(({ text, misconception, why }, at) => ({
     id: `wrong-${at + 1}`,
     text,
     misconceptionLabel: misconception,
@@ -165,6 +187,7 @@ export function cardFrom({ unit, materialName, lesson, practice, spareDiagram }:
       slotHints: gaps.map(([, , hint = '']) => hint.trim()),
       answers: gaps.map(([, missing = '']) => missing.trim()),
       distractors: gapSentence.otherWords,
+      explanation: wordsOfBlocks(language).gapExplanation,
     },
     stepBugSpotter: {
       prompt: faultyReasoning.task,

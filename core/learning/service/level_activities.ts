@@ -1,7 +1,7 @@
 import type { ReadableDb } from '../../runtime/database.ts'
 import { activitiesOfLevel, type SolvedActivity } from '../judging/activities_of_level.ts'
 import { activitiesOfPassage } from '../judging/activities_of_passage.ts'
-import { ownSentenceId } from '../making/questions_of_passage.ts'
+import { asksForSentence } from '../making/questions_of_passage.ts'
 import { notebookRow } from '../store/notebooks.ts'
 import { conceptsOfUnit, contentOf, isMadeByRule, unitRow } from '../store/paths.ts'
 
@@ -24,8 +24,7 @@ export function solvedActivities(
     text: card.explanation[0] ?? '',
   })
   // Its other questions are the same for every passage.
-  const asksOfPassage = card.correctOptionId === ownSentenceId
-  const choice = asksOfPassage ? activitiesOfLevel({ ...level, content }).filter(isChoice) : []
+  const choice = asksForSentence(card) ? activitiesOfLevel({ ...level, content }).filter(isChoice) : []
   return [...(recall ? [recall] : []), ...choice, ...others]
 }
 
