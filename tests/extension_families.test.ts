@@ -151,7 +151,7 @@ test('a panel of an extension works in a page that lets in nothing of others', a
         'content-type': 'text/html',
         'content-security-policy': "default-src 'none'; frame-src 'self'; img-src 'none'",
       })
-      response.end('<!doctype html><title>Strict</title><p>Text')
+      response.end('<!doctype html><title>Strict</title><p style="position: fixed">Text')
     },
   })
   const { tabs } = await openWith(t, 'notes')
@@ -166,4 +166,11 @@ test('a panel of an extension works in a page that lets in nothing of others', a
   ]
   const notes = async () => JSON.parse(String(await page.evaluate('document.documentElement.dataset.notes')))
   await eventually(notes, wanted)
+  const shown = await page.evaluate(() => {
+    const text = document.querySelector('div')?.shadowRoot?.querySelector('b') as Element
+    const { position, opacity } = getComputedStyle(text)
+    const ofPage = getComputedStyle(document.querySelector('p') as Element).position
+    return { position, opacity, ofPage }
+  })
+  assert.deepEqual(shown, { position: 'fixed', opacity: '0.5', ofPage: 'static' })
 })

@@ -7,6 +7,7 @@ import { OwnEvent } from './event.ts'
 import { localMessage } from './local_message.ts'
 import { pageStorage } from './page_storage.ts'
 import { Port } from './port.ts'
+import { admitStyles } from './refused_styles.ts'
 
 /** Around this text: see `engine/extension_runtime/page_script_text.ts`. */
 declare const vexlanBeginning: PageExtensionBeginning
@@ -106,6 +107,8 @@ browser.answer('reached', async (moment) => {
       setTimeout(resolve, idleMs)
     })
 })
+
+admitStyles()
 
 /** They are here in the first frame, until the engine's own sheets take over. */
 const sheets = styles.map((text) => {

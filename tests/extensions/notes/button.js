@@ -2,7 +2,10 @@ const panel = document.createElement('iframe')
 panel.src = chrome.runtime.getURL('shown/panel.html')
 const pen = new Image()
 pen.src = chrome.runtime.getURL('shown/pen.svg')
-document.body.append(panel, pen)
+const box = document.createElement('div')
+box.attachShadow({ mode: 'open' }).innerHTML =
+  '<style>b { opacity: 0.5 }</style><b style="position: fixed">Notes</b>'
+document.body.append(panel, pen, box)
 
 const done = new Set()
 const say = (what) => {
