@@ -89,6 +89,8 @@ export const CurriculumUnit = record('CurriculumUnit', {
   /** What it teaches. */
   goal: optional(text),
   progress: SectionProgress,
+  /** For review. What is mastered fades too. */
+  isDue: bool,
 })
 export type CurriculumUnit = ValueOf<typeof CurriculumUnit>
 

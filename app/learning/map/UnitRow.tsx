@@ -19,8 +19,9 @@ interface UnitRowProps {
 }
 
 /** A unit with how well it is known. Its section opens out of the small page at its side. */
-export function UnitRow({ notebookId, unit: { id, title, goal, progress } }: UnitRowProps) {
+export function UnitRow({ notebookId, unit: { id, title, goal, progress, isDue } }: UnitRowProps) {
   const texts = useTexts().learningMap.progress
+  const shown = isDue ? 'needsReview' : progress
   return (
     <LearningHeroCard
       className={styles.unit}
@@ -32,9 +33,9 @@ export function UnitRow({ notebookId, unit: { id, title, goal, progress } }: Uni
         <>
           <span className={styles.texts}>
             <GlassToneChip
-              label={texts[progress]}
-              tone={tones[progress]}
-              selected={tones[progress] !== 'neutral'}
+              label={texts[shown]}
+              tone={tones[shown]}
+              selected={tones[shown] !== 'neutral'}
               className={styles.chip ?? ''}
             />
             <strong>{title}</strong>

@@ -8,6 +8,7 @@ const unit = (title: string, progress: 'mastered' | 'unstarted' = 'unstarted') =
   title,
   goal: `about ${title}`,
   progress,
+  isDue: false,
 })
 const curriculum: CurriculumTrack[] = [
   { kind: 'core', title: undefined, units: [unit('Waves', 'mastered'), unit('Light')] },

@@ -382,6 +382,7 @@ test('a section is mastered when every point has shown twice, and comes back whe
   assert.ok(due > day && due < 30 * day)
   person.answer(6, wrong)
   assert.deepEqual([person.progress, reviewDueMs(person.state)], ['needsReview', 0])
+  assert.equal(person.window.index, 1, 'there it is')
   assert.throws(() => sectionWindow(section, person.state, 3), OperationError)
 })
 

@@ -35,6 +35,7 @@ export interface JudgedAnswer {
 /** Where a person stands in a section. It is plain data, to be stored as it is; all that changes it answers with a new one. */
 export interface ConceptStudyState {
   readonly points: readonly KnowledgePoint[]
+  /** Where the person was last. */
   readonly windowCursor: number
   readonly consecutiveMisses: number
   readonly paceMode: ReadingPaceMode
@@ -135,19 +136,18 @@ export function submitSignal(
   if (isMiss) return { state: withMiss(answered, blockId, nowMs), result }
   if (!isDone) return { state: withReview(answered, blockId), result }
   const completed = withCompleted(answered, blockId)
-  if (!asks) return { state: withCursor(section, completed), result }
+  if (!asks) return { state: completed, result }
   // A free answer shows only the points that it names.
   const isFree = block.content.tag === 'microOpenProbe'
   const shownPoints = isFree ? grade.matchedPoints : state.points.map(({ title }) => title)
   const known = withEvidence(completed, { id: blockId, shownPoints, isCertain, nowMs })
   const overcome = known.followups.filter(({ triggerBlockId }) => triggerBlockId === blockId)
   const clear = overcome.reduce(closeFollowup, known)
-  if (!followup) return { state: withCursor(section, clear), result }
+  if (!followup) return { state: clear, result }
   const { triggerBlockId } = followup
   const closed = closeFollowup(clear, followup)
   // Also after another question than its own: nobody would ever ask for the card again, and the section never end.
-  const settled = withCompleted(closed, triggerBlockId)
-  return { state: withCursor(section, settled), result }
+  return { state: withCompleted(closed, triggerBlockId), result }
 }
 
 /** Of a level's activity, which counts as the block that it was made from. */
@@ -163,7 +163,7 @@ export function countOutcome(
   if (outcome !== 'correct') return withMiss(state, toReview, nowMs)
   const all = state.points.map(({ title }) => title)
   const known = withEvidence(state, { id, shownPoints: all, isCertain, nowMs })
-  return withCursor(section, withoutReview(withCompleted(known, id), [toReview]))
+  return withoutReview(withCompleted(known, id), [toReview])
 }
 
 type BlockTag = ActivityBlock['content']['tag']
@@ -312,14 +312,10 @@ export function withClosedTriggers(
 }
 
 /** Behind a window that is done comes the next one that isn't, and after the last what was left out before. */
-function withCursor(section: SectionContent, state: ConceptStudyState): ConceptStudyState {
+export function windowToGoOn(section: SectionContent, state: ConceptStudyState): number {
   const windows = windowsOf(buildConceptLessonBlocks(section), section.card)
-  const { windowCursor } = state
-  const isDone = (window: readonly ActivityBlock[] = []) => window.every(({ id }) => isSettled(state, id))
-  if (!isDone(windows[windowCursor])) return state
-  const open = windows.flatMap((window, at) => (isDone(window) ? [] : [at]))
-  const next = open.find((at) => at > windowCursor) ?? open[0] ?? windows.length - 1
-  return { ...state, windowCursor: next }
+  const open = windows.flatMap((window, at) => (window.every(({ id }) => isSettled(state, id)) ? [] : [at]))
+  return open.find((at) => at >= state.windowCursor) ?? open[0] ?? windows.length - 1
 }
 
 /**
@@ -415,7 +411,7 @@ export interface SectionStreamWindow {
 export function sectionWindow(
   section: SectionContent,
   state: ConceptStudyState,
-  index = state.windowCursor,
+  index = windowToGoOn(section, state),
 ): SectionStreamWindow {
   const windows = windowsOf(buildConceptLessonBlocks(section), section.card)
   const answered = new Set([...state.completedBlocks, ...state.blocksNeedingReview])

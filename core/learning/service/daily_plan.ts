@@ -10,8 +10,8 @@ import type { ConceptStudyState } from '../judging/study_state.ts'
 import { type NotebookRow, notebookRows } from '../store/notebooks.ts'
 import { labelOf } from './book_label.ts'
 import { goalOf } from './learning_map.ts'
-import { windowToGoOn } from './sections.ts'
-import { allStudiedUnits, contentOfSection, readStudy, type StudiedUnit } from './study_store.ts'
+import { windowToOpen } from './sections.ts'
+import { allStudiedUnits, contentOfSection, isDue, readStudy, type StudiedUnit } from './study_store.ts'
 import { windowOfBlock } from './windows.ts'
 
 const minutesOf: Readonly<Record<StudyDuration, number>> = { short: 10, standard: 25, extended: 45 }
@@ -75,7 +75,7 @@ function candidatesOf(
     const candidate = (kind: Candidate['kind'], priority: number) => [
       { notebook, unit, kind, rank: [priority, targetMs, slug] as const, capMinutes },
     ]
-    if (unit.due_at_ms !== null && unit.due_at_ms <= now) return candidate('review', 0)
+    if (isDue(unit, now)) return candidate('review', 0)
     if (unit.progress === 'mastered') return []
     if (unit.progress !== 'unstarted') return candidate('continue', 2)
     const isNext = at === 0 || units[at - 1]?.progress === 'mastered'
@@ -106,7 +106,7 @@ function taskOf(db: ReadableDb, { notebook, unit: { id: sectionId, title }, kind
     const section = contentOfSection(db, notebook.id, sectionId)
     const study = readStudy(db, section)
     return kind === 'continue'
-      ? DailyTaskAction.of.continue({ windowIndex: windowToGoOn(db, section, study) })
+      ? DailyTaskAction.of.continue({ windowIndex: windowToOpen(db, section, study) })
       : DailyTaskAction.of.review(windowOfBlock(sectionId, section.card, cardToReview(section, study)))
   }
   return { sectionId, title, estimatedSeconds: taskMinutes * 60, action: action() }

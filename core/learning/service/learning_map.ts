@@ -10,7 +10,7 @@ import { type NotebookRow, notebookRow } from '../store/notebooks.ts'
 import { type ConceptRow, conceptRows, hasUnitsByRule } from '../store/paths.ts'
 import { type BookLabel, bookOf, labelOf } from './book_label.ts'
 import { summaryOf } from './shelf.ts'
-import { contentOfSection, type StudiedUnit, studiedUnitsOf } from './study_store.ts'
+import { contentOfSection, isDue, type StudiedUnit, studiedUnitsOf } from './study_store.ts'
 import { windowOfBlock } from './windows.ts'
 import { wordsOfService } from './words_of_service.ts'
 
@@ -27,7 +27,7 @@ export function notebookDetail(db: ReadableDb, notebookId: string): NotebookDeta
     isMadeWithoutAi: !book && hasUnitsByRule(db, notebook),
     placement: placementOf(db, notebook, studied, book),
     recommendedStart: startOf(studied, now)?.id,
-    reviewCount: studied.filter(({ due_at_ms }) => due_at_ms !== null && due_at_ms <= now).length,
+    reviewCount: studied.filter((unit) => isDue(unit, now)).length,
     sourceCredits: [creditOf(db, notebook)],
   }
 }
@@ -55,11 +55,13 @@ export function unitsOf(
 ): CurriculumUnit[] {
   const concepts = Map.groupBy(conceptRows(db, notebookId, path_id), ({ unit_id }) => unit_id)
   const { separator } = wordsOfService(language)
-  return studied.map(({ id, title, progress }) => ({
-    id,
-    title,
-    goal: whatIsTaught(title, concepts.get(id) ?? [], separator),
-    progress,
+  const now = Date.now()
+  return studied.map((unit) => ({
+    id: unit.id,
+    title: unit.title,
+    goal: whatIsTaught(unit.title, concepts.get(unit.id) ?? [], separator),
+    progress: unit.progress,
+    isDue: isDue(unit, now),
   }))
 }
 

@@ -15,6 +15,7 @@ import {
   leaveSection,
   sectionWindow,
   submitSignal,
+  windowToGoOn,
   windowWith,
   withQualityFeedback,
 } from '../judging/study_state.ts'
@@ -32,7 +33,7 @@ export function openWindow(db: Database, section: SectionContent, index: number 
   const { items, pendingFollowups, ...place } = sectionWindow(
     section,
     study,
-    index ?? windowToGoOn(db, section, study),
+    index ?? windowToOpen(db, section, study),
   )
   const blockIds = new Set([...items, ...study.followupBlocks].map(({ id }) => id))
   const sessions = cardSessions(db, section.id).filter(({ blockId }) => blockIds.has(blockId))
@@ -53,10 +54,10 @@ export function openWindow(db: Database, section: SectionContent, index: number 
 }
 
 /** Whoever has left in the middle of a card comes back to it. */
-export function windowToGoOn(db: ReadableDb, section: SectionContent, study: ConceptStudyState): number {
+export function windowToOpen(db: ReadableDb, section: SectionContent, study: ConceptStudyState): number {
   const begun = cardSessions(db, section.id).filter((card) => !isJudged(study, card))
   const windows = begun.flatMap(({ blockId }) => windowWith(section, blockId) ?? [])
-  return windows.at(-1) ?? study.windowCursor
+  return windows.at(-1) ?? windowToGoOn(section, study)
 }
 
 function isJudged({ answers }: ConceptStudyState, { submission }: CardSession): boolean {

@@ -249,6 +249,8 @@ test('the plan follows goals, answers and the clock', async (t) => {
   assert.ok(validUntilMs > Date.now() && validUntilMs <= Date.now() + day)
   t.mock.timers.tick(3 * day)
   assert.deepEqual(await tasks(), ['review'])
+  const [fading, ...others] = await person.units()
+  assert.deepEqual([fading?.isDue, others.some(({ isDue }) => isDue)], [true, false])
 
   const missed = BlockAnswer.of.stepBugSpotter({ selectedStep: 99 })
   await person.send(8, person.submission(missed))

@@ -39,6 +39,10 @@ export function studiedUnitsOf(db: ReadableDb, notebookId: string): StudiedUnit[
   return db.all(`${studiedUnits} WHERE notebook_id = ? ORDER BY position`, notebookId)
 }
 
+export function isDue({ due_at_ms }: StudiedUnit, nowMs: number): boolean {
+  return due_at_ms !== null && due_at_ms <= nowMs
+}
+
 export interface Section {
   readonly row: UnitRow
   /** None before it is made. */
