@@ -1,10 +1,15 @@
 import assert from 'node:assert/strict'
 import test from 'node:test'
+import { testNotebook } from '../core/learning/test_notebook.ts'
+import { openProfile } from '../host/profile.ts'
 import { NotebookPerson } from './notebook_person.ts'
-import { openTestBrowser } from './test_browser.ts'
+import { newProfile, openTestBrowser } from './test_browser.ts'
 
-test('a map finds its sections, keeps a goal, and its notebook is on the square until it is withdrawn', async (t) => {
-  const { window } = await openTestBrowser(t, { size: { width: 430, height: 860 } })
+test('a map finds its sections, keeps a goal, and its notebook is on the square until it is withdrawn; an empty one asks for material', async (t) => {
+  const profile = newProfile()
+  const empty = await testNotebook(t, openProfile(profile).support)
+  empty.core.close()
+  const { window } = await openTestBrowser(t, { profile, size: { width: 430, height: 860 } })
   const person = new NotebookPerson(window)
   const choose = async (menu: string, entry: string) => {
     await person.press(menu)
@@ -12,9 +17,11 @@ test('a map finds its sections, keeps a goal, and its notebook is on the square 
   }
   const units = () =>
     window.$$eval('[data-testid^="map-unit-"] strong', (all) => all.map(({ textContent }) => textContent))
+  const openMap = (title: string) =>
+    window.locator(`[data-testid^="shelf-notebook-"]:not([inert] *) ::-p-text(${title})`).click()
   await choose('browser-bottom-bar-menu-trigger', 'Learning')
   await person.press('learning-tab-shelf')
-  await window.locator('[data-testid^="shelf-notebook-"]').click()
+  await openMap('公司金融')
   await person.sees('map-head', '公司金融与资产定价')
   await window.waitForSelector('[data-testid^="map-unit-"]')
   const core = await units()
@@ -50,4 +57,10 @@ test('a map finds its sections, keeps a goal, and its notebook is on the square 
   await choose('map-menu', 'Withdraw from the Square')
   await person.press('confirm-sharing')
   await window.waitForSelector('::-p-text(Withdrawn from the square)')
+
+  // Nothing is being prepared where there is nothing to prepare.
+  await person.press('map-back')
+  await openMap('Physics')
+  await person.press('map-add-material')
+  await person.sees('notebook-from-text')
 })

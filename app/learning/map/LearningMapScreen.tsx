@@ -12,7 +12,12 @@ import {
 } from 'lucide-react'
 import { useDeferredValue, useEffect, useState } from 'react'
 import { LearningError } from '../../../protocol/errors.ts'
-import type { CurriculumTrack, NotebookDetail, SourceCredit } from '../../../protocol/learning/service.ts'
+import type {
+  CurriculumTrack,
+  NotebookDetail,
+  NotebookSummary,
+  SourceCredit,
+} from '../../../protocol/learning/service.ts'
 import { declaredErrorOf } from '../../core_bridge/runtime/core_errors.ts'
 import { GlassNavPage } from '../../design/bars/GlassNavPage.tsx'
 import { GlassTopBarAction } from '../../design/bars/GlassTopBarAction.tsx'
@@ -31,6 +36,7 @@ import { LearningAsyncView } from '../kit/LearningAsyncView.tsx'
 import { showLearningSheet } from '../kit/learning_sheet.tsx'
 import { openNotebook } from '../notebooks/open_notebook.tsx'
 import { notebookDetailProvider } from '../study_reads.ts'
+import { EmptyMap, NoMaterial } from './EmptyMap.tsx'
 import styles from './LearningMapScreen.module.css'
 import { MapHead } from './MapHead.tsx'
 import { type MapSection, sectionsOfMap } from './map_rows.ts'
@@ -64,7 +70,11 @@ export function LearningMapScreen({ notebookId }: { readonly notebookId: string 
           <div className={styles.map}>
             <MapHead detail={detail} />
             {detail.isMadeWithoutAi && <WithoutAi notebookId={notebookId} />}
-            <Curriculum notebookId={notebookId} curriculum={detail.curriculum} />
+            {detail.curriculum.length === 0 ? (
+              <EmptyMap notebook={detail.notebook} />
+            ) : (
+              <Curriculum notebookId={notebookId} curriculum={detail.curriculum} />
+            )}
           </div>
         )}
       </LearningAsyncView>
@@ -107,7 +117,7 @@ function MapActions({ detail: { notebook, sourceCredits } }: { readonly detail: 
           id: 'progress',
           title: texts.preparation,
           icon: Sparkles,
-          onSelected: () => void showPreparation(id, { isOverMap: true }),
+          onSelected: () => void showPreparationOf(notebook),
         },
         {
           id: 'open-notebook',
@@ -118,6 +128,14 @@ function MapActions({ detail: { notebook, sourceCredits } }: { readonly detail: 
       ]}
     />
   )
+}
+
+function showPreparationOf(notebook: NotebookSummary): Promise<void> {
+  if (notebook.materialCount > 0) return showPreparation(notebook.id, { isOverMap: true })
+  return showLearningSheet(() => ({
+    title: currentTranslations().learningHome.preparation.title,
+    children: <NoMaterial notebook={notebook} />,
+  }))
 }
 
 function showCredits(credits: readonly SourceCredit[]): void {
@@ -180,7 +198,6 @@ function Curriculum({ notebookId, curriculum }: CurriculumProps) {
   const place = chosen === allTracks ? undefined : Number(chosen)
   const sections = sectionsOfMap(curriculum, { place, query: useDeferredValue(query), expanded })
   const toggle = (place: number) => setExpanded((before) => before.symmetricDifference(new Set([place])))
-  if (curriculum.length === 0) return <p className={styles.empty}>{texts.notReady}</p>
   const hasMatch = place === undefined && query === '' ? true : sections.some(({ units }) => units.length > 0)
   return (
     <>

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { BookOpen, MapPin } from 'lucide-react'
+import { BookOpen, CircleCheck, MapPin } from 'lucide-react'
 import { useLayoutEffect, useRef } from 'react'
 import type { LessonActivity } from '../../../../protocol/learning/activities.ts'
 import type { LearningPathUnit } from '../../../../protocol/learning/notebooks.ts'
@@ -66,6 +66,8 @@ function LessonContentsSheet({ level, unit, activities }: LessonContentsSheetPro
           const { icon: Icon, label } = activityKind(activity.content, texts)
           const isCurrent = page === at + 1
           const number = `${at + 1}`.padStart(2, '0')
+          const state = stateFor(activity.id)
+          const wantsReview = needsReview(state)
           return (
             <li key={activity.id} data-current={isCurrent || undefined}>
               <LearningListRow
@@ -73,13 +75,12 @@ function LessonContentsSheet({ level, unit, activities }: LessonContentsSheetPro
                 title={label}
                 subtitle={<Subtitle text={activity.prompt || conceptsOf(unit, activity)} />}
                 trailing={
-                  isCurrent ? (
-                    <Here />
-                  ) : (
-                    <span className={styles.number}>
-                      {needsReview(stateFor(activity.id)) ? texts.review : number}
-                    </span>
-                  )
+                  <span className={styles.status}>
+                    {state.draft.submission && !wantsReview && (
+                      <CircleCheck role="img" aria-label={texts.submitted} size={15} />
+                    )}
+                    {isCurrent ? <Here /> : wantsReview ? texts.review : number}
+                  </span>
                 }
                 isSelected={isCurrent}
                 onTap={() => goTo(at + 1)}
