@@ -21,6 +21,9 @@ export type ExtensionCaller = ValueOf<typeof ExtensionCaller>
 /** Marks the issue of each extension when none runs until the next start. */
 export const allStopped = 'all_stopped'
 
+/** Marks the issue of an extension that does nothing here at all. */
+export const nothingRuns = 'nothing_runs'
+
 export interface KeptActionChanges {
   readonly title?: string
   readonly popup?: string

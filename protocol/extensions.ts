@@ -88,6 +88,8 @@ export interface ExtensionSurface {
   /** A file of its own. */
   readonly optionsPage?: string
   readonly commands: readonly ExtensionCommand[]
+  /** What it brings and this browser can't show, by its names in the manifest. */
+  readonly missingParts: readonly string[]
 }
 
 export interface ExtensionCommand {
@@ -112,7 +114,11 @@ export const InstalledWebExtension = record('InstalledWebExtension', {
 })
 export type InstalledWebExtension = ValueOf<typeof InstalledWebExtension>
 
+/** Of the window: extensions say who they are in several. */
+const language = text
+
 export const listInstalledExtensions = operation(1120, 'extensions.listInstalled', {
+  takes: { language },
   gives: list(InstalledWebExtension),
   fails: CoreFault,
 })
@@ -127,7 +133,9 @@ export const ReadExtensionPackage = record('ReadExtensionPackage', {
   description: text,
   icon: bytes,
   ...access,
-  /** Of these, what the installed version has not. None for an extension that is new here. */
+  /** As in `ExtensionSurface`. */
+  missingParts: list(text),
+  /** Of its rights and sites, what the installed version has not. None for an extension that is new here. */
   newAccess: optional(list(text)),
 })
 export type ReadExtensionPackage = ValueOf<typeof ReadExtensionPackage>
@@ -144,13 +152,13 @@ const fails = ExtensionPackageError
 
 /** `file` is a path on this computer; it stays where it is. With `id`, any other extension is refused. */
 export const readExtensionPackage = operation(1121, 'extensions.readPackage', {
-  takes: { file: text, id: optional(text) },
+  takes: { file: text, id: optional(text), language },
   gives: ReadExtensionPackage,
   fails,
 })
 /** For a file that the person has given to the window. */
 export const readGivenExtensionPackage = operation(1122, 'extensions.readGivenPackage', {
-  takes: { content: bytes },
+  takes: { content: bytes, language },
   gives: ReadExtensionPackage,
   fails,
 })
@@ -181,7 +189,7 @@ export type ExtensionFetchNews = ValueOf<typeof ExtensionFetchNews>
 
 /** From the address of a store. Whoever stops listening stops it. */
 export const fetchExtensionPackage = streamOperation(1125, 'extensions.fetchPackage', {
-  takes: { url: text, id: text },
+  takes: { url: text, id: text, language },
   item: ExtensionFetchNews,
   fails,
 })

@@ -189,7 +189,10 @@ test('a new device fetches the extensions of another, with no more rights than t
   await desk.typeCode(server.codeFor('ann@example.com'))
   const manifest = JSON.parse(String(allowed.files['manifest.json']))
   for (const { id, name, files, keys } of [allowed, asking]) {
-    const { token } = await desk.call(readGivenExtensionPackage, { content: packExtension(files, keys) })
+    const { token } = await desk.call(readGivenExtensionPackage, {
+      content: packExtension(files, keys),
+      language: 'en',
+    })
     await desk.call(installExtensionPackage, { token })
     const record = {
       ...{ id, name, sourceUrl: `${store.origin}/detail/${name}/${id}`, enabled: true },

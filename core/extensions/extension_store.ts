@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { rmSync } from 'node:fs'
+import { readFileSync, rmSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RunningExtension } from '../../protocol/extension_runs.ts'
@@ -7,6 +7,7 @@ import type { ExtensionCatalogRecord, InstalledWebExtension } from '../../protoc
 import type { WritableDb } from '../runtime/database.ts'
 import type { PackageArchive } from './package_archive.ts'
 import type { SignedPackage } from './package_signature.ts'
+import { shownDescription, shownName, textFilesOf, textsFrom } from './package_texts.ts'
 import type { ReadManifest } from './read_manifest.ts'
 import { surfaceOf } from './surface.ts'
 
@@ -52,12 +53,14 @@ export class ExtensionStore {
     this.#folder = folder
   }
 
-  list(): readonly InstalledWebExtension[] {
-    return this.#rows().map((row) => toInstalled(row, this.#folder))
+  /** With the names that they have in that language. */
+  list(language: string): readonly InstalledWebExtension[] {
+    return this.#rows().map((row) => toInstalled(row, join(this.#folder, row.folder), language))
   }
 
-  find(id: string): InstalledWebExtension | undefined {
-    return this.list().find((each) => each.id === id)
+  accessOf(id: string): Access | undefined {
+    const row = this.#row(id)
+    return row && { permissions: JSON.parse(row.permissions), origins: JSON.parse(row.origins) }
   }
 
   /** The files lie in a new folder: the older version runs on until the host takes this one. */
@@ -65,7 +68,7 @@ export class ExtensionStore {
     archive: PackageArchive,
     { id, key }: SignedPackage,
     { manifest, name, version, description, icon, permissions, origins }: ReadManifest,
-  ): Promise<InstalledWebExtension> {
+  ): Promise<void> {
     const folder = join(id, randomUUID())
     const path = join(this.#folder, folder)
     await mkdir(path, { recursive: true })
@@ -98,7 +101,6 @@ export class ExtensionStore {
       await rm(path, { recursive: true, force: true })
       throw error
     }
-    return this.find(id) as InstalledWebExtension
   }
 
   restoreReplaced(id: string): void {
@@ -219,17 +221,28 @@ export class ExtensionStore {
   }
 }
 
-function toInstalled(row: Row, folder: string): InstalledWebExtension {
+function toInstalled(row: Row, folder: string, language: string): InstalledWebExtension {
+  const manifest = JSON.parse(row.manifest)
+  const texts = textsFrom(textFilesOf(manifest, language).map((file) => readTexts(join(folder, file))))
   return {
     id: row.id,
-    name: row.name,
+    name: manifest.name === undefined ? row.name : shownName(texts(manifest.name)),
     version: row.version,
-    description: row.description,
+    description: shownDescription(texts(String(manifest.description ?? ''))),
     icon: row.icon,
     enabled: row.enabled === 1,
     isAllowedInPrivateBrowsing: row.private_browsing === 1,
     permissions: JSON.parse(row.permissions),
     origins: JSON.parse(row.origins),
-    surface: surfaceOf(JSON.parse(row.manifest), join(folder, row.folder)),
+    surface: surfaceOf(manifest, texts),
+  }
+}
+
+function readTexts(file: string): unknown {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8').replace(/^\uFEFF/, ''))
+  } catch {
+    // Most packages lack some languages.
+    return undefined
   }
 }

@@ -24,11 +24,14 @@ const manifest = {
   default_locale: 'en',
   permissions: ['storage'],
   host_permissions: ['https://a.test/*'],
+  chrome_url_overrides: { newtab: 'new.html' },
+  omnibox: { keyword: 'marks' },
   content_scripts: [{ matches: ['https://b.test/*'], js: ['page.js'] }],
 }
 const files = {
   'manifest.json': JSON.stringify(manifest),
   '_locales/en/messages.json': '{"Title":{"message":"Ma\\u202erks"}}',
+  '_locales/zh_CN/messages.json': '{"title":{"message":"记号"}}',
   '_metadata/verified_contents.json': '[]',
   'page.js': 'void 0',
 }
@@ -39,7 +42,7 @@ test('an extension is checked, installed, replaced by a newer version, switched 
   const install = async (some: Readonly<Record<string, string>>) => {
     const file = join(folder, 'given.crx')
     writeFileSync(file, packExtension(some, keys))
-    const { token, ...read } = await call(readExtensionPackage, { file, id })
+    const { token, ...read } = await call(readExtensionPackage, { file, id, language: 'zh' })
     await call(installExtensionPackage, { token })
     return read
   }
@@ -47,13 +50,16 @@ test('an extension is checked, installed, replaced by a newer version, switched 
   const { icon, ...read } = await install(files)
   assert.deepEqual(read, {
     id,
-    name: 'Ma rks',
+    name: '记号',
     version: '1.2',
     description: '',
     permissions: ['storage'],
     origins: ['https://a.test/*', 'https://b.test/*'],
+    missingParts: ['chrome_url_overrides.newtab', 'omnibox'],
     newAccess: undefined,
   })
+  const [inEnglish] = await call(listInstalledExtensions, { language: 'en' })
+  assert.equal(inEnglish?.name, 'Ma rks')
   const [first] = running()
   assert.ok(first)
   assert.deepEqual(readdirSync(first.folder).sort(), ['_locales', 'manifest.json', 'page.js'])
@@ -70,7 +76,7 @@ test('an extension is checked, installed, replaced by a newer version, switched 
   await call(setExtensionEnabled, { id, enabled: false })
   assert.deepEqual(running(), [])
   await call(uninstallExtension, { id })
-  assert.deepEqual(await call(listInstalledExtensions), [])
+  assert.deepEqual(await call(listInstalledExtensions, { language: 'en' }), [])
   assert.equal(existsSync(join(folder, 'extensions', id)), false)
   core.close()
 })
@@ -94,7 +100,7 @@ test('a package that is not what it says it is leaves nothing behind', async (t)
     await t.test(name, async () => {
       const file = join(folder, 'given.crx')
       writeFileSync(file, content)
-      const failure = await call(readExtensionPackage, { file, id: wanted }).then(
+      const failure = await call(readExtensionPackage, { file, id: wanted, language: 'en' }).then(
         () => undefined,
         (error: { value: { tag: string } }) => error.value.tag,
       )

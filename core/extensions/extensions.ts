@@ -30,12 +30,12 @@ export function answerExtensions(core: Core): ExtensionQuestions {
   answer(calls.listExtensionCatalog, ({ engine }) => store.catalog(engine))
   answer(calls.saveExtensionRecord, ({ engine, record }) => store.saveRecord(engine, record))
 
-  answer(calls.listInstalledExtensions, () => store.list())
-  answer(calls.readExtensionPackage, ({ file, id }) =>
-    explained(async () => (await packages()).read(file, id)),
+  answer(calls.listInstalledExtensions, ({ language }) => store.list(language))
+  answer(calls.readExtensionPackage, ({ file, ...options }) =>
+    explained(async () => (await packages()).read(file, options)),
   )
-  answer(calls.readGivenExtensionPackage, ({ content }) =>
-    explained(async () => (await packages()).readContent(content)),
+  answer(calls.readGivenExtensionPackage, ({ content, ...options }) =>
+    explained(async () => (await packages()).readContent(content, options)),
   )
   answer(calls.installExtensionPackage, ({ token }) =>
     explained(async () => {
@@ -46,14 +46,14 @@ export function answerExtensions(core: Core): ExtensionQuestions {
   )
   answer(calls.restoreReplacedExtension, ({ id }) => store.restoreReplaced(id))
   answer(calls.dropExtensionPackage, async ({ token }) => (await packages()).drop(token))
-  answerStream(calls.fetchExtensionPackage, async ({ url, id }, sink) => {
+  answerStream(calls.fetchExtensionPackage, async ({ url, ...options }, sink) => {
     const waiting = await packages()
     const stop = new AbortController()
     const report = (receivedBytes: number, totalBytes: number | undefined) =>
       sink.item(calls.ExtensionFetchNews.of.progress({ receivedBytes, totalBytes }))
     const reading = waiting.withFile(async (file) => {
       await fetchPackage(url, file, { stop: stop.signal, report })
-      return waiting.read(file, id)
+      return waiting.read(file, options)
     })
     reading
       .then(

@@ -1,9 +1,10 @@
 import { PatternError, readMatchPattern } from '../../protocol/match_patterns.ts'
 import type { PackageArchive } from './package_archive.ts'
+import { shownDescription, shownName, textFilesOf, textsFrom } from './package_texts.ts'
 import { UnusablePackageError } from './unusable_package.ts'
 
 /** What we read of it. */
-export interface Manifest {
+export interface Manifest extends Readonly<Record<string, unknown>> {
   readonly manifest_version: number
   readonly name: string
   readonly version: string
@@ -25,34 +26,29 @@ export interface ReadManifest {
   readonly origins: readonly string[]
 }
 
-/** Names in the language of the window are for later: it has two, packages have many. */
-export async function readManifest(archive: PackageArchive): Promise<ReadManifest> {
+/** With its name in that language, where it has one. */
+export async function readManifest(archive: PackageArchive, language: string): Promise<ReadManifest> {
   const manifest = (await readJson(archive, 'manifest.json')) as Manifest | undefined
   if (!manifest || typeof manifest !== 'object') return refuse('it has no manifest')
   const { manifest_version: form, name, version, description = '' } = manifest
   if (form !== 3) refuse(`it is made for older browsers (manifest version ${form})`)
   if (typeof name !== 'string' || typeof version !== 'string' || !/^\d+(\.\d+){0,3}$/.test(version))
     refuse('its manifest has no name or no version')
-  const texts = await readTexts(archive, manifest)
+  const textFiles = textFilesOf(manifest, language).map((file) => readJson(archive, file))
+  const texts = textsFrom(await Promise.all(textFiles))
   const origins = [
     ...textsIn(manifest.host_permissions),
     ...(manifest.content_scripts ?? []).flatMap(({ matches }) => textsIn(matches)),
   ]
   return {
     manifest,
-    name: shown(texts(name), 75) || '?',
+    name: shownName(texts(name)),
     version,
-    description: shown(texts(String(description)), 300),
+    description: shownDescription(texts(String(description))),
     icon: await readIcon(archive, manifest),
     permissions: [...new Set(textsIn(manifest.permissions))],
     origins: [...new Set(origins)].filter(isPattern),
   }
-}
-
-/** A stranger's words stand in our questions: they may neither turn what is around them nor push it out of sight. */
-function shown(text: string, length: number): string {
-  const plain = text.replace(/[\p{Cc}\p{Bidi_Control}\u2028\u2029\ufeff]+/gu, ' ').trim()
-  return plain.length > length ? `${[...plain].slice(0, length).join('').trimEnd()}…` : plain
 }
 
 function isPattern(pattern: string): boolean {
@@ -77,20 +73,6 @@ async function readJson(archive: PackageArchive, name: string): Promise<unknown>
   } catch {
     return refuse(`${name} can't be read`)
   }
-}
-
-type Messages = Readonly<Record<string, { readonly message?: unknown }>>
-
-/** Replaces `__MSG_name__`. */
-async function readTexts(archive: PackageArchive, manifest: Manifest): Promise<(text: string) => string> {
-  const locale = manifest.default_locale
-  if (typeof locale !== 'string') return (text) => text
-  const messages = (await readJson(archive, `_locales/${locale}/messages.json`)) as Messages | undefined
-  const known = new Map(
-    Object.entries(messages ?? {}).map(([name, { message }]) => [name.toLowerCase(), String(message ?? '')]),
-  )
-  return (text) =>
-    text.replace(/__MSG_([\w@]+)__/g, (whole, name: string) => known.get(name.toLowerCase()) ?? whole)
 }
 
 /** The smallest that is sharp at 56 pixels on most screens, or the largest there is. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { missingPartsOf } from '../../protocol/extension_parts.ts'
 import type { InstalledWebExtension, ReadExtensionPackage } from '../../protocol/extensions.ts'
 import type { ExtensionStore } from './extension_store.ts'
 import { PackageArchive } from './package_archive.ts'
@@ -12,6 +13,14 @@ interface WaitingPackage {
   readonly read: ReadManifest
   readonly archive: PackageArchive
   readonly file: string
+  readonly language: string
+}
+
+interface ReadOptions {
+  /** Any other extension is refused. */
+  readonly id?: string | undefined
+  /** For its name and what it says of itself. */
+  readonly language: string
 }
 
 /** Packages that have been read, and wait for the person's word. What was checked is what will be unpacked. */
@@ -36,14 +45,14 @@ export class WaitingPackages {
     }
   }
 
-  readContent(content: Uint8Array): Promise<ReadExtensionPackage> {
+  readContent(content: Uint8Array, options: ReadOptions): Promise<ReadExtensionPackage> {
     return this.withFile(async (file) => {
       await writeFile(file, content, { mode: 0o600 })
-      return this.read(file)
+      return this.read(file, options)
     })
   }
 
-  async read(file: string, id?: string): Promise<ReadExtensionPackage> {
+  async read(file: string, { id, language }: ReadOptions): Promise<ReadExtensionPackage> {
     await mkdir(this.#folder, { recursive: true })
     const token = randomUUID()
     const path = join(this.#folder, `${token}.zip`)
@@ -53,11 +62,15 @@ export class WaitingPackages {
       if (id !== undefined && signed.id !== id)
         throw new UntrustedPackageError(`it is ${signed.id}, and not ${id}`)
       archive = await PackageArchive.open(path)
-      const read = await readManifest(archive)
-      this.#waiting.set(token, { signed, read, archive, file: path })
+      const read = await readManifest(archive, language)
+      this.#waiting.set(token, { signed, read, archive, file: path, language })
       const { name, version, description, icon, permissions, origins } = read
       const shown = { name, version, description, icon, permissions, origins }
-      return { token, id: signed.id, ...shown, newAccess: this.#newAccess(signed.id, read) }
+      return {
+        ...{ token, id: signed.id, ...shown },
+        missingParts: missingPartsOf(read.manifest),
+        newAccess: this.#newAccess(signed.id, read),
+      }
     } catch (error) {
       archive?.close()
       await rm(path, { force: true })
@@ -69,7 +82,9 @@ export class WaitingPackages {
     const waiting = this.#waiting.get(token)
     if (!waiting) throw new Error(`no package waits as ${token}`)
     try {
-      return await this.#store.install(waiting.archive, waiting.signed, waiting.read)
+      const { archive, signed, read, language } = waiting
+      await this.#store.install(archive, signed, read)
+      return this.#store.list(language).find(({ id }) => id === signed.id) as InstalledWebExtension
     } finally {
       await this.drop(token)
     }
@@ -83,7 +98,7 @@ export class WaitingPackages {
   }
 
   #newAccess(id: string, { permissions, origins }: ReadManifest): readonly string[] | undefined {
-    const before = this.#store.find(id)
+    const before = this.#store.accessOf(id)
     if (!before) return undefined
     const had = new Set([...before.permissions, ...before.origins])
     return [...permissions, ...origins].filter((each) => !had.has(each))

@@ -5,8 +5,14 @@ import type { CDPSession, Browser as Chromium } from 'puppeteer-core'
 import type { Channels } from '../../host/channels.ts'
 import { apiFamilies, isGivenRight, isOperation } from '../../protocol/extension_api.ts'
 import type { AskedByExtension } from '../../protocol/extension_link.ts'
+import { hasWorkingPart, missingPartsOf } from '../../protocol/extension_parts.ts'
 import type { AskExtensions, RunningExtension } from '../../protocol/extension_runs.ts'
-import { allStopped, extensionRuntime, type KeptActionChanges } from '../../protocol/extension_runtime.ts'
+import {
+  allStopped,
+  extensionRuntime,
+  type KeptActionChanges,
+  nothingRuns,
+} from '../../protocol/extension_runtime.ts'
 import { WebExtensionIssue } from '../../protocol/extensions.ts'
 import { ignoreIfGone } from '../views/ignore_if_gone.ts'
 import { ActiveTabs } from './active_tabs.ts'
@@ -330,7 +336,7 @@ export class ExtensionRuntime {
   }
 
   async #load(extension: RunningExtension): Promise<void> {
-    const { id, folder, version, kept } = extension
+    const { id, folder, version, manifest, kept } = extension
     const link = await this.link()
     await prepareCopy(extension)
     // The engine would still begin the version before, and then end the new one as soon as that has begun.
@@ -359,14 +365,21 @@ export class ExtensionRuntime {
     if (this.#due.has(id)) this.#loadUntilTold(id, folder).catch(ignoreIfGone)
     for (const listener of this.#startListeners) listener(extension)
     for (const right of extension.permissions) if (!isGivenRight(right)) this.#noteMissing(id, right)
+    for (const part of missingPartsOf(manifest)) this.#noteMissing(id, part, `"${part}" of its manifest`)
+    if (!hasWorkingPart(manifest)) this.#noteMissing(id, undefined, 'All that it brings', nothingRuns)
   }
 
-  #noteMissing(id: string, relatedApi: string): void {
+  #noteMissing(
+    id: string,
+    relatedApi: string | undefined,
+    what = `chrome.${relatedApi}`,
+    code = 'api_unavailable',
+  ): void {
     this.note(id, {
       stage: 'api',
       severity: 'unsupported',
-      code: 'api_unavailable',
-      message: `chrome.${relatedApi} is not available in this browser`,
+      code,
+      message: `${what} is not available in this browser`,
       relatedApi,
       impact: 'featureUnavailable',
       count: undefined,

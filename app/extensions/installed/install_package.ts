@@ -7,6 +7,8 @@ import {
   restoreReplacedExtension,
 } from '../../../protocol/extensions.ts'
 import { callCore, listenCore } from '../../core_bridge/runtime/core_link.ts'
+import { appLocaleProvider } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
 import { type CatalogNews, readCatalog, recordInCatalog, saveInCatalog } from '../installs/catalog.ts'
 import { refreshExtensions } from './installed_extensions.ts'
 import { uninstall } from './manage_extensions.ts'
@@ -36,7 +38,7 @@ export function fetchPackage(
   return new Promise((resolve, reject) => {
     const stop = listenCore(
       fetchExtensionPackage,
-      { url, id },
+      { url, id, language: store.get(appLocaleProvider) },
       {
         item(news) {
           if (news.tag === 'progress') onProgress(news)

@@ -3,6 +3,7 @@ import { extensionRuntime } from '../../../protocol/extension_runtime.ts'
 import { type InstalledWebExtension, listInstalledExtensions } from '../../../protocol/extensions.ts'
 import { extensionNamesProvider } from '../../browser/omnibox/address_display_text.ts'
 import { callCore } from '../../core_bridge/runtime/core_link.ts'
+import { appLocaleProvider } from '../../l10n/l10n.ts'
 import { callHost } from '../../platform/host_channels.ts'
 import { store } from '../../platform/store.ts'
 import { refreshPageRules } from '../../webview/protection/filter_rules/page_rules.ts'
@@ -22,15 +23,24 @@ export interface RefusedExtension {
  * engine refuses.
  */
 export async function refreshExtensions(): Promise<readonly RefusedExtension[]> {
-  const list = await callCore(listInstalledExtensions)
-  store.set(installed, list)
-  store.set(extensionNamesProvider, new Map(list.map(({ id, name }) => [id, name])))
+  await readInstalled()
   const refreshing = callHost(extensionRuntime.refresh)
   loaded = refreshing.catch(() => {})
   const refused = await refreshing
   await refreshPageRules()
   return refused
 }
+
+async function readInstalled(): Promise<void> {
+  const list = await callCore(listInstalledExtensions, { language: store.get(appLocaleProvider) })
+  store.set(installed, list)
+  store.set(extensionNamesProvider, new Map(list.map(({ id, name }) => [id, name])))
+}
+
+// Many have a name in each language.
+store.sub(appLocaleProvider, () => {
+  if (store.get(installed)) void readInstalled()
+})
 
 let loaded: Promise<unknown> = Promise.resolve()
 

@@ -11,13 +11,14 @@ const questions = atom(0)
 /** Whether a person is being asked about an extension. */
 export const isAskingAboutExtensionProvider = atom((get) => get(questions) > 0)
 
-type AskedAccess = Pick<ReadExtensionPackage, 'name' | 'permissions' | 'origins' | 'newAccess'>
+type AskedAccess = Pick<ReadExtensionPackage, 'name' | 'permissions' | 'origins' | 'newAccess'> &
+  Partial<Pick<ReadExtensionPackage, 'missingParts'>>
 
 /** True only when the person allows it. */
 export async function confirmExtensionInstall(asked: AskedAccess): Promise<boolean> {
-  const { name, permissions, origins, newAccess } = asked
+  const { name, permissions, origins, missingParts = [], newAccess } = asked
   const isUpdate = newAccess !== undefined && newAccess.length > 0
-  const wanted = isUpdate ? newAccess : [...permissions, ...origins]
+  const wanted = isUpdate ? newAccess : [...permissions, ...origins, ...missingParts]
   // Nothing that a person would have to think about.
   if (isUpdate && wordsForAccess(wanted).length === 0) return true
   store.set(questions, (count) => count + 1)

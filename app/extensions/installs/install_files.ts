@@ -3,7 +3,8 @@ import { type ReadExtensionPackage, readExtensionPackage } from '../../../protoc
 import { fileOpeners } from '../../browser/downloads/file_openers.ts'
 import { callCore } from '../../core_bridge/runtime/core_link.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
-import { currentTranslations } from '../../l10n/l10n.ts'
+import { appLocaleProvider, currentTranslations } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
 import { showExtensionError } from '../extension_errors.ts'
 import { installPackage } from '../installed/install_package.ts'
 import { confirmExtensionInstall } from './confirm_install.tsx'
@@ -13,7 +14,9 @@ fileOpeners.add('extensionPackage', {
   takes: (path) => /\.crx$/i.test(path),
   open: async (file) => {
     try {
-      await installReadPackage(await callCore(readExtensionPackage, { file, id: undefined }))
+      await installReadPackage(
+        await callCore(readExtensionPackage, { file, id: undefined, language: store.get(appLocaleProvider) }),
+      )
     } catch (error) {
       await showExtensionError(error)
     }

@@ -5,7 +5,8 @@ import { SettingsRow } from '../../design/lists/SettingsRow.tsx'
 import { SettingsSection } from '../../design/lists/SettingsSection.tsx'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
-import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
+import { appLocaleProvider, currentTranslations, useTexts } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
 import { showExtensionError } from '../extension_errors.ts'
 import { installReadPackage } from '../installs/install_files.ts'
 import {
@@ -73,7 +74,9 @@ async function importPackage(): Promise<void> {
     const file = await pickPackage()
     if (!file) return
     const content = new Uint8Array(await file.arrayBuffer())
-    await installReadPackage(await callCore(readGivenExtensionPackage, { content }))
+    await installReadPackage(
+      await callCore(readGivenExtensionPackage, { content, language: store.get(appLocaleProvider) }),
+    )
   } catch (error) {
     await showExtensionError(error)
   }

@@ -1,12 +1,12 @@
 import { atom } from 'jotai'
-import { extensionRuntime } from '../../../protocol/extension_runtime.ts'
+import { extensionRuntime, nothingRuns } from '../../../protocol/extension_runtime.ts'
 import type { WebExtensionIssue } from '../../../protocol/extensions.ts'
 import type { Texts } from '../../l10n/l10n.ts'
 import { callHost, serveHost } from '../../platform/host_channels.ts'
 import { store } from '../../platform/store.ts'
 
 type ExtensionTexts = Texts['browser']['extensions']
-type ExecutionStatus = 'verified' | 'degraded' | 'failed'
+type ExecutionStatus = 'verified' | 'degraded' | 'unsupported' | 'failed'
 
 const issues = atom<ReadonlyMap<string, readonly WebExtensionIssue[]>>(new Map())
 /** What each extension could not do here since the browser was started. */
@@ -23,15 +23,21 @@ export function executionStatusOf(found: readonly WebExtensionIssue[]): Executio
   const hasNotBegun = ({ stage, severity }: WebExtensionIssue) =>
     severity === 'failure' && (stage === 'installation' || stage === 'background')
   if (found.some(hasNotBegun)) return 'failed'
+  if (found.some(({ code }) => code === nothingRuns)) return 'unsupported'
   return found.length > 0 ? 'degraded' : 'verified'
 }
 
 export function statusLabel(status: ExecutionStatus, texts: ExtensionTexts): string | undefined {
-  if (status === 'verified') return undefined
-  return status === 'failed' ? texts.executionFailed : texts.executionDegraded
+  return {
+    verified: undefined,
+    degraded: texts.executionDegraded,
+    unsupported: texts.executionUnsupported,
+    failed: texts.executionFailed,
+  }[status]
 }
 
 export function statusSummary(status: ExecutionStatus, texts: ExtensionTexts): string {
+  if (status === 'unsupported') return texts.executionUnsupportedDescription
   return status === 'failed' ? texts.executionFailedDescription : texts.executionDegradedDescription
 }
 

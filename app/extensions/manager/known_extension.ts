@@ -28,7 +28,9 @@ export function useKnownExtension(id: string): KnownExtension | undefined {
     id,
     name: here?.name ?? entry?.record.name ?? '',
     source: parseExtensionStoreUrl(record?.sourceUrl),
-    access: here ? [...here.permissions, ...here.origins] : (record?.grantedPermissions ?? []),
+    access: here
+      ? [...here.permissions, ...here.origins, ...here.surface.missingParts]
+      : (record?.grantedPermissions ?? []),
     here,
     entry,
   }
