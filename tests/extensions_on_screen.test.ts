@@ -190,7 +190,11 @@ test('a page of an extension asks the person, copies and gives files, and the br
   await clickOn(window, 'browser-download-confirm-accept')
   const downloads = join(profile, 'downloads')
   await eventually(() => readFileSync(join(downloads, 'notes.txt'), 'utf8'), 'All notes')
+  const question = new Promise((resolve) =>
+    window.once('dialog', (dialog) => void dialog.accept().then(() => resolve(dialog.type()))),
+  )
   await press('leave')
+  assert.equal(await question, 'beforeunload')
   await popup.waitForSelector('input')
 })
 

@@ -42,9 +42,22 @@ function keepPlaces(): void {
   }
 }
 
-// Whoever agrees to leave a frame that asks this would agree for the whole window, which has more to keep.
-if ([...location.ancestorOrigins].at(-1)?.startsWith('isolated-app:'))
-  addEventListener('beforeunload', (event) => event.stopImmediatePropagation())
+/**
+ * When the window is to close, each frame is asked too, and who agrees to leave one would agree for the whole window,
+ * which has more to keep. So a frame asks only before it goes on by itself.
+ */
+function askOnlyForFrame(): void {
+  let isGoingOn = false
+  navigation.addEventListener('navigate', () => {
+    isGoingOn = true
+    setTimeout(() => {
+      isGoingOn = false
+    })
+  })
+  addEventListener('beforeunload', (event) => isGoingOn || event.stopImmediatePropagation())
+}
+
+if ([...location.ancestorOrigins].at(-1)?.startsWith('isolated-app:')) askOnlyForFrame()
 
 const isExtension = (world.chrome as { readonly runtime?: { readonly id?: string } } | undefined)?.runtime?.id
 if (isExtension)
