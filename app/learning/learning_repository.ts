@@ -44,7 +44,7 @@ export const learningRepository = {
   uploadMaterials: (notebookId: string, files: readonly string[]) =>
     run(calls.uploadMaterials, () => ({ ...of(notebookId), files })),
   /** A page of the web by its address, or without one a text that somebody has pasted. */
-  addText: (notebookId: string, text: { title: string; address?: string; markdown: string }) =>
+  addText: (notebookId: string, text: Omit<ArgumentsOf<typeof calls.addText>, 'session' | 'notebookId'>) =>
     run(calls.addText, () => ({ ...of(notebookId), ...text })),
   previewMaterial: (notebookId: string, name: string) =>
     run(calls.previewMaterial, () => ({ ...of(notebookId), name: requireNonBlank(name, 'name') })),

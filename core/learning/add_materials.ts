@@ -1,5 +1,6 @@
 import { LearningError } from '../../protocol/errors.ts'
 import type { RefusedSourceFile } from '../../protocol/learning/materials.ts'
+import { pageHasChanged } from '../../protocol/learning/notebooks.ts'
 import type { ChosenFile } from '../../protocol/private_content.ts'
 import { fail } from '../runtime/answers.ts'
 import type { Database } from '../runtime/database.ts'
@@ -7,8 +8,9 @@ import { mapAtOnce } from './map_at_once.ts'
 import { checkSize, formatOf, readFile } from './reading/read_file.ts'
 import { FileProblemError, materialFrom } from './reading/read_material.ts'
 import { readMarkdown } from './reading/read_text.ts'
+import { replaceMaterial } from './store/forget.ts'
 import type { MaterialFiles } from './store/material_files.ts'
-import { addMaterial, type NewMaterial, readMaterials } from './store/materials.ts'
+import { addMaterial, materialRows, type NewMaterial, passagesOf } from './store/materials.ts'
 import { notebookRow, refuseContent } from './store/notebooks.ts'
 
 /** Each takes a thread and its memory. */
@@ -62,12 +64,17 @@ interface AddedText {
   /** Of the page that it was. */
   readonly address?: string | undefined
   readonly markdown: string
+  /** In place of what the page said before. */
+  readonly isUpdate?: boolean | undefined
 }
 
-export function addText(db: Database, notebookId: string, { title, address, markdown }: AddedText): void {
+export function addText(db: Database, notebookId: string, text: AddedText): void {
+  const { title, address, markdown, isUpdate = false } = text
   notebookRow(db, notebookId)
-  if (address !== undefined && readMaterials(db, notebookId).some((each) => each.address === address))
-    fail(LearningError, LearningError.of.conflict({ field0: '' }))
+  const known =
+    address === undefined
+      ? undefined
+      : materialRows(db, notebookId).find((row) => row.is_from_book === 0 && row.address === address)
   const name = title.trim() || address || refuseContent('title')
   try {
     const read = readMarkdown(markdown)
@@ -78,11 +85,16 @@ export function addText(db: Database, notebookId: string, { title, address, mark
     // What somebody has pasted is parted as they have parted it.
     const content = materialFrom('markdown', { ...read, blocks }, { keepsBlocks: address === undefined })
     const sizeBytes = Buffer.byteLength(markdown)
-    db.transaction(() =>
-      addMaterial(db, notebookId, { id: crypto.randomUUID(), name, sizeBytes, address, content }),
-    )
+    const material = { id: crypto.randomUUID(), name, sizeBytes, address, content }
+    const hasChanged = known && wordsIn(content.passages) !== wordsIn(passagesOf(db, [known.id]))
+    if (!known) db.transaction(() => addMaterial(db, notebookId, material))
+    else if (hasChanged && isUpdate) replaceMaterial(db, known, material)
+    else fail(LearningError, LearningError.of.conflict({ field0: hasChanged ? pageHasChanged : '' }))
   } catch (error) {
     if (!(error instanceof FileProblemError)) throw error
     fail(LearningError, LearningError.of[error.problem]({ field0: '' }))
   }
 }
+
+const wordsIn = (passages: readonly { readonly text: string }[]) =>
+  passages.map(({ text }) => text).join('\n\n')

@@ -231,6 +231,41 @@ test('new material adds levels, and removed material takes only its own', async 
   assert.deepEqual([(await notebook.flow()).isPathCurrent, questions.length], [true, before])
 })
 
+test('a page that has changed is updated when asked for, and what still says the same keeps its levels', async (t) => {
+  const notebook = await testNotebook(t)
+  const page = (price: string, ...more: string[]) =>
+    ['# Opening', 'It opens at nine.', '# Prices', `A ticket costs ${price}.`, ...more].join('\n\n')
+  const add = (text: string, isUpdate?: boolean) =>
+    notebook.addText('Zoo', text, 'https://zoo.test/', isUpdate)
+  const conflict = (field0: string) => (error: OperationError) => {
+    assert.deepEqual(error.value, LearningError.of.conflict({ field0 }))
+    return true
+  }
+  await add(page('two euros'))
+  await notebook.makePath()
+  const { path: before } = await notebook.flow()
+  await assert.rejects(add(page('two euros')), conflict(''))
+  await assert.rejects(add(page('three euros')), conflict(calls.pageHasChanged))
+  assert.deepEqual((await notebook.flow()).path, before)
+
+  const materials = await add(page('three euros', '# Animals', 'There are lions.'), true)
+  assert.deepEqual(
+    materials.map(({ name }) => name),
+    ['Zoo'],
+  )
+  await notebook.makePath()
+  const { path: after, isPathCurrent } = await notebook.flow()
+  assert.deepEqual(
+    [after?.units.map(({ title }) => title), isPathCurrent],
+    [['Opening', 'Prices', 'Animals'], true],
+  )
+  assert.equal(after?.units[0]?.id, before?.units[0]?.id)
+  const changed = { ...notebook.of, runId: after?.compilationId ?? '', unitId: after?.units[1]?.id ?? '' }
+  await notebook.ended(await notebook.call(calls.generateUnit, changed))
+  const { content } = await notebook.call(calls.getUnitGeneration, changed)
+  assert.equal(content?.lessonText, 'A ticket costs three euros.')
+})
+
 test('a level is made once, whoever asks, and stays', async (t) => {
   const server = await startAiServer(t)
   const notebook = await testNotebook(t)

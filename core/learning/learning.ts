@@ -107,8 +107,11 @@ export function answerLearning(
   })
   answer(calls.addText, async ({ notebookId, ...text }) => {
     const { addText } = await import('./add_materials.ts')
+    // Something that they are made of is about to go.
+    if (text.isUpdate) engine.stopAll(notebookId)
     addText(db(), notebookId, text)
     changes.tell(notebookId, 'materials')
+    if (text.isUpdate) changes.tell(notebookId, 'path')
     return readMaterials(db(), notebookId)
   })
   answer(calls.previewMaterial, ({ notebookId, name }) =>

@@ -56,8 +56,8 @@ export async function testNotebook(t: TestContext, folder?: string) {
         models: [model],
       })
     },
-    addText: (title: string, markdown: string, address?: string) =>
-      call(calls.addText, { ...of, title, markdown, address }),
+    addText: (title: string, markdown: string, address?: string, isUpdate = false) =>
+      call(calls.addText, { ...of, title, markdown, address, isUpdate }),
     addFiles: (...paths: readonly string[]) => {
       const files = paths.map((path) => {
         const chosen = `file-${++tokens}`

@@ -220,9 +220,22 @@ export const getNotebookFlow = operation(1141, 'learning.getNotebookFlow', {
   gives: LearningNotebookFlow,
   fails,
 })
-/** A page of the web, or a text that somebody has pasted. A page that is there already is a conflict. */
+export const pageHasChanged = 'page_has_changed'
+
+/**
+ * A page of the web, or a text that somebody has pasted. A page that is there already is a conflict, which says
+ * `pageHasChanged` where it holds something else by now.
+ */
 export const addText = operation(1142, 'learning.addText', {
-  takes: { session, notebookId, title: text, address: optional(text), markdown: text },
+  takes: {
+    session,
+    notebookId,
+    title: text,
+    address: optional(text),
+    markdown: text,
+    /** In place of what the page said before. */
+    isUpdate: optional(bool),
+  },
   gives: list(LearningMaterial),
   fails,
 })

@@ -1,11 +1,13 @@
 import { BookPlus, Check, CircleAlert } from 'lucide-react'
 import { LearningError } from '../../../protocol/errors.ts'
 import { learningFiles } from '../../../protocol/host_channels.ts'
+import { pageHasChanged } from '../../../protocol/learning/notebooks.ts'
 import type { PageArticle } from '../../browser/reader/page_article.ts'
 import type { TabPresentation } from '../../browser/reader/presentation/presentation.ts'
 import { declaredErrorOf } from '../../core_bridge/runtime/core_errors.ts'
 import { throwFailure } from '../../core_bridge/runtime/repository_support.ts'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
+import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
 import { callHost } from '../../platform/host_channels.ts'
 import { StateError } from '../../platform/state_error.ts'
@@ -39,7 +41,7 @@ export async function addPageToNotebook({ findFile, extractText }: Source): Prom
   })
   try {
     if (file) await addFile(notebookId, await file)
-    else if (article) await addArticle(notebookId, await article)
+    else if (article && !(await addArticle(notebookId, await article))) return
   } catch (error) {
     await tellFailure(error)
     return
@@ -64,11 +66,26 @@ async function addFile(
   if (added.outcome === 'success' && added.value.refused[0]) throw added.value.refused[0].reason
 }
 
-async function addArticle(notebookId: string, article: PageArticle): Promise<void> {
-  const { title, url: address } = article
-  throwFailure(
-    await learningRepository.addText(notebookId, { title, address, markdown: markdownOf(article) }),
-  )
+/** Answers whether it is in. */
+async function addArticle(notebookId: string, article: PageArticle): Promise<boolean> {
+  const text = { title: article.title, address: article.url, markdown: markdownOf(article) }
+  const added = await learningRepository.addText(notebookId, text)
+  const problem = added.outcome === 'failure' ? declaredErrorOf(added.error) : undefined
+  if (!LearningError.is(problem) || problem.tag !== 'conflict' || problem.field0 !== pageHasChanged) {
+    throwFailure(added)
+    return true
+  }
+  endNotice()
+  const isMeant = await showGlassConfirmDialog(() => ({
+    title: pair('更新这个网页？', 'Update this page?'),
+    message: pair(
+      '笔记本里是它以前的内容。内容有变化的小节会重新开始，其余的进度保留。',
+      'The notebook holds what it said before. Sections whose text has changed begin anew; the others keep your progress.',
+    ),
+    confirm: { label: pair('更新', 'Update'), testId: 'confirm-update-page' },
+  }))
+  if (isMeant) throwFailure(await learningRepository.addText(notebookId, { ...text, isUpdate: true }))
+  return isMeant
 }
 
 async function tellFailure(error: unknown): Promise<void> {

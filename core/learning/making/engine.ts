@@ -6,7 +6,7 @@ import { failureOf } from '../../ai/runner/run_failure.ts'
 import { fail } from '../../runtime/answers.ts'
 import type { Core } from '../../runtime/core.ts'
 import type { LearningChanges } from '../changes.ts'
-import { materialRows, passagesOf } from '../store/materials.ts'
+import { materialRows, untaughtPassagesOf } from '../store/materials.ts'
 import { notebookRow, refuseContent } from '../store/notebooks.ts'
 import {
   addUnits,
@@ -175,7 +175,7 @@ export class LearningEngine {
     const plan = { notebook, materials: materials.filter((each) => !taught.has(each)) }
     const units = choice
       ? await (await import('./make_path.ts')).makePath(db, task, plan, choice)
-      : await this.#pathByHeadings(task, plan.materials)
+      : await this.#pathByHeadings(task, plan.materials, pathId)
     task.abort.signal.throwIfAborted()
     db.transaction(() => {
       addUnits(db, { notebookId, pathId, isByRule: !choice }, units)
@@ -185,9 +185,9 @@ export class LearningEngine {
     })
   }
 
-  async #pathByHeadings(task: RunningTask, materials: readonly string[]): Promise<NewUnit[]> {
+  async #pathByHeadings(task: RunningTask, materials: readonly string[], pathId: string): Promise<NewUnit[]> {
     const { pathByHeadings } = await import('./path_by_headings.ts')
-    const units = pathByHeadings(passagesOf(this.#core.db(), materials))
+    const units = pathByHeadings(untaughtPassagesOf(this.#core.db(), materials, pathId))
     for (const { stage } of task.now.items)
       task.end(stage, stage === 'ingestion' || stage === 'curriculum' ? 'completed' : 'skipped')
     return units

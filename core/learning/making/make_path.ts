@@ -3,7 +3,7 @@ import type { ModelChoice } from '../../ai/providers/providers.ts'
 import { RunFailureError } from '../../ai/runner/run_failure.ts'
 import type { ReadableDb } from '../../runtime/database.ts'
 import { mapAtOnce } from '../map_at_once.ts'
-import { passagesOf } from '../store/materials.ts'
+import { untaughtPassagesOf } from '../store/materials.ts'
 import type { NotebookRow } from '../store/notebooks.ts'
 import { type ConceptRow, conceptRows, type NewUnit } from '../store/paths.ts'
 import { type FoundConcept, type Level, levelsOf } from './levels.ts'
@@ -32,7 +32,7 @@ export async function makePath(
 ): Promise<NewUnit[]> {
   const asking = { choice, language: notebook.language }
   task.begin('ingestion', materials.length)
-  const texts = materials.map((id) => ({ id, passages: passagesOf(db, [id]) }))
+  const texts = materials.map((id) => ({ id, passages: untaughtPassagesOf(db, [id], task.now.pathId ?? '') }))
   task.end('ingestion')
 
   task.begin('retrieval')

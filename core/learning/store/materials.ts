@@ -131,6 +131,18 @@ export function passagesOf(db: ReadableDb, materialIds: readonly string[]): Lear
   return materialIds.flatMap((id) => db.all<PassageRow>(sql, id).map(passageOf))
 }
 
+/** On which no level of the path rests yet. */
+export function untaughtPassagesOf(
+  db: ReadableDb,
+  materialIds: readonly string[],
+  pathId: string,
+): LearningPassage[] {
+  const sql = `SELECT DISTINCT passage_number FROM learning_source JOIN learning_concept ON learning_concept.id = concept_id
+    JOIN learning_unit ON learning_unit.id = unit_id WHERE path_id = ?`
+  const taught = new Set(db.all<{ passage_number: number }>(sql, pathId).map((row) => row.passage_number))
+  return passagesOf(db, materialIds).filter(({ number }) => !taught.has(number))
+}
+
 /** What a level rests on. */
 export function passagesOfUnit(db: ReadableDb, unitId: string): LearningPassage[] {
   const sql = `SELECT learning_passage.*, learning_material.name AS material_name FROM learning_concept
