@@ -82,7 +82,8 @@ export const learningRepository = {
   /** Asks for its content where there is none. */
   openSection: (section: SectionKey, windowIndex?: number) =>
     run(service.openSection, () => ({ ...section, windowIndex })),
-  leaveSection: (section: SectionKey) => run(service.leaveSection, () => section),
+  leaveSection: (section: SectionKey, isPlacement = false) =>
+    run(service.leaveSection, () => ({ ...section, isPlacement })),
   saveCardSession: (section: SectionKey, card: service.CardSession) =>
     run(service.saveCardSession, () => ({ ...section, card })),
   submitSignal: (section: SectionKey, blockId: string, submission: SignalSubmission) =>

@@ -10,6 +10,8 @@ export interface SectionPlace {
   readonly windowIndex?: number | undefined
   /** The card to begin with. */
   readonly blockId?: string | undefined
+  /** That card alone, to see whether the section can be skipped. */
+  readonly isPlacement?: boolean
 }
 
 const LearningMapScreen = lazy(async () => ({

@@ -177,6 +177,8 @@ export const SectionProgress = enumeration('SectionProgress', [
   'inProgress',
   'mastered',
   'needsReview',
+  /** Its question was right before anything else was studied. */
+  'skipped',
 ])
 export type SectionProgress = ValueOf<typeof SectionProgress>
 

@@ -123,7 +123,7 @@ export const NotebookDetail = record('NotebookDetail', {
   curriculum: list(CurriculumTrack),
   /** Its sections were made of a person's own text by rule. */
   isMadeWithoutAi: bool,
-  /** Whoever knows the answer can skip what it is about. */
+  /** The next section, by its question: whoever knows the answer can skip it. */
   placement: optional(record('PlacementSuggestion', cardPlace)),
   /** The section to go on with. */
   recommendedStart: optional(text),
@@ -418,7 +418,11 @@ export const openSection = operation(1171, 'learning.openSection', {
   fails,
 })
 /** The next time begins at the usual pace. */
-export const leaveSection = operation(1172, 'learning.leaveSection', { takes: section, fails })
+/** Whoever only came for the question of a placement, and was right and sure, has skipped the section. */
+export const leaveSection = operation(1172, 'learning.leaveSection', {
+  takes: { ...section, isPlacement: optional(bool) },
+  fails,
+})
 export const saveCardSession = operation(1173, 'learning.saveCardSession', {
   takes: { ...section, card: CardSession },
   fails,

@@ -17,6 +17,7 @@ export const learningMap: Texts['learningMap'] = {
   mastered: ({ mastered, all }) => `${mastered}/${all} mastered`,
   progress: {
     mastered: 'Mastered',
+    skipped: 'Skipped',
     needsReview: 'To review',
     inProgress: 'In progress',
     unstarted: 'New',

@@ -13,7 +13,13 @@ export const learningMap = {
   notReady: '学习地图正在整理，稍后即可开始',
   noMatch: '没有找到匹配的章节',
   mastered: ({ mastered, all }: { mastered: number; all: number }) => `${mastered}/${all} 已掌握`,
-  progress: { mastered: '已掌握', needsReview: '需复习', inProgress: '进行中', unstarted: '未学' },
+  progress: {
+    mastered: '已掌握',
+    skipped: '已跳过',
+    needsReview: '需复习',
+    inProgress: '进行中',
+    unstarted: '未学',
+  },
   credits: { title: '材料关系与来源', materials: '参考材料', none: '还没有材料' },
   goal: {
     title: '学习目的',

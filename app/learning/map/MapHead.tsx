@@ -41,7 +41,7 @@ export function MapHead({ detail }: { readonly detail: NotebookDetail }) {
             label={texts.placement}
             height={48}
             cornerRadius={24}
-            onPressed={() => void openSection({ notebookId, ...placement })}
+            onPressed={() => void openSection({ notebookId, ...placement, isPlacement: true })}
             data-testid="map-placement"
           />
         )}

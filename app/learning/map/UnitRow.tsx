@@ -8,6 +8,7 @@ import styles from './UnitRow.module.css'
 
 const tones: Readonly<Record<CurriculumUnit['progress'], ChipTone>> = {
   mastered: 'success',
+  skipped: 'neutral',
   needsReview: 'warning',
   inProgress: 'neutral',
   unstarted: 'neutral',

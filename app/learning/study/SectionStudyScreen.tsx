@@ -27,7 +27,13 @@ import { StudyRoute } from './StudyRoute.tsx'
 import { firstCard, isWhole, nextWindow } from './study_position.ts'
 
 /** A section, one card at a time. */
-export function SectionStudyScreen({ notebookId, sectionId, windowIndex, blockId }: SectionPlace) {
+export function SectionStudyScreen({
+  notebookId,
+  sectionId,
+  windowIndex,
+  blockId,
+  isPlacement,
+}: SectionPlace) {
   const texts = useTexts().sectionStudy
   const page = useGlassModal()
   const section = useMemo(() => ({ notebookId, sectionId }), [notebookId, sectionId])
@@ -41,7 +47,7 @@ export function SectionStudyScreen({ notebookId, sectionId, windowIndex, blockId
   const window = shown?.window
   // What the person is in stays, also when its last answer has made the next one the place to go on.
   if (wanted === undefined && window) setWanted(window.index)
-  useEffect(() => () => void closeSection(section), [section])
+  useEffect(() => () => void closeSection(section, isPlacement), [section, isPlacement])
   // Before the first one is seen in its raw form.
   useEffect(() => void loadFormulaDrawing().catch(() => {}), [])
   const [isCalm, setCalm] = useState(false)
@@ -80,6 +86,7 @@ export function SectionStudyScreen({ notebookId, sectionId, windowIndex, blockId
           section={section}
           window={window}
           firstBlock={blockId}
+          isPlacement={isPlacement}
           isCalm={isCalm}
           onWindowChosen={setWanted}
           onEnd={() => page.close()}
@@ -110,12 +117,13 @@ interface WindowProps {
   readonly section: SectionKey
   readonly window: SectionWindow
   readonly firstBlock: string | undefined
+  readonly isPlacement: boolean | undefined
   readonly isCalm: boolean
   readonly onWindowChosen: (index: number) => void
   readonly onEnd: () => void
 }
 
-function Window({ section, window, firstBlock, isCalm, onWindowChosen, onEnd }: WindowProps) {
+function Window({ section, window, firstBlock, isPlacement, isCalm, onWindowChosen, onEnd }: WindowProps) {
   const texts = useTexts().sectionStudy
   const { index, count, items } = window
   const come = (wanted?: string) => ({ index, at: firstCard(window, wanted), wasWhole: isWhole(window) })
@@ -135,6 +143,7 @@ function Window({ section, window, firstBlock, isCalm, onWindowChosen, onEnd }: 
     onPaceModeChanged: setCardPace,
   }
   const goOn = () => {
+    if (isPlacement && block.id === firstBlock) return onEnd()
     const next = nextWindow(window, place.wasWhole)
     if (place.at + 1 < items.length) goTo(place.at + 1)
     else if (next !== undefined) onWindowChosen(next)

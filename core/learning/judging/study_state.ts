@@ -48,6 +48,8 @@ export interface ConceptStudyState {
   readonly followupBlocks: readonly ActivityBlock[]
   /** Submissions that ask for no follow-up any more. */
   readonly closedTriggers: readonly string[]
+  /** By its question alone. Whoever reads on in it, or is wrong later, studies it after all. */
+  readonly isSkipped?: boolean
   /** The latest on each card. */
   readonly qualityFeedback: readonly QualityFeedback[]
 }
@@ -129,6 +131,7 @@ export function submitSignal(
   const answered = {
     ...state,
     windowCursor: cursorAfter(section, state, { blockId, nowMs }),
+    isSkipped: state.isSkipped === true && asks && !isMiss,
     consecutiveMisses,
     paceMode,
     answers: [...state.answers, { blockId, submission, grade, result }],
@@ -319,16 +322,18 @@ export function windowToGoOn(section: SectionContent, state: ConceptStudyState):
 }
 
 /**
- * Whoever answers a card of another window goes on there, whatever was left out before. One that only came up because it
- * was fading leads nowhere else.
+ * Whoever answers a card of another window goes on there, whatever was left out before. One that only came up to be
+ * reviewed leads nowhere else.
  */
 function cursorAfter(
   section: SectionContent,
   state: ConceptStudyState,
   { blockId, nowMs }: Pick<Signal, 'blockId' | 'nowMs'>,
 ): number {
-  const isFading = state.blocksNeedingReview.length === 0 && (reviewDueMs(state) ?? nowMs + 1) <= nowMs
-  return (isFading ? undefined : windowWith(section, blockId)) ?? state.windowCursor
+  const missed = state.blocksNeedingReview
+  const isFading = missed.length === 0 && (reviewDueMs(state) ?? nowMs + 1) <= nowMs
+  const isReview = isFading || missed.includes(blockId)
+  return (isReview ? undefined : windowWith(section, blockId)) ?? state.windowCursor
 }
 
 /** None for a card of a follow-up. */
@@ -373,6 +378,13 @@ export function leaveSection(state: ConceptStudyState): ConceptStudyState {
   return { ...state, paceMode: 'standard', answers, closedTriggers }
 }
 
+/** After the question of a placement. Only whoever was right, and sure of it, needn't study the section from its start. */
+export function endPlacement(state: ConceptStudyState): ConceptStudyState {
+  const { grade, submission } = state.answers.at(-1) ?? {}
+  const isSkipped = grade?.correct === true && submission?.confidence === 'certain'
+  return { ...state, isSkipped, windowCursor: 0 }
+}
+
 /** Since when, or from when on, it is due for review. */
 export function reviewDueMs({ blocksNeedingReview, points }: ConceptStudyState): number | undefined {
   if (blocksNeedingReview.length > 0) return 0
@@ -384,7 +396,7 @@ export function progressOf(
   section: SectionContent,
   state: ConceptStudyState,
 ): ValueOf<typeof SectionProgress> {
-  const { blocksNeedingReview, completedBlocks, points } = state
+  const { blocksNeedingReview, completedBlocks, isSkipped, points } = state
   if (blocksNeedingReview.length > 0) return 'needsReview'
   const graded = buildConceptLessonBlocks(section).filter(({ content }) => isGraded(content))
   const right = graded.filter(({ id }) => completedBlocks.includes(id))
@@ -392,6 +404,7 @@ export function progressOf(
   const wanted = state.answers.length > 0 ? graded.length : gradedBlocksForMastery
   const isKnown = points.every(({ evidence }) => evidence.length >= blocksForEvidence)
   if (isKnown && right.length >= wanted) return 'mastered'
+  if (isSkipped) return 'skipped'
   return completedBlocks.length === 0 ? 'unstarted' : 'inProgress'
 }
 

@@ -11,7 +11,14 @@ import { type NotebookRow, notebookRows } from '../store/notebooks.ts'
 import { labelOf } from './book_label.ts'
 import { goalOf } from './learning_map.ts'
 import { windowToOpen } from './sections.ts'
-import { allStudiedUnits, contentOfSection, isDue, readStudy, type StudiedUnit } from './study_store.ts'
+import {
+  allStudiedUnits,
+  contentOfSection,
+  isDue,
+  isPassed,
+  readStudy,
+  type StudiedUnit,
+} from './study_store.ts'
 import { windowOfBlock } from './windows.ts'
 
 const minutesOf: Readonly<Record<StudyDuration, number>> = { short: 10, standard: 25, extended: 45 }
@@ -76,9 +83,10 @@ function candidatesOf(
       { notebook, unit, kind, rank: [priority, targetMs, slug] as const, capMinutes },
     ]
     if (isDue(unit, now)) return candidate('review', 0)
-    if (unit.progress === 'mastered') return []
+    if (isPassed(unit)) return []
     if (unit.progress !== 'unstarted') return candidate('continue', 2)
-    const isNext = at === 0 || units[at - 1]?.progress === 'mastered'
+    const last = units[at - 1]
+    const isNext = !last || isPassed(last)
     return isNext ? candidate('study', isExam ? 2 : 3) : []
   })
 }

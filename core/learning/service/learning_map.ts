@@ -10,7 +10,7 @@ import { type NotebookRow, notebookRow } from '../store/notebooks.ts'
 import { type ConceptRow, conceptRows, hasUnitsByRule } from '../store/paths.ts'
 import { type BookLabel, bookOf, labelOf } from './book_label.ts'
 import { summaryOf } from './shelf.ts'
-import { contentOfSection, isDue, type StudiedUnit, studiedUnitsOf } from './study_store.ts'
+import { contentOfSection, isDue, isPassed, type StudiedUnit, studiedUnitsOf } from './study_store.ts'
 import { windowOfBlock } from './windows.ts'
 import { wordsOfService } from './words_of_service.ts'
 
@@ -106,10 +106,13 @@ const diagnosticBlock = 6
 function placementOf(
   db: ReadableDb,
   { id }: NotebookRow,
-  [first]: readonly StudiedUnit[],
+  studied: readonly StudiedUnit[],
   book: BookLabel | undefined,
 ): NotebookDetail['placement'] {
-  if (!first || book?.chapterCount === undefined || book.slug !== bookWithPlacement) return undefined
-  const { card } = contentOfSection(db, id, first.id)
-  return { sectionId: first.id, ...windowOfBlock(first.id, card, diagnosticBlock) }
+  if (book?.chapterCount === undefined || book.slug !== bookWithPlacement) return undefined
+  const next = studied.slice(0, book.chapterCount).find((unit) => !isPassed(unit))
+  // What somebody has begun is no longer skipped.
+  if (next?.progress !== 'unstarted') return undefined
+  const { card } = contentOfSection(db, id, next.id)
+  return { sectionId: next.id, ...windowOfBlock(next.id, card, diagnosticBlock) }
 }

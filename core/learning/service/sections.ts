@@ -11,6 +11,7 @@ import { dismissFollowups, prepareFollowup } from '../judging/followups.ts'
 import { gradeByModel, probeTask } from '../judging/grade_answer.ts'
 import {
   type ConceptStudyState,
+  endPlacement,
   isSettled,
   leaveSection,
   sectionWindow,
@@ -65,7 +66,7 @@ function isJudged({ answers }: ConceptStudyState, { submission }: CardSession): 
 }
 
 /** What was answered can be asked again the next time. What was only begun stays, while it can still be reached. */
-export function leave(db: Database, section: SectionContent): void {
+export function leave(db: Database, section: SectionContent, isPlacement = false): void {
   db.transaction(() => {
     const study = readStudy(db, section)
     const asked = new Set(study.followups.flatMap(({ items }) => items.map(({ id }) => id)))
@@ -78,7 +79,8 @@ export function leave(db: Database, section: SectionContent): void {
           section.id,
           card.blockId,
         )
-    if (study.answers.length > 0) storeStudy(db, section, leaveSection(study))
+    const left = isPlacement ? endPlacement(study) : study
+    if (study.answers.length > 0) storeStudy(db, section, leaveSection(left))
   })
 }
 

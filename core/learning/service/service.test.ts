@@ -222,6 +222,40 @@ test('the last right answer ends a section at once, also while its cards are sti
   assert.equal(person.news.length, heardBefore + 1, 'Today shows what was begun')
 })
 
+test('whoever knows the answer to a placement skips the section, until the first that they don’t know', async (t) => {
+  const person = await learner(t)
+  const { session } = person
+  const { id: notebookId } = (await person.shelf()).find(({ title }) => /合同/.test(title)) ?? assert.fail()
+  const { cards } = (await readBuiltInBooks()).find(({ slug }) => slug === 'law') ?? assert.fail()
+  const take = async (at: number, isRight: boolean) => {
+    const { sectionId, blockId } = (await person.map(notebookId)).placement ?? assert.fail('no placement')
+    const { correctOptionId, diagnosticOptions } = cards[at] ?? assert.fail('no card')
+    const selected = diagnosticOptions.findIndex(({ id }) => (id === correctOptionId) === isRight)
+    const submission = person.submission(BlockAnswer.of.diagnosticMcq({ selected }))
+    const section = { session, notebookId, sectionId }
+    await person.call(calls.submitSignal, { ...section, blockId, submission })
+    await person.call(calls.leaveSection, { ...section, isPlacement: true })
+  }
+  await take(0, true)
+  const [, second] = await person.units(notebookId)
+  assert.equal((await person.map(notebookId)).recommendedStart, second?.id)
+  const { blocks } = await person.call(calls.getDailyFlow, { session, duration: 'standard' })
+  const today = blocks.find((block) => block.notebookId === notebookId)?.tasks
+  assert.deepEqual(
+    today?.map(({ sectionId }) => sectionId),
+    [second?.id],
+  )
+  await take(1, false)
+  assert.deepEqual(
+    (await person.units(notebookId)).slice(0, 3).map(({ progress }) => progress),
+    ['skipped', 'needsReview', 'unstarted'],
+  )
+  const { placement, recommendedStart } = await person.map(notebookId)
+  assert.deepEqual([placement, recommendedStart], [undefined, second?.id])
+  const unknown = { session, notebookId, sectionId: second?.id ?? '', windowIndex: undefined }
+  assert.equal((await person.call(calls.openSection, unknown)).window?.index, 0, 'from its start')
+})
+
 test('the plan follows goals, answers and the clock', async (t) => {
   const person = await learner(t)
   const { session, book } = person

@@ -96,8 +96,8 @@ export function answerLearningService(core: Core, { changes, engine, model }: Su
   })
   const contentOf = ({ notebookId, sectionId }: { notebookId: string; sectionId: string }) =>
     contentOfSection(db(), notebookId, sectionId)
-  answer(calls.leaveSection, (section) => {
-    sections.leave(db(), contentOf(section))
+  answer(calls.leaveSection, ({ isPlacement, ...section }) => {
+    sections.leave(db(), contentOf(section), isPlacement)
     // Cards that were begun there move the place to go on, and nobody has heard of them yet.
     changes.tell(section.notebookId, 'study', section.sectionId)
   })

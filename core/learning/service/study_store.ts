@@ -20,7 +20,7 @@ export interface StudiedUnit {
  * still there while its section is open.
  */
 const studiedUnits = `SELECT learning_unit.id, notebook_id, title,
-    CASE WHEN coalesce(progress, 'unstarted') IN ('unstarted', 'mastered') AND EXISTS
+    CASE WHEN coalesce(progress, 'unstarted') IN ('unstarted', 'mastered', 'skipped') AND EXISTS
       (SELECT 1 FROM learning_card_session AS card WHERE card.unit_id = learning_unit.id
         AND NOT EXISTS (SELECT 1 FROM json_each(state, '$.answers') AS answer
           WHERE answer.value ->> '$.submission.submissionId' = session ->> '$.submission.submissionId'))
@@ -41,6 +41,11 @@ export function studiedUnitsOf(db: ReadableDb, notebookId: string): StudiedUnit[
 
 export function isDue({ due_at_ms }: StudiedUnit, nowMs: number): boolean {
   return due_at_ms !== null && due_at_ms <= nowMs
+}
+
+/** The next section can be begun. */
+export function isPassed({ progress }: StudiedUnit): boolean {
+  return progress === 'mastered' || progress === 'skipped'
 }
 
 export interface Section {

@@ -282,13 +282,13 @@ export function cardStudy(card: CardOfSection): CardStudy {
 }
 
 /** Whoever comes back later finds what was only begun, and answers the rest afresh. */
-export async function closeSection(section: SectionKey): Promise<void> {
+export async function closeSection(section: SectionKey, isPlacement = false): Promise<void> {
   for (const [key, study] of studies) {
     if (!key.startsWith(keyOf(section))) continue
     study.close()
     studies.delete(key)
   }
-  await learningRepository.leaveSection(section)
+  await learningRepository.leaveSection(section, isPlacement)
 }
 
 const keyOf = ({ notebookId, sectionId }: SectionKey) => `${JSON.stringify([notebookId, sectionId])} `
