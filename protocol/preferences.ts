@@ -11,6 +11,7 @@ import {
   operation,
   optional,
   record,
+  streamOperation,
   type Type,
   text,
   union,
@@ -149,6 +150,12 @@ export const getBrowserStartupPreferences = getter(
   153,
   BrowserStartupPreferences,
 )
+
+/**
+ * What is written from its one item until nobody listens any longer goes back to its default, on this device only: the
+ * others keep their settings.
+ */
+export const restoreSettings = streamOperation(1205, 'restoreSettings', { item: bool })
 
 export const BrowserSitePermissionSetting = enumeration('BrowserSitePermissionSetting', [
   'ask',

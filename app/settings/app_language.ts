@@ -24,10 +24,11 @@ export function applyAppLanguage(preference: AppLanguagePreference): Promise<voi
   return preference === 'system' ? useDeviceLocale() : setAppLocale(preference)
 }
 
-export function setAppLanguage(preference: AppLanguagePreference): void {
+/** Resolves when it is stored, or can't be. */
+export async function setAppLanguage(preference: AppLanguagePreference): Promise<void> {
   if (!showAppLanguage(preference)) return
   const report = (error: unknown) => logError('while persisting the selected app language', error, 'AppRoot')
-  writeSupportTextFile(fileName, preference).catch(report)
+  await writeSupportTextFile(fileName, preference).catch(report)
 }
 
 /** For whoever has changed it past the settings. */

@@ -4,10 +4,10 @@ import { logError } from '../telemetry/app_logger.ts'
 import { writeThemeModePreference } from './preferences/theme_mode_preference.ts'
 
 /** Shows the theme at once and remembers it; a failed write leaves it in effect until the end. */
-export function setAppThemeMode(mode: ThemeMode): void {
+export async function setAppThemeMode(mode: ThemeMode): Promise<void> {
   if (store.get(themeModeProvider) === mode) return
   store.set(themeModeProvider, mode)
-  writeThemeModePreference(mode).catch((error) =>
+  await writeThemeModePreference(mode).catch((error) =>
     logError('while persisting the selected app theme mode', error, 'AppRoot'),
   )
 }

@@ -5,6 +5,7 @@ import {
   createBrowserPreferences,
   getBrowserSiteSettings,
   getBrowserStartupPreferences,
+  restoreSettings,
   storedPreferences,
   updateBrowserSiteSettings,
 } from '../../protocol/preferences.ts'
@@ -18,9 +19,10 @@ import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
 import type { ReadableDb, WritableDb } from '../runtime/database.ts'
 import { ReaderRecord } from './reader_record.ts'
+import { isRestoring, writeHereOnly } from './restored_settings.ts'
 import { changeSiteSettings, readSiteSettings } from './site_settings.ts'
 
-export function answerPreferences({ answer, db }: Core): void {
+export function answerPreferences({ answer, answerStream, db, options }: Core): void {
   answer(createBrowserPreferences, () => Handle.standing('BrowserPreferences'))
 
   for (const [name, { get, set }] of Object.entries(storedPreferences)) {
@@ -38,6 +40,13 @@ export function answerPreferences({ answer, db }: Core): void {
   answer(getBrowserStartupPreferences, () => readStartupPreferences(db()))
   answer(getBrowserSiteSettings, ({ origin }) => readSiteSettings(db(), origin))
   answer(updateBrowserSiteSettings, ({ origin, change }) => changeSiteSettings(db(), origin, change))
+
+  answerStream(restoreSettings, async (_, { item }) => {
+    const { restoreHere } = await import('./setting_files.ts')
+    const end = restoreHere(db(), options)
+    item(true)
+    return end
+  })
 
   answer(getCloudSyncPreference, () => readCloudSync(db()))
   answer(saveCloudSyncPreference, ({ syncVault: _, ...preference }) => {
@@ -59,7 +68,11 @@ export function readPreference(db: ReadableDb, name: string): unknown {
 
 export function writePreference(db: WritableDb, name: string, value: unknown): void {
   const change = 'DO UPDATE SET value = excluded.value WHERE value <> excluded.value'
-  db.run(`INSERT INTO preference VALUES (?, ?) ON CONFLICT ${change}`, name, JSON.stringify(value))
+  const write = () =>
+    db.run(`INSERT INTO preference VALUES (?, ?) ON CONFLICT ${change}`, name, JSON.stringify(value))
+  if (!isRestoring(db)) return void write()
+  const before = db.get<{ value: string }>('SELECT value FROM preference WHERE name = ?', name)?.value
+  writeHereOnly(db, { kind: 'setting', name, before }, write)
 }
 
 function refuseUnknownText(name: string, value: unknown): void {

@@ -1,8 +1,9 @@
 import { readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ReadableDb, WritableDb } from '../runtime/database.ts'
-import { withoutNoting } from '../sync/shared_data.ts'
+import { type SyncedDevice, withoutNoting } from '../sync/shared_data.ts'
 import { rowAccess, SharedRows } from '../sync/shared_rows.ts'
+import { beginRestoring, isRestoring, readElsewhere, writeHereOnly } from './restored_settings.ts'
 import { settingFileFields } from './tables.ts'
 
 /** The settings that the window keeps in files, for they are needed before the core is there; and what they are unset. */
@@ -25,14 +26,18 @@ interface SettingFile {
 
 const kind = 'setting_file'
 
+const files = rowAccess({ table: 'setting_file', key: 'name', fields: settingFileFields })
+
 export const sharedSettingFiles = new SharedRows({
   kind,
   category: 'settings',
   screens: 'settings',
-  ...rowAccess({ table: 'setting_file', key: 'name', fields: settingFileFields }),
-  prepare: (db, { supportFolder }) => {
-    for (const name in defaults) noteFile(db, name, join(supportFolder, `${name}.txt`))
+  ...files,
+  read(db, name) {
+    const text = readElsewhere(db, kind, name)
+    return text === undefined ? files.read(db, name) : { text }
   },
+  prepare: noteFiles,
   heard({ db, options }) {
     for (const file of readFiles(db())) {
       const path = join(options.supportFolder, `${file.name}.txt`)
@@ -50,6 +55,25 @@ export const sharedSettingFiles = new SharedRows({
   },
 })
 
+type Folder = Pick<SyncedDevice, 'supportFolder'>
+
+/** What is written until the answer is called, there or in a file, goes back to its default on this device only. */
+export function restoreHere(db: WritableDb, folder: Folder): () => void {
+  noteFiles(db, folder)
+  const end = beginRestoring(db)
+  return () => {
+    try {
+      noteFiles(db, folder)
+    } finally {
+      end()
+    }
+  }
+}
+
+function noteFiles(db: WritableDb, { supportFolder }: Folder): void {
+  for (const name in defaults) noteFile(db, name, join(supportFolder, `${name}.txt`))
+}
+
 function readFiles(db: ReadableDb): SettingFile[] {
   return db.all<SettingFile>('SELECT * FROM setting_file')
 }
@@ -66,6 +90,7 @@ function noteFile(db: WritableDb, name: string, path: string): void {
     )
   // Whoever clears their data has it there without having chosen it.
   if (!known && file.text === defaults[name]) return void withoutNoting(db, store)
+  if (isRestoring(db)) return void writeHereOnly(db, { kind, name, before: known?.text }, store)
   store()
   // It may have been chosen days ago, while this device was offline.
   db.run(

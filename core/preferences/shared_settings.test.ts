@@ -1,9 +1,13 @@
 import assert from 'node:assert/strict'
+import { mkdtempDisposableSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { test } from 'node:test'
 import { MemoryCloud } from '../sync/memory_cloud.ts'
 import { nextMoment, syncAll, TestDevice } from '../sync/test_device.ts'
 import { readPreference, writePreference } from './preferences.ts'
 import { ReaderRecord } from './reader_record.ts'
+import { restoreHere } from './setting_files.ts'
 import { changeSiteSettings, readSiteSettings } from './site_settings.ts'
 
 function twoDevices() {
@@ -68,6 +72,42 @@ test('a picture of one device gives the others no background, and theirs don’t
   write(two, { ...plain, hidden: ['privacy'] })
   await syncAll([two, one])
   assert.deepEqual(read(one), { ...own, hidden: ['privacy'] })
+})
+
+test('settings restored on one device stay as they are on the others, and in the cloud', async (t) => {
+  const [one, two] = twoDevices()
+  const { path, remove } = mkdtempDisposableSync(join(tmpdir(), 'vexlan-'))
+  t.after(remove)
+  one.supportFolder = path
+  const choose = (language: string, theme: string) => {
+    writeFileSync(join(path, 'app_locale_preference.txt'), language)
+    writePreference(one.db, 'themeMode', theme)
+  }
+  const read = ({ db }: TestDevice) => [
+    db.get<{ text: string }>('SELECT text FROM setting_file')?.text,
+    readPreference(db, 'themeMode'),
+    readPreference(db, 'userAgent'),
+  ]
+  choose('zh', 'dark')
+  await syncAll([one, two])
+
+  writePreference(one.db, 'userAgent', 'desktop')
+  const end = restoreHere(one.db, one)
+  choose('system', 'system')
+  writePreference(one.db, 'userAgent', 'mobile')
+  end()
+  // As if the cloud had been written anew meanwhile.
+  one.db.run('DELETE FROM sync_place')
+  const later = new TestDevice(one.cloud)
+  await syncAll([one, two, later])
+  assert.deepEqual(read(one), ['system', 'system', 'mobile'])
+  for (const device of [two, later]) assert.deepEqual(read(device), ['zh', 'dark', undefined])
+
+  await nextMoment()
+  choose('en', 'light')
+  writePreference(two.db, 'userAgent', 'compatible')
+  await syncAll([one, two])
+  for (const device of [one, two]) assert.deepEqual(read(device), ['en', 'light', 'compatible'])
 })
 
 test('articles read on two devices are on both, also when the window writes before it has heard', async () => {

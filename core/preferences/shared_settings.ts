@@ -1,6 +1,7 @@
 import { parseJson } from '../runtime/parse_json.ts'
 import { rowAccess, SharedRows } from '../sync/shared_rows.ts'
 import { ReaderRecord } from './reader_record.ts'
+import { forgetElsewhere, readElsewhere } from './restored_settings.ts'
 import { preferenceFields, readerArticleFields, siteSettingFields } from './tables.ts'
 
 const place = { category: 'settings', screens: 'settings' } as const
@@ -30,8 +31,11 @@ export const sharedSettings = new SharedRows({
   ...place,
   kind: 'setting',
   ...settings,
+  prepare: forgetElsewhere,
   read(db, name) {
-    const fields = staying.has(name) ? undefined : settings.read(db, name)
+    if (staying.has(name)) return undefined
+    const value = readElsewhere(db, 'setting', name)
+    const fields = value === undefined ? settings.read(db, name) : { value }
     if (!fields || name !== 'startPage') return fields
     const page = startPageOf(fields.value)
     return { value: JSON.stringify(JSON.stringify(shareOf(page, page))) }

@@ -69,3 +69,27 @@ export const settingFileTable = `
   ) STRICT, WITHOUT ROWID;
   ${noteChanges({ table: 'setting_file', kind: 'setting_file', key: 'name', fields: settingFileFields })}
 `
+
+/** Whoever restores all settings does so for one device: the others keep theirs, and so does the cloud. */
+export const restoredSettingTable = `
+  CREATE TABLE restored_setting (
+    kind TEXT NOT NULL,
+    name TEXT NOT NULL,
+    value TEXT NOT NULL, -- what the other devices have
+    PRIMARY KEY (kind, name)
+  ) STRICT, WITHOUT ROWID;
+  ${[
+    ['preference', 'setting', 'value'],
+    ['setting_file', 'setting_file', 'text'],
+  ]
+    .map(
+      ([table, kind, column]) => `
+  CREATE TRIGGER ${table}_chosen_again AFTER UPDATE OF ${column} ON ${table} BEGIN
+    DELETE FROM restored_setting WHERE kind = '${kind}' AND name = NEW.name;
+  END;
+  CREATE TRIGGER ${table}_gone AFTER DELETE ON ${table} BEGIN
+    DELETE FROM restored_setting WHERE kind = '${kind}' AND name = OLD.name;
+  END;`,
+    )
+    .join('')}
+`

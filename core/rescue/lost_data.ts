@@ -65,6 +65,7 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   sync_vault: undefined,
   seen_guide: undefined,
   setting_file: undefined,
+  restored_setting: undefined,
   device_tabs: undefined,
   device_tab_icon: undefined,
   sync_state: undefined,

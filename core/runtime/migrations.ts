@@ -17,7 +17,12 @@ import { historyTables, sharedVisitTables } from '../history/tables.ts'
 import { dropWindowCursor, modelReviewColumn, studyTables } from '../learning/store/study_tables.ts'
 import { learningTables } from '../learning/store/tables.ts'
 import { omniboxTables } from '../omnibox/tables.ts'
-import { preferenceTables, settingFileTable, sharedPreferenceTables } from '../preferences/tables.ts'
+import {
+  preferenceTables,
+  restoredSettingTable,
+  settingFileTable,
+  sharedPreferenceTables,
+} from '../preferences/tables.ts'
 import { isDamage } from '../rescue/rescue_database.ts'
 import { siteIdentityTables } from '../site_identity/tables.ts'
 import { rewritingTimeColumn, syncTables } from '../sync/tables.ts'
@@ -86,6 +91,7 @@ const migrations: readonly string[] = [
   rewritingTimeColumn,
   removedTurnNames,
   dropWindowCursor,
+  restoredSettingTable,
 ]
 
 export const latestSchemaVersion = migrations.length

@@ -12,6 +12,7 @@ export class TestDevice {
   readonly db = new Database(':memory:')
   cloud: MemoryCloud
   account = '7'
+  supportFolder = '/nowhere'
 
   constructor(cloud: MemoryCloud) {
     this.cloud = cloud
@@ -30,7 +31,7 @@ export class TestDevice {
       shared: sharedFeatures,
       account: this.account,
       deviceName: 'test',
-      supportFolder: '/nowhere',
+      supportFolder: this.supportFolder,
       isOff: (category) => readCloudSync(this.db).domains.includes(category),
       switchOff: () => {},
       switchOn: () => {},

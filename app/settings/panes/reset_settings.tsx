@@ -1,4 +1,6 @@
 import { ChevronRight, RotateCcw } from 'lucide-react'
+import { restoreSettings } from '../../../protocol/preferences.ts'
+import { listenCore } from '../../core_bridge/runtime/core_link.ts'
 import { SettingsRow } from '../../design/lists/SettingsRow.tsx'
 import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
@@ -39,10 +41,23 @@ export async function resetBrowserSettings(): Promise<void> {
   isResetting = true
   try {
     if (!(await confirmReset())) return
-    if (await restoreDefaults()) showSettingsMessage(currentTranslations().settings.dashboard.resetDone)
+    if (await onlyHere(restoreDefaults))
+      showSettingsMessage(currentTranslations().settings.dashboard.resetDone)
     else showSaveFailure()
   } finally {
     isResetting = false
+  }
+}
+
+/** The other devices keep their settings. */
+async function onlyHere<T>(restore: () => Promise<T>): Promise<T> {
+  const { promise: hasBegun, resolve: begin } = Promise.withResolvers<void>()
+  const end = listenCore(restoreSettings, {}, { item: () => begin(), end: () => begin() })
+  try {
+    await hasBegun
+    return await restore()
+  } finally {
+    end()
   }
 }
 

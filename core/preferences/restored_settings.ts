@@ -1,0 +1,50 @@
+import type { ReadableDb, WritableDb } from '../runtime/database.ts'
+import { withoutNoting } from '../sync/shared_data.ts'
+
+type Kind = 'setting' | 'setting_file'
+
+const restoring = new WeakSet<ReadableDb>()
+
+export function beginRestoring(db: ReadableDb): () => void {
+  restoring.add(db)
+  return () => void restoring.delete(db)
+}
+
+export const isRestoring = (db: ReadableDb) => restoring.has(db)
+
+/** What the other devices have where this one went back to its default. */
+export function readElsewhere(db: ReadableDb, kind: Kind, name: string): string | undefined {
+  const sql = 'SELECT value FROM restored_setting WHERE kind = ? AND name = ?'
+  return db.get<{ value: string }>(sql, kind, name)?.value
+}
+
+interface Restored {
+  readonly kind: Kind
+  readonly name: string
+  /** What stood there, if anything. */
+  readonly before: string | undefined
+}
+
+export function writeHereOnly(
+  db: WritableDb,
+  { kind, name, before }: Restored,
+  write: () => { readonly changes: number },
+): void {
+  withoutNoting(db, () => {
+    const sql = 'SELECT unsent FROM sync_record WHERE kind = ? AND id = ?'
+    const isKnown = db.get<{ unsent: number }>(sql, kind, name)?.unsent === 0
+    const elsewhere = readElsewhere(db, kind, name) ?? (isKnown ? before : undefined)
+    if (write().changes === 0) return
+    // What nobody has heard of yet was never chosen.
+    if (elsewhere === undefined) db.run('DELETE FROM sync_record WHERE kind = ? AND id = ?', kind, name)
+    else db.run('INSERT OR REPLACE INTO restored_setting VALUES (?, ?, ?)', kind, name, elsewhere)
+  })
+}
+
+/** Those of another account, or of a cloud that has forgotten them: their devices tell it themselves. */
+export function forgetElsewhere(db: WritableDb): void {
+  const isRestored = '(kind, id) IN (SELECT kind, name FROM restored_setting)'
+  const { changes } = db.run(`DELETE FROM sync_record WHERE unsent > 0 AND ${isRestored}`)
+  if (changes > 0)
+    db.run('DELETE FROM restored_setting WHERE (kind, name) NOT IN (SELECT kind, id FROM sync_record)')
+}
