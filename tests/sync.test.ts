@@ -156,11 +156,19 @@ test('what one device has sealed opens on another with the PIN, and wrong ones m
     field.value = 'half a sentence'
   })
   await pressKey(other.window, 'Control+t')
+  await other.press('settings', 'browser-settings-category-7')
+  await other.press('browser-settings-reset', 'browser-settings-reset-confirm')
+  await other.hasTheme('system')
+  await other.window.waitForSelector('::-p-text(Browser settings restored)')
+  await pressKey(other.window, 'Escape')
+  await other.isGone('browser-settings-panel')
   await other.press('browser-home-account-button')
   await other.syncAgain()
   assert.equal(await form.$eval('textarea', ({ value }) => value), 'half a sentence')
 
   await one.syncAgain()
+  // Whoever restores the settings does so for one device.
+  await one.hasTheme('dark')
   await one.sees('cloud-tabs-show-all', 'Show All (5)')
   await pressKey(one.window, 'Control+Shift+o')
   await one.sees('browser-bookmarks-scroll', 'Pears')
@@ -174,6 +182,8 @@ test('what one device has sealed opens on another with the PIN, and wrong ones m
   await other.sees('browser-cloud-sync-status', 'Synced')
   server.endSessions()
   await other.press('browser-cloud-sync-now')
+  // The account's page below greets nobody any longer without asking.
+  await other.press('session-expired-dialog-later')
   await other.sees('browser-cloud-sync-now', 'Sign In or Register')
   await other.press('browser-cloud-sync-now')
   await other.sees('account-flow-email')

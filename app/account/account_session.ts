@@ -38,6 +38,7 @@ export function sessionKeyOf({ session, generation }: AccountState): string | un
 export class AccountSessionController {
   readonly #calls: AccountCalls
   readonly #replaced = new Set<() => void>()
+  readonly #doubted = new Set<() => void>()
   #lastTransition: Promise<unknown> = Promise.resolve()
   #waiting = 0
   /** Grows whenever the person gives up what is under way. */
@@ -55,6 +56,16 @@ export class AccountSessionController {
   onSessionReplaced(listener: () => void): () => void {
     this.#replaced.add(listener)
     return () => this.#replaced.delete(listener)
+  }
+
+  /** Called when a service has refused the session: whoever shows the account finds out for themselves. */
+  onSessionDoubted(listener: () => void): () => void {
+    this.#doubted.add(listener)
+    return () => this.#doubted.delete(listener)
+  }
+
+  doubtSession(): void {
+    for (const listener of [...this.#doubted]) listener()
   }
 
   runAuthTransition<T>(body: () => Promise<T>): Promise<T> {

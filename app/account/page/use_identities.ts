@@ -27,6 +27,7 @@ export function useIdentities(): Identities {
   useEffect(() => {
     if (key !== undefined) void load()
   }, [key, load])
+  useEffect(() => accountSession.onSessionDoubted(() => void load()), [load])
   const identities = account.externalIdentities
   const providerKeys = identities && new Set(identities.map(({ providerKey }) => providerKey))
   return { providerKeys, hasFailed, load }

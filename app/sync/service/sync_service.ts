@@ -1,7 +1,7 @@
 import { errorKind } from '../../../protocol/error_kind.ts'
 import { SyncError } from '../../../protocol/errors.ts'
 import { accountServiceProvider } from '../../account/account_service.ts'
-import { accountProvider, sessionKeyOf } from '../../account/account_session.ts'
+import { accountProvider, accountSession, sessionKeyOf } from '../../account/account_session.ts'
 import { authErrorOf, declaredErrorOf } from '../../core_bridge/runtime/core_errors.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import { appResumedProvider } from '../../platform/app_lifecycle.ts'
@@ -245,7 +245,10 @@ export class SyncService {
   async #take(error: unknown, known: Omit<SyncStatus, 'state'>): Promise<void> {
     const declared = declaredErrorOf(error)
     const tag = SyncError.is(declared) ? declared.tag : undefined
-    if (isAuthFailure(error)) return this.pauseForAuth()
+    if (isAuthFailure(error)) {
+      await this.pauseForAuth()
+      return accountSession.doubtSession()
+    }
     if (tag !== 'vaultNotConfigured' && tag !== 'vaultLocked') return this.#fail(error, known)
     this.#unschedule()
     if (tag === 'vaultLocked') this.#publish({ ...known, state: 'pendingUnlock' })
