@@ -3,6 +3,10 @@ export type ExtensionPageNews =
   /** How much room it wants, in pixels. */
   | { readonly width: number; readonly height: number }
   | { readonly title: string }
+  /** Its own address, when it has come or gone on to another place. Back leads away from a new step. */
+  | { readonly at: string; readonly isNewStep: boolean }
+  /** The person has pressed the keys or the button for it. */
+  | { readonly step: 'back' | 'forward' }
   /** An address for a tab: pages of extensions lead nowhere themselves. */
   | { readonly open: string; readonly isInBackground: boolean }
   /** `byKey`: the person has pressed Escape, which ends what floats and nothing else. */

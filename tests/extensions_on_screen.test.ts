@@ -135,11 +135,25 @@ test('a person installs an extension from its store, uses its popup, menus, keys
     await window.waitForSelector('[data-shown-tab] iframe', { hidden: title === 'Chrome Web Store' })
   }
   assert.equal(await options?.$eval('input', ({ checked }) => checked), true)
+  const follow = async (name: string) => {
+    await options?.waitForSelector(`[href="${name}"]`)
+    await options?.$eval(`[href="${name}"]`, (link) => (link as HTMLElement).click())
+  }
+  await follow('more.html')
+  await textThere('browser-desktop-tab-strip', 'More settings')
+  await follow('#sounds')
+  await eventually(() => options?.url().split('/').at(-1), 'more.html#sounds')
+  await press('back')
+  await eventually(() => options?.url().split('/').at(-1), 'more.html')
+  await press('back')
+  await textThere('browser-desktop-tab-strip', 'Settings of the test')
+  await eventually(() => options?.url().split('/').at(-1), 'options.html')
 
   await clickOn(window, button, { button: 'right' })
   await press(`extension-action-manage-${id}`)
   await press(`browser-extension-switch-${id}`)
   await gone(button)
+  await textThere('browser-extension-page-missing', 'is switched off')
   await (
     await window.waitForSelector(`[data-testid="browser-extension-card-${id}"] [aria-label="Settings"]`)
   )?.click()

@@ -146,6 +146,14 @@ export class TabNavigation {
     this.#tab.update(atRest)
   }
 
+  /** The page of our own that the tab shows has gone on by itself, and nobody could go back to where it was. */
+  moveOwnPage(url: string): void {
+    const { history } = this.#tab.state
+    const { currentIndex: index } = history
+    if (index !== undefined)
+      this.#change(changeEntry(history, index, { url }), [{ kind: 'address', index, url }])
+  }
+
   /** The page of our own that the tab shows has found out what it is called. */
   nameOwnPage(title: string): void {
     const { history } = this.#tab.state

@@ -1,13 +1,12 @@
 import { useAtomValue } from 'jotai'
 import { useLayoutEffect, useRef } from 'react'
 import type { InstalledWebExtension } from '../../../protocol/extensions.ts'
-import { ListMessage } from '../../browser/saved_page/list_states.tsx'
 import { browserTabProvider, findTab } from '../../browser/tabs/open_tabs.ts'
 import { shownUrl } from '../../browser/tabs/tab_state.ts'
-import { useTexts } from '../../l10n/l10n.ts'
 import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
 import { ExtensionIcon } from '../look/ExtensionIcon.tsx'
 import styles from './ExtensionTabPage.module.css'
+import { MissingExtension } from './MissingExtension.tsx'
 import { showTabFrame } from './tab_frames.tsx'
 
 interface ExtensionTabPageProps {
@@ -17,12 +16,11 @@ interface ExtensionTabPageProps {
 
 /** A page of an extension that fills a tab, such as its settings. */
 export function ExtensionTabPage({ tabId, isOnCard = false }: ExtensionTabPageProps) {
-  const texts = useTexts().browser.extensions
   const url = URL.parse(shownUrl(useAtomValue(browserTabProvider(tabId))))
   const installed = useAtomValue(installedExtensionsProvider)
-  const extension = installed?.find(({ id, enabled }) => enabled && id === url?.host)
+  const extension = installed?.find(({ id }) => id === url?.host)
   if (!installed || !url) return null
-  if (!extension) return <ListMessage text={texts.noResults} />
+  if (!extension?.enabled) return <MissingExtension extension={extension} />
   // It is one page, however often it is seen.
   if (isOnCard)
     return (
@@ -30,7 +28,7 @@ export function ExtensionTabPage({ tabId, isOnCard = false }: ExtensionTabPagePr
         <ExtensionIcon {...extension} size={56} framed />
       </div>
     )
-  return <Place key={`${extension.version} ${url.href}`} tabId={tabId} extension={extension} />
+  return <Place key={`${extension.id} ${extension.version}`} tabId={tabId} extension={extension} />
 }
 
 function Place({ tabId, extension }: { readonly tabId: string; readonly extension: InstalledWebExtension }) {

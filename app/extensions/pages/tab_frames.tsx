@@ -1,19 +1,19 @@
 import { createRoot } from 'react-dom/client'
+import type { ExtensionPageNews } from '../../../protocol/extension_page.ts'
 import type { InstalledWebExtension } from '../../../protocol/extensions.ts'
 import type { BrowserTabRuntime } from '../../browser/tabs/browser_tab.ts'
 import { ownPageLoads } from '../../browser/tabs/own_page_loads.ts'
 import { shownUrl } from '../../browser/tabs/tab_state.ts'
 import { closeTabs } from '../../browser/workspace/workspace.ts'
+import { dispatchBack } from '../../design/overlays/back_dispatcher.ts'
 import { store } from '../../platform/store.ts'
 import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
 import { ExtensionFrame } from './ExtensionFrame.tsx'
 import styles from './ExtensionTabPage.module.css'
 
 interface TabFrame {
-  readonly url: string
   readonly element: HTMLElement
   reload(): void
-  end(): void
 }
 
 const frames = new Map<string, TabFrame>()
@@ -30,13 +30,7 @@ export function showTabFrame(
   extension: InstalledWebExtension,
   place: HTMLElement,
 ): () => void {
-  let frame = frames.get(tab.id)
-  if (frame?.url !== shownUrl(tab.state)) {
-    frame?.end()
-    frame = openFrame(tab, extension)
-    frames.set(tab.id, frame)
-  }
-  const { element } = frame
+  const { element } = frames.get(tab.id) ?? openFrame(tab, extension)
   place.moveBefore(element, null)
   return () => {
     if (element.isConnected) waiting.moveBefore(element, null)
@@ -45,8 +39,9 @@ export function showTabFrame(
 
 function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebExtension): TabFrame {
   if (!waiting.isConnected) document.body.append(waiting)
-  const url = shownUrl(tab.state)
-  const { pathname, search, hash } = new URL(url)
+  const home = `chrome-extension://${id}/`
+  /** Where the frame is, or has been sent. */
+  let url = shownUrl(tab.state)
   const element = document.createElement('div')
   element.className = styles.page as string
   waiting.append(element)
@@ -57,36 +52,50 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
       <ExtensionFrame
         key={loads++}
         extensionId={id}
-        file={pathname + search + hash}
+        file={url.slice(home.length - 1)}
         title={name}
         tabId={tab.id}
-        onNews={(news) => {
-          if ('title' in news) tab.navigation.nameOwnPage(news.title || name)
-          else if ('close' in news && !news.byKey) void closeTabs([tab.id])
-        }}
+        onNews={hear}
       />,
     )
-  load()
 
-  const isWanted = () =>
-    shownUrl(tab.state) === url &&
+  const hear = (news: ExtensionPageNews) => {
+    if ('title' in news) tab.navigation.nameOwnPage(news.title || name)
+    else if ('at' in news) arriveAt(news.at, news.isNewStep)
+    else if ('step' in news && news.step === 'back') dispatchBack('step')
+    else if ('step' in news) tab.navigation.go(1)
+    else if ('close' in news && !news.byKey) void closeTabs([tab.id])
+  }
+  const arriveAt = (address: string, isNewStep: boolean) => {
+    if (address === url || !address.startsWith(home)) return
+    url = address
+    if (isNewStep) tab.navigation.showOwnPage(address)
+    else tab.navigation.moveOwnPage(address)
+  }
+
+  const isRunning = () =>
     store.get(installedExtensionsProvider)?.some((each) => {
       return each.id === id && each.enabled && each.version === version
     })
-  const endUnwanted = () => {
-    if (!isWanted()) end()
+  const follow = () => {
+    const wanted = shownUrl(tab.state)
+    if (!wanted.startsWith(home) || !isRunning()) return end()
+    if (wanted === url) return
+    url = wanted
+    // The page may ask whether the person wants to leave it. Steps of its own would be steps of our whole window.
+    element.querySelector('iframe')?.contentWindow?.location.replace(url)
   }
-  const stops = [
-    store.sub(tab.stateProvider, endUnwanted),
-    store.sub(installedExtensionsProvider, endUnwanted),
-  ]
+  const stops = [store.sub(tab.stateProvider, follow), store.sub(installedExtensionsProvider, follow)]
   const end = () => {
     for (const stop of stops) stop()
-    if (frames.get(tab.id)?.element === element) frames.delete(tab.id)
+    if (frames.get(tab.id) === frame) frames.delete(tab.id)
     element.remove()
     // Not while the screen that has shown it is being drawn.
     setTimeout(() => root.unmount())
   }
   tab.lifetime.addEventListener('abort', end)
-  return { url, element, reload: load, end }
+  const frame = { element, reload: load }
+  frames.set(tab.id, frame)
+  load()
+  return frame
 }

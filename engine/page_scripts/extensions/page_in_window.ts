@@ -1,5 +1,6 @@
 import { type ExtensionPageNews, extensionPageNews } from '../../../protocol/extension_page.ts'
 import { askBrowser } from './native.ts'
+import { ownTabNumber } from './own_tab.ts'
 import { replace } from './replace.ts'
 
 /** For one that nobody sees. */
@@ -10,6 +11,18 @@ export function openTabsFromUnseenPage(): void {
     askBrowser('tabs.create', [{ url }]).catch(() => {})
     return null
   })
+}
+
+type Step = 'back' | 'forward'
+const stepOfButton: Readonly<Record<number, Step>> = { 3: 'back', 4: 'forward' }
+
+/** On a Mac the arrows move through text. */
+function stepOfKey({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent): Step | undefined {
+  if (ctrlKey || shiftKey || altKey === metaKey) return undefined
+  const isMac = navigator.platform.startsWith('Mac')
+  if (metaKey !== isMac) return undefined
+  const [back, forward] = isMac ? ['[', ']'] : ['ArrowLeft', 'ArrowRight']
+  return key === back ? 'back' : key === forward ? 'forward' : undefined
 }
 
 /** For a page of the extension that our window shows: a popup, or one in a tab. */
@@ -41,8 +54,29 @@ export function linkPageWithWindow(): void {
     event.preventDefault()
     open(url)
   })
+  const fillsTab = ownTabNumber() !== undefined
   addEventListener('keydown', (event) => {
-    if (event.key === 'Escape' && !event.defaultPrevented) say({ close: true, byKey: true })
+    if (event.defaultPrevented) return
+    if (event.key === 'Escape') say({ close: true, byKey: true })
+    const step = stepOfKey(event)
+    if (step && fillsTab) takeStep(event, step)
+  })
+  addEventListener('mouseup', (event) => {
+    const step = stepOfButton[event.button]
+    if (step && fillsTab && !event.defaultPrevented) takeStep(event, step)
+  })
+  /** The engine would take a step of our whole window. */
+  const takeStep = (event: Event, step: Step) => {
+    event.preventDefault()
+    say({ step })
+  }
+
+  const tellPlace = (kind: NavigationType | null | undefined) =>
+    say({ at: location.href, isNewStep: kind === 'push' })
+  tellPlace(navigation.activation?.navigationType)
+  navigation.addEventListener('currententrychange', ({ navigationType }) => {
+    tellPlace(navigationType)
+    title()
   })
 
   // The engine lets no frame take the keyboard by itself, and we give it to the frame.
