@@ -66,7 +66,15 @@ test('a section goes on with the same card and the same words, though everything
       document.querySelector<HTMLTextAreaElement>('[data-testid="card-answer"]')?.value ===
       'Money that comes later',
   )
+  // What is written while somebody judges would stand above a verdict on something else.
+  const isLockedBefore = again.window.$eval('[data-testid="card-answer"]', async (field) => {
+    const { promise, resolve } = Promise.withResolvers<boolean>()
+    const hasOutcome = () => document.querySelector('[data-testid="card-outcome"]') !== null
+    new MutationObserver(() => resolve(!hasOutcome())).observe(field, { attributeFilter: ['readonly'] })
+    return promise
+  })
   await again.person.press('card-submit')
+  assert.equal(await isLockedBefore, true)
   await again.person.sees('card-outcome')
   await again.person.press('section-back')
   await again.window.waitForSelector('[data-testid="section-study"]', { hidden: true })
