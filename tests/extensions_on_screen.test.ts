@@ -190,8 +190,7 @@ test('a page of an extension asks the person, copies and gives files, and the br
   await pressInstallOn(await target.asPage(), window)
   await clickOn(window, 'browser-extension-permission-allow')
   await clickOn(window, `browser-extension-action-${id}`)
-  const popup = await (await element(window, `browser-extension-page-${id}`))?.contentFrame()
-  assert.ok(popup)
+  const popup = await window.waitForFrame(`chrome-extension://${id}/popup.html`)
   const press = (name: string) => popup.locator(`#${name}`).click()
   const said = () => popup.$eval('output', ({ textContent }) => textContent)
 

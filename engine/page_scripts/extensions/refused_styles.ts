@@ -15,9 +15,12 @@ type Method = (this: unknown, ...values: unknown[]) => unknown
 const adopted = new Map<HTMLStyleElement, Adopted>()
 /** Also closed ones. */
 const shadowRoots = new WeakMap<Element, ShadowRoot>()
+/** What has to be looked at: with the first shadow root that is any element. */
+let concerned = 'style, [style]'
 /** Known as soon as the extension has one: asking earlier would count as a breach of the policy. */
 const refuses: { attributes?: boolean; elements?: boolean } = {}
-const isLenient = () => refuses.attributes === false && refuses.elements === false
+/** Pages that let one in let the other in too, but for very few. */
+const isLenient = () => refuses.attributes === false || refuses.elements === false
 
 const { setAttribute } = Element.prototype
 const sheetOf = Object.getOwnPropertyDescriptor(HTMLStyleElement.prototype, 'sheet')?.get as Method
@@ -64,7 +67,10 @@ function refusesAttributes(): boolean {
 
 /** Looks through what the extension has just put into the page. */
 function admit(place: Element | ShadowRoot): void {
-  for (const element of [...(place instanceof Element ? [place] : []), ...place.querySelectorAll('*')]) {
+  for (const element of [
+    ...(place instanceof Element ? [place] : []),
+    ...place.querySelectorAll(concerned),
+  ]) {
     const { style } = element as HTMLElement
     const text = element.getAttribute('style')
     if (text && style?.length === 0 && refusesAttributes()) style.cssText = text
@@ -140,6 +146,7 @@ export function admitStyles(): void {
       function (...values) {
         const root = native.apply(this, values) as ShadowRoot
         shadowRoots.set(this as Element, root)
+        concerned = '*'
         return root
       },
   )
