@@ -3,8 +3,11 @@ import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
+import { shareBrowser } from './shared_browser.ts'
 import { drawn, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
+
+const sharedBrowser = shareBrowser()
 
 const phone = { size: { width: 430, height: 930 }, mainMenu: 'browser-bottom-bar-menu-trigger' }
 const desktop = { size: { width: 1000, height: 800 }, mainMenu: 'browser-desktop-menu' }
@@ -28,7 +31,7 @@ async function closeMenu(window: Page): Promise<void> {
 test('what features add to a menu stands in its place in both layouts', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Found</title>' })
   for (const { size, mainMenu } of [phone, desktop]) {
-    const { window } = await openTestBrowser(t, { size, urls: [site.url('/')] })
+    const { window } = await sharedBrowser(t, { size, urls: [site.url('/')] })
     // At this key the engine has a menu of its own, which could remove our window for good.
     await window.waitForSelector(`[data-testid="${mainMenu}"]`)
     await pressKey(window, 'Alt+f')
@@ -46,6 +49,7 @@ test('what features add to a menu stands in its place in both layouts', async (t
     await closeMenu(window)
     await press(window, mainMenu, 'account')
     await window.waitForSelector('[data-testid="browser-account-overview-page"]')
+    await press(window, 'browser-account-page-close')
   }
 })
 
@@ -69,7 +73,7 @@ test('a page is zoomed step by step with the menu open, and asked for as on a de
 
 test('on a phone a page that was made for none fits into its width', async (t) => {
   const site = await startTestSite(t, { '/1': 'one', '/2': 'two', '/3': 'three', '/4': 'four' })
-  const { chromium } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/1')] })
+  const { chromium } = await sharedBrowser(t, { size: phone.size, urls: [site.url('/1')] })
   for (const number of [1, 2, 3, 4]) {
     const target = await chromium.waitForTarget((found) => found.url() === site.url(`/${number}`))
     const page = await target.asPage()
@@ -81,7 +85,7 @@ test('on a phone a page that was made for none fits into its width', async (t) =
 test('a page has the whole window until somebody presses its top for a while', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Found</title>' })
   for (const { size } of [phone, desktop]) {
-    const { window, chromium } = await openTestBrowser(t, { size, urls: [site.url('/')] })
+    const { window, chromium } = await sharedBrowser(t, { size, urls: [site.url('/')] })
     // A page that is only coming tells of no press.
     const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
     await page.waitForFunction(() => document.readyState === 'complete', { polling: 50 })
@@ -106,7 +110,7 @@ test('a page has the whole window until somebody presses its top for a while', a
 
 test('the address of a page can be passed on', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Found</title>' })
-  const { window } = await openTestBrowser(t, { size: phone.size, urls: [site.url('/')] })
+  const { window } = await sharedBrowser(t, { size: phone.size, urls: [site.url('/')] })
   await press(window, phone.mainMenu, 'share', 'browser-share-copy')
   await window.waitForSelector('::-p-text(Copied)')
   assert.equal(await window.evaluate(() => navigator.clipboard.readText()), site.url('/'))

@@ -1,8 +1,11 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import { shareBrowser } from './shared_browser.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
+
+const sharedBrowser = shareBrowser()
 
 const press = async (window: Page, selector: string) => window.locator(selector).click()
 const group = '[data-testid^="sidebar-tab-group-"]'
@@ -12,7 +15,7 @@ test('tabs stand in a strip from the second one on; a mouse that rests on one se
     '/a': '<title>First page</title>',
     '/b': '<title>Second page</title>',
   })
-  const { window } = await openTestBrowser(t, { urls: [site.url('/a'), site.url('/b')] })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/a'), site.url('/b')] })
   const strip = '[data-testid="browser-desktop-tab-strip"]'
   const tab = (title: string) => `[data-testid^="tab-"] ::-p-text(${title})`
   await window.waitForSelector(`${strip} [data-active="true"] ::-p-text(Second page)`)
@@ -74,7 +77,7 @@ test('a mouse at rest closes one tab after the other; once it has left, the othe
   const paths = ['/1', '/2', '/3', '/4', '/5', '/6']
   const pages = Object.fromEntries(paths.map((path) => [path, `<title>Page ${path}</title>`]))
   const site = await startTestSite(t, pages)
-  const { window } = await openTestBrowser(t, { urls: paths.map((path) => site.url(path)) })
+  const { window } = await sharedBrowser(t, { urls: paths.map((path) => site.url(path)) })
   const second = '[data-testid^="tab-"] ::-p-text(Page /2)'
   await window.waitForSelector(second)
   await window.waitForSelector('[data-active="true"] ::-p-text(Page /6)')

@@ -2,12 +2,15 @@ import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { eventually } from './eventually.ts'
+import { shareBrowser } from './shared_browser.ts'
 import { clickOn, element, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const phone = { width: 430, height: 930 }
 const desktop = { width: 1000, height: 800 }
 const icon = `data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 1 1'/>`
+
+const sharedBrowser = shareBrowser()
 
 const phoneField = 'browser-address-bar-editable'
 const desktopField = 'browser-desktop-address-field'
@@ -73,7 +76,7 @@ test('a typed address opens with progress, title and icon, and the keyboard is i
     },
     '/next': '<title>Next</title>',
   })
-  const { window, chromium } = await openTestBrowser(t)
+  const { window, chromium } = await sharedBrowser(t)
   const openedPage = async (path: string) =>
     (await chromium.waitForTarget((target) => target.url() === site.url(path))).asPage()
   await openAddress(window, desktopField, `127.0.0.1:${site.port}`)
@@ -139,7 +142,7 @@ test('on a phone three letters of a visited site are enough, and words reach the
 test('an address typed to its end opens, however many pages go on from there', async (t) => {
   const site = await startTestSite(t, { '/user/anna': 'Anna', '/user/annabel': 'Annabel' })
   const address = `127.0.0.1:${site.port}/user/anna`
-  const { window, chromium } = await openTestBrowser(t)
+  const { window, chromium } = await sharedBrowser(t)
   const opens = (path: string) => chromium.waitForTarget((target) => target.url() === site.url(path))
   await openAddress(window, desktopField, address)
   await opens('/user/anna')
@@ -187,7 +190,7 @@ test('while an input method composes, nothing is completed and its keys are its 
 
 test('the old address comes back, and half an address survives a change of the layout', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Stays</title>' })
-  const { window, chromium } = await openTestBrowser(t, { size: desktop })
+  const { window, chromium } = await sharedBrowser(t, { size: desktop })
   await openAddress(window, desktopField, site.url('/'))
   await window.waitForSelector('::-p-text(Stays)')
   const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
@@ -220,7 +223,7 @@ test('who presses the field while a page has the keyboard types into the field',
     [desktop, desktopField, desktopField],
     [phone, 'browser-address-bar', phoneField],
   ] as const) {
-    const { window } = await openTestBrowser(t, { size })
+    const { window } = await sharedBrowser(t, { size })
     await openAddress(window, key, site.url('/'))
     await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
     // The engine does this by itself about every third time.
@@ -259,7 +262,7 @@ test('what is typed in a private window reaches no search engine and no file', a
 })
 
 test('an address that the browser can not open gets an answer, and Back leads to what was there', async (t) => {
-  const { window } = await openTestBrowser(t)
+  const { window } = await sharedBrowser(t)
   for (const address of [
     'file:///etc/hosts',
     'https://',
@@ -293,7 +296,7 @@ test('a saved page is two presses away: the address, and its tile', async (t) =>
 
 test('the spotlight opens what is typed there', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Found</title>' })
-  const { window, chromium } = await openTestBrowser(t)
+  const { window, chromium } = await sharedBrowser(t)
   await window.keyboard.down('Control')
   await window.keyboard.press('k')
   await window.keyboard.up('Control')
@@ -311,7 +314,7 @@ test('a link dropped on the address opens in its tab, and one dropped on the tab
     '/c': '<title>Third</title>',
     '/d': '<title>Fourth</title>',
   })
-  const { window } = await openTestBrowser(t, { urls: [site.url('/a'), site.url('/b')] })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/a'), site.url('/b')] })
   const tabCount = async () => (await window.$$('[data-testid^="tab-"]')).length
   const front = (title: string) => window.waitForSelector(`[data-active="true"] ::-p-text(${title})`)
   await front('Second')

@@ -9,8 +9,11 @@ import type { Browser } from '../host/browser.ts'
 import { eventually } from './eventually.ts'
 import { pdfFile } from './pdf_file.ts'
 import { pressKey } from './person_keys.ts'
+import { shareBrowser } from './shared_browser.ts'
 import { drawn, element, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
+
+const sharedBrowser = shareBrowser()
 
 const key = (name: string) => `[data-testid="${name}"]`
 const press = async (window: Page, ...names: readonly string[]) => {
@@ -141,7 +144,7 @@ test('a document is searched like a page, in any letters, and goes around', asyn
     '/': (_, response) =>
       sendPdf(response, pdfFile([{ lines }, { lines: ['nothing'] }, { lines: ['New York'] }])),
   })
-  const { window } = await openTestBrowser(t, { urls: [site.url('/')], size: wide })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/')], size: wide })
   await readingAt(window, 1)
   await pressKey(window, 'Control+f')
   await element(window, 'browser-page-find-input')
@@ -177,7 +180,7 @@ test('whatever was pressed beside a document, the keys scroll it; what lies over
   const pages = Array.from({ length: 9 }, (_, page) => ({ lines: [`Page ${page + 1}`] }))
   const file = pdfFile(pages, [{ title: 'Fifth', page: 4, children: [] }])
   const site = await startTestSite(t, { '/': (_, response) => sendPdf(response, file) })
-  const { window } = await openTestBrowser(t, {
+  const { window } = await sharedBrowser(t, {
     urls: [site.url('/')],
     size: { width: 430, height: 930 },
   })
@@ -301,7 +304,7 @@ test('a document that does not come says why, and one with a password asks for i
     '/really.pdf': (_, response) =>
       response.writeHead(200, { 'content-type': 'application/octet-stream' }).end(file),
   })
-  const browser = await openTestBrowser(t, { urls: [site.url('/cut')], size: wide })
+  const browser = await sharedBrowser(t, { urls: [site.url('/cut')], size: wide })
   const { window } = browser
   const go = async (address: string, from = window) => {
     await pressKey(from, 'Control+l')

@@ -4,8 +4,11 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
-import { element, openTestBrowser } from './test_browser.ts'
+import { shareBrowser } from './shared_browser.ts'
+import { element } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
+
+const sharedBrowser = shareBrowser()
 
 const size = { width: 430, height: 930 }
 
@@ -32,7 +35,7 @@ async function open(window: Page, address: string): Promise<void> {
 test('a held button leads several pages back, and forward is there once something lies ahead', async (t) => {
   const pages = { '/1': '<title>One</title>', '/2': '<title>Two</title>', '/3': '<title>Three</title>' }
   const site = await startTestSite(t, pages)
-  const { window, chromium } = await openTestBrowser(t, { size })
+  const { window, chromium } = await sharedBrowser(t, { size })
   const until = (path: string) => chromium.waitForTarget((target) => target.url() === site.url(path))
   for (const path of ['/1', '/2', '/3']) {
     await open(window, site.url(path))
@@ -49,7 +52,7 @@ test('a held button leads several pages back, and forward is there once somethin
 
 test('a held address is copied, and pasted it opens', async (t) => {
   const site = await startTestSite(t, { '/1': '<title>One</title>', '/2': '<title>Two</title>' })
-  const { window, chromium } = await openTestBrowser(t, { size, urls: [site.url('/1')] })
+  const { window, chromium } = await sharedBrowser(t, { size, urls: [site.url('/1')] })
   await chromium.waitForTarget((target) => target.url() === site.url('/1'))
   await hold(window, 'browser-address-bar')
   await press(window, 'address-bar-copy-link')
@@ -66,7 +69,7 @@ test('a held address is copied, and pasted it opens', async (t) => {
 
 test('the address can be edited though the bar has given way to the page', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Long</title><p style="height: 5000px">text' })
-  const { window, chromium } = await openTestBrowser(t, { size, urls: [site.url('/')] })
+  const { window, chromium } = await sharedBrowser(t, { size, urls: [site.url('/')] })
   await chromium.waitForTarget((target) => target.url() === site.url('/'))
   const isSmall = () => window.$('[data-testid="browser-collapsed-address-bar"]:not([inert])')
   while (!(await isSmall())) {

@@ -2,8 +2,11 @@ import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { pressKey } from './person_keys.ts'
+import { shareBrowser } from './shared_browser.ts'
 import { drawn, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
+
+const sharedBrowser = shareBrowser()
 
 const phone = { width: 430, height: 930 }
 
@@ -90,7 +93,7 @@ test('whoever reads on comes back to the same passage, whatever the letters, and
 
 test('a finger takes a leaf along, a search leads to its words, and a link to its page', async (t) => {
   const site = await startArticleSite(t)
-  const { window } = await openTestBrowser(t, {
+  const { window } = await sharedBrowser(t, {
     urls: [site.url('/mill')],
     size: { width: 1280, height: 800 },
   })
@@ -136,7 +139,7 @@ test('a finger takes a leaf along, a search leads to its words, and a link to it
 
 test('no reader opens over another page than the one it was asked for', async (t) => {
   const site = await startArticleSite(t)
-  const { window, chromium } = await openTestBrowser(t, { urls: [site.url('/mill')] })
+  const { window, chromium } = await sharedBrowser(t, { urls: [site.url('/mill')] })
   const page = await (await chromium.waitForTarget((found) => found.url() === site.url('/mill'))).asPage()
   await drawn(page)
   await press(window, 'browser-page-menu-button')
