@@ -5,6 +5,8 @@ export type ExtensionPageNews =
   | { readonly title: string }
   /** Its own address, when it has come or gone on to another place. Back leads away from a new step. */
   | { readonly at: string; readonly isNewStep: boolean }
+  /** What the page says to being sent elsewhere: that it has heard, and perhaps that the person stays. */
+  | { readonly sentAway: 'heard' | 'stays' }
   /** The person has pressed the keys or the button for it. */
   | { readonly step: 'back' | 'forward' }
   /** An address for a tab: pages of extensions lead nowhere themselves. */
@@ -23,3 +25,6 @@ export const extensionTabName = 'vexlan-tab-'
 
 /** The one field of the message. */
 export const extensionPageNews = 'vexlanExtensionPage'
+
+/** The one field of what the window says to the page: the address in the same extension to which it is to go. */
+export const extensionPageAim = 'vexlanExtensionPageAim'

@@ -141,6 +141,13 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   }
   await follow('more.html')
   await textThere('browser-desktop-tab-strip', 'More settings')
+  await options?.type('input', 'Ann')
+  const asked = new Promise<string>((resolve) =>
+    window.once('dialog', (dialog) => void dialog.dismiss().then(() => resolve(dialog.type()))),
+  )
+  await press('back')
+  assert.equal(await asked, 'beforeunload')
+  await textThere('browser-desktop-tab-strip', 'More settings')
   await follow('#sounds')
   await eventually(() => options?.url().split('/').at(-1), 'more.html#sounds')
   await press('back')

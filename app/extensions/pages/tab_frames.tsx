@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client'
-import type { ExtensionPageNews } from '../../../protocol/extension_page.ts'
+import { type ExtensionPageNews, extensionPageAim } from '../../../protocol/extension_page.ts'
 import type { InstalledWebExtension } from '../../../protocol/extensions.ts'
 import type { BrowserTabRuntime } from '../../browser/tabs/browser_tab.ts'
 import { ownPageLoads } from '../../browser/tabs/own_page_loads.ts'
@@ -16,6 +16,7 @@ interface TabFrame {
   reload(): void
 }
 
+const patienceMs = 1000
 const frames = new Map<string, TabFrame>()
 ownPageLoads.add('extension', { reload: (tab) => frames.get(tab.id)?.reload(), stop() {} })
 
@@ -37,11 +38,20 @@ export function showTabFrame(
   }
 }
 
+interface Place {
+  readonly url: string
+  /** In the history of the tab. */
+  readonly index: number | undefined
+}
+
 function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebExtension): TabFrame {
   if (!waiting.isConnected) document.body.append(waiting)
-  const home = `chrome-extension://${id}/`
+  const origin = `chrome-extension://${id}`
+  const placeOfTab = (): Place => ({ url: shownUrl(tab.state), index: tab.state.history.currentIndex })
   /** Where the frame is, or has been sent. */
-  let url = shownUrl(tab.state)
+  let place = placeOfTab()
+  let before = place
+  let unheard: ReturnType<typeof setTimeout> | undefined
   const element = document.createElement('div')
   element.className = styles.page as string
   waiting.append(element)
@@ -52,7 +62,7 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
       <ExtensionFrame
         key={loads++}
         extensionId={id}
-        file={url.slice(home.length - 1)}
+        file={place.url.slice(origin.length)}
         title={name}
         tabId={tab.id}
         onNews={hear}
@@ -62,15 +72,34 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
   const hear = (news: ExtensionPageNews) => {
     if ('title' in news) tab.navigation.nameOwnPage(news.title || name)
     else if ('at' in news) arriveAt(news.at, news.isNewStep)
-    else if ('step' in news && news.step === 'back') dispatchBack('step')
-    else if ('step' in news) tab.navigation.go(1)
-    else if ('close' in news && !news.byKey) void closeTabs([tab.id])
+    else if ('sentAway' in news) {
+      clearTimeout(unheard)
+      if (news.sentAway === 'stays') stay()
+    } else if ('step' in news) {
+      if (news.step === 'back') dispatchBack('step')
+      else tab.navigation.go(1)
+    } else if ('close' in news && !news.byKey) void closeTabs([tab.id])
   }
-  const arriveAt = (address: string, isNewStep: boolean) => {
-    if (address === url || !address.startsWith(home)) return
-    url = address
-    if (isNewStep) tab.navigation.showOwnPage(address)
-    else tab.navigation.moveOwnPage(address)
+  const arriveAt = (url: string, isNewStep: boolean) => {
+    if (url === place.url || !url.startsWith(`${origin}/`)) return
+    place = { ...place, url }
+    if (isNewStep) tab.navigation.showOwnPage(url)
+    else tab.navigation.moveOwnPage(url)
+    place = placeOfTab()
+  }
+  const sendTo = (next: Place) => {
+    before = place
+    place = next
+    const page = element.querySelector('iframe')?.contentWindow
+    page?.postMessage({ [extensionPageAim]: next.url }, origin)
+    // Pictures and data hear nothing.
+    clearTimeout(unheard)
+    unheard = setTimeout(() => page?.location.replace(next.url), patienceMs)
+  }
+  /** The person doesn't want to lose what they have typed there. */
+  const stay = () => {
+    place = before
+    if (place.index !== undefined) tab.navigation.goToEntry(place.index)
   }
 
   const isRunning = () =>
@@ -78,15 +107,13 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
       return each.id === id && each.enabled && each.version === version
     })
   const follow = () => {
-    const wanted = shownUrl(tab.state)
-    if (!wanted.startsWith(home) || !isRunning()) return end()
-    if (wanted === url) return
-    url = wanted
-    // The page may ask whether the person wants to leave it. Steps of its own would be steps of our whole window.
-    element.querySelector('iframe')?.contentWindow?.location.replace(url)
+    const wanted = placeOfTab()
+    if (!wanted.url.startsWith(`${origin}/`) || !isRunning()) end()
+    else if (wanted.url !== place.url) sendTo(wanted)
   }
   const stops = [store.sub(tab.stateProvider, follow), store.sub(installedExtensionsProvider, follow)]
   const end = () => {
+    clearTimeout(unheard)
     for (const stop of stops) stop()
     if (frames.get(tab.id) === frame) frames.delete(tab.id)
     element.remove()

@@ -1,4 +1,8 @@
-import { type ExtensionPageNews, extensionPageNews } from '../../../protocol/extension_page.ts'
+import {
+  type ExtensionPageNews,
+  extensionPageAim,
+  extensionPageNews,
+} from '../../../protocol/extension_page.ts'
 import { askBrowser } from './native.ts'
 import { ownTabNumber } from './own_tab.ts'
 import { replace } from './replace.ts'
@@ -74,6 +78,14 @@ export function linkPageWithWindow(): void {
   const tellPlace = (kind: NavigationType | null | undefined) =>
     say({ at: location.href, isNewStep: kind === 'push' })
   tellPlace(navigation.activation?.navigationType)
+  // Only where the page goes by itself does the engine ask about what the person has typed.
+  addEventListener('message', (event) => {
+    const aim = event.source === parent && event.data?.[extensionPageAim]
+    if (typeof aim !== 'string') return
+    event.stopImmediatePropagation()
+    say({ sentAway: 'heard' })
+    navigation.navigate(aim, { history: 'replace' }).committed?.catch(() => say({ sentAway: 'stays' }))
+  })
   navigation.addEventListener('currententrychange', ({ navigationType }) => {
     tellPlace(navigationType)
     title()
