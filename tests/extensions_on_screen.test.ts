@@ -82,12 +82,12 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   const button = `browser-extension-action-${id}`
   const badge = `extension-badge-${id}`
   await press(button)
-  const popup = await (await element(window, `browser-extension-page-${id}`))?.contentFrame()
-  await popup?.waitForSelector('li + li button')
-  await eventually(() => popup?.evaluate(() => document.hasFocus()), true)
+  const popup = await window.waitForFrame(`chrome-extension://${id}/popup.html`)
+  await popup.waitForSelector('li + li button')
+  await eventually(() => popup.evaluate(() => document.hasFocus()), true)
   await endLink(chromium)
   // The popup is still growing with its content: a press by place could miss.
-  await popup?.$eval('#badge', (each) => (each as HTMLElement).click())
+  await popup.$eval('#badge', (each) => (each as HTMLElement).click())
   await textThere(badge, '3')
   await window.keyboard.press('Escape')
   await gone('browser-extension-popup')
@@ -125,23 +125,23 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await press(`extension-action-options-${id}`)
   await textThere('browser-desktop-toolbar', 'Settings of the test')
   await textThere('browser-address-bar-display', 'Settings')
-  const options = await (await element(window, `browser-extension-page-${id}`))?.contentFrame()
+  const options = await window.waitForFrame(`chrome-extension://${id}/options.html`)
   await textThere(badge, '/options.html true number')
-  await options?.$eval('input', (each) => each.click())
+  await options.$eval('input', (each) => each.click())
   // Behind another tab the page stays as it is.
   for (const title of ['Chrome Web Store', 'Settings of the test']) {
     await window.locator(`[data-testid^="tab-"] ::-p-text(${title})`).click()
     await window.waitForSelector(`[data-testid^="tab-"][data-active="true"] ::-p-text(${title})`)
     await window.waitForSelector('[data-shown-tab] iframe', { hidden: title === 'Chrome Web Store' })
   }
-  assert.equal(await options?.$eval('input', ({ checked }) => checked), true)
+  assert.equal(await options.$eval('input', ({ checked }) => checked), true)
   const follow = async (name: string) => {
-    await options?.waitForSelector(`[href="${name}"]`)
-    await options?.$eval(`[href="${name}"]`, (link) => (link as HTMLElement).click())
+    await options.waitForSelector(`[href="${name}"]`)
+    await options.$eval(`[href="${name}"]`, (link) => (link as HTMLElement).click())
   }
   await follow('more.html')
   await textThere('browser-desktop-tab-strip', 'More settings')
-  await options?.type('input', 'Ann')
+  await options.type('input', 'Ann')
   const asked = new Promise<string>((resolve) =>
     window.once('dialog', (dialog) => void dialog.dismiss().then(() => resolve(dialog.type()))),
   )
@@ -149,12 +149,12 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   assert.equal(await asked, 'beforeunload')
   await textThere('browser-desktop-tab-strip', 'More settings')
   await follow('#sounds')
-  await eventually(() => options?.url().split('/').at(-1), 'more.html#sounds')
+  await eventually(() => options.url().split('/').at(-1), 'more.html#sounds')
   await press('back')
-  await eventually(() => options?.url().split('/').at(-1), 'more.html')
+  await eventually(() => options.url().split('/').at(-1), 'more.html')
   await press('back')
   await textThere('browser-desktop-tab-strip', 'Settings of the test')
-  await eventually(() => options?.url().split('/').at(-1), 'options.html')
+  await eventually(() => options.url().split('/').at(-1), 'options.html')
 
   await clickOn(window, button, { button: 'right' })
   await press(`extension-action-manage-${id}`)
