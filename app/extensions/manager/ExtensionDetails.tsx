@@ -25,6 +25,7 @@ import {
   letIntoPrivateBrowsing,
   switchExtension,
 } from './management_actions.ts'
+import { uncoverWorkspace } from './open_store.ts'
 import { issueLabel } from './restore_issues.ts'
 
 /** All about one extension of this device or of the account, and what can be done with it. */
@@ -105,7 +106,7 @@ function Switches({ extension: { id, here } }: KnownProps) {
           title={plugins.settings}
           trailing={<Settings aria-hidden size={18} />}
           data-testid="browser-extension-options"
-          onTap={() => void leave(() => openOptionsPage(here))}
+          onTap={() => void leave(() => openOptionsPage(here).then(uncoverWorkspace))}
         />
       )}
     </>
