@@ -111,8 +111,7 @@ function copyPdfLibrary(): void {
   const library = `${project}/node_modules/pdfjs-dist`
   for (const name of ['cmaps', 'standard_fonts', 'wasm', 'iccs'])
     cpSync(`${library}/${name}`, join(folder, 'pdf', name), { recursive: true })
-  for (const name of ['worker', 'renderer'])
-    cpSync(`${library}/build/pdf.${name}.min.mjs`, join(folder, `pdf/${name}.js`))
+  cpSync(`${library}/build/pdf.worker.min.mjs`, join(folder, 'pdf/worker.js'))
 }
 
 /** A start must not wait for a build that would give the same files. */

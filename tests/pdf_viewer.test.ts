@@ -139,7 +139,8 @@ test('a document behind a login opens with one request, wherever it comes from, 
 })
 
 test('a document is searched like a page, in any letters, and goes around', async (t) => {
-  const lines = ['In New York', 'new', 'york and 查找网页中的文字']
+  // The last but one letter is a radical, as programs that save documents write it.
+  const lines = ['In New York', 'new', 'york and 查找网页中的\u2f42字']
   const site = await startTestSite(t, {
     '/': (_, response) =>
       sendPdf(response, pdfFile([{ lines }, { lines: ['nothing'] }, { lines: ['New York'] }])),
@@ -162,7 +163,7 @@ test('a document is searched like a page, in any letters, and goes around', asyn
     await readingAt(window, page)
   }
   await pressKey(window, 'Control+a')
-  await window.keyboard.type('网页')
+  await window.keyboard.type('网页中的文字')
   await status('1/1')
   await window.waitForFunction(() => (CSS.highlights.get('pdf-active-match')?.size ?? 0) > 0)
   await window.keyboard.press('Escape')

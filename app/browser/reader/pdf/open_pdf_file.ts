@@ -3,7 +3,7 @@ import { localDocuments } from '../../../../protocol/host_channels.ts'
 import type { OpenedFile } from '../../../../protocol/page_files.ts'
 import { pageViewCommands } from '../../../../protocol/page_views.ts'
 import { callHost } from '../../../platform/host_channels.ts'
-import { loadPdfLibrary, type PdfLibrary, type PdfWorkers, startPdfWorkers } from './pdf_library.ts'
+import { loadPdfLibrary, type PdfLibrary, startPdfWorker } from './pdf_library.ts'
 
 /** A document that the library has open. It takes a lot of memory, which goes back only with `close`. */
 export interface OpenPdf {
@@ -32,12 +32,12 @@ const resources = {
 }
 const pieceBytes = 2 ** 18
 
-let spareWorkers: PdfWorkers | undefined
+let spareWorker: Worker | undefined
 
 /** While a document is still coming, there is time for what takes long without it. */
 export function prepareToOpenPdf(): void {
   void loadPdfLibrary()
-  spareWorkers ??= startPdfWorkers()
+  spareWorker ??= startPdfWorker()
 }
 
 /** None when whoever cleans up has taken it. */
@@ -51,13 +51,12 @@ export async function openPdfFile(
 ): Promise<OpenPdf> {
   const library = await loadPdfLibrary()
   signal.throwIfAborted()
-  const { reader, painter } = spareWorkers ?? startPdfWorkers()
-  spareWorkers = undefined
-  library.GlobalWorkerOptions.rendererPorts = [painter]
+  const worker = spareWorker ?? startPdfWorker()
+  spareWorker = undefined
   const task = library.getDocument({
     ...resources,
     ...(url !== undefined && { docBaseUrl: url }),
-    worker: library.PDFWorker.create({ port: reader }),
+    worker: library.PDFWorker.create({ port: worker }),
     range: piecesOf(file, library, { signal, onLost }),
     rangeChunkSize: pieceBytes,
     // The rest of the file is read when somebody comes to it.
@@ -65,10 +64,7 @@ export async function openPdfFile(
     disableStream: true,
   })
   const close = () => {
-    void task.destroy().finally(() => {
-      reader.terminate()
-      painter.terminate()
-    })
+    void task.destroy().finally(() => worker.terminate())
   }
   signal.addEventListener('abort', close, { once: true })
   task.onPassword = async (enter: (password: string) => void, reason: number) =>

@@ -50,6 +50,11 @@ export class PageTexts {
   }
 }
 
+/** Programs that save documents often write a whole letter as the part of letters that looks the same: ⼼ for 心. */
+function writeWhole(text: string): string {
+  return text.replace(/[\u2e80-\u2fdf]/g, (part) => part.normalize('NFKC'))
+}
+
 async function readPage(page: PDFPageProxy, writeOut: (text: string) => string): Promise<PageText> {
   const { items } = await page.getTextContent(textOptions)
   const pieces: TextPiece[] = []
@@ -57,7 +62,7 @@ async function readPage(page: PDFPageProxy, writeOut: (text: string) => string):
   for (const item of items) {
     if (!('str' in item)) continue
     const [, , , , left = 0, bottom = 0] = item.transform as number[]
-    const written = writeOut(item.str)
+    const written = writeWhole(writeOut(item.str))
     const place = { left, top: bottom + item.height }
     pieces.push({ start: text.length, letters: item.str, length: written.length, ...place })
     text += item.hasEOL ? `${written}\n` : written

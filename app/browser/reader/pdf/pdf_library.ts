@@ -30,21 +30,9 @@ interface TrustedTypes {
 
 let policy: ReturnType<TrustedTypes['createPolicy']> | undefined
 
-/**
- * One reads a document, the other draws its pages. Left to itself the library finds none that the window would run, and
- * does all the work in the window's own thread.
- */
-export interface PdfWorkers {
-  readonly reader: Worker
-  readonly painter: Worker
-}
-
-export function startPdfWorkers(): PdfWorkers {
+/** Left to itself the library finds no worker that the window would run, and does all the work in the window's own thread. */
+export function startPdfWorker(): Worker {
   const { trustedTypes } = globalThis as unknown as { trustedTypes: TrustedTypes }
   policy ??= trustedTypes.createPolicy('pdf-worker', { createScriptURL: (address) => address })
-  const [reader, painter] = ['/pdf/worker.js', '/pdf/renderer.js'].map(
-    (address) =>
-      new Worker((policy as NonNullable<typeof policy>).createScriptURL(address), { type: 'module' }),
-  ) as [Worker, Worker]
-  return { reader, painter }
+  return new Worker(policy.createScriptURL('/pdf/worker.js'), { type: 'module' })
 }

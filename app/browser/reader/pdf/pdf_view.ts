@@ -14,6 +14,15 @@ interface PdfLink {
   readonly inNewTab: boolean
 }
 
+interface PageRendered {
+  readonly source: PDFPageView
+  readonly error?: unknown
+  /** What was drawn before is only stretched; something new may be on its way. */
+  readonly cssTransform: boolean
+  /** The part in sight of a page that is too large to be drawn whole. */
+  readonly isDetailView: boolean
+}
+
 interface PdfViewOptions {
   /** Scrolls the pages, which lie in its only child. */
   readonly container: HTMLDivElement
@@ -95,10 +104,10 @@ export class PdfView {
     eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) =>
       store.set(this.#page, pageNumber - 1),
     )
-    eventBus.on('pagerendered', ({ source, error }: { source: PDFPageView; error?: unknown }) => {
+    eventBus.on('pagerendered', ({ source, error, cssTransform, isDetailView }: PageRendered) => {
       if (error) sayFailed(source.div)
       else delete source.div.dataset.failed
-      void keepAsPicture(source)
+      if (!cssTransform && !isDetailView) void keepAsPicture(source)
       this.#isDrawn.resolve()
       layers.wait()
     })
@@ -202,8 +211,12 @@ export class PdfView {
   /** The library keeps ten, and each takes many times what a person sees of it. */
   #forgetDistantPages(): void {
     const here = store.get(this.#page) + 1
-    for (const view of this.#viewer.getCachedPageViews())
-      if (Math.abs((view.id ?? here) - here) > keptAround) view.destroy()
+    const { scrollTop, clientHeight } = this.#container
+    for (const view of this.#viewer.getCachedPageViews()) {
+      const { offsetTop, offsetHeight } = view.div
+      const isInSight = offsetTop < scrollTop + clientHeight && offsetTop + offsetHeight > scrollTop
+      if (!isInSight && Math.abs((view.id ?? here) - here) > keptAround) view.destroy()
+    }
   }
 
   /** The library says nothing of a page that it can't even find. The others are well. */
@@ -249,7 +262,7 @@ async function keepAsPicture(page: PDFPageView): Promise<void> {
   const { canvas } = view
   // Where memory runs short it stays as it is.
   const bitmap = canvas && (await createImageBitmap(canvas).catch(() => undefined))
-  if (!bitmap || view.canvas !== canvas) return
+  if (!bitmap || view.canvas !== canvas || !canvas.isConnected) return
   const picture = canvas.cloneNode() as HTMLCanvasElement
   picture.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap)
   picture.append(...canvas.childNodes)
