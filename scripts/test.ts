@@ -20,23 +20,23 @@ const chosen = process.argv.slice(2)
 /** Those that take longest, the first one most. They begin first, so that none of them runs on alone at the end. */
 const longest = [
   'tests/settings.test.ts',
-  'tests/pdf_viewer.test.ts',
   'tests/ai_settings.test.ts',
-  'tests/downloads.test.ts',
-  'tests/telemetry.test.ts',
-  'tests/omnibox.test.ts',
-  'tests/adaptation.test.ts',
-  'tests/ai_chat.test.ts',
   'tests/page_lifecycle.test.ts',
-  'tests/account.test.ts',
-  'tests/userscripts.test.ts',
-  'tests/reader.test.ts',
-  'tests/overview.test.ts',
+  'tests/telemetry.test.ts',
+  'tests/downloads.test.ts',
   'tests/sync.test.ts',
+  'tests/account.test.ts',
+  'tests/ai_chat.test.ts',
+  'tests/userscripts.test.ts',
+  'tests/adaptation.test.ts',
+  'tests/pdf_viewer.test.ts',
+  'tests/extensions_on_screen.test.ts',
+  'tests/overview.test.ts',
+  'tests/reader.test.ts',
+  'tests/first_run.test.ts',
   'tests/page_prompts_on_screen.test.ts',
-  'tests/notebooks.test.ts',
   'tests/agent_tasks.test.ts',
-  'tests/lessons.test.ts',
+  'tests/notebooks.test.ts',
 ]
 
 const parts = ['tsconfig.json', 'tsconfig.node.json', 'tsconfig.tests.json']
@@ -82,7 +82,7 @@ process.on('exit', () => {
   if (failures.length > 0) console.log(`\n${failures.join('\n\n')}`)
 })
 /** Each test of the real browser keeps two to three cores busy: more of them at once only wait for each other. */
-const coresOfTest = 3
+const coresOfTest = 2.5
 
 const isInBrowser = (file: string) => normalize(file).startsWith(normalize('tests/'))
 
