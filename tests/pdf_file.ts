@@ -5,6 +5,8 @@ interface PdfPage {
   readonly link?: string
   /** As on a page that was scanned. */
   readonly hasPicture?: boolean
+  /** By a quarter, so that it lies across. */
+  readonly isTurned?: boolean
   /** That show nothing. */
   readonly fillingBytes?: number
 }
@@ -36,7 +38,7 @@ export function pdfFile(pages: readonly PdfPage[], outline: readonly PdfHeading[
   )
   // As programs do that write long documents: to reach a page, nobody has to read all before it.
   const branches = Array.from({ length: Math.ceil(pages.length / branchSize) }, () => add(''))
-  const references = pages.map(({ lines, link, hasPicture, fillingBytes = 0 }, index) => {
+  const references = pages.map(({ lines, link, hasPicture, isTurned, fillingBytes = 0 }, index) => {
     const picture = hasPicture ? 'q 612 0 0 792 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \x7f EI Q' : ''
     const drawn = lines.map((line, index) => {
       const isLatin = /^[ -~]*$/.test(line)
@@ -50,7 +52,7 @@ export function pdfFile(pages: readonly PdfPage[], outline: readonly PdfHeading[
     const links = link
       ? `/Annots [<< /Type /Annot /Subtype /Link /Rect [72 715 400 740] /Border [0 0 0] /A << /S /URI /URI (${link}) >> >>]`
       : ''
-    return add(`<< /Type /Page /Parent ${branches[Math.floor(index / branchSize)]} /MediaBox [0 0 612 792] /Contents ${contents} ${links}
+    return add(`<< /Type /Page /Parent ${branches[Math.floor(index / branchSize)]} /MediaBox [0 0 612 792] /Rotate ${isTurned ? 90 : 0} /Contents ${contents} ${links}
       /Resources << /Font << /L ${latin} /C ${chinese} >> >> >>`)
   })
   const list = (headings: readonly PdfHeading[], parent: string): string => {

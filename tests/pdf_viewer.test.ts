@@ -177,6 +177,23 @@ test('a document is searched like a page, in any letters, and goes around', asyn
   await readingAt(window, 3)
 })
 
+test('a page that lies across is as wide as the others, and its words are where they are seen', async (t) => {
+  const pages = [{ lines: ['Upright'] }, { lines: ['Across the page'], isTurned: true }]
+  const site = await startTestSite(t, { '/': (_, response) => sendPdf(response, pdfFile(pages)) })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/')], size: wide })
+  await readingAt(window, 1)
+  await press(window, 'vexlan-pdf-next-page')
+  const { width, height } = await middleOf(window, 'Across the page')
+  assert.ok(height > 2 * width)
+  const sizes = await window.$$eval('.pdf-pages .page', (all) =>
+    all.map((page) => page.getBoundingClientRect()).map(({ width, height }) => [width, height > width]),
+  )
+  assert.deepEqual(sizes, [
+    [wide.width, true],
+    [wide.width, false],
+  ])
+})
+
 test('whatever was pressed beside a document, the keys scroll it; what lies over it goes for a search', async (t) => {
   const pages = Array.from({ length: 9 }, (_, page) => ({ lines: [`Page ${page + 1}`] }))
   const file = pdfFile(pages, [{ title: 'Fifth', page: 4, children: [] }])

@@ -1,4 +1,5 @@
 import { atom } from 'jotai'
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import type { PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
 import { pair } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
@@ -117,6 +118,7 @@ export class PdfView {
     const sizes = new ResizeObserver(() => this.#fit())
     sizes.observe(container)
     signal.addEventListener('abort', () => sizes.disconnect())
+    makeEquallyWide(document)
     this.#viewer.setDocument(document)
     // Without its first page it can show none.
     this.#viewer.pagesPromise?.catch(() => signal.aborted || onFailed())
@@ -250,6 +252,18 @@ export class PdfView {
       ignoreDestinationZoom: true,
       center: 'both',
     } as never)
+  }
+}
+
+/** Pages of other sizes fill the width like the first one: the library lets each have a unit of its own. */
+function makeEquallyWide(document: PDFDocumentProxy): void {
+  const getPage = document.getPage.bind(document)
+  const widthOf = (page: PDFPageProxy) => page.getViewport({ scale: 1 }).width
+  document.getPage = async (number) => {
+    const [first, page] = await Promise.all([getPage(1), getPage(number)])
+    const value = (page.userUnit * widthOf(first)) / widthOf(page)
+    Object.defineProperty(page, 'userUnit', { value, configurable: true })
+    return page
   }
 }
 
