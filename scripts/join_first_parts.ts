@@ -5,6 +5,16 @@ import { type BuildOptions, build, type Metafile, type Plugin } from 'esbuild'
 /** Each file is a request, and each is read on a core of its own: a few of one size are there soonest. */
 const wantedFiles = 5
 
+/** Each file that is built anew takes the place of the one before. */
+const inPlace = {
+  allowOverwrite: true,
+  bundle: true,
+  format: 'esm',
+  charset: 'utf8',
+  minify: true,
+  sourcemap: true,
+} satisfies BuildOptions
+
 /** What the builder has cut off. */
 interface Part {
   readonly path: string
@@ -36,12 +46,7 @@ export async function joinFirstParts(folder: string, outputs: Metafile['outputs'
     const options: BuildOptions = {
       stdin: { contents: contents.join('\n'), resolveDir: folder },
       outfile: join(folder, file),
-      allowOverwrite: true,
-      bundle: true,
-      format: 'esm',
-      charset: 'utf8',
-      minify: true,
-      sourcemap: true,
+      ...inPlace,
       plugins: [referToOthers(folder, file, parts)],
     }
     return build(options)
@@ -67,12 +72,7 @@ async function referDirectly(
   await build({
     entryPoints: later.map((path) => join(folder, path)),
     outdir: join(folder, 'parts'),
-    allowOverwrite: true,
-    bundle: true,
-    format: 'esm',
-    charset: 'utf8',
-    minify: true,
-    sourcemap: true,
+    ...inPlace,
     plugins: [referToFiles(folder, parts)],
   })
 }

@@ -417,8 +417,10 @@ export const openSection = operation(1171, 'learning.openSection', {
   gives: SectionStudy,
   fails,
 })
-/** The next time begins at the usual pace. */
-/** Whoever only came for the question of a placement, and was right and sure, has skipped the section. */
+/**
+ * The next time begins at the usual pace. Whoever only came for the question of a placement, and was right and sure, has
+ * skipped the section.
+ */
 export const leaveSection = operation(1172, 'learning.leaveSection', {
   takes: { ...section, isPlacement: optional(bool) },
   fails,

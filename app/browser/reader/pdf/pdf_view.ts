@@ -8,7 +8,7 @@ import type { OpenPdf } from './open_pdf_file.ts'
 import { PageTexts } from './page_texts.ts'
 import type { PdfPlace } from './pdf_document.ts'
 import { PdfSearch } from './pdf_search.ts'
-import { TextLayers } from './text_layers.ts'
+import { isInSight, TextLayers } from './text_layers.ts'
 
 interface PdfLink {
   readonly link: string
@@ -213,12 +213,8 @@ export class PdfView {
   /** The library keeps ten, and each takes many times what a person sees of it. */
   #forgetDistantPages(): void {
     const here = store.get(this.#page) + 1
-    const { scrollTop, clientHeight } = this.#container
-    for (const view of this.#viewer.getCachedPageViews()) {
-      const { offsetTop, offsetHeight } = view.div
-      const isInSight = offsetTop < scrollTop + clientHeight && offsetTop + offsetHeight > scrollTop
-      if (!isInSight && Math.abs((view.id ?? here) - here) > keptAround) view.destroy()
-    }
+    for (const view of this.#viewer.getCachedPageViews())
+      if (Math.abs((view.id ?? here) - here) > keptAround && !isInSight(this.#viewer, view)) view.destroy()
   }
 
   /** The library says nothing of a page that it can't even find. The others are well. */

@@ -11,6 +11,11 @@ interface TextLayer {
 const restMs = 100
 const finished = 3
 
+export function isInSight({ container }: PDFViewer, { div }: PDFPageView): boolean {
+  const [view, page] = [container.getBoundingClientRect(), div.getBoundingClientRect()]
+  return page.bottom > view.top && page.top < view.bottom
+}
+
 /** Lets the pages in sight be selected. While they are scrolled they are pictures only: with text, fast ones stay white. */
 export class TextLayers {
   readonly #library: PdfLibrary
@@ -45,11 +50,12 @@ export class TextLayers {
 
   async #fill(): Promise<void> {
     for (const page of this.#layers.keys()) if (!this.piecesOf(page)) this.#layers.delete(page)
-    const { top, bottom } = this.#viewer.container.getBoundingClientRect()
     const waiting = [...this.#viewer.getCachedPageViews()].filter((view) => {
-      const place = view.div.getBoundingClientRect()
-      const isInSight = place.bottom > top && place.top < bottom
-      return isInSight && view.renderingState === finished && !this.piecesOf((view.id ?? 0) - 1)
+      return (
+        isInSight(this.#viewer, view) &&
+        view.renderingState === finished &&
+        !this.piecesOf((view.id ?? 0) - 1)
+      )
     })
     await Promise.all(waiting.map((view) => this.#add(view)))
     if (!this.#signal.aborted) this.#changed()
