@@ -95,7 +95,7 @@ export class PdfView {
       texts: this.texts,
       layers,
       pageInSight: () => store.get(this.#page),
-      show: (page, point) => this.#showPoint(page, point),
+      show: (page, point) => void this.#showPoint(page, point),
     })
 
     eventBus.on('pagesinit', () => {
@@ -235,13 +235,29 @@ export class PdfView {
     this.#viewer.currentScale = ((clientWidth + 0.01) / first.width) * first.scale * this.#zoom
   }
 
+  /** Until somebody comes near a page, the library takes it for as large as the first one. */
+  async #measure(page: number): Promise<void> {
+    const view = this.#viewer.getPageView(page)
+    if (!view || view.pdfPage) return
+    const found = await this.pdf.document.getPage(page + 1).catch(() => undefined)
+    if (!found || view.pdfPage || this.#ending.signal.aborted) return
+    view.setPdfPage(found)
+    view.update({})
+  }
+
   #goTo({ page, offset }: PdfPlace): void {
     const view = this.#viewer.getPageView(page)
     if (view && (page > 0 || offset > 0))
       this.#container.scrollTop = view.div.offsetTop + offset * view.div.offsetHeight
   }
 
-  #showPoint(page: number, { left, top }: { readonly left: number; readonly top: number }): void {
+  async #showPoint(
+    page: number,
+    { left, top }: { readonly left: number; readonly top: number },
+  ): Promise<void> {
+    // Another size than the first page's would move the point out of sight again.
+    await Promise.all([this.#measure(page - 1), this.#measure(page)])
+    if (this.#ending.signal.aborted) return
     this.#viewer.scrollPageIntoView({
       pageNumber: page + 1,
       destArray: [null, { name: 'XYZ' }, left, top, null],
