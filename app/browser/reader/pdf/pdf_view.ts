@@ -100,7 +100,7 @@ export class PdfView {
 
     eventBus.on('pagesinit', () => {
       this.#fit()
-      this.#goTo(place)
+      void this.#goTo(place)
     })
     eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) =>
       store.set(this.#page, pageNumber - 1),
@@ -245,10 +245,17 @@ export class PdfView {
     view.update({})
   }
 
-  #goTo({ page, offset }: PdfPlace): void {
+  async #goTo({ page, offset }: PdfPlace): Promise<void> {
     const view = this.#viewer.getPageView(page)
-    if (view && (page > 0 || offset > 0))
+    if (!view || (page === 0 && offset === 0)) return
+    const go = () => {
       this.#container.scrollTop = view.div.offsetTop + offset * view.div.offsetHeight
+    }
+    go()
+    const { scrollTop } = this.#container
+    await this.#measure(page)
+    // Unless the person has gone on meanwhile.
+    if (this.#container.scrollTop === scrollTop) go()
   }
 
   async #showPoint(
