@@ -3,10 +3,14 @@ interface PdfPage {
   readonly lines: readonly string[]
   /** Lies over the first line. */
   readonly link?: string
+  /** The same, to a point of another page: which one, from zero, and how high above its lower edge. */
+  readonly jump?: readonly [page: number, height: number]
   /** As on a page that was scanned. */
   readonly hasPicture?: boolean
   /** By a quarter, so that it lies across. */
   readonly isTurned?: boolean
+  /** Width and height. */
+  readonly size?: readonly [number, number]
   /** That show nothing. */
   readonly fillingBytes?: number
 }
@@ -38,21 +42,26 @@ export function pdfFile(pages: readonly PdfPage[], outline: readonly PdfHeading[
   )
   // As programs do that write long documents: to reach a page, nobody has to read all before it.
   const branches = Array.from({ length: Math.ceil(pages.length / branchSize) }, () => add(''))
-  const references = pages.map(({ lines, link, hasPicture, isTurned, fillingBytes = 0 }, index) => {
+  const references = pages.map((page, index) => {
+    const { lines, link, jump, hasPicture, isTurned, size = [612, 792], fillingBytes = 0 } = page
+    const [width, height] = size
     const picture = hasPicture ? 'q 612 0 0 792 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \x7f EI Q' : ''
     const drawn = lines.map((line, index) => {
       const isLatin = /^[ -~]*$/.test(line)
       const text = isLatin
         ? `(${line.replace(/[\\()]/g, '\\$&')})`
         : `<${Buffer.from(line, 'utf16le').swap16().toString('hex')}>`
-      return `BT /${isLatin ? 'L' : 'C'} 18 Tf 1 0 0 1 72 ${720 - 24 * index} Tm ${text} Tj ET`
+      return `BT /${isLatin ? 'L' : 'C'} 18 Tf 1 0 0 1 72 ${height - 72 - 24 * index} Tm ${text} Tj ET`
     })
     const content = [...drawn, picture, `%${'x'.repeat(fillingBytes)}`].join('\n')
     const contents = add(`<< /Length ${content.length} >>\nstream\n${content}\nendstream`)
-    const links = link
-      ? `/Annots [<< /Type /Annot /Subtype /Link /Rect [72 715 400 740] /Border [0 0 0] /A << /S /URI /URI (${link}) >> >>]`
+    const target = link
+      ? `/A << /S /URI /URI (${link}) >>`
+      : jump && `/Dest [${jump[0]} /XYZ 0 ${jump[1]} null]`
+    const links = target
+      ? `/Annots [<< /Type /Annot /Subtype /Link /Rect [72 ${height - 77} 400 ${height - 52}] /Border [0 0 0] ${target} >>]`
       : ''
-    return add(`<< /Type /Page /Parent ${branches[Math.floor(index / branchSize)]} /MediaBox [0 0 612 792] /Rotate ${isTurned ? 90 : 0} /Contents ${contents} ${links}
+    return add(`<< /Type /Page /Parent ${branches[Math.floor(index / branchSize)]} /MediaBox [0 0 ${width} ${height}] /Rotate ${isTurned ? 90 : 0} /Contents ${contents} ${links}
       /Resources << /Font << /L ${latin} /C ${chinese} >> >> >>`)
   })
   const list = (headings: readonly PdfHeading[], parent: string): string => {

@@ -194,6 +194,40 @@ test('a page that lies across is as wide as the others, and its words are where 
   ])
 })
 
+test('among pages of many sizes a link leads to its point, which stays in its place, and the End key to the end', async (t) => {
+  const narrow = { lines: ['Narrow'], size: [300, 700] } as const
+  const pages = [
+    { lines: ['Linked'], jump: [200, 300] } as const,
+    ...Array.from({ length: 400 }, () => narrow),
+    { lines: Array.from({ length: 662 }, () => 'Long'), size: [200, 16000] } as const,
+  ]
+  const site = await startTestSite(t, { '/': (_, response) => sendPdf(response, pdfFile(pages)) })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/')], size: wide })
+  await window.locator('.pdf-pages .linkAnnotation a').click()
+  await readingAt(window, 201)
+  // By then all pages have their sizes.
+  await window.waitForFunction(() => {
+    const narrow = [...document.querySelectorAll<HTMLElement>('.pdf-pages .page')].slice(1, -1)
+    return narrow.every((page) => page.offsetHeight > 2 * page.offsetWidth)
+  })
+  const heightAtTop = await window.$eval('.pdf-pages', (view) => {
+    const page = view.querySelector('[data-page-number="201"]')?.getBoundingClientRect() as DOMRect
+    return (700 * (page.bottom - view.getBoundingClientRect().top)) / page.height
+  })
+  assert.equal(Math.round(heightAtTop), 300)
+
+  await window.keyboard.press('End')
+  await readingAt(window, 402)
+  await window.waitForFunction(() => {
+    const context = new OffscreenCanvas(99, 99).getContext('2d') as OffscreenCanvasRenderingContext2D
+    context.fillStyle = 'white'
+    context.fillRect(0, 0, 99, 99)
+    for (const canvas of document.querySelectorAll<HTMLCanvasElement>('[data-page-number="402"] canvas'))
+      if (canvas.width > 0) context.drawImage(canvas, 0, 0, 99, 99)
+    return context.getImageData(0, 0, 99, 99).data.some((value) => value < 99)
+  })
+})
+
 test('whatever was pressed beside a document, the keys scroll it; what lies over it goes for a search', async (t) => {
   const pages = Array.from({ length: 9 }, (_, page) => ({ lines: [`Page ${page + 1}`] }))
   const file = pdfFile(pages, [{ title: 'Fifth', page: 4, children: [] }])

@@ -20,7 +20,11 @@ export async function readOutline(document: PDFDocumentProxy): Promise<readonly 
   return nodesOf(await document.getOutline())
 }
 
-async function pageOf(document: PDFDocumentProxy, destination: string | unknown[] | null): Promise<number> {
+/** From zero; -1 for none. */
+export async function pageOf(
+  document: PDFDocumentProxy,
+  destination: string | unknown[] | null,
+): Promise<number> {
   try {
     const place = typeof destination === 'string' ? await document.getDestination(destination) : destination
     const target = place?.[0]

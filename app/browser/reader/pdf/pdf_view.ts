@@ -1,12 +1,13 @@
 import { atom } from 'jotai'
-import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import type { PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
 import { pair } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
 import type { ZoomChange } from '../presentation/presentation.ts'
 import type { OpenPdf } from './open_pdf_file.ts'
+import { PageSizes } from './page_sizes.ts'
 import { PageTexts } from './page_texts.ts'
 import type { PdfPlace } from './pdf_document.ts'
+import { pageOf } from './pdf_outline.ts'
 import { PdfSearch } from './pdf_search.ts'
 import { isInSight, TextLayers } from './text_layers.ts'
 
@@ -54,6 +55,7 @@ export class PdfView {
   readonly #isDrawn = Promise.withResolvers<void>()
   readonly #container: HTMLDivElement
   readonly #viewer: PDFViewer
+  readonly #sizes: PageSizes
   readonly #ending = new AbortController()
   readonly #onJump: () => void
   #zoom: number
@@ -118,10 +120,11 @@ export class PdfView {
     const sizes = new ResizeObserver(() => this.#fit())
     sizes.observe(container)
     signal.addEventListener('abort', () => sizes.disconnect())
-    makeEquallyWide(document)
+    this.#sizes = new PageSizes(document, this.#viewer)
     this.#viewer.setDocument(document)
     // Without its first page it can show none.
     this.#viewer.pagesPromise?.catch(() => signal.aborted || onFailed())
+    void this.isDrawn.then(() => this.#sizes.learnAll(signal))
   }
 
   /** Resolves with the first page that can be seen. */
@@ -235,16 +238,6 @@ export class PdfView {
     this.#viewer.currentScale = ((clientWidth + 0.01) / first.width) * first.scale * this.#zoom
   }
 
-  /** Until somebody comes near a page, the library takes it for as large as the first one. */
-  async #measure(page: number): Promise<void> {
-    const view = this.#viewer.getPageView(page)
-    if (!view || view.pdfPage) return
-    const found = await this.pdf.document.getPage(page + 1).catch(() => undefined)
-    if (!found || view.pdfPage || this.#ending.signal.aborted) return
-    view.setPdfPage(found)
-    view.update({})
-  }
-
   async #goTo({ page, offset }: PdfPlace): Promise<void> {
     const view = this.#viewer.getPageView(page)
     if (!view || (page === 0 && offset === 0)) return
@@ -253,7 +246,7 @@ export class PdfView {
     }
     go()
     const { scrollTop } = this.#container
-    await this.#measure(page)
+    await this.#sizes.learn(page)
     // Unless the person has gone on meanwhile.
     if (this.#container.scrollTop === scrollTop) go()
   }
@@ -263,7 +256,7 @@ export class PdfView {
     { left, top }: { readonly left: number; readonly top: number },
   ): Promise<void> {
     // Another size than the first page's would move the point out of sight again.
-    await Promise.all([this.#measure(page - 1), this.#measure(page)])
+    await Promise.all([this.#sizes.learn(page - 1), this.#sizes.learn(page)])
     if (this.#ending.signal.aborted) return
     this.#viewer.scrollPageIntoView({
       pageNumber: page + 1,
@@ -271,18 +264,6 @@ export class PdfView {
       ignoreDestinationZoom: true,
       center: 'both',
     } as never)
-  }
-}
-
-/** Pages of other sizes fill the width like the first one: the library lets each have a unit of its own. */
-function makeEquallyWide(document: PDFDocumentProxy): void {
-  const getPage = document.getPage.bind(document)
-  const widthOf = (page: PDFPageProxy) => page.getViewport({ scale: 1 }).width
-  document.getPage = async (number) => {
-    const [first, page] = await Promise.all([getPage(1), getPage(number)])
-    const value = (page.userUnit * widthOf(first)) / widthOf(page)
-    Object.defineProperty(page, 'userUnit', { value, configurable: true })
-    return page
   }
 }
 
@@ -309,8 +290,14 @@ function sayFailed(page: HTMLElement): void {
 }
 
 /** Links within the document jump there. The window itself follows none: the tab does. */
-function linksOf({ library }: OpenPdf, openLink: (link: PdfLink) => void) {
+function linksOf({ library, document }: OpenPdf, openLink: (link: PdfLink) => void) {
   return class extends library.PDFLinkService {
+    override async goToDestination(destination: string | unknown[]): Promise<void> {
+      // A point is counted from the lower edge of its page, which must have its size by then.
+      await document.getPage((await pageOf(document, destination)) + 1).catch(() => {})
+      await super.goToDestination(destination as string)
+    }
+
     override addLinkAttributes(link: HTMLAnchorElement, url: string, isNewWindow?: boolean): void {
       super.addLinkAttributes(link, url, isNewWindow)
       link.onclick = ({ ctrlKey, metaKey }) => {

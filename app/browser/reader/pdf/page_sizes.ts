@@ -1,0 +1,62 @@
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+import type { PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
+
+const learnedAtOnce = 100
+
+/**
+ * The library takes a page for as large as the first one until it draws it, and then draws it in as many pixels as that
+ * one. Here whoever asks for a page gives its place the right size.
+ */
+export class PageSizes {
+  readonly #document: PDFDocumentProxy
+  readonly #viewer: PDFViewer
+
+  constructor(document: PDFDocumentProxy, viewer: PDFViewer) {
+    this.#document = document
+    this.#viewer = viewer
+    const getPage = document.getPage.bind(document)
+    document.getPage = async (number) => {
+      const [first, page] = await Promise.all([getPage(1), getPage(number)])
+      fitToWidth(page, first)
+      const view: PDFPageView | undefined = viewer.getPageView(number - 1)
+      if (view && !view.pdfPage) {
+        view.setPdfPage(page)
+        view.update({})
+      }
+      return page
+    }
+  }
+
+  /** From zero. A page that can't be read keeps the size of the first one. */
+  async learn(page: number): Promise<void> {
+    await this.#document.getPage(page + 1).catch(() => {})
+  }
+
+  /**
+   * In small portions, so that whatever a person does comes first. What they see stays in its place, as the engine does it
+   * wherever something above grows.
+   */
+  async learnAll(signal: AbortSignal): Promise<void> {
+    const { container } = this.#viewer
+    const learning = new AbortController()
+    const goToEnd = (event: KeyboardEvent) => {
+      if (event.key !== 'End') return
+      // The engine would glide to where the end is now.
+      event.preventDefault()
+      container.scrollTop = container.scrollHeight
+    }
+    container.addEventListener('keydown', goToEnd, { signal: learning.signal })
+    for (let end = this.#document.numPages; end > 0 && !signal.aborted; end -= learnedAtOnce) {
+      const pages = Array.from({ length: Math.min(end, learnedAtOnce) }, (_, back) => end - 1 - back)
+      await Promise.all(pages.map((page) => this.learn(page)))
+    }
+    learning.abort()
+  }
+}
+
+/** The library lets each page have a unit of its own. */
+function fitToWidth(page: PDFPageProxy, first: PDFPageProxy): void {
+  const widthOf = (each: PDFPageProxy) => each.getViewport({ scale: 1 }).width
+  const value = (page.userUnit * widthOf(first)) / widthOf(page)
+  Object.defineProperty(page, 'userUnit', { value, configurable: true })
+}
