@@ -139,8 +139,8 @@ test('a document behind a login opens with one request, wherever it comes from, 
 })
 
 test('a document is searched like a page, in any letters, and goes around', async (t) => {
-  // The last but one letter is a radical, as programs that save documents write it.
-  const lines = ['In New York', 'new', 'york and 查找网页中的\u2f42字']
+  // One letter is a radical, as programs that save documents write it.
+  const lines = ['In New York', 'new', 'york and 查找网\u2eda中的文字']
   const site = await startTestSite(t, {
     '/': (_, response) =>
       sendPdf(response, pdfFile([{ lines }, { lines: ['nothing'] }, { lines: ['New York'] }])),
@@ -291,20 +291,20 @@ async function middleOf(window: Page, text: string) {
 test('lines are copied as they stand, links lead on in the tab, and the menu has what fits a document', async (t) => {
   const site = await startTestSite(t, {
     '/': (_, response) =>
-      sendPdf(response, pdfFile([{ lines: ['Linked', 'First line', 'Second line'], link: '/next' }])),
+      sendPdf(response, pdfFile([{ lines: ['Linked', 'First line', '入\u2ed4文字'], link: '/next' }])),
     '/next': '<title>Next</title>',
   })
   const browser = await openTestBrowser(t, { urls: [site.url('/')], size: wide })
   const { window } = browser
   await readingAt(window, 1)
   await drawn(window)
-  const [from, to] = [await middleOf(window, 'First line'), await middleOf(window, 'Second line')]
+  const [from, to] = [await middleOf(window, 'First line'), await middleOf(window, '字')]
   await window.mouse.move(from.x + 1, from.y + from.height / 2)
   await window.mouse.down()
   await window.mouse.move(to.x + to.width - 1, to.y + to.height / 2, { steps: 3 })
   await window.mouse.up()
   await window.evaluate(() => document.execCommand('copy'))
-  assert.equal(await window.evaluate(() => navigator.clipboard.readText()), 'First line\nSecond line')
+  assert.equal(await window.evaluate(() => navigator.clipboard.readText()), 'First line\n入门文字')
 
   await press(window, 'browser-page-menu-button', 'browser-page-zoom-in-action')
   await window.waitForSelector('::-p-text(125%)')

@@ -1,5 +1,5 @@
 import type { PassageArea } from '../../../protocol/learning/materials.ts'
-import { plainSigns } from './plain_signs.ts'
+import { plainSigns } from '../../../protocol/plain_signs.ts'
 
 /** As the library has it. */
 export interface PdfText {

@@ -1,4 +1,5 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
+import { plainSigns } from '../../../../protocol/plain_signs.ts'
 import type { OpenPdf } from './open_pdf_file.ts'
 
 /** One piece as the document has it: a word, a line, or only a letter. */
@@ -50,11 +51,6 @@ export class PageTexts {
   }
 }
 
-/** Programs that save documents often write a whole letter as the part of letters that looks the same: ⼼ for 心. */
-function writeWhole(text: string): string {
-  return text.replace(/[\u2e80-\u2fdf]/g, (part) => part.normalize('NFKC'))
-}
-
 async function readPage(page: PDFPageProxy, writeOut: (text: string) => string): Promise<PageText> {
   const { items } = await page.getTextContent(textOptions)
   const pieces: TextPiece[] = []
@@ -62,7 +58,7 @@ async function readPage(page: PDFPageProxy, writeOut: (text: string) => string):
   for (const item of items) {
     if (!('str' in item)) continue
     const [, , , , left = 0, bottom = 0] = item.transform as number[]
-    const written = writeWhole(writeOut(item.str))
+    const written = plainSigns(writeOut(item.str))
     const place = { left, top: bottom + item.height }
     pieces.push({ start: text.length, letters: item.str, length: written.length, ...place })
     text += item.hasEOL ? `${written}\n` : written

@@ -1,4 +1,5 @@
 import type { PDFPageView, PDFViewer } from 'pdfjs-dist/web/pdf_viewer.mjs'
+import { plainSigns } from '../../../../protocol/plain_signs.ts'
 import { textOptions } from './page_texts.ts'
 import type { PdfLibrary } from './pdf_library.ts'
 
@@ -78,6 +79,8 @@ export class TextLayers {
       onAppend: (element: HTMLElement) => {
         // It may have been drawn in another size meanwhile.
         if (view.viewport !== viewport || this.piecesOf(id - 1)) return
+        // What is copied from here is searched elsewhere.
+        for (const piece of pieces) piece.textContent = plainSigns(piece.textContent)
         div.append(element)
         this.#layers.set(id - 1, { element, pieces })
       },
