@@ -49,6 +49,7 @@ export const notebookDetailProvider = family(
     learningRead(
       () => learningRepository.getNotebookDetail(notebookId),
       (change) => change.notebookId === notebookId && isOfNotebook(change),
+      ({ nextDueMs = Number.POSITIVE_INFINITY }) => nextDueMs,
     ),
 )
 

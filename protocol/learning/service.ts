@@ -129,6 +129,8 @@ export const NotebookDetail = record('NotebookDetail', {
   recommendedStart: optional(text),
   /** Sections that are due. */
   reviewCount: int32,
+  /** When the next one falls due. */
+  nextDueMs: optional(int64),
   /** In the order of its materials. */
   sourceCredits: list(SourceCredit),
 })

@@ -16,6 +16,7 @@ import {
   contentOfSection,
   isDue,
   isPassed,
+  nextDueMs,
   readStudy,
   type StudiedUnit,
 } from './study_store.ts'
@@ -59,10 +60,7 @@ export function dailyFlow(db: ReadableDb, duration: StudyDuration): DailyFlow {
         title: notebook.name,
         tasks: (chosen.get(notebook) ?? []).map((candidate) => taskOf(db, candidate)),
       })),
-    validUntilMs: Math.min(
-      midnightAfter(now),
-      ...units.flatMap(({ due_at_ms }) => (due_at_ms !== null && due_at_ms > now ? [due_at_ms] : [])),
-    ),
+    validUntilMs: Math.min(midnightAfter(now), nextDueMs(units, now) ?? Number.POSITIVE_INFINITY),
   }
 }
 

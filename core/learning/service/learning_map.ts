@@ -10,7 +10,14 @@ import { type NotebookRow, notebookRow } from '../store/notebooks.ts'
 import { type ConceptRow, conceptRows, hasUnitsByRule } from '../store/paths.ts'
 import { type BookLabel, bookOf, labelOf } from './book_label.ts'
 import { summaryOf } from './shelf.ts'
-import { contentOfSection, isDue, isPassed, type StudiedUnit, studiedUnitsOf } from './study_store.ts'
+import {
+  contentOfSection,
+  isDue,
+  isPassed,
+  nextDueMs,
+  type StudiedUnit,
+  studiedUnitsOf,
+} from './study_store.ts'
 import { windowOfBlock } from './windows.ts'
 import { wordsOfService } from './words_of_service.ts'
 
@@ -28,6 +35,7 @@ export function notebookDetail(db: ReadableDb, notebookId: string): NotebookDeta
     placement: placementOf(db, notebook, studied, book),
     recommendedStart: startOf(studied, now)?.id,
     reviewCount: studied.filter((unit) => isDue(unit, now)).length,
+    nextDueMs: nextDueMs(studied, now),
     sourceCredits: [creditOf(db, notebook)],
   }
 }

@@ -43,6 +43,12 @@ export function isDue({ due_at_ms }: StudiedUnit, nowMs: number): boolean {
   return due_at_ms !== null && due_at_ms <= nowMs
 }
 
+/** When the next one falls due. */
+export function nextDueMs(units: readonly StudiedUnit[], nowMs: number): number | undefined {
+  const later = units.flatMap(({ due_at_ms }) => (due_at_ms !== null && due_at_ms > nowMs ? [due_at_ms] : []))
+  return later.length > 0 ? Math.min(...later) : undefined
+}
+
 /** The next section can be begun. */
 export function isPassed({ progress }: StudiedUnit): boolean {
   return progress === 'mastered' || progress === 'skipped'
