@@ -21,7 +21,6 @@ const chosen = process.argv.slice(2)
 const longest = [
   'tests/settings.test.ts',
   'tests/ai_settings.test.ts',
-  'tests/page_lifecycle.test.ts',
   'tests/telemetry.test.ts',
   'tests/downloads.test.ts',
   'tests/sync.test.ts',
@@ -29,6 +28,8 @@ const longest = [
   'tests/ai_chat.test.ts',
   'tests/userscripts.test.ts',
   'tests/adaptation.test.ts',
+  'tests/page_lifecycle.test.ts',
+  'tests/pages_after_restart.test.ts',
   'tests/pdf_viewer.test.ts',
   'tests/extensions_on_screen.test.ts',
   'tests/overview.test.ts',

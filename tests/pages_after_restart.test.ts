@@ -1,0 +1,228 @@
+import assert from 'node:assert/strict'
+import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, test } from 'node:test'
+import type { Page } from 'puppeteer-core'
+import { buildTestWindow } from './build_test_window.ts'
+import { eventually } from './eventually.ts'
+import type { TestLifecycle } from './page_lifecycle_window.ts'
+import type { TestTabs } from './tabs_window.ts'
+import { newProfile } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
+import { form, TimedWindow, whatIsThere } from './timed_window.ts'
+
+declare const testTabs: TestTabs
+declare const testLifecycle: TestLifecycle
+
+const folder = await buildTestWindow('tests/page_lifecycle_window.ts')
+after(() => rmSync(folder, { recursive: true }))
+
+function filesWith(folder: string, texts: readonly string[]): string[] {
+  const searched = texts.flatMap((text) => [Buffer.from(text), Buffer.from(text, 'utf16le')])
+  const paths = (readdirSync(folder, { recursive: true }) as string[]).map((name) => join(folder, name))
+  return paths.filter((path) => {
+    const content = statSync(path, { throwIfNoEntry: false })?.isFile() && readFileSync(path)
+    return content && searched.some((text) => content.includes(text))
+  })
+}
+
+test('a half-filled form is back after a restart, be its page given by a worker or by a site that answers only later', async (t) => {
+  let isDown = false
+  let isFrameSlow = false
+  const site = await startTestSite(t, {
+    '/': (request, response) =>
+      isDown
+        ? void request.socket.destroy()
+        : void response
+            .writeHead(200, { 'content-type': 'text/html' })
+            .end(`<iframe src="/frame"></iframe>${form}`),
+    '/frame': (_, response) => {
+      if (!isFrameSlow) response.writeHead(200, { 'content-type': 'text/html' }).end('<input>')
+    },
+  })
+  const workerSite = await startTestSite(t, {
+    '/': `<script>navigator.serviceWorker.oncontrollerchange = () => { document.title = 'ready' }
+      navigator.serviceWorker.register('/worker.js')</script>`,
+    '/worker.js': (_, response) =>
+      response.writeHead(200, { 'content-type': 'text/javascript' }).end(`
+        const headers = { 'content-type': 'text/html' }
+        onactivate = (event) => event.waitUntil(clients.claim())
+        onfetch = (event) => event.respondWith(new Response('<title>worker</title><input>', { headers }))`),
+  })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const given = await window.openTab(workerSite.url('/'))
+  await eventually(async () => (await window.page(workerSite.url('/'))).title(), 'ready')
+  await window.load(workerSite.url('/form'))
+  await window.type(workerSite.url('/form'), 'from the worker')
+  await window.untilStored(given, 'from the worker')
+  const late = await window.openTab(site.url('/'))
+  await window.type(site.url('/'), 'half a sen')
+  const frame = await (await window.page(site.url('/'))).waitForFrame(site.url('/frame'))
+  await frame.type('input', 'in a frame')
+  await window.untilStored(late, 'half a sen')
+  await window.untilStored(late, 'in a frame')
+  await window.killAll()
+
+  isDown = true
+  isFrameSlow = true
+  const again = await TimedWindow.open(t, folder, { profile })
+  await again.run(() => testTabs.until(() => testTabs.tabInFront().state.error))
+  await again.pass(5)
+  isDown = false
+  await again.run(() => testTabs.tabInFront().navigation.reload())
+  await again.run(() => testTabs.until(() => !testTabs.tabInFront().state.error))
+  const latePage = await again.page(site.url('/'))
+  await eventually(() => whatIsThere(latePage), [0, 'half a sen'])
+  await latePage.evaluate(() => scrollTo(0, 1234))
+  await again.untilStored(late, '1234')
+  await again.untilStored(late, 'in a frame')
+  await again.showTab(given)
+  const givenPage = await again.page(workerSite.url('/form'))
+  await eventually(() => whatIsThere(givenPage), [0, 'from the worker'])
+})
+
+const longForm = `<title>long</title><input name="tick" type="checkbox"><input name="off" type="checkbox" checked>
+  <input name="one" type="radio" value="1" checked><input name="one" type="radio" value="2">
+  <select><option>a</option><option>b</option></select><select multiple><option>c<option>d<option>e</select>
+  <input type="date"><div contenteditable>note</div><p contenteditable>has a <b>form</b></p>
+  <script>onbeforeunload = (event) => event.preventDefault()</script>`
+
+/** Everything that a person can change in it. */
+function whatIsChosen(page: Page): Promise<unknown> {
+  return page.evaluate(() => ({
+    ticks: [...document.querySelectorAll<HTMLInputElement>('[name]')].map(({ checked }) => checked),
+    options: [...document.querySelectorAll('option')].map(({ selected }) => selected),
+    date: document.querySelector<HTMLInputElement>('[type=date]')?.value,
+    notes: [...document.querySelectorAll('[contenteditable]')].map((note) => note.innerHTML),
+  }))
+}
+
+test('after the end of all processes everything is where it was, and of what was private there is no trace', async (t) => {
+  const frameSite = await startTestSite(t, { '/': '<input>' })
+  const frameUrl = frameSite.url('/').replace('127.0.0.1', 'localhost')
+  const frameOf = (page: Page) => page.waitForFrame((frame) => frame.url() === frameUrl)
+  const site = await startTestSite(t, {
+    '/read': form,
+    '/later': 'later',
+    '/write': `<iframe src="${frameUrl}"></iframe>${form}`,
+    '/choose': longForm,
+    '/moved': form,
+    '/closed': 'closed',
+    '/front': 'front',
+  })
+  const secretSite = await startTestSite(t, { '/': form })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+
+  const read = await window.openTab(site.url('/read'))
+  await window.load(site.url('/later'))
+  await window.run(() => testTabs.tabInFront().navigation.go(-1))
+  await window.untilLoaded(read)
+  await (await window.page(site.url('/read'))).evaluate(() => scrollTo(0, 1200))
+  const moved = await window.openTab(site.url('/moved'))
+  await (await window.page(site.url('/moved'))).evaluate(() => scrollTo(0, 700))
+  const closed = await window.openTab(site.url('/closed'))
+  const second = await window.run(async () => {
+    const opened = await testTabs.openWindow({ name: 'Second', focus: false })
+    return opened.outcome === 'success' ? opened.value : ''
+  })
+  await window.openTab(site.url('/front'), second)
+  await window.run((id, windowId) => testTabs.moveTabs([id], { windowId, index: 0 }), moved, second)
+  await window.run((id) => testTabs.closeTab(id), closed)
+  const secret = await window.openTab(secretSite.url('/'), await window.windowId('private'))
+  await window.type(secretSite.url('/'), 'a well-kept secret')
+  const secretPage = await window.page(secretSite.url('/'))
+  await secretPage.evaluate(() => navigator.mediaDevices.enumerateDevices())
+  await window.untilStored(secret, 'a well-kept secret')
+  const choose = await window.openTab(site.url('/choose'), second)
+  await window.run(() => testTabs.tabInFront().page?.focus())
+  const choosing = await window.page(site.url('/choose'))
+  for (const field of ['[name=tick]', '[name=off]', '[value="2"]']) await choosing.click(field)
+  await choosing.focus('select')
+  await choosing.keyboard.press('b')
+  await choosing.focus('select[multiple]')
+  for (const key of ['ArrowDown', 'ArrowDown'] as const) await choosing.keyboard.press(key)
+  await choosing.type('[type=date]', '03042025')
+  await choosing.click('div')
+  await choosing.keyboard.press('End')
+  await choosing.keyboard.type('two')
+  await choosing.keyboard.press('Enter')
+  await choosing.keyboard.type('lines')
+  const chosen = await whatIsChosen(choosing)
+  await window.untilStored(choose, 'lines')
+  const write = await window.openTab(site.url('/write'), second)
+  await window.type(site.url('/write'), 'half a sen')
+  await (await frameOf(await window.page(site.url('/write')))).type('input', 'in a frame')
+  await window.pass(3)
+  await window.untilStored(write, 'half a sen')
+  await window.untilStored(write, 'in a frame')
+  await window.untilStored(read, '1200')
+  await window.untilStored(moved, '700')
+  const part = site.url('/write?part=2')
+  await (await window.page(site.url('/write'))).evaluate((url) => history.replaceState(null, '', url), part)
+  await window.until(part)
+  await window.run((id) => testTabs.findTab(id)?.navigation.stored.written(), write)
+  const before = await window.ordinaryTabs()
+  await window.killAll()
+  assert.notDeepEqual(filesWith(profile, ['half a sen']), [])
+  assert.deepEqual(filesWith(profile, [`:${secretSite.port}`, 'a well-kept secret']), [])
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  await again.untilLoaded(write)
+  await eventually(() => again.ordinaryTabs(), before)
+  const written = await again.page(part)
+  await eventually(() => whatIsThere(written), [0, 'half a sen'])
+  const frame = await frameOf(written)
+  await eventually(() => frame.$eval('input', (input) => input.value), 'in a frame')
+  for (const [tabId, path, place] of [
+    [read, '/read', 1200],
+    [moved, '/moved', 700],
+  ] as const) {
+    await again.showTab(tabId)
+    const page = await again.page(site.url(path))
+    await eventually(() => whatIsThere(page), [place, ''])
+  }
+  await again.showTab(choose)
+  const chosenPage = await again.page(site.url('/choose'))
+  await eventually(() => whatIsChosen(chosenPage), chosen)
+  await eventually(() => again.run((id) => testTabs.holdsChanges(id), choose), true)
+})
+
+test('a tab keeps a picture of its page, also of an earlier run, for as long as the page has nothing to see', async (t) => {
+  let isAnswered = Promise.resolve()
+  const site = await startTestSite(t, {
+    '/': async (_, response) => {
+      await isAnswered
+      response.writeHead(200, { 'content-type': 'text/html' }).end('<body style="background:#0080ff">words')
+    },
+    '/front': 'front',
+  })
+  const profile = newProfile()
+  const window = await TimedWindow.open(t, folder, { profile })
+  const tab = await window.openTab(site.url('/'))
+  await window.run((id) => testTabs.until(() => testTabs.findTab(id)?.state.isPainted), tab)
+  const front = await window.openTab(site.url('/front'))
+  await eventually(async () => {
+    // On a busy machine a picture can come too late. Then the next one counts.
+    await window.showTab(tab)
+    await window.showTab(front)
+    await window.untilPhases({ [tab]: 'frozen' })
+    return window.run((id) => testLifecycle.colorOfPicture(id), tab)
+  }, '0,128,255')
+
+  await window.pass(60)
+  await window.untilPhases({ [tab]: 'sleeping' })
+  const answer = Promise.withResolvers<void>()
+  isAnswered = answer.promise
+  await window.run((id) => testTabs.activateTab(id), tab)
+  const isPainted = () => window.run((id) => testTabs.findTab(id)?.state.isPainted, tab)
+  await eventually(isPainted, false)
+  answer.resolve()
+  await eventually(isPainted, true)
+  await window.showTab(front)
+  await window.browser.close()
+
+  const again = await TimedWindow.open(t, folder, { profile })
+  await eventually(() => again.run((id) => testLifecycle.colorOfPicture(id), tab), '0,128,255')
+})
