@@ -1,6 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
+import { openBrowser } from '../host/browser.ts'
+import { eventually } from './eventually.ts'
+import { shownAs } from './notebook_person.ts'
+import { pressKey } from './person_keys.ts'
 import { shareBrowser } from './shared_browser.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -111,6 +115,46 @@ test('a mouse at rest closes one tab after the other; once it has left, the othe
     {},
     width,
   )
+})
+
+test('keys mean the page over the tabs: it closes, and makes way for a tab that somebody wants to see', async (t) => {
+  const counting = 'document.title = "Seen " + (sessionStorage.count = 1 + +(sessionStorage.count ?? 0))'
+  const site = await startTestSite(t, {
+    '/': `<script>${counting}</script>`,
+    '/next': '<title>From elsewhere</title>',
+  })
+  const { window, profile } = await sharedBrowser(t, { urls: [site.url('/')] })
+  const strip = '[data-testid="browser-desktop-tab-strip"]'
+  const tabs = () =>
+    window.$$eval(`${strip} [data-testid^="tab-"]:not([inert])`, (all) =>
+      all.map((tab) => {
+        const title = tab.querySelector('[aria-current] > span > :last-child')?.textContent
+        return tab.matches('[data-active="true"]') ? `[${title}]` : title
+      }),
+    )
+  await eventually(tabs, ['Home', '[Seen 1]'])
+  const learning = shownAs('learning-home')
+  const open = async () => {
+    await press(window, shownAs('browser-desktop-menu'))
+    await press(window, shownAs('learning'))
+    await window.waitForSelector(learning)
+  }
+  const isLeft = () => window.waitForSelector(learning, { hidden: true })
+  await open()
+  for (const keys of ['F5', 'Control+w']) await pressKey(window, keys)
+  await isLeft()
+  assert.deepEqual(await tabs(), ['Home', '[Seen 1]'])
+  await open()
+  await pressKey(window, 'Control+2')
+  await isLeft()
+  await open()
+  await pressKey(window, 'Control+t')
+  await isLeft()
+  await eventually(tabs, ['Home', 'Seen 1', '[Home]'])
+  await open()
+  await openBrowser({ headless: true, urls: [site.url('/next')], profile: profile.folder })
+  await isLeft()
+  await eventually(tabs, ['Home', 'Seen 1', 'Home', '[From elsewhere]'])
 })
 
 test('a tab group is created and renamed in the side bar, and is there after a restart', async (t) => {

@@ -242,11 +242,13 @@ test('a script counts on after a restart, obeys its menu, and is updated within 
   await press(window, 'userscript-version-running')
   await shown('show("mine")')
   await type('\nshow("still mine")')
-  // What was typed doesn't go without a question.
-  await window.keyboard.press('Escape')
-  await window.waitForSelector(key('userscript-discard'))
-  await window.keyboard.press('Escape')
-  await gone(window, 'userscript-discard')
+  // What was typed doesn't go without a question, not even for a tab.
+  for (const keys of ['Escape', 'Control+1']) {
+    await pressKey(window, keys)
+    await window.waitForSelector(key('userscript-discard'))
+    await window.keyboard.press('Escape')
+    await gone(window, 'userscript-discard')
+  }
   await press(window, 'userscript-save')
   await titled(page, 'still mine')
   await check('Already up to date.')

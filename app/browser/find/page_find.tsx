@@ -1,6 +1,6 @@
 /** Find in page: the bar over the page, its keys and its entry in the menu. */
 import { FileSearch } from 'lucide-react'
-import { dismissGlassModal, glassModalStack, isPage } from '../../design/overlays/overlay_stack.ts'
+import { dismissGlassModal, glassModalStack } from '../../design/overlays/overlay_stack.ts'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { logError } from '../../telemetry/app_logger.ts'
@@ -31,7 +31,7 @@ export function closePageFind(): void {
 /** The bar lies below whatever is open, such as a chat, and would not get the keyboard. */
 function findByKey(): void {
   const open = glassModalStack.entries.filter(({ closing }) => !closing)
-  const isHeld = open.some(({ holdsKeys, presentation }) => holdsKeys || isPage(presentation))
+  const isHeld = open.some(({ holdsKeys }) => holdsKeys)
   if (isHeld || (open.length > 0 && !store.get(presentationProvider).find)) return
   for (const { id } of open) dismissGlassModal(id)
   openPageFind()

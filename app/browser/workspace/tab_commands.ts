@@ -1,5 +1,6 @@
 import { BrowserWindowSettings } from '../../../protocol/workspace/windows.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
+import { glassModalStack } from '../../design/overlays/overlay_stack.ts'
 import { canOpenLink } from '../../platform/link_checks.ts'
 import { store } from '../../platform/store.ts'
 import { findTab } from '../tabs/open_tabs.ts'
@@ -91,7 +92,13 @@ export async function createTab({
   return { outcome: 'success', value: tabId }
 }
 
+/** Whoever asks for a tab sees it: pages that lie over the workspace make way. */
 export async function activateTab(tabId: string): Promise<CommandResult<void>> {
+  glassModalStack.leavePages()
+  return selectTab(tabId)
+}
+
+async function selectTab(tabId: string): Promise<CommandResult<void>> {
   const window = windowOfTab(shownWorkspace(), tabId)
   return window ? select(window.id, tabId) : skipped
 }
@@ -113,12 +120,12 @@ export async function closeTabAtOnce(tabId: string, { isCard = false } = {}): Pr
   const isInFront = currentWindow(graph)?.activeTabId === tabId
   const behind = isInFront ? (tabBehind(tabId) ?? (isCard ? undefined : ordinaryTabBehind(tabId))) : undefined
   // Before it closes: otherwise its neighbour would be seen for a moment, and perhaps wake for it.
-  if (behind !== undefined) void activateTab(behind)
+  if (behind !== undefined) void selectTab(behind)
   const selection = latestSelection()
   const closed = await tabServiceClient.closeTab(tabId)
   const restored = await restoreWorkspace()
   if (closed.outcome === 'success') return restored
-  if (behind !== undefined && latestSelection() === selection) void activateTab(tabId)
+  if (behind !== undefined && latestSelection() === selection) void selectTab(tabId)
   return closed
 }
 

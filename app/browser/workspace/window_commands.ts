@@ -2,6 +2,7 @@ import { BrowserWindowSettings } from '../../../protocol/workspace/windows.ts'
 import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import { tabServiceClient } from '../../core_bridge/workspace/tab_service_client.ts'
 import { windowServiceClient } from '../../core_bridge/workspace/window_service_client.ts'
+import { glassModalStack } from '../../design/overlays/overlay_stack.ts'
 import { canOpenLink } from '../../platform/link_checks.ts'
 import { homeUrl } from '../tabs/internal_pages.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
@@ -65,7 +66,9 @@ async function fillWindow(
   return moved.outcome === 'success' ? { ...moved, value: created } : moved
 }
 
+/** Like `activateTab`, with the tab that is in front there. */
 export async function focusWindow(windowId: string): Promise<CommandResult<void>> {
+  glassModalStack.leavePages()
   const window = windowById(shownWorkspace(), windowId)
   return window ? select(windowId, window.activeTabId) : refused('workspace.focusWindow', 'window not found')
 }

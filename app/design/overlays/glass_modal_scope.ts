@@ -1,6 +1,6 @@
 import { createContext, useContext, useEffect, useEffectEvent } from 'react'
 import { onBackBelowOverlays } from './back_dispatcher.ts'
-import type { GlassModalContent } from './overlay_stack.ts'
+import type { BackHandlerOptions, GlassModalContent } from './overlay_stack.ts'
 
 export const GlassModalScope = createContext<GlassModalContent<never> | undefined>(undefined)
 
@@ -12,7 +12,10 @@ export function useGlassModal<Result = unknown>(): GlassModalContent<Result> {
 }
 
 /** Takes Back and Escape for as long as there is a handler, unless something lies above the component's screen. */
-export function useBackHandler(handler: (() => void) | undefined): void {
+export function useBackHandler(
+  handler: (() => void) | undefined,
+  { asksFirst }: BackHandlerOptions = {},
+): void {
   const modal = useContext(GlassModalScope)
   const goBack = useEffectEvent(() => handler?.())
   const isActive = handler !== undefined
@@ -22,6 +25,6 @@ export function useBackHandler(handler: (() => void) | undefined): void {
       goBack()
       return true
     }
-    return modal ? modal.registerBackHandler(take) : onBackBelowOverlays(take)
-  }, [modal, isActive])
+    return modal ? modal.registerBackHandler(take, { asksFirst }) : onBackBelowOverlays(take)
+  }, [modal, isActive, asksFirst])
 }

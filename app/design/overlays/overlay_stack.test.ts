@@ -66,6 +66,29 @@ test('Back runs what the overlay wants in its place, the latest wish first', (co
   )
 })
 
+test('pages make way with all that lies on them, but not over a question or what somebody has typed', async (context) => {
+  const { stack, open, pass, summary } = testStack(context)
+  open('chat', { presentation: 'panel' })
+  stack.leavePages()
+  assert.deepEqual([stack.hasPage, summary().open], [false, 'chat'])
+  open('learning', { presentation: 'page' })
+  open('editor', { presentation: 'dialogPage' })
+  open('menu', { presentation: 'fullScreen' })
+  let asked = 0
+  const stopAsking = stack.entries[2]?.content.registerBackHandler(() => asked++, { asksFirst: true })
+  stack.leavePages()
+  stopAsking?.()
+  assert.deepEqual([stack.hasPage, asked, summary().open], [true, 1, 'chat learning editor'])
+  open('question')
+  stack.leavePages()
+  assert.equal(summary().open, 'chat learning editor question')
+  stack.dismiss('question')
+  stack.leavePages()
+  assert.equal(stack.hasPage, false)
+  await pass(500)
+  assert.equal(summary().open, 'chat')
+})
+
 test('the first close decides the result, and it comes when the overlay has gone', async (context) => {
   const { stack, open, pass, summary } = testStack(context)
   open('question')

@@ -71,7 +71,16 @@ export interface GlassModalContent<Result = unknown> {
   /** The content begins its own way out; it calls the returned function at the end. */
   readonly leave: (result?: Result, reason?: GlassModalDismissReason) => () => void
   /** Runs on Back in place of closing, the latest one first. Returns its removal. */
-  readonly registerBackHandler: (handler: () => void) => () => void
+  readonly registerBackHandler: (handler: () => void, options?: BackHandlerOptions) => () => void
+}
+
+export interface BackHandlerOptions {
+  /** Something would be lost: the person is asked before the overlay goes, whatever it makes way for. */
+  readonly asksFirst?: boolean | undefined
+}
+
+interface BackHandler extends BackHandlerOptions {
+  readonly run: () => void
 }
 
 export interface GlassModalEntry extends Required<Omit<OverlayRequest<never>, 'onBack' | 'onPressBeside'>> {
@@ -80,7 +89,7 @@ export interface GlassModalEntry extends Required<Omit<OverlayRequest<never>, 'o
   readonly content: GlassModalContent<never>
   /** Tells the layers on the screen apart. One that is opened again on its way out keeps its layer. */
   readonly layerKey: number
-  readonly backHandlers: (() => void)[]
+  readonly backHandlers: BackHandler[]
   /** Once there, the outcome stands: what follows is only the way out. */
   readonly closing: GlassModalResult | undefined
   readonly outcome: PromiseWithResolvers<GlassModalResult>
@@ -164,10 +173,28 @@ export class GlassModalStack {
       top.onBack()
     } else if (top.dismissible) {
       const handler = top.backHandlers.at(-1)
-      if (handler) handler()
+      if (handler) handler.run()
       else this.close(top.id, undefined, 'user')
     }
     return true
+  }
+
+  /** Whether a page hides the screen below. */
+  get hasPage(): boolean {
+    return this.entries.some(({ presentation, closing }) => isPage(presentation) && !closing)
+  }
+
+  /** Pages, and what lies on them, make way for the screen below. What has to be answered first stays. */
+  leavePages(): void {
+    const open = this.entries.filter(({ closing }) => !closing)
+    const lowest = open.findIndex(({ presentation }) => isPage(presentation))
+    if (lowest < 0) return
+    for (const { id, holdsKeys, backHandlers } of open.slice(lowest).reverse()) {
+      const question = backHandlers.findLast(({ asksFirst }) => asksFirst)
+      question?.run()
+      if (question || holdsKeys) return
+      this.close(id)
+    }
   }
 
   #contentOf(id: unknown): GlassModalContent<never> {
@@ -180,7 +207,8 @@ export class GlassModalStack {
         const closing = this.#startClosing(entry, { value, reason })
         return () => this.dismiss(id, { entry: closing })
       },
-      registerBackHandler: (handler) => {
+      registerBackHandler: (run, options) => {
+        const handler = { run, ...options }
         const handlers = this.#find(id)?.backHandlers ?? []
         handlers.push(handler)
         return () => {

@@ -80,7 +80,7 @@ function UserScriptEditorPage({ loadSource, link, scriptId }: UserScriptEditorPr
   const leave = async () => {
     if (!isChanged || isSaving || (await isSureToDiscard())) page.close()
   }
-  useBackHandler(isChanged && !isSaving ? () => void leave() : undefined)
+  useBackHandler(isChanged && !isSaving ? () => void leave() : undefined, { asksFirst: true })
 
   const save = async (text: string) => {
     setIsSaving(true)

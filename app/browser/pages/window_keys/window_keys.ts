@@ -29,9 +29,36 @@ export function onWindowCommand(command: WindowCommand, run: Run): () => void {
   return () => void runs.splice(runs.lastIndexOf(run), 1)
 }
 
-/** As if its key had been pressed. Under a question nothing changes until it is answered. */
+/** They mean the tab in front, its page or the bars around it. */
+const ofTabInFront: ReadonlySet<WindowCommand> = new Set([
+  'reload',
+  'reloadFromOrigin',
+  'editAddress',
+  'openSpotlight',
+  'goHome',
+  'zoomIn',
+  'zoomOut',
+  'resetZoom',
+  'print',
+  'openDeveloperTools',
+  'findInPage',
+  'findNext',
+  'findPrevious',
+  'addBookmark',
+  'bookmarkAllTabs',
+  'openMenu',
+])
+
+/**
+ * As if its key had been pressed. Under a question nothing changes until it is answered, and a page over the workspace
+ * is what the key that closes a tab means: nobody sees the tab behind it.
+ */
 export function runWindowCommand(command: WindowCommand): void {
   if (glassModalStack.top?.holdsKeys) return
+  if (glassModalStack.hasPage) {
+    if (command === 'closeTab') dispatchBack('step')
+    if (command === 'closeTab' || ofTabInFront.has(command)) return
+  }
   const run = takers.get(command)?.at(-1)
   if (run) Promise.try(run).catch((error) => logError('window_key_failed', error, 'WindowKeys'))
 }

@@ -73,7 +73,7 @@ function boundCommands(): ReadonlyMap<string, BoundCommand> {
 
 /** Answers whether an extension has that key. */
 function press(keys: KeyPress): boolean {
-  if (glassModalStack.top?.holdsKeys) return false
+  if (glassModalStack.top?.holdsKeys || glassModalStack.hasPage) return false
   const found = boundCommands().get(pressedKeys(keys))
   if (found) run(found).catch(showExtensionError)
   return found !== undefined
