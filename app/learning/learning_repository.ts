@@ -82,12 +82,11 @@ export const learningRepository = {
   /** Asks for its content where there is none. */
   openSection: (section: SectionKey, windowIndex?: number) =>
     run(service.openSection, () => ({ ...section, windowIndex })),
-  leaveSection: (section: SectionKey, isPlacement = false) =>
-    run(service.leaveSection, () => ({ ...section, isPlacement })),
+  leaveSection: (section: SectionKey) => run(service.leaveSection, () => section),
   saveCardSession: (section: SectionKey, card: service.CardSession) =>
     run(service.saveCardSession, () => ({ ...section, card })),
-  submitSignal: (section: SectionKey, blockId: string, submission: SignalSubmission) =>
-    run(service.submitSignal, () => ({ ...section, blockId, submission })),
+  submitSignal: (section: SectionKey, blockId: string, submission: SignalSubmission, isPlacement = false) =>
+    run(service.submitSignal, () => ({ ...section, blockId, submission, isPlacement })),
   startFollowup: (section: SectionKey, blockId: string, submissionId: string) =>
     run(service.startFollowup, () => ({ ...section, blockId, submissionId })),
   dismissFollowup: (section: SectionKey, blockId: string) =>

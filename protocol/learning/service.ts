@@ -419,21 +419,18 @@ export const openSection = operation(1171, 'learning.openSection', {
   gives: SectionStudy,
   fails,
 })
-/**
- * The next time begins at the usual pace. Whoever only came for the question of a placement, and was right and sure, has
- * skipped the section.
- */
-export const leaveSection = operation(1172, 'learning.leaveSection', {
-  takes: { ...section, isPlacement: optional(bool) },
-  fails,
-})
+/** The next time begins at the usual pace. */
+export const leaveSection = operation(1172, 'learning.leaveSection', { takes: section, fails })
 export const saveCardSession = operation(1173, 'learning.saveCardSession', {
   takes: { ...section, card: CardSession },
   fails,
 })
-/** The same submission gets the same result, however often it is sent. */
+/**
+ * The same submission gets the same result, however often it is sent. The answer to a placement only says whether the
+ * section is skipped: nothing in it has been studied yet.
+ */
 export const submitSignal = operation(1174, 'learning.submitSignal', {
-  takes: { ...card, submission: SignalSubmission },
+  takes: { ...card, submission: SignalSubmission, isPlacement: optional(bool) },
   gives: SignalResult,
   fails,
 })

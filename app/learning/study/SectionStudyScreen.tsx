@@ -15,7 +15,7 @@ import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
 import { LoadFailureView } from '../kit/failures.tsx'
 import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
 import type { SectionKey } from '../learning_repository.ts'
-import { closeSection } from '../lessons/section_card/card_study.ts'
+import { closeSection, placementCalls } from '../lessons/section_card/card_study.ts'
 import { SectionCard } from '../lessons/section_card/SectionCard.tsx'
 import { UnitGenerationPanel } from '../levels/UnitGenerationPanel.tsx'
 import type { SectionPlace } from '../study_pages.tsx'
@@ -47,7 +47,7 @@ export function SectionStudyScreen({
   const window = shown?.window
   // What the person is in stays, also when its last answer has made the next one the place to go on.
   if (wanted === undefined && window) setWanted(window.index)
-  useEffect(() => () => void closeSection(section, isPlacement), [section, isPlacement])
+  useEffect(() => () => void closeSection(section), [section])
   // Before the first one is seen in its raw form.
   useEffect(() => void loadFormulaDrawing().catch(() => {}), [])
   const [isCalm, setCalm] = useState(false)
@@ -142,8 +142,9 @@ function Window({ section, window, firstBlock, isPlacement, isCalm, onWindowChos
     onOpenSource: (sourceId: string) => void compareSources(section, sourceId),
     onPaceModeChanged: setCardPace,
   }
+  const isTest = isPlacement && block.id === firstBlock
   const goOn = () => {
-    if (isPlacement && block.id === firstBlock) return onEnd()
+    if (isTest) return onEnd()
     const next = nextWindow(window, place.wasWhole)
     if (place.at + 1 < items.length) goTo(place.at + 1)
     else if (next !== undefined) onWindowChosen(next)
@@ -176,7 +177,7 @@ function Window({ section, window, firstBlock, isPlacement, isCalm, onWindowChos
           )}
           <OpenFollowups {...card} currentBlock={block.id} />
           <div key={block.id} className={styles.card}>
-            <SectionCard {...card} block={block} onDone={goOn} />
+            <SectionCard {...card} block={block} onDone={goOn} calls={isTest ? placementCalls : undefined} />
           </div>
           {place.at > 0 && (
             <GlassActionButton

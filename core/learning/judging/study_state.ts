@@ -153,6 +153,34 @@ export function submitSignal(
   return { state: withCompleted(closed, triggerBlockId), result }
 }
 
+/**
+ * To the question of a placement, which is asked once. Whoever was right, and sure of it, needn't study the section.
+ * Everybody else begins at its start: what they have never learnt is no miss.
+ */
+export function submitPlacement(
+  section: SectionContent,
+  before: ConceptStudyState,
+  signal: Signal,
+): { readonly state: ConceptStudyState; readonly result: SignalResult } {
+  const { state, result: judged } = submitSignal(section, before, signal)
+  const answer = state.answers.at(-1)
+  if (state === before || !answer) return { state, result: judged }
+  const isSkipped = answer.grade.correct && signal.submission.confidence === 'certain'
+  const feedback: AnswerFeedback = { ...judged.feedback, nextAction: 'advance', canRetry: false }
+  const result: SignalResult = { ...judged, feedback, paceMode: before.paceMode }
+  const answers = [...before.answers, { ...answer, result }]
+  return {
+    state: {
+      ...(isSkipped ? state : before),
+      isSkipped,
+      paceMode: before.paceMode,
+      windowCursor: 0,
+      answers,
+    },
+    result,
+  }
+}
+
 /** Of a level's activity, which counts as the block that it was made from. */
 export function countOutcome(
   section: SectionContent,
@@ -376,13 +404,6 @@ export function leaveSection(state: ConceptStudyState): ConceptStudyState {
   const known = new Set(answers.map(({ result }) => result.submissionId))
   const closedTriggers = state.closedTriggers.filter((id) => known.has(id))
   return { ...state, paceMode: 'standard', answers, closedTriggers }
-}
-
-/** After the question of a placement. Only whoever was right, and sure of it, needn't study the section from its start. */
-export function endPlacement(state: ConceptStudyState): ConceptStudyState {
-  const { grade, submission } = state.answers.at(-1) ?? {}
-  const isSkipped = grade?.correct === true && submission?.confidence === 'certain'
-  return { ...state, isSkipped, windowCursor: 0 }
 }
 
 /** Since when, or from when on, it is due for review. */

@@ -119,8 +119,8 @@ function placementOf(
 ): NotebookDetail['placement'] {
   if (book?.chapterCount === undefined || book.slug !== bookWithPlacement) return undefined
   const next = studied.slice(0, book.chapterCount).find((unit) => !isPassed(unit))
-  // What somebody has begun is no longer skipped.
-  if (next?.progress !== 'unstarted') return undefined
+  // What somebody has begun is no longer skipped, and nobody is asked twice.
+  if (next?.progress !== 'unstarted' || next.studied_at_ms > 0) return undefined
   const { card } = contentOfSection(db, id, next.id)
   return { sectionId: next.id, ...windowOfBlock(next.id, card, diagnosticBlock) }
 }

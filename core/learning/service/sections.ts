@@ -11,10 +11,10 @@ import { dismissFollowups, prepareFollowup } from '../judging/followups.ts'
 import { gradeByModel, probeTask } from '../judging/grade_answer.ts'
 import {
   type ConceptStudyState,
-  endPlacement,
   isSettled,
   leaveSection,
   sectionWindow,
+  submitPlacement,
   submitSignal,
   windowToGoOn,
   windowWith,
@@ -66,7 +66,7 @@ function isJudged({ answers }: ConceptStudyState, { submission }: CardSession): 
 }
 
 /** What was answered can be asked again the next time. What was only begun stays, while it can still be reached. */
-export function leave(db: Database, section: SectionContent, isPlacement = false): void {
+export function leave(db: Database, section: SectionContent): void {
   db.transaction(() => {
     const study = readStudy(db, section)
     const asked = new Set(study.followups.flatMap(({ items }) => items.map(({ id }) => id)))
@@ -79,8 +79,7 @@ export function leave(db: Database, section: SectionContent, isPlacement = false
           section.id,
           card.blockId,
         )
-    const left = isPlacement ? endPlacement(study) : study
-    if (study.answers.length > 0) storeStudy(db, section, leaveSection(left))
+    if (study.answers.length > 0) storeStudy(db, section, leaveSection(study))
   })
 }
 
@@ -106,6 +105,7 @@ export function saveCardSession(db: WritableDb, { id }: SectionContent, card: Ca
 interface Signal {
   readonly blockId: string
   readonly submission: SignalSubmission
+  readonly isPlacement?: boolean | undefined
 }
 
 /** A free answer is judged by the person's model, if there is one. */
@@ -115,6 +115,7 @@ export async function answerCard(
   { signal, model }: { readonly signal: Signal; readonly model: ModelJudge },
 ): Promise<SignalResult> {
   const { submissionId, answer } = signal.submission
+  const submit = signal.isPlacement ? submitPlacement : submitSignal
   const isFree = answer.tag === 'microOpenProbe'
   const isKnown = readStudy(db(), section).answers.some(
     (each) => each.submission.submissionId === submissionId,
@@ -124,7 +125,7 @@ export async function answerCard(
   const judged =
     judge && isFree ? gradeByModel(await judge(probeTask(card), answer.text, language), card) : undefined
   return study(db(), section, (before) => {
-    const { state, result } = submitSignal(section, before, { ...signal, judged, nowMs: Date.now() })
+    const { state, result } = submit(section, before, { ...signal, judged, nowMs: Date.now() })
     return [state, result]
   })
 }

@@ -227,16 +227,19 @@ test('whoever knows the answer to a placement skips the section, until the first
   const { session } = person
   const { id: notebookId } = (await person.shelf()).find(({ title }) => /合同/.test(title)) ?? assert.fail()
   const { cards } = (await readBuiltInBooks()).find(({ slug }) => slug === 'law') ?? assert.fail()
-  const take = async (at: number, isRight: boolean) => {
+  const take = async (at: number, isRight: boolean, isLeft = true) => {
     const { sectionId, blockId } = (await person.map(notebookId)).placement ?? assert.fail('no placement')
     const { correctOptionId, diagnosticOptions } = cards[at] ?? assert.fail('no card')
     const selected = diagnosticOptions.findIndex(({ id }) => (id === correctOptionId) === isRight)
     const submission = person.submission(BlockAnswer.of.diagnosticMcq({ selected }))
     const section = { session, notebookId, sectionId }
-    await person.call(calls.submitSignal, { ...section, blockId, submission })
-    await person.call(calls.leaveSection, { ...section, isPlacement: true })
+    const sent = { ...section, blockId, submission, isPlacement: true }
+    const { feedback } = await person.call(calls.submitSignal, sent)
+    if (isLeft) await person.call(calls.leaveSection, section)
+    return feedback
   }
-  await take(0, true)
+  // The browser may be closed before anybody leaves the question.
+  await take(0, true, false)
   const [, second] = await person.units(notebookId)
   assert.equal((await person.map(notebookId)).recommendedStart, second?.id)
   const { blocks } = await person.call(calls.getDailyFlow, { session, duration: 'standard' })
@@ -245,10 +248,11 @@ test('whoever knows the answer to a placement skips the section, until the first
     today?.map(({ sectionId }) => sectionId),
     [second?.id],
   )
-  await take(1, false)
+  const { canRetry, nextAction } = await take(1, false)
+  assert.deepEqual([canRetry, nextAction], [false, 'advance'], 'there is one answer')
   assert.deepEqual(
     (await person.units(notebookId)).slice(0, 3).map(({ progress }) => progress),
-    ['skipped', 'needsReview', 'unstarted'],
+    ['skipped', 'unstarted', 'unstarted'],
   )
   const { placement, recommendedStart } = await person.map(notebookId)
   assert.deepEqual([placement, recommendedStart], [undefined, second?.id])

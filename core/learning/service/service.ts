@@ -96,16 +96,16 @@ export function answerLearningService(core: Core, { changes, engine, model }: Su
   })
   const contentOf = ({ notebookId, sectionId }: { notebookId: string; sectionId: string }) =>
     contentOfSection(db(), notebookId, sectionId)
-  answer(calls.leaveSection, ({ isPlacement, ...section }) => {
-    sections.leave(db(), contentOf(section), isPlacement)
+  answer(calls.leaveSection, (section) => {
+    sections.leave(db(), contentOf(section))
     // Cards that were begun there move the place to go on, and nobody has heard of them yet.
     changes.tell(section.notebookId, 'study', section.sectionId)
   })
   answer(calls.saveCardSession, ({ card, ...section }) =>
     sections.saveCardSession(db(), contentOf(section), card),
   )
-  answer(calls.submitSignal, async ({ blockId, submission, ...section }) => {
-    const signal = { blockId, submission }
+  answer(calls.submitSignal, async ({ blockId, submission, isPlacement, ...section }) => {
+    const signal = { blockId, submission, isPlacement }
     const result = await sections.answerCard(db, contentOf(section), { signal, model })
     changes.tell(section.notebookId, 'study', section.sectionId)
     return result

@@ -42,6 +42,14 @@ export type CardCalls = Pick<
   'saveCardSession' | 'submitSignal' | 'startFollowup' | 'dismissFollowup' | 'sendQualityFeedback'
 >
 
+/** For the question of a placement. Whoever breaks it off has not begun with the section, so nothing of it is kept. */
+export const placementCalls: CardCalls = {
+  ...learningRepository,
+  saveCardSession: async () => ({ outcome: 'success', value: undefined }),
+  submitSignal: (section, blockId, submission) =>
+    learningRepository.submitSignal(section, blockId, submission, true),
+}
+
 interface CardOfSection {
   readonly section: SectionKey
   readonly block: ActivityBlock
@@ -282,13 +290,13 @@ export function cardStudy(card: CardOfSection): CardStudy {
 }
 
 /** Whoever comes back later finds what was only begun, and answers the rest afresh. */
-export async function closeSection(section: SectionKey, isPlacement = false): Promise<void> {
+export async function closeSection(section: SectionKey): Promise<void> {
   for (const [key, study] of studies) {
     if (!key.startsWith(keyOf(section))) continue
     study.close()
     studies.delete(key)
   }
-  await learningRepository.leaveSection(section, isPlacement)
+  await learningRepository.leaveSection(section)
 }
 
 const keyOf = ({ notebookId, sectionId }: SectionKey) => `${JSON.stringify([notebookId, sectionId])} `
