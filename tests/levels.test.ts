@@ -33,8 +33,10 @@ test('levels are there without a provider, better with one, and what was made st
   const server = await startAiServer(t)
   await storeModel(support, server)
   const isWritten = Promise.withResolvers<void>()
+  let isNamed: Promise<void> | undefined
   answerLearning(server, async ({ form }) => {
     if (form === 'writeLesson') await isWritten.promise
+    if (form === 'nameLevels') await isNamed
     return undefined
   })
   const { browser, person } = await openPath()
@@ -59,4 +61,16 @@ test('levels are there without a provider, better with one, and what was made st
   await later.person.sees('level-study', 'What the material says')
   await later.person.sees('level-sources', 'Chapter 2')
   assert.equal(server.requests.length, asked)
+
+  // A section that goes while it is open can't be read again.
+  const { promise, resolve } = Promise.withResolvers<void>()
+  isNamed = promise
+  await later.person.press('level-back', 'notebook-menu', 'remake', 'confirm-remake-path')
+  await later.person.sees('compilation-progress')
+  await later.person.press('notebook-back', 'browser-bottom-bar-menu-trigger', 'learning')
+  await later.browser.window.locator('[data-testid^="today-task-"] ::-p-text(Fact)').click()
+  await later.person.sees('section-study', 'Part 1')
+  resolve()
+  await later.browser.window.waitForSelector('::-p-text(This section is no longer in the notebook)')
+  await later.browser.window.waitForSelector('[data-testid="section-study"]', { hidden: true })
 })

@@ -10,15 +10,13 @@ import {
   Sparkles,
   Undo2,
 } from 'lucide-react'
-import { useDeferredValue, useEffect, useState } from 'react'
-import { LearningError } from '../../../protocol/errors.ts'
+import { useDeferredValue, useState } from 'react'
 import type {
   CurriculumTrack,
   NotebookDetail,
   NotebookSummary,
   SourceCredit,
 } from '../../../protocol/learning/service.ts'
-import { declaredErrorOf } from '../../core_bridge/runtime/core_errors.ts'
 import { GlassNavPage } from '../../design/bars/GlassNavPage.tsx'
 import { GlassTopBarAction } from '../../design/bars/GlassTopBarAction.tsx'
 import { GlassSearchField } from '../../design/controls/GlassSearchField.tsx'
@@ -34,6 +32,7 @@ import { addTextTo } from '../home/open_text_form.tsx'
 import { showPreparation } from '../home/PreparationProgress.tsx'
 import { LearningAsyncView } from '../kit/LearningAsyncView.tsx'
 import { showLearningSheet } from '../kit/learning_sheet.tsx'
+import { useCloseWhenGone } from '../kit/use_close_when_gone.ts'
 import { openNotebook } from '../notebooks/open_notebook.tsx'
 import { notebookDetailProvider } from '../study_reads.ts'
 import { EmptyMap, NoMaterial } from './EmptyMap.tsx'
@@ -49,11 +48,8 @@ export function LearningMapScreen({ notebookId }: { readonly notebookId: string 
   const page = useGlassModal()
   const provider = notebookDetailProvider(notebookId)
   const { value: detail, error } = useAtomValue(provider)
-  const hasGone = isNotFound(error)
-  // Deleted on its own page, which opens from here.
-  useEffect(() => {
-    if (hasGone) page.close()
-  }, [hasGone, page])
+  // The notebook can be deleted on its own page, which opens from here.
+  useCloseWhenGone(error)
   return (
     <GlassNavPage
       title={texts.title}
@@ -80,11 +76,6 @@ export function LearningMapScreen({ notebookId }: { readonly notebookId: string 
       </LearningAsyncView>
     </GlassNavPage>
   )
-}
-
-function isNotFound(error: unknown): boolean {
-  const declared = declaredErrorOf(error)
-  return LearningError.is(declared) && declared.tag === 'notFound'
 }
 
 function MapActions({ detail: { notebook, sourceCredits } }: { readonly detail: NotebookDetail }) {

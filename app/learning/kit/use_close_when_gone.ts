@@ -1,0 +1,18 @@
+import { CircleAlert } from 'lucide-react'
+import { useEffect } from 'react'
+import { LearningError } from '../../../protocol/errors.ts'
+import { declaredErrorOf } from '../../core_bridge/runtime/core_errors.ts'
+import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
+import { showBrowserToast } from '../../design/overlays/toasts.ts'
+
+/** Trying again would never find what a page is about once that was deleted or made anew. */
+export function useCloseWhenGone(error: unknown, notice?: string): void {
+  const page = useGlassModal()
+  const declared = declaredErrorOf(error)
+  const hasGone = LearningError.is(declared) && declared.tag === 'notFound'
+  useEffect(() => {
+    if (!hasGone) return
+    if (notice) showBrowserToast(CircleAlert, notice)
+    page.close()
+  }, [hasGone, notice, page])
+}
