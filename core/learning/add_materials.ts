@@ -3,7 +3,7 @@ import type { RefusedSourceFile } from '../../protocol/learning/materials.ts'
 import { pageHasChanged } from '../../protocol/learning/notebooks.ts'
 import type { ChosenFile } from '../../protocol/private_content.ts'
 import { fail } from '../runtime/answers.ts'
-import type { Database } from '../runtime/database.ts'
+import type { Database, ReadableDb } from '../runtime/database.ts'
 import { mapAtOnce } from './map_at_once.ts'
 import { checkSize, formatOf, readFile } from './reading/read_file.ts'
 import { FileProblemError, materialFrom } from './reading/read_material.ts'
@@ -29,17 +29,33 @@ export async function addFiles(
 ): Promise<RefusedSourceFile[]> {
   const read = await mapAtOnce(chosen, concurrency, (file) => readOne(files, file))
   const materials = read.filter((each) => 'content' in each)
+  const known: NewMaterial[] = []
   try {
     db().transaction(() => {
       // It may be gone by now.
       notebookRow(db(), notebookId)
-      for (const material of materials) addMaterial(db(), notebookId, material)
+      for (const material of materials)
+        if (hasSameFile(db(), notebookId, material)) known.push(material)
+        else addMaterial(db(), notebookId, material)
     })
   } catch (error) {
     await files.forget(materials.map(({ id }) => id))
     throw error
   }
-  return read.filter((each) => 'reason' in each)
+  await files.forget(known.map(({ id }) => id))
+  const refused = known.map(({ name }) => ({ name, reason: LearningError.of.conflict({ field0: '' }) }))
+  return [...read.filter((each) => 'reason' in each), ...refused]
+}
+
+/** Whatever it is called by now. */
+function hasSameFile(db: ReadableDb, notebookId: string, { sizeBytes, content }: NewMaterial): boolean {
+  return materialRows(db, notebookId).some(
+    ({ id, size_bytes, format, is_from_book }) =>
+      is_from_book === 0 &&
+      size_bytes === sizeBytes &&
+      format === content.format &&
+      wordsIn(passagesOf(db, [id])) === wordsIn(content.passages),
+  )
 }
 
 async function readOne(
@@ -69,12 +85,15 @@ interface AddedText {
 }
 
 export function addText(db: Database, notebookId: string, text: AddedText): void {
-  const { title, address, markdown, isUpdate = false } = text
+  const { title, markdown, isUpdate = false } = text
+  const address = text.address === undefined ? undefined : addressOfPage(text.address)
   notebookRow(db, notebookId)
   const known =
     address === undefined
       ? undefined
-      : materialRows(db, notebookId).find((row) => row.is_from_book === 0 && row.address === address)
+      : materialRows(db, notebookId).find(
+          (row) => row.is_from_book === 0 && row.address !== null && addressOfPage(row.address) === address,
+        )
   const name = title.trim() || address || refuseContent('title')
   try {
     const read = readMarkdown(markdown)
@@ -98,3 +117,11 @@ export function addText(db: Database, notebookId: string, text: AddedText): void
 
 const wordsIn = (passages: readonly { readonly text: string }[]) =>
   passages.map(({ text }) => text).join('\n\n')
+
+/** A place within a page makes it no other one; a route of its scripts does. */
+function addressOfPage(address: string): string {
+  const url = URL.parse(address)
+  if (!url || /^#!?\//.test(url.hash)) return address
+  url.hash = ''
+  return url.href
+}

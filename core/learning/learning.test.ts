@@ -264,6 +264,53 @@ test('a page that has changed is updated when asked for, and what still says the
   await notebook.ended(await notebook.call(calls.generateUnit, changed))
   const { content } = await notebook.call(calls.getUnitGeneration, changed)
   assert.equal(content?.lessonText, 'A ticket costs three euros.')
+  await assert.rejects(
+    notebook.addText(
+      'Zoo',
+      page('three euros', '# Animals', 'There are lions.'),
+      'https://zoo.test/#animals',
+    ),
+    conflict(''),
+    'a place in the page is no other page',
+  )
+  const routes = await notebook.addText('Zoo', page('nothing'), 'https://zoo.test/#/prices')
+  assert.equal(routes.length, 2)
+})
+
+test('a level begins anew when any of the passages that it rests on has changed', async (t) => {
+  const server = await startAiServer(t)
+  const notebook = await testNotebook(t)
+  await notebook.setModel(server)
+  // All that it is sent at once belongs together.
+  answerLearning(server, ({ form, asked }) => {
+    if (form !== 'noteConcepts') return undefined
+    const passages = [...asked.matchAll(/^\[(\d+)\]/gm)].map(([, number]) => Number(number))
+    return { toolCall: { name: form, input: { concepts: [{ title: 'All', summary: 'Of all', passages }] } } }
+  })
+  const add = (kilograms: string, isUpdate?: boolean) => {
+    const page = `# Summer\n\nBees gather honey.\n\n# Winter\n\nThey eat ${kilograms} kilograms.`
+    return notebook.addText('Bees', page, 'https://bees.test/', isUpdate)
+  }
+  const lessons = async () => {
+    await notebook.makePath()
+    const { path } = await notebook.flow()
+    const texts: string[] = []
+    for (const { id: unitId } of path?.units ?? []) {
+      const level = { ...notebook.of, runId: '', unitId }
+      await notebook.ended(await notebook.call(calls.generateUnit, level))
+      const { content } = await notebook.call(calls.getUnitGeneration, level)
+      texts.push((content?.lessonText ?? '').split('\n\n').slice(1).join(' '))
+    }
+    return texts
+  }
+  await notebook.addText('Ice', '# Ice\n\nIce floats.', 'https://ice.test/')
+  await add('twenty')
+  assert.deepEqual(await lessons(), ['Ice floats. Bees gather honey. They eat twenty kilograms.'])
+  for (const kilograms of ['ten', 'five']) {
+    await add(kilograms, true)
+    const changed = `Bees gather honey. They eat ${kilograms} kilograms.`
+    assert.deepEqual(await lessons(), ['Ice floats.', changed])
+  }
 })
 
 test('a level is made once, whoever asks, and stays', async (t) => {
@@ -341,6 +388,9 @@ test('good files come in, broken ones get their reason, and two of one name stay
       [{ name: 'b.docx', reason: LearningError.of.unreadableSourceFile({ field0: '' }) }],
     ],
   )
+  const again = await notebook.addFiles(paths[1] ?? '')
+  const isThere = LearningError.of.conflict({ field0: '' })
+  assert.deepEqual([again.materials, again.refused], [materials, [{ name: '讲义.txt', reason: isThere }]])
   assert.equal(readdirSync(join(notebook.folder, 'learning_materials')).length, 2)
   await assert.rejects(notebook.addText('Empty', ' \n'), (error: OperationError) => {
     return (error.value as LearningError).tag === 'emptySourceText'

@@ -6,7 +6,7 @@ import type { ValueOf } from '../../../protocol/wire/wire.ts'
 import { CircleIconButton } from '../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { useDismissEnclosingSheet } from '../../design/overlays/sheet_scope.ts'
-import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
+import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
 import { presentActionError } from '../../shell/action_errors.ts'
 import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { FlowErrorLine } from '../kit/failures.tsx'
@@ -21,6 +21,12 @@ import { pickLearningSourceFiles, type SourceFile } from './source_files.ts'
 interface ChosenSource extends SourceFile {
   /** Why it could not be read. */
   readonly problem?: ValueOf<typeof LearningError>
+}
+
+function reasonOf(problem: ValueOf<typeof LearningError>): string {
+  return problem.tag === 'conflict'
+    ? pair('笔记本里已有这份文件。', 'This file is already in the notebook.')
+    : describeErrorForUser(problem)
 }
 
 /** Lets the person choose files, look at the choice, and add them. */
@@ -54,7 +60,7 @@ export function AddMaterialsSheet({ notebookId }: { readonly notebookId: string 
     if (!refused) return
     if (!isShown.current && refused.length > 0) {
       const { addSourceFailed } = currentTranslations().learningCollection
-      const reasons = refused.map(({ name, reason }) => `${name}: ${describeErrorForUser(reason)}`)
+      const reasons = refused.map(({ name, reason }) => `${name}: ${reasonOf(reason)}`)
       return presentActionError(refused, addSourceFailed, reasons.join('\n'))
     }
     const left = [...refused]
@@ -105,9 +111,7 @@ export function AddMaterialsSheet({ notebookId }: { readonly notebookId: string 
                   padding="10px 0"
                   leading={<FileText aria-hidden />}
                   title={<span className={styles.name}>{name}</span>}
-                  subtitle={
-                    problem && <span className={styles.problem}>{describeErrorForUser(problem)}</span>
-                  }
+                  subtitle={problem && <span className={styles.problem}>{reasonOf(problem)}</span>}
                   action={
                     <CircleIconButton
                       icon={X}

@@ -1,4 +1,4 @@
-import type { Database, WritableDb } from '../../runtime/database.ts'
+import type { Database, ReadableDb, WritableDb } from '../../runtime/database.ts'
 import {
   addMaterial,
   freeName,
@@ -24,21 +24,52 @@ export function forgetMaterial(db: Database, material: MaterialRow): void {
   db.emptyLog()
 }
 
-/** What says the same as before keeps its levels, with all answers. */
+/** What says the same as before keeps its levels, with all answers. A level begins anew if any of its text has changed. */
 export function replaceMaterial(db: Database, old: MaterialRow, material: NewMaterial): void {
   db.transaction(() => {
     const before = Map.groupBy(passagesOf(db, [old.id]), ({ text }) => text)
     const numbers = addMaterial(db, old.notebook_id, material)
-    for (const [at, { text }] of material.content.passages.entries()) {
+    const kept = material.content.passages.flatMap(({ text }, at) => {
       const same = before.get(text)?.shift()
-      const sql = 'UPDATE learning_source SET passage_number = ? WHERE passage_number = ?'
-      if (same) db.run(sql, numbers[at] as number, same.number)
-    }
+      return same ? [{ number: same.number, now: numbers[at] as number }] : []
+    })
+    const lost = [...before.values()].flat().map(({ number }) => number)
+    const changed = unitsRestingOn(db, lost)
+    for (const { number, now } of kept)
+      db.run(
+        `UPDATE learning_source SET passage_number = ? WHERE passage_number = ? AND concept_id IN
+          (SELECT id FROM learning_concept WHERE unit_id NOT IN (SELECT value FROM json_each(?)))`,
+        now,
+        number,
+        JSON.stringify(changed),
+      )
     deleteMaterial(db, old)
+    for (const unitId of changed) beginAnew(db, unitId)
     const name = freeName(db, old.notebook_id, material.name)
     db.run('UPDATE learning_material SET name = ? WHERE id = ?', name, material.id)
   })
   db.emptyLog()
+}
+
+function unitsRestingOn(db: ReadableDb, passages: readonly number[]): readonly string[] {
+  const sql = `SELECT DISTINCT unit_id FROM learning_concept JOIN learning_source ON concept_id = id
+    WHERE passage_number IN (SELECT value FROM json_each(?))`
+  return db.all<{ unit_id: string }>(sql, JSON.stringify(passages)).map(({ unit_id }) => unit_id)
+}
+
+const madeOfContent = [
+  'learning_study',
+  'learning_card_session',
+  'learning_lesson_page',
+  'learning_activity_draft',
+  'learning_submission',
+  'learning_task',
+]
+
+/** One that other material is left of is made again of that. */
+function beginAnew(db: WritableDb, unitId: string): void {
+  db.run('UPDATE learning_unit SET content = NULL WHERE id = ?', unitId)
+  for (const table of madeOfContent) db.run(`DELETE FROM ${table} WHERE unit_id = ?`, unitId)
 }
 
 function deleteMaterial(db: WritableDb, { id, notebook_id }: MaterialRow): void {
