@@ -335,6 +335,8 @@ export const LessonPosition = record('LessonPosition', {
     record('ActivityGrade', {
       activityId: text,
       state: LearningSubmissionState,
+      /** It was wrong, and nothing of it is left to review. */
+      isReviewed: bool,
       /** Once it is judged. */
       review: optional(AnswerReview),
     }),

@@ -7,6 +7,7 @@ export const unitStudy: Texts['unitStudy'] = {
   correct: 'Correct',
   incorrect: 'Needs practice · Added to review',
   partiallyCorrect: 'Partially complete · Added to review',
+  reviewed: 'Needed practice · Reviewed since',
   unscorable: 'Unable to assess · Added to review',
   overview: 'Study guide',
   understand: 'Understand',

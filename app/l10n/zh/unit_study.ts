@@ -5,6 +5,7 @@ export const unitStudy = {
   correct: '回答正确',
   incorrect: '需要再练习 · 已加入待回顾',
   partiallyCorrect: '部分完成 · 已加入待回顾',
+  reviewed: '曾需要再练习 · 已完成回顾',
   unscorable: '暂无法评估 · 已加入待回顾',
   overview: '学习导航',
   understand: '理解',

@@ -188,13 +188,22 @@ export function countOutcome(
   { blockId, outcome, isCertain, nowMs }: CountedOutcome,
 ): ConceptStudyState {
   if (outcome === 'unscorable' || outcome === 'skipped') return state
-  const { id, content } = blockOf(section, state, blockId)
-  const question = questionAbout[content.tag]
-  const toReview = question ? idOf(section, question) : id
+  const toReview = reviewedBlock(section, state, blockId)
   if (outcome !== 'correct') return withMiss(state, toReview, nowMs)
   const all = state.points.map(({ title }) => title)
-  const known = withEvidence(state, { id, shownPoints: all, isCertain, nowMs })
-  return withoutReview(withCompleted(known, id), [toReview])
+  const known = withEvidence(state, { id: blockId, shownPoints: all, isCertain, nowMs })
+  return withoutReview(withCompleted(known, blockId), [toReview])
+}
+
+/** What was answered wrong in a level can be put right there or in the section. */
+export function hasReviewed(section: SectionContent, state: ConceptStudyState, blockId: string): boolean {
+  return !state.blocksNeedingReview.includes(reviewedBlock(section, state, blockId))
+}
+
+function reviewedBlock(section: SectionContent, state: ConceptStudyState, blockId: string): string {
+  const { id, content } = blockOf(section, state, blockId)
+  const question = questionAbout[content.tag]
+  return question ? idOf(section, question) : id
 }
 
 type BlockTag = ActivityBlock['content']['tag']

@@ -1,8 +1,10 @@
 import type { LearningSubmission } from '../../../protocol/learning/activities.ts'
 import type { ActivityDraft, LessonPosition, LevelProgress } from '../../../protocol/learning/service.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
+import { hasReviewed } from '../judging/study_state.ts'
 import { solvedActivities } from './level_activities.ts'
 import { submissionReview, submissionState } from './level_answers.ts'
+import { contentOfSection, readStudy } from './study_store.ts'
 
 export function lessonPosition(db: ReadableDb, notebookId: string, unitId: string): LessonPosition {
   const page = db.get<{ page: number }>('SELECT page FROM learning_lesson_page WHERE unit_id = ?', unitId)
@@ -37,11 +39,16 @@ function gradesOf(
 ): LessonPosition['grades'] {
   if (submissions.length === 0) return []
   const activities = solvedActivities(db, notebookId, unitId)
+  const section = contentOfSection(db, notebookId, unitId)
+  const study = readStudy(db, section)
   return submissions.flatMap((submission) => {
     const { activityId, submissionId } = submission
     const state = submissionState(db, submissionId)
+    if (!state) return []
     const solved = activities.find(({ activity }) => activity.id === activityId)
-    return state ? [{ activityId, state, review: submissionReview(db, submission, solved) }] : []
+    const wasMissed = state.outcome === 'incorrect' || state.outcome === 'partial'
+    const isReviewed = wasMissed && solved !== undefined && hasReviewed(section, study, solved.blockId)
+    return [{ activityId, state, isReviewed, review: submissionReview(db, submission, solved) }]
   })
 }
 

@@ -69,12 +69,13 @@ export function AnswerVerdict({ state, content }: AnswerVerdictProps) {
 }
 
 function resultText(
-  { grade, review }: LessonActivityState,
+  { grade, isReviewed, review }: LessonActivityState,
   content: LearningActivityContent,
   texts: Texts['unitStudy'],
 ): string {
   if (grade?.status === 'failed') return texts.failed
   if (grade?.status !== 'completed') return texts.pending
+  if (isReviewed) return texts.reviewed
   switch (grade.outcome) {
     case 'correct':
       // Whoever has judged themselves, or only used the right words, isn't told that it is so.

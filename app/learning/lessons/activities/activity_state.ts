@@ -16,6 +16,8 @@ export interface LessonActivityState {
   readonly error?: unknown
   /** What has become of the submission. None where the core doesn't have it yet. */
   readonly grade?: LearningSubmissionState | undefined
+  /** It was wrong, and nothing of it is left to review. */
+  readonly isReviewed?: boolean | undefined
   /** What was right, and why. */
   readonly review?: AnswerReview | undefined
 }
@@ -55,9 +57,10 @@ export function chosenFor({ slotAnswers }: ActivityDraft, slot: string): string 
   return slotAnswers.find((answer) => answer.slot === slot)?.optionId
 }
 
-export function needsReview({ draft, grade }: LessonActivityState): boolean {
+export function needsReview({ draft, grade, isReviewed }: LessonActivityState): boolean {
   const { status, outcome } = grade ?? {}
-  return draft.markedForReview || status === 'failed' || (outcome !== undefined && outcome !== 'correct')
+  const isOpen = outcome !== undefined && outcome !== 'correct' && !isReviewed
+  return draft.markedForReview || status === 'failed' || isOpen
 }
 
 /** Whoever answers also says how sure they are. */

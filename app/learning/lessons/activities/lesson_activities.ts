@@ -71,7 +71,10 @@ export class LessonActivitiesNotifier {
           // A grade that was read before the latest answer belongs to the one before it.
           const isOfThis = sent !== undefined && stored?.submission?.submissionId === sent
           const judged = isOfThis ? value?.grades.find((each) => each.activityId === activityId) : undefined
-          if (judged) return { draft, ...idle, grade: judged.state, review: judged.review }
+          if (judged) {
+            const { state: grade, isReviewed, review } = judged
+            return { draft, ...idle, grade, isReviewed, review }
+          }
           return { draft, ...(sendings.get(activityId) ?? idle) }
         },
       }
