@@ -4,6 +4,7 @@ import type { Texts } from '../zh.ts'
 
 export const sectionStudy: Texts['sectionStudy'] = {
   lastCard: 'That was the last card of this section',
+  reviewOver: 'Review finished',
   gone: 'This section is no longer in the notebook',
   characterCount: ({ count }: { count: Argument }) => counted(count, 'character'),
   recordedCount: ({ count }: { count: Argument }) => `${counted(count, 'interaction')} recorded`,

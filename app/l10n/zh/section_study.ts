@@ -2,6 +2,7 @@ import type { Argument } from '../forms.ts'
 
 export const sectionStudy = {
   lastCard: '这是本节的最后一张卡片',
+  reviewOver: '复习完成',
   gone: '笔记本里已没有这一节',
   characterCount: ({ count }: { count: Argument }) => `${count} 字`,
   recordedCount: ({ count }: { count: Argument }) => `已记录 ${count} 项交互`,

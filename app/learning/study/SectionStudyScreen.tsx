@@ -25,7 +25,7 @@ import { OpenFollowups } from './OpenFollowups.tsx'
 import { compareSources } from './open_sources.tsx'
 import styles from './SectionStudyScreen.module.css'
 import { StudyRoute } from './StudyRoute.tsx'
-import { firstCard, isWhole, nextWindow } from './study_position.ts'
+import { firstCard, nextCard, nextWindow, visitTo } from './study_position.ts'
 
 /** A section, one card at a time. */
 export function SectionStudyScreen({
@@ -128,7 +128,12 @@ interface WindowProps {
 function Window({ section, window, firstBlock, isPlacement, isCalm, onWindowChosen, onEnd }: WindowProps) {
   const texts = useTexts().sectionStudy
   const { index, count, items } = window
-  const come = (wanted?: string) => ({ index, at: firstCard(window, wanted), wasWhole: isWhole(window) })
+  const come = (wanted?: string) => {
+    const visit = visitTo(window, wanted)
+    // Whoever reviews a card doesn't want all the others again.
+    const skipped = visit === 'review' ? window.completedBlocks : []
+    return { index, at: firstCard(window, wanted), visit, skipped }
+  }
   const [place, setPlace] = useState(() => come(firstBlock))
   if (place.index !== index) setPlace(come())
   const goTo = (at: number) => setPlace({ ...place, at })
@@ -147,13 +152,13 @@ function Window({ section, window, firstBlock, isPlacement, isCalm, onWindowChos
   const isTest = isPlacement && block.id === firstBlock
   const goOn = () => {
     if (isTest) return onEnd()
-    const next = nextWindow(window, place.wasWhole)
-    if (place.at + 1 < items.length) goTo(place.at + 1)
-    else if (next !== undefined) onWindowChosen(next)
-    else {
-      showBrowserToast(CircleCheck, currentTranslations().sectionStudy.lastCard)
-      onEnd()
-    }
+    const card = nextCard(window, place.at, place.skipped)
+    if (card !== undefined) return goTo(card)
+    const next = nextWindow(window, place.visit)
+    if (next !== undefined) return onWindowChosen(next)
+    const { lastCard, reviewOver } = currentTranslations().sectionStudy
+    showBrowserToast(CircleCheck, place.visit === 'review' ? reviewOver : lastCard)
+    onEnd()
   }
   const isSlow = isCalm || cardPace === 'calmFocus' || window.paceMode === 'calmFocus'
   return (

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ActivityBlock } from '../../../protocol/learning/blocks.ts'
-import type { CardSession } from '../../../protocol/learning/service.ts'
-import { firstCard, nextWindow } from './study_position.ts'
+import type { CardSession, SectionWindow } from '../../../protocol/learning/service.ts'
+import { firstCard, nextCard, nextWindow, type Visit, visitTo } from './study_position.ts'
 
 const items = ['a', 'b', 'c', 'd'].map((id) => ({ id }) as ActivityBlock)
 
@@ -23,11 +23,38 @@ test('a window begins with the card that was asked for, the one left half done, 
 })
 
 test('behind a window comes what nobody has answered, and for whoever reads it again simply the next one', () => {
-  const behind = (index: number, openWindows: number[], wasWhole = false) =>
-    nextWindow({ index, count: 3, openWindows }, wasWhole)
+  const behind = (index: number, openWindows: number[], visit: Visit = 'study') =>
+    nextWindow({ index, count: 3, openWindows }, visit)
   assert.deepEqual(
     [behind(0, [0, 1, 2]), behind(0, [2]), behind(2, [1, 2]), behind(1, [1]), behind(1, [])],
     [1, 2, 1, undefined, undefined],
   )
-  assert.deepEqual([behind(0, [], true), behind(2, [1], true), behind(2, [], true)], [1, 1, undefined])
+  assert.deepEqual(
+    [behind(0, [], 'repetition'), behind(2, [1], 'repetition'), behind(2, [], 'repetition')],
+    [1, 1, undefined],
+  )
+})
+
+test('whoever reviews a card sees no others that were answered long ago', () => {
+  const next = (at: number, completedBlocks: string[], openWindows: number[], wanted?: string) => {
+    const window = { index: 0, items, completedBlocks, openWindows } as unknown as SectionWindow
+    const visit = visitTo(window, wanted)
+    return [visit, nextCard(window, at, visit === 'review' ? completedBlocks : [])]
+  }
+  const all = ['a', 'b', 'c', 'd']
+  assert.deepEqual(
+    [next(1, all, [], 'b'), next(1, ['a', 'c', 'd'], []), next(0, ['a', 'c'], [0], 'a')],
+    [
+      ['review', undefined],
+      ['review', undefined],
+      ['review', 1],
+    ],
+  )
+  assert.deepEqual(
+    [next(0, all, []), next(0, ['b'], [0])],
+    [
+      ['repetition', 1],
+      ['study', 1],
+    ],
+  )
 })

@@ -13,20 +13,34 @@ export function firstCard(
   )
 }
 
-/** Whether somebody comes to it only to go through it again. */
-export function isWhole({
-  items,
-  completedBlocks,
-}: Pick<SectionWindow, 'items' | 'completedBlocks'>): boolean {
-  return items.every(({ id }) => completedBlocks.includes(id))
+/** What somebody comes to a window for. Where every card has been answered, those that aren't done were wrong. */
+export type Visit = 'study' | 'repetition' | 'review'
+
+export function visitTo(
+  { index, items, completedBlocks, openWindows }: Omit<SectionWindow, 'sessions' | 'results'>,
+  wanted: string | undefined,
+): Visit {
+  if (wanted !== undefined) return 'review'
+  if (items.every(({ id }) => completedBlocks.includes(id))) return 'repetition'
+  return openWindows.includes(index) ? 'study' : 'review'
+}
+
+/** The next card of a window. None behind the last. */
+export function nextCard(
+  { items }: Pick<SectionWindow, 'items'>,
+  at: number,
+  skipped: readonly string[],
+): number | undefined {
+  const next = items.findIndex(({ id }, place) => place > at && !skipped.includes(id))
+  return next < 0 ? undefined : next
 }
 
 /** Behind the last card of a window. None where the section ends. What was left out before comes before the end. */
 export function nextWindow(
   { index, count, openWindows }: Pick<SectionWindow, 'index' | 'count' | 'openWindows'>,
-  wasWhole: boolean,
+  visit: Visit,
 ): number | undefined {
-  if (wasWhole && index + 1 < count) return index + 1
+  if (visit === 'repetition' && index + 1 < count) return index + 1
   return openWindows.find((at) => at > index) ?? openWindows.find((at) => at < index)
 }
 

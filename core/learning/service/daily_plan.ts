@@ -25,6 +25,8 @@ import { windowOfBlock } from './windows.ts'
 const minutesOf: Readonly<Record<StudyDuration, number>> = { short: 10, standard: 25, extended: 45 }
 const taskMinutes = 5
 const recallBlock = 9
+/** From this priority on. */
+const notDue = 2
 /** For those without a date. */
 const farAway = Date.parse('2100-01-01')
 
@@ -37,7 +39,7 @@ interface Candidate {
   readonly capMinutes: number
 }
 
-/** What is due first, then what is under way, then the next new section of each notebook. */
+/** What was wrong first, then what fades, what is under way, and the next new section of each notebook. */
 export function dailyFlow(db: ReadableDb, duration: StudyDuration): DailyFlow {
   const now = Date.now()
   const budget = minutesOf[duration]
@@ -48,13 +50,13 @@ export function dailyFlow(db: ReadableDb, duration: StudyDuration): DailyFlow {
     candidatesOf(db, notebook, unitsByNotebook.get(notebook.id) ?? [], { budget, now }),
   )
   const chosen = Map.groupBy(choose(candidates.toSorted(byRank), budget), ({ notebook }) => notebook)
-  const hasReview = (notebook: NotebookRow) => chosen.get(notebook)?.[0]?.kind === 'review'
+  const urgency = (notebook: NotebookRow) => Math.min(chosen.get(notebook)?.[0]?.rank[0] ?? notDue, notDue)
   return {
     duration,
     // What is due would be out of sight behind the new sections of the notebooks before it.
     blocks: notebooks
       .filter((notebook) => chosen.has(notebook))
-      .toSorted((one, other) => Number(hasReview(other)) - Number(hasReview(one)))
+      .toSorted((one, other) => urgency(one) - urgency(other))
       .map((notebook) => ({
         notebookId: notebook.id,
         title: notebook.name,
@@ -80,12 +82,13 @@ function candidatesOf(
     const candidate = (kind: Candidate['kind'], priority: number) => [
       { notebook, unit, kind, rank: [priority, targetMs, slug] as const, capMinutes },
     ]
-    if (isDue(unit, now)) return candidate('review', 0)
+    // After some days away more may have faded than one day has room for.
+    if (isDue(unit, now)) return candidate('review', unit.progress === 'needsReview' ? 0 : 1)
     if (isPassed(unit)) return []
-    if (unit.progress !== 'unstarted') return candidate('continue', 2)
+    if (unit.progress !== 'unstarted') return candidate('continue', notDue)
     const last = units[at - 1]
     const isNext = !last || isPassed(last)
-    return isNext ? candidate('study', isExam ? 2 : 3) : []
+    return isNext ? candidate('study', isExam ? notDue : notDue + 1) : []
   })
 }
 

@@ -215,7 +215,7 @@ test('the last right answer ends a section at once, also while its cards are sti
 
   const begun = { ...card, blockId: `${person.section.sectionId}/6`, submission: undefined }
   await person.call(calls.saveCardSession, { ...person.section, card: begun })
-  assert.equal(await progress(), 'inProgress')
+  assert.equal(await progress(), 'mastered', 'whatever somebody only looks at again')
   assert.equal((await person.window()).index, 1, 'there it is')
   const heardBefore = person.news.length
   await person.call(calls.leaveSection, person.section)
@@ -313,6 +313,19 @@ test('what was wrong heads the plan, whichever notebook it is from', async (t) =
     [title, 'review'],
     [person.book.title, 'study'],
   ])
+
+  // After some days away more has faded than one day has room for.
+  t.mock.timers.enable({ apis: ['Date'], now: Date.now() })
+  const recalled = BlockAnswer.of.flashcardRecall({ rating: 'recalled', flippedAtMs: 10 })
+  for (const { id } of await person.units()) {
+    const known = { ...person.section, sectionId: id, blockId: `${id}/9` }
+    await person.call(calls.submitSignal, { ...known, submission: person.submission(recalled) })
+  }
+  t.mock.timers.tick(10 * day)
+  assert.deepEqual(await person.plan('short'), [
+    [title, 'review'],
+    [person.book.title, 'review'],
+  ])
 })
 
 test('what is shared stands on the square until it is withdrawn, and whoever adds it begins afresh', async (t) => {
@@ -388,6 +401,20 @@ test('a pasted text becomes a notebook, and of one that can’t be used nothing 
     await new Promise((resolve) => setTimeout(resolve, 5))
 })
 
+const emptyDraft: calls.ActivityDraft = {
+  activityId: '',
+  answerText: '',
+  selectedOptionIds: [],
+  orderedOptionIds: [],
+  slotAnswers: [],
+  stepScores: [],
+  confidence: undefined,
+  revealed: false,
+  markedForReview: false,
+  elapsedMs: 0,
+  submission: undefined,
+}
+
 test('an answer in a level is graded once, by rule or by the person’s model, also after a restart', async (t) => {
   const person = await learner(t)
   const { section } = person
@@ -415,6 +442,16 @@ test('an answer in a level is graded once, by rule or by the person’s model, a
     person.call(notebooks.getSubmissionStatus, { session, submissionId })
   assert.deepEqual(await state(recall.submissionId), { status: 'completed', outcome: 'incorrect' })
   assert.equal((await person.units())[0]?.progress, 'needsReview')
+  const draft = { activityId: recall.activityId, submission: recall }
+  await person.call(calls.saveActivityDraft, { ...section, draft: { ...emptyDraft, ...draft } })
+  const isReviewed = async () =>
+    (await person.call(calls.getLessonPosition, section)).grades.map((grade) => grade.isReviewed)
+  assert.deepEqual(await isReviewed(), [false])
+  await person.send(
+    9,
+    person.submission(BlockAnswer.of.flashcardRecall({ rating: 'recalled', flippedAtMs: 1 })),
+  )
+  assert.deepEqual(await isReviewed(), [true], 'the level hears of the section')
   const probe = submission(
     find(content?.activities, 'probe'),
     LearningAnswer.of.written({ answer: 'No idea' }),
@@ -492,18 +529,15 @@ test('a free answer in a section is judged by the person’s model, and by its w
 test('where a level was left is found again', async (t) => {
   const person = await learner(t)
   const { section } = person
-  const draft: calls.ActivityDraft = {
+  const draft = {
+    ...emptyDraft,
     activityId: 'steps',
     answerText: 'Half a sen',
-    selectedOptionIds: [],
     orderedOptionIds: ['2'],
     slotAnswers: [{ slot: '0', optionId: '1' }],
     stepScores: [undefined, 0.5],
-    confidence: undefined,
     revealed: true,
-    markedForReview: false,
     elapsedMs: 12,
-    submission: undefined,
   }
   await person.call(calls.saveActivityDraft, { ...section, draft })
   await person.call(calls.saveLessonPage, { ...section, page: 3 })

@@ -16,11 +16,11 @@ export interface StudiedUnit {
 }
 
 /**
- * Whoever has left in the middle of a card comes back to it, however much the others have shown. One that was judged is
- * still there while its section is open.
+ * Whoever has left in the middle of a first card comes back to it. One that was judged is still there while its section is
+ * open.
  */
 const studiedUnits = `SELECT learning_unit.id, notebook_id, title,
-    CASE WHEN coalesce(progress, 'unstarted') IN ('unstarted', 'mastered', 'skipped') AND EXISTS
+    CASE WHEN coalesce(progress, 'unstarted') = 'unstarted' AND EXISTS
       (SELECT 1 FROM learning_card_session AS card WHERE card.unit_id = learning_unit.id
         AND NOT EXISTS (SELECT 1 FROM json_each(state, '$.answers') AS answer
           WHERE answer.value ->> '$.submission.submissionId' = session ->> '$.submission.submissionId'))
