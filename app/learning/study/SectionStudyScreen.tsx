@@ -130,8 +130,8 @@ function Window({ section, window, firstBlock, isPlacement, isCalm, onWindowChos
   const { index, count, items } = window
   const come = (wanted?: string) => {
     const visit = visitTo(window, wanted)
-    // Whoever reviews a card doesn't want all the others again.
-    const skipped = visit === 'review' ? window.completedBlocks : []
+    // Whoever reviews a card doesn't want all the others again, but comes back to it from one of them.
+    const skipped = visit === 'review' ? window.completedBlocks.filter((id) => id !== wanted) : []
     return { index, at: firstCard(window, wanted), visit, skipped }
   }
   const [place, setPlace] = useState(() => come(firstBlock))
