@@ -5,7 +5,7 @@ import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
 import { testNotebook } from '../core/learning/test_notebook.ts'
 import { openProfile } from '../host/profile.ts'
-import { NotebookPerson } from './notebook_person.ts'
+import { NotebookPerson, shownAs } from './notebook_person.ts'
 import { pdfFile } from './pdf_file.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
 
@@ -50,7 +50,20 @@ test('a section goes on with the same card and the same words, though everything
   await person.press('source-text')
   await person.sees('source-document', '净现值')
   await person.press('vexlan-glass-popup-sheet-close', 'section-part-2')
-  await person.press('card-flip', 'card-rating-recalled', 'card-submit', 'card-next', 'card-answer')
+  await person.press('card-flip', 'card-rating-recalled', 'card-submit')
+  // The second click of a double one doesn't skip the verdict that has come below it.
+  const next = await window.waitForSelector(shownAs('card-next'))
+  await next?.hover()
+  const place = await next?.clickablePoint()
+  const session = await window.createCDPSession()
+  for (const type of ['mousePressed', 'mouseReleased'] as const) {
+    const click = { type, x: place?.x ?? 0, y: place?.y ?? 0, button: 'left', clickCount: 2 } as const
+    await session.send('Input.dispatchMouseEvent', click)
+  }
+  await person.sees('card-outcome')
+  await person.press('card-next')
+  await window.waitForSelector('[data-testid="section-study"] article:focus')
+  await person.press('card-answer')
   await window.keyboard.type('Money that comes later')
   const database = new DatabaseSync(join(first.browser.profile.support, 'vexlan.sqlite'), { readOnly: true })
   const stored = database.prepare("SELECT 1 FROM learning_card_session WHERE session LIKE '%comes later%'")

@@ -1,9 +1,10 @@
 import { FastForward, Lightbulb } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { SectionFollowup } from '../../../protocol/learning/blocks.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { useTexts } from '../../l10n/l10n.ts'
 import { useBusyAction } from '../home/use_busy_action.ts'
+import { useLostFocus } from '../kit/use_lost_focus.ts'
 import { learningRepository } from '../learning_repository.ts'
 import { SectionCard, type SectionCardProps } from '../lessons/section_card/SectionCard.tsx'
 
@@ -68,9 +69,11 @@ function Followup({ followup, onJudged, onDone, ...card }: FollowupProps) {
     ),
   )
   const item = items[at]
+  const box = useRef<HTMLDivElement>(null)
+  const followFocus = useLostFocus(() => box.current?.querySelector<HTMLElement>('article'))
   if (!item) return undefined
   return (
-    <div>
+    <div {...followFocus} ref={box}>
       <SectionCard
         {...card}
         key={item.id}

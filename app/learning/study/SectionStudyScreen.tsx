@@ -1,6 +1,6 @@
 import { useAtomValue, useSetAtom } from 'jotai'
 import { ChevronLeft, CircleCheck, Files, Moon, MoonStar } from 'lucide-react'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import type { ReadingPaceMode } from '../../../protocol/learning/blocks.ts'
 import type { SectionStudy, SectionWindow } from '../../../protocol/learning/service.ts'
 import { GlassNavPage } from '../../design/bars/GlassNavPage.tsx'
@@ -9,12 +9,14 @@ import { PageScrollArea } from '../../design/bars/PageScrollArea.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { SegmentedTabStrip } from '../../design/controls/SegmentedTabStrip.tsx'
 import { loadFormulaDrawing } from '../../design/formulas/formula_drawing.ts'
+import { useDoubleClickGuard } from '../../design/overlays/double_clicks.ts'
 import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
 import { LoadFailureView } from '../kit/failures.tsx'
 import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
 import { useCloseWhenGone } from '../kit/use_close_when_gone.ts'
+import { useLostFocus } from '../kit/use_lost_focus.ts'
 import type { SectionKey } from '../learning_repository.ts'
 import { closeSection, placementCalls } from '../lessons/section_card/card_study.ts'
 import { SectionCard } from '../lessons/section_card/SectionCard.tsx'
@@ -140,9 +142,12 @@ function Window({ section, window, firstBlock, isPlacement, isCalm, onWindowChos
   const [cardPace, setCardPace] = useState<ReadingPaceMode>('standard')
   const { value: { sources } = {} } = useAtomValue(sectionSourcesProvider(section))
   const block = items[place.at]
+  const cardBox = useRef<HTMLDivElement>(null)
+  const followFocus = useLostFocus(() => cardBox.current?.querySelector<HTMLElement>('article'))
+  const guardClicks = useDoubleClickGuard(block?.id)
   if (!block) return <p className={styles.empty}>{texts.emptyPart}</p>
 
-  const card = {
+  const shared = {
     section,
     window,
     sources,
@@ -164,7 +169,7 @@ function Window({ section, window, firstBlock, isPlacement, isCalm, onWindowChos
   return (
     <PageScrollArea listed={block.id}>
       <div className={styles.study}>
-        <div className={styles.main} data-pictured>
+        <div {...followFocus} className={styles.main} onClickCapture={guardClicks} data-pictured>
           <LearningProgressBar value={window.progress} label={texts.progress} />
           {count > 1 && (
             <SegmentedTabStrip
@@ -182,9 +187,14 @@ function Window({ section, window, firstBlock, isPlacement, isCalm, onWindowChos
               {texts.calmNote}
             </p>
           )}
-          <OpenFollowups {...card} currentBlock={block.id} />
-          <div key={block.id} className={styles.card}>
-            <SectionCard {...card} block={block} onDone={goOn} calls={isTest ? placementCalls : undefined} />
+          <OpenFollowups {...shared} currentBlock={block.id} />
+          <div ref={cardBox} key={block.id} className={styles.card}>
+            <SectionCard
+              {...shared}
+              block={block}
+              onDone={goOn}
+              calls={isTest ? placementCalls : undefined}
+            />
           </div>
           {place.at > 0 && (
             <GlassActionButton

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai'
-import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import type { LessonActivity } from '../../../../protocol/learning/activities.ts'
 import type { ActivityDraft } from '../../../../protocol/learning/service.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
@@ -7,6 +7,7 @@ import { useTexts } from '../../../l10n/l10n.ts'
 import { FlowErrorLine } from '../../kit/failures.tsx'
 import { FlowPrimaryButton } from '../../kit/flow_buttons.tsx'
 import { ToggleOptionChip } from '../../kit/ToggleOptionChip.tsx'
+import { useLostFocus } from '../../kit/use_lost_focus.ts'
 import type { LevelKey } from '../../learning_repository.ts'
 import { AnswerVerdict } from './AnswerVerdict.tsx'
 import { canSubmitActivity, type LessonActivityState, needsReview } from './activity_state.ts'
@@ -30,24 +31,13 @@ export function LessonActivityCard({ level, activity }: LessonActivityCardProps)
   })
   useEffect(() => sendInterrupted(), [])
   const card = useRef<HTMLDivElement>(null)
-  const hasFocus = useRef(false)
-  useLayoutEffect(() => {
-    // The button that was pressed has made room for what comes next: the keyboard goes on from here.
-    if (hasFocus.current && document.activeElement === document.body)
-      card.current?.focus({ preventScroll: true })
-  })
+  const followFocus = useLostFocus(() => card.current)
   const props = { study, activity, state, edit }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only follows the focus
     <div
+      {...followFocus}
       ref={card}
       tabIndex={-1}
-      onFocus={() => {
-        hasFocus.current = true
-      }}
-      onBlur={() => {
-        hasFocus.current = false
-      }}
       className={styles.card}
       data-testid={`activity-${activity.content.tag}`}
     >

@@ -10,9 +10,11 @@ import type {
 import type { SectionSource, SectionWindow } from '../../../../protocol/learning/service.ts'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
 import { SegmentedTabStrip } from '../../../design/controls/SegmentedTabStrip.tsx'
+import { useDoubleClickGuard } from '../../../design/overlays/double_clicks.ts'
 import { currentTranslations, useTexts } from '../../../l10n/l10n.ts'
 import { FlowErrorLine } from '../../kit/failures.tsx'
 import { FlowPrimaryButton } from '../../kit/flow_buttons.tsx'
+import { useLostFocus } from '../../kit/use_lost_focus.ts'
 import type { SectionKey } from '../../learning_repository.ts'
 import { kindOf } from '../blocks/block_kinds.ts'
 import { BridgeLine } from '../blocks/block_parts.tsx'
@@ -51,6 +53,7 @@ export function SectionCard(props: SectionCardProps) {
 
 function Card(props: SectionCardProps) {
   const { block, sources, onDone, onOpenSource, onPaceModeChanged, isFollowup = false } = props
+  const texts = useTexts().sectionStudy
   const [study] = useState(() => cardStudy(props))
   const state = useAtomValue(study.provider)
   const { draft, error, isSubmitting, result } = state
@@ -58,6 +61,10 @@ function Card(props: SectionCardProps) {
   const answer = answerTo(block, draft)
   const isShown = useRef(true)
   const card = useRef<HTMLElement>(null)
+  const followupItem = state.followup?.items[state.followupAt]
+  // What comes after an answer stands where it was sent, and is yet to be read.
+  const guardClicks = useDoubleClickGuard(followupItem?.id ?? result?.submissionId)
+  const followFocus = useLostFocus(() => card.current?.querySelector<HTMLElement>('article') ?? card.current)
 
   const submit = async (whole: BlockAnswer) => {
     const judged = await study.submit(whole)
@@ -82,8 +89,12 @@ function Card(props: SectionCardProps) {
 
   return (
     <article
+      {...followFocus}
       ref={card}
+      tabIndex={-1}
+      aria-label={texts[block.content.tag]}
       className={styles.card}
+      onClickCapture={guardClicks}
       data-followup={isFollowup || undefined}
       data-testid={`card-${block.id}`}
     >
