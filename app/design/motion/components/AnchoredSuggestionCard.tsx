@@ -7,6 +7,9 @@ import { useMotionStyle } from '../use_motion_style.ts'
 import styles from './AnchoredSuggestionCard.module.css'
 import { placeAnchoredCard } from './anchored_card_place.ts'
 
+/** With more of the page behind it, small text on a dark card over a white page would be hard to read. */
+const openColour = 'color-mix(in srgb, light-dark(#fff, var(--container-surface)) 94%, transparent)'
+
 interface AnchoredSuggestionCardProps {
   readonly isOpen: boolean
   /** Of the field while the card is closed; its width is that of the parent. */
@@ -51,17 +54,13 @@ export function AnchoredSuggestionCard({
         ref={card}
         className={styles.card}
         style={{ maxHeight }}
-        fillColour={
-          isVisible
-            ? 'light-dark(rgb(255 255 255 / 64%), color-mix(in srgb, var(--container-surface) 78%, transparent))'
-            : 'var(--control-fill)'
-        }
+        fillColour={isVisible ? openColour : 'var(--control-fill)'}
         borderColour={
           isVisible
             ? 'light-dark(rgb(255 255 255 / 72%), color-mix(in srgb, var(--foreground) 16%, transparent))'
             : 'transparent'
         }
-        glassColour="color-mix(in srgb, light-dark(#fff, var(--container-surface)) 92%, transparent)"
+        glassColour={openColour}
         {...(isVisible && { backdropFilter: 'blur(18px)', shadow: 'var(--small-shadow)' })}
       >
         {header}
