@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { completeAddress } from './address_completion.ts'
+import { completeAddress, continueAddress } from './address_completion.ts'
 
 test('typed letters go on as an address, and stay as they were typed', () => {
   const cases: [typed: string, address: string, text: string | undefined][] = [
@@ -18,6 +18,24 @@ test('typed letters go on as an address, and stay as they were typed', () => {
     ['a b', 'https://a b.test/', undefined],
     ['exa', 'ftp://example.org/', undefined],
     ['', 'https://example.org/', undefined],
+    ['loc', 'http://localhost:3000/', 'localhost:3000'],
   ]
   for (const [typed, address, text] of cases) assert.equal(completeAddress(typed, address), text, typed)
+})
+
+test('to a whole address nothing is added', () => {
+  const cases: [typed: string, address: string][] = [
+    ['example.org', 'https://example.org/page'],
+    ['example.org', 'https://example.org:8443/'],
+    ['https://example.org', 'https://example.org/page'],
+    ['example.org/article/7', 'https://example.org/article/76'],
+    ['example.org/gone', 'https://example.org/gone?n=1'],
+    ['localhost', 'http://localhost:3000/'],
+    ['localhost:80', 'http://localhost:8080/'],
+    ['192.168.1.1', 'http://192.168.1.10/'],
+  ]
+  for (const [typed, address] of cases) {
+    assert.equal(completeAddress(typed, address), undefined, typed)
+    assert.notEqual(continueAddress(typed, address), undefined, typed)
+  }
 })

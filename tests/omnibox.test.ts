@@ -128,7 +128,7 @@ test('on a phone three letters of a visited site are enough, and words reach the
   await window.waitForSelector('::-p-text(All found words)')
   assert.ok(asked.includes('/bing/search?q=a+b%26c'))
 
-  // Down to the suggested words, and into the field to be typed on.
+  // The suggested words into the field, to be typed on, and back down to them.
   await typeAddress()
   await window.keyboard.type('x y')
   await clickOn(window, 'browser-omnibox-fill-searchEngineSuggestions:suggested words')
@@ -136,30 +136,41 @@ test('on a phone three letters of a visited site are enough, and words reach the
   await untilText(window, phoneField, 'suggested words!')
   await window.keyboard.press('ArrowDown')
   await window.keyboard.press('Enter')
-  await chromium.waitForTarget((target) => target.url().endsWith('/bing/search?q=suggested+words%21'))
+  await chromium.waitForTarget((target) => target.url().endsWith('/bing/search?q=suggested+words'))
 })
 
-test('an address typed to its end opens, however many pages go on from there', async (t) => {
+test('a whole address opens, however many visited pages go on from there', async (t) => {
   const site = await startTestSite(t, { '/user/anna': 'Anna', '/user/annabel': 'Annabel' })
   const address = `127.0.0.1:${site.port}/user/anna`
   const { window, chromium } = await sharedBrowser(t)
   const opens = (path: string) => chromium.waitForTarget((target) => target.url() === site.url(path))
-  await openAddress(window, desktopField, address)
-  await opens('/user/anna')
+  const look = () =>
+    window.$$eval('[role="option"]', (options) =>
+      options.map((option) => (option.matches('[data-highlighted="true"]') ? `[${option.id}]` : option.id)),
+    )
+  const startTyping = async () => {
+    await clickOn(window, desktopField)
+    await window.waitForSelector(`[data-testid="${desktopField}"]:focus`)
+  }
+  const visited = `browser-omnibox-suggestion-history:${site.url('/user/annabel')}`
   await openAddress(window, desktopField, `${address}bel`)
   await opens('/user/annabel')
 
-  await clickOn(window, desktopField)
-  await window.waitForSelector(`[data-testid="${desktopField}"]:focus`)
-  await window.keyboard.type(address.slice(0, -1))
-  await untilText(window, desktopField, `${address.slice(0, -1)}[abel]`)
-  await window.keyboard.type('a')
+  await startTyping()
+  await window.keyboard.type(address)
+  await eventually(look, ['[browser-omnibox-query]', visited])
   await untilText(window, desktopField, address)
-  await window.keyboard.press('Escape')
-
-  // Faster than the suggestions.
-  await openAddress(window, desktopField, address)
+  await window.keyboard.press('Enter')
   await opens('/user/anna')
+
+  // The first line looks chosen already.
+  await startTyping()
+  await window.keyboard.type(`${address}b`)
+  await eventually(look, ['[browser-omnibox-query]', visited])
+  await window.keyboard.press('ArrowDown')
+  await eventually(look, ['browser-omnibox-query', `[${visited}]`])
+  await window.keyboard.press('Enter')
+  await opens('/user/annabel')
 })
 
 test('while an input method composes, nothing is completed and its keys are its own', async (t) => {

@@ -1,4 +1,4 @@
-import { completeAddress } from '../../protocol/address_completion.ts'
+import { continueAddress } from '../../protocol/address_completion.ts'
 import type { SuggestionQuery } from './suggestion_source.ts'
 
 /** How what was typed fits a page. Each is worth more than any habit. */
@@ -18,7 +18,7 @@ interface Page {
 
 /** None for a page that lacks one of the words. */
 export function matchStrength({ text, words }: SuggestionQuery, page: Page): number | undefined {
-  const completed = completeAddress(text, page.url)
+  const completed = continueAddress(text, page.url)
   // Who has typed a visited address to its end means that page, not one that goes on from there.
   if (completed !== undefined)
     return strengthOf(completed === text ? 'isAddress' : 'beginsAddress', page.habit)

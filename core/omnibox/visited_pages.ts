@@ -1,4 +1,4 @@
-import { completeAddress } from '../../protocol/address_completion.ts'
+import { continueAddress } from '../../protocol/address_completion.ts'
 import { anyOf, escaped, holdsWords, urlLike } from '../history/words_of_pages.ts'
 import type { Core } from '../runtime/core.ts'
 import { matchStrength, strengthOf } from './match_strength.ts'
@@ -53,7 +53,7 @@ export const visitedPages: SuggestionSource = (query, core) =>
 export const visitedSites: SuggestionSource = (query, core) => {
   const ofSites = Map.groupBy(findPages(query, core), ({ url }) => `${URL.parse(url)?.origin}/`)
   return [...ofSites].flatMap(([target, pages]) => {
-    if (completeAddress(query.text, target) === undefined) return []
+    if (continueAddress(query.text, target) === undefined) return []
     const habit = pages.reduce((sum, page) => sum + page.habit, 0)
     return [{ kind: 'urlCompletion', target, title: '', strength: strengthOf('beginsAddress', habit) }]
   })

@@ -7,7 +7,6 @@ interface OmniboxSearchRowProps extends SuggestionOptionProps {
   readonly title: string
   /** The typed part of the title stands out. */
   readonly query: string
-  readonly isHighlighted?: boolean
   /** Puts the words into the field, to be typed on. */
   readonly onFill?: () => void
   readonly fillKey?: string

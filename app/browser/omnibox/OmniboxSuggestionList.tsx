@@ -18,10 +18,12 @@ interface OmniboxSuggestionListProps {
 export function OmniboxSuggestionList({ id, editor, state, layout }: OmniboxSuggestionListProps) {
   const texts = useTexts().browser.omnibox
   const chosenId = useAtomValue(editor.chosenRowIdProvider)
-  const { topHit, query, others } = panelRows(state)
+  const { addresses, others, meantId } = panelRows(state, useAtomValue(editor.textProvider))
+  const query = state.query.trim()
   const common = (row: SuggestionRow) => ({
     id: row.id,
     isChosen: row.id === chosenId,
+    isHighlighted: !chosenId && row.id === meantId,
     onTap: () => editor.choose(row.submitText),
   })
   return (
@@ -34,24 +36,16 @@ export function OmniboxSuggestionList({ id, editor, state, layout }: OmniboxSugg
       data-layout={layout}
       data-testid={`browser-omnibox-${layout}-suggestions`}
     >
-      {topHit?.suggestion && (
-        <OmniboxSuggestionRow
-          {...common(topHit)}
-          suggestion={topHit.suggestion}
-          isTopHit
-          isHighlighted={!chosenId}
-        />
+      {addresses.map(
+        (row) =>
+          row.suggestion && (
+            <OmniboxSuggestionRow key={row.id} {...common(row)} suggestion={row.suggestion} isAddress />
+          ),
       )}
-      <div className={styles.header}>{texts.searchSuggestions}</div>
-      <OmniboxSearchRow
-        {...common(query)}
-        title={query.submitText}
-        query={query.submitText}
-        isHighlighted={!topHit && !chosenId}
-      />
+      {others.length > 0 && <div className={styles.header}>{texts.searchSuggestions}</div>}
       {others.map((row) => {
         const { suggestion } = row
-        if (!suggestion) return undefined
+        if (!suggestion) return <OmniboxSearchRow key={row.id} {...common(row)} title={query} query={query} />
         if (!isSearch(suggestion))
           return <OmniboxSuggestionRow key={row.id} {...common(row)} suggestion={suggestion} />
         return (
@@ -59,7 +53,7 @@ export function OmniboxSuggestionList({ id, editor, state, layout }: OmniboxSugg
             key={row.id}
             {...common(row)}
             title={suggestion.title}
-            query={query.submitText}
+            query={query}
             onFill={() => editor.fill(suggestion.title)}
             fillKey={`browser-omnibox-fill-${suggestion.id}`}
           />

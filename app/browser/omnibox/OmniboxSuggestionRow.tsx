@@ -8,20 +8,23 @@ import { SuggestionOption, type SuggestionOptionProps } from './SuggestionOption
 
 interface OmniboxSuggestionRowProps extends SuggestionOptionProps {
   readonly suggestion: OmniboxSuggestion
-  /** What the field completes by itself. */
-  readonly isTopHit?: boolean
-  readonly isHighlighted?: boolean
+  /** Stands for what is in the field: where it leads matters more than where it comes from. */
+  readonly isAddress?: boolean
 }
 
-export function OmniboxSuggestionRow({ suggestion, isTopHit = false, ...option }: OmniboxSuggestionRowProps) {
-  const isVisit = suggestion.source === 'history' && !isTopHit
+export function OmniboxSuggestionRow({
+  suggestion,
+  isAddress = false,
+  ...option
+}: OmniboxSuggestionRowProps) {
+  const isVisit = suggestion.source === 'history' && !isAddress
   return (
     <SuggestionOption {...option} className={styles.row}>
       {isVisit ? <Clock size={20} aria-hidden /> : <SuggestionIcon suggestion={suggestion} size={20} />}
       <span className={styles.texts}>
         <span className={styles.title}>{titleOf(suggestion)}</span>
         <span className={styles.detail}>
-          {isTopHit ? displayUrlOf(suggestion.target) : <RelativeTimeLabel suggestion={suggestion} />}
+          {isAddress ? displayUrlOf(suggestion.target) : <RelativeTimeLabel suggestion={suggestion} />}
         </span>
       </span>
     </SuggestionOption>

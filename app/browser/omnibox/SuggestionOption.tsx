@@ -6,11 +6,12 @@ export interface SuggestionOptionProps {
   readonly id: string
   /** The arrow keys have reached it. */
   readonly isChosen: boolean
+  /** Looks the same, since Enter leads there while nothing is chosen. */
+  readonly isHighlighted?: boolean
   readonly onTap: () => void
 }
 
 interface Props extends SuggestionOptionProps {
-  readonly isHighlighted?: boolean | undefined
   readonly className?: string | undefined
   readonly children: ReactNode
 }

@@ -32,9 +32,9 @@ export const shownAddressProvider = atom((get) => {
 /** One for the whole window: half an address survives a change of the layout. */
 export const addressEditor = new OmniboxEditController({
   submit: (text) => void submitInFront(text),
-  rows(state) {
-    const { topHit, query, others } = panelRows(state)
-    return [...(topHit ? [topHit] : []), query, ...others]
+  rows(state, text) {
+    const { addresses, others, meantId } = panelRows(state, text)
+    return { rows: [...addresses, ...others], meantId }
   },
   onLeft: () => store.get(presentationProvider).focus?.(),
 })

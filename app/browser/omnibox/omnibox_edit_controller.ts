@@ -13,12 +13,18 @@ import { findTopHit, type SuggestionRow } from './suggestion_rows.ts'
 
 interface EditorOptions {
   readonly submit: (text: string) => void
-  /** The lines below the field, through which the arrow keys go. */
-  readonly rows: (state: AddressBarEditState) => readonly SuggestionRow[]
+  readonly rows: (state: AddressBarEditState, text: string) => RowsOfKeys
   /** The field no longer needs the keyboard. */
   readonly onLeft?: () => void
   /** In place of bringing the old address back. */
   readonly onEscape?: () => void
+}
+
+/** The lines below the field, through which the arrow keys go. */
+interface RowsOfKeys {
+  readonly rows: readonly SuggestionRow[]
+  /** The one that looks chosen already, since Enter in the field leads there. */
+  readonly meantId?: string
 }
 
 interface Selection {
@@ -284,16 +290,18 @@ export class OmniboxEditController {
     event.preventDefault()
   }
 
-  /** Past the last line comes the field itself. */
+  /** The field itself is where the line stands that says the same, or else past the last one. */
   #stepTo(direction: 1 | -1): void {
-    const ids = [undefined, ...this.#rows.map(({ id }) => id)]
-    const index = ids.indexOf(store.get(this.#chosenRowId)) + direction
-    store.set(this.#chosenRowId, ids.at(index % ids.length))
+    const { rows, meantId } = this.#list
+    const ids = rows.map(({ id }) => (id === meantId ? undefined : id))
+    const places = ids.includes(undefined) ? ids : [undefined, ...ids]
+    const index = places.indexOf(store.get(this.#chosenRowId)) + direction
+    store.set(this.#chosenRowId, places.at(index % places.length))
   }
 
-  get #rows(): readonly SuggestionRow[] {
+  get #list(): RowsOfKeys {
     const { state } = addressBarEditSession
-    return hasNoActiveQuery(state) ? [] : this.#options.rows(state)
+    return hasNoActiveQuery(state) ? { rows: [] } : this.#options.rows(state, this.text)
   }
 
   async #submit(): Promise<void> {
@@ -301,7 +309,7 @@ export class OmniboxEditController {
       await this.#arrival
       if (!this.isEditing) return
     }
-    const chosen = this.#rows.find(({ id }) => id === store.get(this.#chosenRowId))
+    const chosen = this.#list.rows.find(({ id }) => id === store.get(this.#chosenRowId))
     if (chosen) return this.choose(chosen.submitText)
     if (this.text.trim() === '') return this.endEditing()
     if (this.#isCompleting) await addressBarEditSession.completed()

@@ -12,7 +12,7 @@ const editor = new OmniboxEditController({
     dismissGlassModal(spotlightId)
     void submitInFront(text)
   },
-  rows: spotlightRows,
+  rows: (state) => ({ rows: spotlightRows(state) }),
   onEscape: () => dismissGlassModal(spotlightId),
 })
 
