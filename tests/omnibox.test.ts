@@ -173,6 +173,24 @@ test('a whole address opens, however many visited pages go on from there', async
   await opens('/user/annabel')
 })
 
+test('a broken link is pasted in one piece, and the menu of the field opens it at once', async (t) => {
+  const site = await startTestSite(t, { '/article/31': 'Article' })
+  const { window, chromium } = await sharedBrowser(t)
+  const link = site.url('/article/31')
+  await window.evaluate((text) => navigator.clipboard.writeText(text), link.replace('ticle', 'ti\ncle'))
+  const choose = async (entry: string) => {
+    await clickOn(window, desktopField, { button: 'right' })
+    await clickOn(window, entry)
+  }
+  await choose('address-field-paste')
+  await untilText(window, desktopField, link)
+  await choose('address-field-paste-and-go')
+  await chromium.waitForTarget((target) => target.url() === link)
+  await untilShown(window, `127.0.0.1:${site.port}`)
+  await choose('address-field-copy')
+  await eventually(() => window.evaluate(() => navigator.clipboard.readText()), link)
+})
+
 test('while an input method composes, nothing is completed and its keys are its own', async (t) => {
   const asked = await startSearchEngines(t)
   const { window } = await openTestBrowser(t)

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai'
 import { useTexts } from '../../l10n/l10n.ts'
 import styles from './AddressInput.module.css'
+import { openAddressFieldMenu } from './address_field_menu.ts'
 import type { OmniboxEditController } from './omnibox_edit_controller.ts'
 
 export interface AddressInputProps {
@@ -21,6 +22,7 @@ export function AddressInput({ editor, listId, className = '', ...rest }: Addres
     <input
       {...rest}
       ref={editor.attach}
+      onContextMenu={({ nativeEvent }) => openAddressFieldMenu(nativeEvent, editor)}
       className={`${styles.input} ${className}`}
       type="text"
       inputMode="url"

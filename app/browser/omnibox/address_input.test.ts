@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { buildPageRequest, classifyAddressInput, preferTypedHost } from './address_input.ts'
+import { buildPageRequest, classifyAddressInput, joinBrokenLink, preferTypedHost } from './address_input.ts'
 import { isLocalNetworkHost } from './local_network.ts'
 
 /** Where a typed text leads: two addresses when https has http behind it. */
@@ -53,4 +53,18 @@ test('a completed address gives way to what was typed only when it says the same
   assert.equal(preferTypedHost('example.org#a', 'https://example.org/'), 'https://example.org/')
   assert.equal(preferTypedHost('example.o', 'https://example.org/'), 'https://example.org/')
   assert.equal(preferTypedHost('example.org', 'http://example.org/'), 'http://example.org/')
+})
+
+test('a link broken over several lines is put together, other lines are not', () => {
+  const link = 'https://example.org/art\r\n  icle/31\n?a=b\n'
+  assert.equal(joinBrokenLink(link), 'https://example.org/article/31?a=b')
+  assert.equal(joinBrokenLink('example.org/art\nicle'), 'example.org/article')
+  for (const text of [
+    'Node.js\ntutorial',
+    'and/or\nnot',
+    'a.test/b\nis a page',
+    'http://a.test\nhttp://b.test',
+  ]) {
+    assert.equal(joinBrokenLink(text), text)
+  }
 })

@@ -12,6 +12,14 @@ export function classifyAddressInput(text: string): boolean {
   return host !== undefined && (isLocalNetworkHost(host) || host.includes(':'))
 }
 
+/** A link that was broken over several lines, in one piece. Any other text stays as it is. */
+export function joinBrokenLink(text: string): string {
+  const [first = '', ...others] = text.trim().split(/\s*\n\s*/)
+  const isLink = first.includes('/') && classifyAddressInput(first) && !/\s/.test(first)
+  const isBroken = others.length > 0 && others.every((line) => !/\s|^\w+:\/\//.test(line))
+  return isLink && isBroken ? first + others.join('') : text
+}
+
 /** 3.14 and 6*1.5 are none, though the engine would take them for the names of hosts. */
 function canBeAddress(text: string): boolean {
   const asTyped = URL.parse(text)

@@ -1,5 +1,5 @@
 import { store } from '../../platform/store.ts'
-import { addressEditor, shownAddressProvider, submitInFront } from './address_bar.ts'
+import { addressEditor, shownAddressProvider } from './address_bar.ts'
 
 /** What is being typed, else the address of the page. */
 export async function copyAddress(): Promise<void> {
@@ -7,7 +7,8 @@ export async function copyAddress(): Promise<void> {
   if (text !== '') await navigator.clipboard.writeText(text)
 }
 
-export async function pasteAndGo(): Promise<void> {
+/** In place of what stands in the field. */
+export async function pasteAndGo(editor = addressEditor): Promise<void> {
   const text = (await navigator.clipboard.readText()).trim()
-  if (text !== '') await submitInFront(text)
+  if (text !== '') editor.choose(text)
 }

@@ -9,6 +9,7 @@ import {
   browserOmniboxProvider,
   hasNoActiveQuery,
 } from './address_bar_edit_session.ts'
+import { joinBrokenLink } from './address_input.ts'
 import { findTopHit, type SuggestionRow } from './suggestion_rows.ts'
 
 interface EditorOptions {
@@ -89,13 +90,20 @@ export class OmniboxEditController {
       // The engine still has what was selected last time, and a click into a selection takes it away at the very end.
       if (isFirstPress) getSelection()?.removeAllRanges()
     })
-    on('click', () => {
+    const endPress = () => {
       // Whoever has drawn the mouse over a part of it wants only that.
       if (isFirstPress && field.selectionStart === field.selectionEnd) this.#selectAll()
-    })
+      isFirstPress = false
+    }
+    on('click', endPress)
+    on('contextmenu', endPress)
     on('focus', () => this.#beginEditing())
     on('blur', () => void this.#leaveUnlessBack(field))
     on('input', (event) => this.#onInput(event as InputEvent))
+    on('paste', (event) => {
+      event.preventDefault()
+      this.paste(event.clipboardData?.getData('text/plain') ?? '')
+    })
     on('keydown', (event) => this.#onKey(event))
     on('compositionstart', () => {
       this.#isComposing = true
@@ -155,6 +163,11 @@ export class OmniboxEditController {
     this.#field?.focus()
     this.#field?.setSelectionRange(text.length, text.length)
     this.#follow(text)
+  }
+
+  /** In place of what is selected. By itself, the engine would put blanks between the lines of a broken link. */
+  paste(text: string): void {
+    if (text !== '') document.execCommand('insertText', false, joinBrokenLink(text))
   }
 
   clear(): void {

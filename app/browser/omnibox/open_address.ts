@@ -7,12 +7,12 @@ import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { resolveInternalPage } from '../tabs/internal_pages.ts'
 import { ownPages } from '../tabs/OwnPage.tsx'
 import type { PageRequest } from '../tabs/page_errand.ts'
-import { buildPageRequest, classifyAddressInput } from './address_input.ts'
+import { buildPageRequest, classifyAddressInput, joinBrokenLink } from './address_input.ts'
 import { omniboxServiceClient } from './omnibox_service_client.ts'
 
 /** Takes a tab to what was typed: an address, or a search. Only a newer wish of the person comes between. */
 export async function submitAddress(tab: BrowserTabRuntime, text: string): Promise<void> {
-  const typed = text.trim()
+  const typed = joinBrokenLink(text).trim()
   if (typed === '') return
   if (classifyAddressInput(typed)) return openAddress(tab, buildPageRequest(typed))
   const isWanted = tab.navigation.newWish()
