@@ -63,11 +63,25 @@ test('a section goes on with the same card and the same words, though everything
   await person.sees('card-outcome')
   await person.press('card-next')
   await window.waitForSelector('[data-testid="section-study"] article:focus')
+  // As when Tab has led out of the window for a moment.
+  await window.evaluate(async () => {
+    document.hasFocus = () => false
+    dispatchEvent(new Event('blur'))
+    await new Promise((resolve) => setTimeout(resolve, 50))
+    Reflect.deleteProperty(document, 'hasFocus')
+  })
   await person.press('card-answer')
   await window.keyboard.type('Money that comes later')
   const database = new DatabaseSync(join(first.browser.profile.support, 'vexlan.sqlite'), { readOnly: true })
-  const stored = database.prepare("SELECT 1 FROM learning_card_session WHERE session LIKE '%comes later%'")
+  const stored = database.prepare(
+    "SELECT session FROM learning_card_session WHERE session LIKE '%comes later%'",
+  )
   while (!stored.get()) await new Promise((resolve) => setTimeout(resolve, 20))
+  const { telemetry } = JSON.parse(String(stored.get()?.session))
+  const presence = telemetry
+    .map(({ kind }: { kind: string }) => kind)
+    .filter((kind: string) => /pause|resume/.test(kind))
+  assert.deepEqual(presence, ['pause', 'resume'], 'whoever types is here')
   database.close()
   process.kill(-first.browser.processId, 'SIGKILL')
   await first.browser.core.kill()

@@ -16,7 +16,8 @@ export function followAppLifecycle(): void {
   }
   update()
   document.addEventListener('visibilitychange', update)
-  addEventListener('focus', update)
+  // Also of an element: Tab leads out of the window and back in, at times without the window's own event at the end.
+  addEventListener('focus', update, true)
   addEventListener('blur', () => setTimeout(update))
   addEventListener('pagehide', () => store.set(lifecycleState, 'detached'))
 }
