@@ -155,6 +155,14 @@ test('keys mean the page over the tabs: it closes, and makes way for a tab that 
   await openBrowser({ headless: true, urls: [site.url('/next')], profile: profile.folder })
   await isLeft()
   await eventually(tabs, ['Home', 'Seen 1', 'Home', '[From elsewhere]'])
+
+  // Such a page looks the same over a private window, and so does what lies on it.
+  await pressKey(window, 'Control+Shift+n')
+  await window.waitForSelector('[data-private="true"]')
+  await open()
+  await press(window, shownAs('daily-minutes'))
+  await window.waitForSelector('[role="menu"]')
+  assert.equal(await window.$('[data-private="true"] [role="menu"]'), null)
 })
 
 test('a tab group is created and renamed in the side bar, and is there after a restart', async (t) => {

@@ -15,10 +15,12 @@ interface GlassModalLayerProps {
   readonly stack: GlassModalStack
   readonly memory: FocusMemory
   readonly isTop: boolean
+  /** It is a page or lies on one, and pages look the same over every window. */
+  readonly isOfPage: boolean
 }
 
 /** One overlay on the screen: what lies below it dimmed, its content in place, and its way in and out. */
-export function GlassModalLayer({ entry, stack, memory, isTop }: GlassModalLayerProps) {
+export function GlassModalLayer({ entry, stack, memory, isTop, isOfPage }: GlassModalLayerProps) {
   const { id, presentation, content, dismissible } = entry
   const pressBeside = entry.onPressBeside ?? (() => content.close(undefined, 'user'))
   const layer = useRef<HTMLDivElement>(null)
@@ -46,8 +48,7 @@ export function GlassModalLayer({ entry, stack, memory, isTop }: GlassModalLayer
     })
   }, [isClosing, content])
 
-  const isPrivate =
-    useAtomValue(hasPrivateLookProvider) && !isPage(presentation) && presentation !== 'framedPage'
+  const isPrivate = useAtomValue(hasPrivateLookProvider) && !isOfPage
   const fades = presentation === 'centered' || presentation === 'panel'
   return (
     <div

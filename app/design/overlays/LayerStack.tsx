@@ -4,7 +4,7 @@ import { useDoubleClickGuard } from './double_clicks.ts'
 import { GlassModalLayer } from './GlassModalLayer.tsx'
 import styles from './LayerStack.module.css'
 import { useFocusMemory } from './layer_focus.ts'
-import type { GlassModalStack } from './overlay_stack.ts'
+import { type GlassModalStack, isPage } from './overlay_stack.ts'
 
 interface LayerStackProps {
   readonly stack: GlassModalStack
@@ -18,6 +18,9 @@ export function LayerStack({ stack, onCoveredChange, children }: LayerStackProps
   const entries = useAtomValue(stack.entriesProvider)
   const top = entries.findLast(({ closing }) => !closing)
   const isCovered = top !== undefined
+  const lowestPage = entries.findIndex(
+    ({ presentation }) => isPage(presentation) || presentation === 'framedPage',
+  )
   const memory = useFocusMemory(stack)
   const below = useRef<HTMLDivElement>(null)
   const guardClicks = useDoubleClickGuard(top?.id)
@@ -34,8 +37,13 @@ export function LayerStack({ stack, onCoveredChange, children }: LayerStackProps
       </div>
       {entries.length > 0 && (
         <div className={styles.above} onClickCapture={guardClicks}>
-          {entries.map((entry) => (
-            <GlassModalLayer key={entry.layerKey} {...{ entry, stack, memory }} isTop={entry === top} />
+          {entries.map((entry, at) => (
+            <GlassModalLayer
+              key={entry.layerKey}
+              {...{ entry, stack, memory }}
+              isTop={entry === top}
+              isOfPage={lowestPage >= 0 && at >= lowestPage}
+            />
           ))}
         </div>
       )}
