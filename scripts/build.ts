@@ -28,6 +28,7 @@ function outputsOf({ outputs }: Metafile): Metafile['outputs'] {
 export const assetLoaders: Record<string, Loader> = {
   '.svg': 'file',
   '.png': 'file',
+  '.bin': 'file',
   '.woff2': 'file',
   '.woff': 'empty',
   '.ttf': 'empty',
@@ -126,7 +127,12 @@ export async function buildWindowIfChanged(): Promise<void> {
     'scripts/licences.ts',
     'scripts/page_scripts.ts',
   ]
-  if (sources.some((source) => newestChange(join(project, source)) > built)) await buildWindow()
+  if (sources.some((source) => newestChange(join(project, source)) > built)) {
+    await buildWindow()
+    // Else it stays with hundreds of megabytes for as long as the browser runs.
+    const { stop } = await import('esbuild')
+    await stop()
+  }
 }
 
 function newestChange(path: string): number {

@@ -1,5 +1,5 @@
-/** With the attribute `type: 'bytes'`. */
+/** The address at which the window finds it. */
 declare module '*.bin' {
-  const bytes: Uint8Array
-  export default bytes
+  const address: string
+  export default address
 }
