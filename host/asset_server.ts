@@ -7,6 +7,7 @@ import type { PrivateContents } from './private_contents.ts'
 
 const contentTypes: Record<string, string> = {
   '.bcmap': 'application/octet-stream',
+  '.bin': 'application/octet-stream',
   '.css': 'text/css',
   '.html': 'text/html; charset=utf-8',
   '.icc': 'application/octet-stream',

@@ -233,7 +233,13 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
       import('../engine/views/ignore_if_gone.ts'),
     ])
     tellEngineFaults((error) => log.log('error', 'engine_failed', { scope: 'PageEngine', error }))
-    chromium = await puppeteer.connect({ transport: engine.transport, defaultViewport: null })
+    chromium = await puppeteer.connect({
+      transport: engine.transport,
+      defaultViewport: null,
+      // For whoever listens to requests, the engine keeps what the window fetches: hundreds of megabytes in a day.
+      networkEnabled: false,
+      issuesEnabled: false,
+    })
     chromium.on('disconnected', close)
     await opening
     const window = await Promise.race([findWindow(chromium), killed])
