@@ -156,6 +156,20 @@ test('keys mean the page over the tabs: it closes, and makes way for a tab that 
   await isLeft()
   await eventually(tabs, ['Home', 'Seen 1', 'Home', '[From elsewhere]'])
 
+  await open()
+  await window.$eval(
+    learning,
+    (page, url) => {
+      const link = Object.assign(document.createElement('a'), { href: url, textContent: 'A link' })
+      link.style.cssText = 'position: absolute; inset: 0 auto auto 0; z-index: 1'
+      page.append(link)
+    },
+    site.url('/next'),
+  )
+  await window.locator(`${learning} > a`).click({ button: 'right' })
+  await press(window, shownAs('browser-link-context-open-foreground'))
+  await isLeft()
+
   // Such a page looks the same over a private window, and so does what lies on it.
   await pressKey(window, 'Control+Shift+n')
   await window.waitForSelector('[data-private="true"]')

@@ -5,10 +5,11 @@ import { showGlassContextMenu } from '../../../design/menus/show_glass_context_m
 import { isTextEditedIn } from '../../../design/press/pointer_target.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { FeatureDoor } from '../../../platform/feature_door.ts'
+import { store } from '../../../platform/store.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
-import { tabInFront } from '../window_keys/tab_in_front.ts'
+import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import { linkEntries } from './link_entries.ts'
 import { pageEntries } from './page_entries.ts'
 
@@ -84,9 +85,10 @@ addEventListener('contextmenu', (event) => {
 function ownEntriesFor(pressed: Element): readonly MenuEntry[] {
   const selected = getSelection()?.toString().trim() ?? ''
   const link = pressed.closest<HTMLAnchorElement>('a[href]')
-  const front = tabInFront()
-  if (link && front) return entriesFor(front, { extra: link.href, type: 'SRC_ANCHOR_TYPE', selected })
+  // A page over the workspace has links too: they lead on from the tab behind it.
+  const active = findTab(store.get(activeTabIdProvider) ?? '')
+  if (link && active) return entriesFor(active, { extra: link.href, type: 'SRC_ANCHOR_TYPE', selected })
   if (selected) return [copyEntry(selected)]
   const tab = findTab(pressed.closest<HTMLElement>('[data-shown-tab]')?.dataset.shownTab ?? '')
-  return tab && tab === front ? pageEntries(tab) : []
+  return tab && tab === active ? pageEntries(tab) : []
 }
