@@ -17,6 +17,8 @@ export interface PageReports {
   readonly key: KeyReport
   /** A key that the engine would have taken for our whole window. */
   readonly windowKey: WindowCommand
+  /** A key that belongs to the field of the window to which the key before it has led. */
+  readonly typedAhead: TypedKey
   /** The key is down that makes the wheel mean the size of the page. */
   readonly zoomKey: null
   /** The wheel has turned with it, and the page has no use of its own for that. */
@@ -131,7 +133,13 @@ export interface WheelReport extends Place {
   readonly ctrlKey: boolean
 }
 
-/** A key press that may be a shortcut. What a person types is never reported. */
+/** `isShortcut`: Control was down, or Command on a Mac. */
+export interface TypedKey {
+  readonly key: string
+  readonly isShortcut: boolean
+}
+
+/** A key press that may be a shortcut. What a person types into the page is never reported. */
 export interface KeyReport {
   readonly key: string
   readonly code: string

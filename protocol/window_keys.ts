@@ -75,6 +75,17 @@ const repeated: ReadonlySet<WindowCommand> = new Set([
   'findPrevious',
 ])
 
+/** Whoever presses these types on in a field of the window. */
+const leadingToFields: ReadonlySet<WindowCommand> = new Set([
+  'newTab',
+  'newPrivateTab',
+  'newWindow',
+  'editAddress',
+  'openSpotlight',
+  'findInPage',
+  'askQuickQuestion',
+])
+
 interface KeyPress {
   readonly key: string
   readonly code: string
@@ -124,4 +135,8 @@ export function isReserved(command: WindowCommand): boolean {
 
 export function isRepeated(command: WindowCommand): boolean {
   return repeated.has(command)
+}
+
+export function leadsToField(command: WindowCommand): boolean {
+  return leadingToFields.has(command)
 }

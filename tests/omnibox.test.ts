@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { type TestContext, test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { eventually } from './eventually.ts'
+import { pressKey } from './person_keys.ts'
 import { shareBrowser } from './shared_browser.ts'
 import { clickOn, element, filesNaming, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -265,6 +266,42 @@ test('who presses the field while a page has the keyboard types into the field',
     await window.keyboard.type('typed')
     await untilText(window, key, 'typed')
   }
+})
+
+test('what is typed right after a key that leads to the field is in the field, and the page hears none of it', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `page <script>
+      onkeydown = onkeyup = ({ key, ctrlKey }) => { if (!ctrlKey && key !== 'Escape') document.title += key }
+    </script>`,
+  })
+  const { window, chromium } = await sharedBrowser(t)
+  await openAddress(window, desktopField, site.url('/'))
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  const comesBack = () =>
+    window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
+  await comesBack()
+  await window.evaluate(() => {
+    setTimeout(() => {
+      const end = performance.now() + 300
+      while (performance.now() < end);
+    })
+  })
+  await pressKey(window, 'Control+l')
+  await window.keyboard.type('abc')
+  await untilText(window, desktopField, 'abc')
+  await window.keyboard.press('Escape')
+  await comesBack()
+
+  // Of a reserved key the page only sees this, and the tab comes some time later.
+  const session = await window.createCDPSession()
+  await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Control', modifiers: 2 })
+  await session.send('Input.dispatchKeyEvent', { type: 'keyUp', key: 't', code: 'KeyT', modifiers: 2 })
+  await window.keyboard.type('ab')
+  await window.keyboard.press('Backspace')
+  await pressKey(window, 'Control+t')
+  await window.keyboard.type('c')
+  await untilText(window, desktopField, 'ac')
+  assert.equal(await page.title(), '')
 })
 
 test('what is typed in a private window reaches no search engine and no file', async (t) => {

@@ -37,6 +37,7 @@ import {
 } from './page_prompts.ts'
 import type { VexlanWebViewController } from './page_view.ts'
 import { PageZoom } from './page_zoom.ts'
+import { typeAhead } from './typed_ahead.ts'
 import type { WebViewEvents } from './web_view_events.ts'
 
 interface FindResult {
@@ -286,6 +287,7 @@ export class PageEvents {
     overscroll: ({ x, y, clampedX, clampedY }) =>
       this.#callbacks.onOverScrolled?.(this.#view, x, y, clampedX, clampedY),
     contextMenu: (result) => this.#callbacks.onCreateContextMenu?.(this.#view, result),
+    typedAhead: typeAhead,
     // The page has stopped it already, since the engine would show an error page in its place.
     externalLink: ({ url, userInitiated }, { isMainFrame }) =>
       void this.decideNavigation({

@@ -4,6 +4,7 @@ import type { EngineMenus } from './engine_menu.ts'
 import { drawMatchMarks, type MatchMarks } from './match_marks.ts'
 import styles from './page_layer.module.css'
 import { keepKeyboardInPressedFields } from './pressed_fields.ts'
+import { notePlacesOfFields } from './typed_ahead.ts'
 
 /** Where a page stands in the window. Only its size is told to the page itself. */
 export interface PagePlace {
@@ -215,6 +216,7 @@ class PageLayer {
       document.body.append(this.#home)
       registerLayerBelow(this.#home)
       keepKeyboardInPressedFields()
+      notePlacesOfFields()
     }
     return this.#home
   }

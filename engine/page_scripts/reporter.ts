@@ -22,6 +22,7 @@ import { reportMouse, reportTouch } from './reporter/pointers.ts'
 import { keepReadingPlace, noteReadingPlace } from './reporter/reading_place.ts'
 import { noteScroll, reportWheel } from './reporter/scrolling.ts'
 import { reportTwoFingerPull } from './reporter/two_finger_pull.ts'
+import { noteKeyboardLost, noteKeyUp } from './reporter/typed_ahead.ts'
 import { noteZoomWheel, reportZoomKey } from './reporter/zoom_wheel.ts'
 
 /** Runs in every frame of every page before anything else: it must cost next to nothing until a person acts. */
@@ -75,7 +76,8 @@ listenToPerson({
   touchcancel: reportTwoFingerPull,
 })
 listenToPerson({ keydown: reportZoomKey })
-listenToPerson({ keydown: reportKey }, { capture: true })
+listenToPerson({ keydown: reportKey, keyup: noteKeyUp }, { capture: true })
+listenToPerson({ blur: noteKeyboardLost })
 listenToPerson({ contextmenu: reportContextMenu }, {})
 navigation.addEventListener('navigate', dropLongSteps)
 navigation.addEventListener('navigate', stopExternalLinks)

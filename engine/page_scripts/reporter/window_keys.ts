@@ -1,5 +1,6 @@
 import { isRepeated, isReserved, windowCommandOf } from '../../../protocol/window_keys.ts'
 import { report } from '../world.ts'
+import { expectLeaving } from './typed_ahead.ts'
 import { isUsedByPage } from './used_by_page.ts'
 
 /** Written in by the build: the page may have been told of another system. */
@@ -13,5 +14,6 @@ export function reportWindowKey(event: KeyboardEvent): boolean {
   event.stopImmediatePropagation()
   if (!isReserved(command) && isUsedByPage(event)) return true
   if (!event.repeat || isRepeated(command)) report('windowKey', command)
+  expectLeaving(command, event)
   return true
 }

@@ -1,0 +1,54 @@
+import { leadsToField, type WindowCommand, windowCommandOf } from '../../../protocol/window_keys.ts'
+import { report } from '../world.ts'
+
+/** Written in by the build: the page may have been told of another system. */
+declare const isMac: boolean
+
+/** As long as a field may take to get the keyboard. When none does, the page has it again. */
+const patienceMs = 2000
+let isForFieldUntilMs = 0
+let latestDown: KeyboardEvent | undefined
+
+/** What a person types after a command that leads to a field of the window is no text for the page. */
+export function expectLeaving(command: WindowCommand, { timeStamp }: KeyboardEvent): void {
+  if (leadsToField(command)) isForFieldUntilMs = timeStamp + patienceMs
+}
+
+/** Keeps a key from the page that still came here, though the keyboard is on its way to a field. */
+export function passOnToField(event: KeyboardEvent): boolean {
+  latestDown = event
+  if (!takeFromPage(event)) return false
+  const { key, ctrlKey, metaKey } = event
+  const isShortcut = (ctrlKey || metaKey) && !event.getModifierState('AltGraph')
+  if (!isModifier(event)) report('typedAhead', { key, isShortcut })
+  return true
+}
+
+/** Of a reserved key, only this much comes here: that it goes up, though nothing but Control had gone down. */
+export function noteKeyUp(event: KeyboardEvent): void {
+  if (latestDown && isModifier(latestDown) && !isModifier(event)) {
+    const { ctrlKey, altKey, shiftKey, metaKey } = latestDown
+    const { key, code } = event
+    const command = windowCommandOf({ key, code, ctrlKey, altKey, shiftKey, metaKey }, isMac)
+    if (command) expectLeaving(command, event)
+  }
+  takeFromPage(event)
+}
+
+export function noteKeyboardLost({ target }: Event): void {
+  if (target !== window) return
+  isForFieldUntilMs = 0
+  latestDown = undefined
+}
+
+/** An input method has begun to write already. */
+function takeFromPage(event: KeyboardEvent): boolean {
+  if (event.timeStamp > isForFieldUntilMs || event.isComposing || event.key === 'Process') return false
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  return true
+}
+
+function isModifier({ key }: KeyboardEvent): boolean {
+  return /^(Control|Alt|AltGraph|Shift|Meta)$/.test(key)
+}
