@@ -116,10 +116,13 @@ test('after the end of all processes everything is where it was, and of what was
   const window = await TimedWindow.open(t, folder, { profile })
 
   const read = await window.openTab(site.url('/read'))
+  await window.type(site.url('/read'), 'filled in again')
   await window.load(site.url('/later'))
   await window.run(() => testTabs.tabInFront().navigation.go(-1))
   await window.untilLoaded(read)
-  await (await window.page(site.url('/read'))).evaluate(() => scrollTo(0, 1200))
+  const readPage = await window.page(site.url('/read'))
+  await eventually(() => whatIsThere(readPage), [0, 'filled in again'])
+  await readPage.evaluate(() => scrollTo(0, 1200))
   const moved = await window.openTab(site.url('/moved'))
   await (await window.page(site.url('/moved'))).evaluate(() => scrollTo(0, 700))
   const closed = await window.openTab(site.url('/closed'))
@@ -175,13 +178,13 @@ test('after the end of all processes everything is where it was, and of what was
   await eventually(() => whatIsThere(written), [0, 'half a sen'])
   const frame = await frameOf(written)
   await eventually(() => frame.$eval('input', (input) => input.value), 'in a frame')
-  for (const [tabId, path, place] of [
-    [read, '/read', 1200],
-    [moved, '/moved', 700],
+  for (const [tabId, path, place, text] of [
+    [read, '/read', 1200, 'filled in again'],
+    [moved, '/moved', 700, ''],
   ] as const) {
     await again.showTab(tabId)
     const page = await again.page(site.url(path))
-    await eventually(() => whatIsThere(page), [place, ''])
+    await eventually(() => whatIsThere(page), [place, text])
   }
   await again.showTab(choose)
   const chosenPage = await again.page(site.url('/choose'))

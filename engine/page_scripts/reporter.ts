@@ -14,7 +14,7 @@ import { watchOverListeners } from './reporter/erased_listeners.ts'
 import { reportFormText } from './reporter/form_text.ts'
 import { noteGesture } from './reporter/gesture.ts'
 import { playOnAfterFreezing } from './reporter/halted_media.ts'
-import { noteScrolled, noteTyped } from './reporter/kept_state.ts'
+import { notePageShown, noteScrolled, noteTyped } from './reporter/kept_state.ts'
 import { reportKey } from './reporter/keys.ts'
 import { dropLongSteps } from './reporter/long_steps.ts'
 import { reportPinch } from './reporter/pinch.ts'
@@ -49,7 +49,10 @@ listenToPerson({
   submit: reportEdit,
   reset: reportEdit,
   blur: reportFormText,
-  pageshow: reportFormText,
+  pageshow(event) {
+    reportFormText(event)
+    notePageShown(event)
+  },
   pagehide: reportFormText,
   beforeunload: reportLeaving,
 })

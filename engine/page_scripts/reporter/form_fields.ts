@@ -41,6 +41,28 @@ export function readField(field: HTMLElement): string | undefined {
   }
 }
 
+/** What the document itself says, in the same form; none for text that is edited in place. */
+export function readOriginal(field: HTMLElement): string | undefined {
+  switch (kindOf(field)) {
+    case 'text': {
+      // Some kinds have a value though the document gives none, such as a colour.
+      const copy = field.cloneNode() as HTMLInputElement
+      copy.value = (field as HTMLInputElement).defaultValue
+      return copy.value
+    }
+    case 'tick':
+      return String((field as HTMLInputElement).defaultChecked)
+    case 'choice': {
+      const { options, multiple } = field as HTMLSelectElement
+      const given = [...options].filter(({ defaultSelected }) => defaultSelected)
+      const chosen = multiple ? given : [given.at(-1) ?? [...options].find(({ disabled }) => !disabled)]
+      return JSON.stringify(chosen.flatMap((option) => option?.value ?? []))
+    }
+    default:
+      return undefined
+  }
+}
+
 /** Answers false while the field is not ready for it. */
 export function fillField(field: HTMLElement, value: string): boolean {
   switch (kindOf(field)) {

@@ -1,7 +1,7 @@
 import { cutText, longest } from '../../../protocol/page_lengths.ts'
 import type { FormField } from '../../../protocol/page_reports.ts'
 import { report } from '../world.ts'
-import { allFields, fillField, isTextField, kindOf, readField } from './form_fields.ts'
+import { allFields, fillField, isTextField, kindOf, readField, readOriginal } from './form_fields.ts'
 
 const pauseMs = 500
 
@@ -44,6 +44,21 @@ export function reportFormText(event: Event): void {
       // Pages also empty fields by themselves, as a chat does after sending.
       if (isPending && target === window) tell()
   }
+}
+
+/**
+ * After a step back or a reload the engine fills in again what stood in the document before: for the person that is what
+ * they have entered. Answers whether there is any.
+ */
+export function noteRefilled(): boolean {
+  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  if (load?.type !== 'back_forward' && load?.type !== 'reload') return false
+  for (const field of allFields()) {
+    const original = readOriginal(field)
+    if (original !== undefined && !originals.has(field) && contentOf(field) !== original)
+      originals.set(field, original)
+  }
+  return originals.size > 0
 }
 
 function hasPendingEdits(): boolean {

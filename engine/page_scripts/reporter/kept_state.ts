@@ -1,7 +1,7 @@
 import { longest } from '../../../protocol/page_lengths.ts'
 import type { DocumentState, ScrollPlace } from '../../../protocol/page_reports.ts'
 import { report, world } from '../world.ts'
-import { readFormText, restoreFormText } from './form_text.ts'
+import { noteRefilled, readFormText, restoreFormText } from './form_text.ts'
 
 /** How long a page may build itself up until it stays as it is. */
 const restoringMs = 15_000
@@ -23,6 +23,10 @@ export function noteTyped(): void {
   if (told === 'typing') return
   told = 'typing'
   report('stateChanged', true)
+}
+
+export function notePageShown({ target }: Event): void {
+  if (target === document && noteRefilled()) noteTyped()
 }
 
 /** What is still to be restored counts as if it were there. */
