@@ -1,16 +1,18 @@
 import { createServer } from 'node:http'
 import { test } from 'node:test'
+import { openBrowser } from '../host/browser.ts'
 import { element, openTestBrowser } from './test_browser.ts'
 import { portToKeep } from './test_site.ts'
 
 test('a page that can not be loaded says why on a paper that can be pulled; Retry loads it once it is there', async (t) => {
-  const server = createServer((_, response) => {
-    response.setHeader('content-type', 'text/html').end('<title>There again</title>')
+  const server = createServer(({ url }, response) => {
+    if (url === '/gone') response.writeHead(404).end()
+    else response.setHeader('content-type', 'text/html').end('<title>There again</title>')
   })
   const port = await portToKeep()
   t.after(() => server.close())
 
-  const { window } = await openTestBrowser(t, { urls: [`http://127.0.0.1:${port}/`] })
+  const { window, profile } = await openTestBrowser(t, { urls: [`http://127.0.0.1:${port}/`] })
   await window.waitForSelector('[role="alert"] h1::-p-text(Connection Interrupted)')
 
   // It is at rest when it hangs where it can be taken.
@@ -32,4 +34,8 @@ test('a page that can not be loaded says why on a paper that can be pulled; Retr
   await window.locator('[data-testid="browser-load-error-retry"]').click()
   await window.waitForSelector('[role="alert"]', { hidden: true })
   await window.waitForSelector('::-p-text(There again)')
+
+  // The server was reached, and has nothing to show.
+  await openBrowser({ headless: true, urls: [`http://127.0.0.1:${port}/gone`], profile: profile.folder })
+  await window.waitForSelector('[role="alert"] h1::-p-text(Page Not Found)')
 })

@@ -245,6 +245,7 @@ export class PageEvents {
   }
 
   tellHttpError(request: WebResourceRequest, response: WebResourceResponse): void {
+    if (request.isForMainFrame && response.statusCode) this.loads.noteFailedStatus(response.statusCode)
     this.#callbacks.onReceivedHttpError?.(this.#view, request, response)
   }
 

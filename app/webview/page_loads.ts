@@ -37,7 +37,7 @@ export class PageLoads {
   readonly #report: LoadReports
   readonly #isDecided: (url: string) => boolean
   /** The navigation under way, until its document is there. */
-  #navigation: { url: string; hasFailed?: boolean; refusal?: string } | undefined
+  #navigation: { url: string; hasFailed?: boolean; refusal?: string; failedStatus?: number } | undefined
   #hasStarted = false
   /** Allowed before the element told of its beginning. */
   #allowedUrl: string | undefined
@@ -89,6 +89,11 @@ export class PageLoads {
     }
   }
 
+  /** The server has answered so. What it gives with that is shown, unless there is nothing. */
+  noteFailedStatus(statusCode: number): void {
+    if (this.#navigation) this.#navigation.failedStatus = statusCode
+  }
+
   /** The page's process has gone, and with it all that was loading. */
   end(): void {
     this.isLoading = false
@@ -123,7 +128,9 @@ export class PageLoads {
     // A page of the engine's own follows, which is none of the site's.
     this.#start()
     if (this.#navigation) this.#navigation.hasFailed = true
-    this.#report.failed(url, { description: reason, type: loadErrorType(reason) })
+    const status = reason === 'ERR_HTTP_RESPONSE_CODE_FAILURE' ? this.#navigation?.failedStatus : undefined
+    const description = status === undefined ? reason : `HTTP ${status}`
+    this.#report.failed(url, { description, type: loadErrorType(reason) })
   }
 
   #onCommit(url: string): void {

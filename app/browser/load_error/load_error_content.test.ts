@@ -18,6 +18,9 @@ test('each failure is called by its name; the first that fits wins', () => {
     ['NETWORK_CONNECTION_LOST', 'ERR_CONNECTION_RESET', 'Connection Interrupted'],
     ['', 'the connection was reset', 'Could Not Open Page'],
     ['UNKNOWN', 'ERR_FAILED', 'Could Not Open Page'],
+    ['UNKNOWN', 'HTTP 404', 'Page Not Found'],
+    ['UNKNOWN', 'HTTP 410', 'Request Failed'],
+    ['UNKNOWN', 'HTTP 503', 'Server Error'],
   ]
   for (const [type, description, title] of cases) {
     const content = describeFailedLoad({ message: 'why', request, error: { type, description } })

@@ -34,12 +34,16 @@ export function describeFailedLoad(failed: FailedLoad, device?: DeviceDetails): 
   const code = error?.type.trim() || undefined
   const description = error?.description.trim() ?? ''
   const url = failed.request?.url.trim()
+  const statusCode = /^HTTP (\d+)$/.exec(description)?.[1]
   const [title, message, ...hints] = failed.endedBy
     ? explainEnd(failed.endedBy)
-    : explain(code, description, failed.message.trim())
+    : statusCode
+      ? explainStatus(Number(statusCode))
+      : explain(code, description, failed.message.trim())
   const details = [
-    code && texts.errorCode({ code }),
-    description && texts.rawDescription({ details: description }),
+    ...(statusCode
+      ? [texts.statusCode({ statusCode })]
+      : [code && texts.errorCode({ code }), description && texts.rawDescription({ details: description })]),
     url && texts.requestUrl({ url }),
     texts.scope({ scope: failed.request?.isForMainFrame ? texts.mainFrame : texts.subResource }),
     device?.platform && texts.platformInfo({ platform: device.platform }),
@@ -64,6 +68,23 @@ function explainEnd(endedBy: PageEnd): Explanation {
         pair('网页意外停止了运行。', 'The page has stopped unexpectedly.'),
         hint,
       ]
+}
+
+/** The server was reached, and has nothing to show. */
+function explainStatus(statusCode: number): Explanation {
+  const texts = currentTranslations().browser.loadError
+  const hints = [texts.httpSuggestionAddress, texts.httpSuggestionPermission, texts.httpSuggestionLater]
+  switch (statusCode) {
+    case 400:
+    case 401:
+    case 403:
+    case 404:
+    case 408:
+    case 429:
+      return [texts[`http${statusCode}Title`], texts[`http${statusCode}Subtitle`], ...hints]
+  }
+  const kind = statusCode >= 600 ? 'httpUnexpected' : statusCode >= 500 ? 'http5xx' : 'http4xx'
+  return [texts[`${kind}Title`], texts[`${kind}Subtitle`], ...hints]
 }
 
 function explain(code = '', description: string, message: string): Explanation {
