@@ -241,9 +241,18 @@ test('what the person asks for is asked about, one after the other; a page by it
   )
   for (const at of [1, 2, 3]) await page.click(`a:nth-of-type(${at})`)
   assert.equal(await isReadyAtOnce, false, 'a press meant for the page saves no file')
-  for (const at of [1, 2, 3]) {
+  const pressEnter = async () => {
+    await window.waitForSelector(`[data-testid="${acceptKey}"]:focus:not([aria-disabled="true"])`)
+    await window.keyboard.press('Enter')
+  }
+  const decline = () => press(window, 'browser-download-confirm-cancel')
+  for (const [at, answer] of [
+    [1, () => accept(window)],
+    [2, decline],
+    [3, pressEnter],
+  ] as const) {
     await window.waitForSelector(`::-p-text(file ${at}.txt)`)
-    await (at === 2 ? press(window, 'browser-download-confirm-cancel') : accept(window))
+    await answer()
     await window.waitForFunction((text) => !document.body.textContent.includes(text), {}, `file ${at}.txt`)
   }
   await untilFile(browser, 'file 3.txt')

@@ -85,6 +85,9 @@ function Question({ children }: { readonly children: ReactNode }) {
           width="100%"
           height={52}
           background="var(--action)"
+          // It has the keyboard from the start, also while it does nothing yet.
+          tabIndex={0}
+          data-autofocus
           data-testid="browser-download-confirm-accept"
           onPressed={isNoticed ? () => void dismiss(true) : undefined}
         />
