@@ -320,6 +320,13 @@ test('what is typed in a private window reaches no search engine and no file', a
   await add?.evaluate((button) => (button as HTMLElement).click())
   // A new tab waits for an address.
   await window.waitForSelector(`[data-private="true"] [data-testid="${desktopField}"]:focus`)
+  // The engine draws the window's buttons so that they can be seen on this colour.
+  await window.waitForFunction(() => {
+    const scene = document.querySelector('[data-private="true"]') as Element
+    const told = document.createElement('i').style
+    told.color = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]')?.content ?? ''
+    return told.color === getComputedStyle(scene).backgroundColor
+  })
   await window.keyboard.type('quixotically rare words')
   await window.waitForSelector('[role="listbox"][aria-busy="false"]')
   assert.deepEqual(asked, [])

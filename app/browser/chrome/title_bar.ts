@@ -1,4 +1,5 @@
 import { atom } from 'jotai'
+import { glassModalStackProvider, isPage } from '../../design/overlays/overlay_stack.ts'
 import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { workspaceDestinationProvider } from '../scene/scene_state.ts'
@@ -13,10 +14,22 @@ export const titleBarColourProvider = atom((get) => {
   return isPageBelow && !isPrivate && top !== null ? cssColour(top) : undefined
 })
 
+/** As `--background` of a private window. */
+const privateColour = '#2b2539'
+
+/** What lies below the window's own buttons: the engine draws them light or dark by it. None is that of the theme. */
+const buttonGroundProvider = atom((get) => {
+  const isCovered = get(glassModalStackProvider).some(
+    ({ presentation, closing }) => isPage(presentation) && !closing,
+  )
+  if (isCovered) return undefined
+  return get(activeWindowProvider)?.settings.incognito ? privateColour : get(titleBarColourProvider)
+})
+
 let meta: HTMLMetaElement | undefined
 
-store.sub(titleBarColourProvider, () => {
-  const colour = store.get(titleBarColourProvider)
+store.sub(buttonGroundProvider, () => {
+  const colour = store.get(buttonGroundProvider)
   meta?.remove()
   meta = undefined
   if (colour === undefined) return
