@@ -178,6 +178,8 @@ test('200 tabs: only those near are there, and each is found, thrown away, close
   const profile = newProfile()
   await storeTabs(profile, 200, site.url('/'))
   const browser = await openTestBrowser(t, { profile, size: phone })
+  // Whoever comes back to a page goes on there.
+  await browser.window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
   const overview = await Overview.open(browser)
   await overview.until(['Page 1', 'Page 2', 'Page 3'])
   assert.ok((await overview.titles()).length < 12)
@@ -185,6 +187,8 @@ test('200 tabs: only those near are there, and each is found, thrown away, close
   await overview.press('browser-tab-search-open')
   await overview.window.keyboard.type('page 17')
   await overview.until(['Page 17', 'Page 170', 'Page 171'])
+  // It would lie over the button that ends the search.
+  assert.equal(await overview.window.$('[data-testid="browser-feedback-floating-button"]'), null)
   await overview.press('browser-tab-search-cancel')
   await overview.until(['Page 1', 'Page 2', 'Page 3'])
 

@@ -1,9 +1,10 @@
 import { type Atom, atom, type PrimitiveAtom } from 'jotai'
 import { store } from '../../platform/store.ts'
+import { calmReasons } from '../scene/scene_overlays.ts'
 import { currentEntry } from '../tabs/navigation_history.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { type BrowserTabState, shownUrl } from '../tabs/tab_state.ts'
-import { browserWindowProvider } from '../workspace/workspace.ts'
+import { activeWindowProvider, browserWindowProvider } from '../workspace/workspace.ts'
 
 /** What somebody looks for in a window's tabs; none while nobody searches. */
 const queries = new Map<string, PrimitiveAtom<string | undefined>>()
@@ -33,6 +34,12 @@ export function closeTabSearch(windowId: string): void {
 export function isTabSearch(query: string | undefined): boolean {
   return !!query?.trim()
 }
+
+// What floats would lie over the field and its button.
+calmReasons.add('tabSearch', (get) => {
+  const window = get(activeWindowProvider)
+  return window !== undefined && get(queryOf(window.id)) !== undefined
+})
 
 const found = new Map<string, Atom<readonly string[]>>()
 

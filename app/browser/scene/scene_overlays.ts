@@ -8,10 +8,10 @@ export const sceneOverlays = new FeatureDoor<
   ComponentType
 >(['agentAtWork', 'pageAdaptation', 'pageTranslation', 'pageFind', 'feedbackButton', 'extensionInstalls'])
 
-/** Why nothing but what somebody has asked for floats over the page in front: they read, or work on it. */
-export const calmReasons = new FeatureDoor<'reader' | 'pageAdaptation', (get: Getter) => boolean>([
-  'reader',
-  'pageAdaptation',
-])
+/** Why nothing but what somebody has asked for floats over the workspace: they read, work on a page, or search. */
+export const calmReasons = new FeatureDoor<
+  'reader' | 'pageAdaptation' | 'tabSearch',
+  (get: Getter) => boolean
+>(['reader', 'pageAdaptation', 'tabSearch'])
 
 export const isCalmProvider = atom((get) => calmReasons.entries().some(([, holds]) => holds(get)))

@@ -8,6 +8,7 @@ import type { CardLook } from '../overview/cards/card_motion.ts'
 import { cardFrame, onCardsMoved, placeOfCard, revealCard } from '../overview/overview_cards.ts'
 import { presentationProvider, tabGesturePolicyProvider } from '../reader/presentation/presentation.ts'
 import { findTab } from '../tabs/open_tabs.ts'
+import { addTabPageService } from '../tabs/page_services.ts'
 import {
   activateTab,
   activeTabIdProvider,
@@ -56,6 +57,12 @@ class Stage {
     store.sub(workspaceGraphProvider, () => this.#followWorkspace())
     store.sub(pageAreaProvider, () => this.#followArea())
     onCardsMoved(() => this.#followCards())
+    // At a start the tab is in front before it has its page.
+    addTabPageService(({ id }) => ({
+      onWebViewCreated: () => {
+        if (id === this.#front && document.activeElement === document.body) this.giveKeyboard()
+      },
+    }))
     this.#followWorkspace()
   }
 
