@@ -132,7 +132,8 @@ export const pageViewCommands = {
   }),
   /** Of the view's partition. */
   clearCache: method('clearCache', { takes: ofView }),
-  findAll: method('findAll', { takes: record('Search', { viewId, find: text }) }),
+  /** `coveredBelow` is what lies over the end of the page meanwhile, in pixels of the window. */
+  findAll: method('findAll', { takes: record('Search', { viewId, find: text, coveredBelow: float64 }) }),
   findNext: method('findNext', { takes: record('SearchStep', { viewId, forward: bool }) }),
   clearMatches: method('clearMatches', { takes: ofView }),
   describeFile: method('describeFile', { takes: fileOfView, gives: OfferedFile }),

@@ -169,6 +169,12 @@ test('marks stand over the words, wherever these go, and let clicks through', as
   await waitForActiveMark('framed')
   await web.evaluate(() => scrollBy({ top: 50, behavior: 'instant' }))
   await waitForActiveMark('framed')
+
+  // A bar lies over most of the page, and over the word.
+  await web.evaluate(() => scrollTo({ top: 0, behavior: 'instant' }))
+  await page.run(({ view }) => view.findAll('needle', { coveredBelow: 700 }))
+  const [, top, , tall] = await waitForActiveMark('first')
+  assert.ok(top + tall <= 100, `the word is at ${top}`)
   await page.load(site.url('/next'))
   await waitForMarks(0)
 })

@@ -393,9 +393,9 @@ export class VexlanWebViewController {
     await this.#call(pageViewCommands.clearCache, {}, undefined)
   }
 
-  /** Marks all matches in the page and shows one of them; `onFindResultReceived` tells which of how many. */
-  async findAll(find: string): Promise<void> {
-    await this.#call(pageViewCommands.findAll, { find }, undefined)
+  /** Marks all matches in the page and shows one of them, above what is covered; `onFindResultReceived` tells which of how many. */
+  async findAll(find: string, { coveredBelow = 0 } = {}): Promise<void> {
+    await this.#call(pageViewCommands.findAll, { find, coveredBelow }, undefined)
   }
 
   async findNext(forward = true): Promise<void> {

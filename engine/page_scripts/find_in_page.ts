@@ -13,8 +13,13 @@ const watch = new MarkWatch()
 let matches: readonly MarkedText[] = []
 let active: MarkedText | undefined
 
-world.answer('findAll', (searched) => {
-  matches = findMatches(searched as string).map((match) => new MarkedText(match))
+/** At the end of the frame, in its pixels. */
+let coveredBelow = 0
+
+world.answer('findAll', (value) => {
+  const wanted = value as { readonly text: string; readonly coveredBelow: number }
+  coveredBelow = wanted.coveredBelow
+  matches = findMatches(wanted.text).map((match) => new MarkedText(match))
   active = undefined
   watch.begin(matches)
   return { count: matches.length, first: Math.max(firstFromHere(), 0) }
@@ -36,7 +41,7 @@ world.answer('showMatch', (index) => {
   active = matches[index as number]
   if (active) {
     active.isActive = true
-    bringIntoSight(active)
+    bringIntoSight(active, coveredBelow)
   }
   watch.lookNow(active)
 })
@@ -46,7 +51,7 @@ world.answer('placeFrameMatches', (value) => {
   const { frameId, element, places } = value as FrameMatches
   const frame = watch.placeFrame(frameId, element, places)
   if (!frame || !places.isAskedFor) return
-  bringIntoSight(frame)
+  bringIntoSight(frame, coveredBelow)
   watch.lookNow(frame)
 })
 

@@ -11,6 +11,11 @@ interface FoundInFrame {
   readonly first: number
 }
 
+interface Wanted {
+  readonly text: string
+  readonly coveredBelow: number
+}
+
 const nothing: MatchPlaces = { others: [], active: [], isAskedFor: false }
 
 /**
@@ -34,9 +39,9 @@ export class ViewFind {
     })
   }
 
-  all(text: string): Promise<void> {
+  all(text: string, coveredBelow: number): Promise<void> {
     this.#places ??= nothing
-    this.#searching = this.#search(text, ++this.#lastSearch)
+    this.#searching = this.#search({ text, coveredBelow }, ++this.#lastSearch)
     return this.#searching
   }
 
@@ -97,9 +102,9 @@ export class ViewFind {
     else if (this.#found.some((found) => found.frameId === frameId)) this.place(frameId, nothing)
   }
 
-  async #search(text: string, search: number): Promise<void> {
+  async #search(wanted: Wanted, search: number): Promise<void> {
     const frameIds = this.#view.frames.ids()
-    const found = await Promise.all(frameIds.map((frameId) => this.#findIn(frameId, text)))
+    const found = await Promise.all(frameIds.map((frameId) => this.#findIn(frameId, wanted)))
     // Some frames may have begun only after the search was over.
     if (!this.#places) return this.#forgetMatches()
     if (search !== this.#lastSearch) return
@@ -114,9 +119,11 @@ export class ViewFind {
     await Promise.all(this.#view.frames.ids().map((frameId) => this.#ask(frameId, 'clearMatches', null)))
   }
 
-  async #findIn(frameId: string, text: string): Promise<FoundInFrame> {
+  async #findIn(frameId: string, { text, coveredBelow }: Wanted): Promise<FoundInFrame> {
     await this.#view.worlds.installOnce('find_in_page', () => readPageScript('find_in_page'), frameId)
-    const found = (await this.#ask(frameId, 'findAll', text)) as Omit<FoundInFrame, 'frameId'> | undefined
+    const isMainFrame = frameId === this.#view.targetId
+    const wanted = { text, coveredBelow: isMainFrame ? coveredBelow / this.#view.settings.scale : 0 }
+    const found = (await this.#ask(frameId, 'findAll', wanted)) as Omit<FoundInFrame, 'frameId'> | undefined
     return { count: 0, first: 0, ...found, frameId }
   }
 

@@ -33,7 +33,7 @@ export function serveViewCommands(channels: Channels, viewOf: (viewId: number) =
   serve(commands.addUserScript, ({ scripts }, { userScript }) => scripts.addUserScript(userScript, false))
   serve(commands.removeUserScriptsByGroupName, ({ scripts }, { groupName }) => scripts.removeGroup(groupName))
 
-  serve(commands.findAll, (view, { find }) => view.find.all(find))
+  serve(commands.findAll, (view, { find, coveredBelow }) => view.find.all(find, coveredBelow))
   serve(commands.findNext, ({ find }, { forward }) => find.next(forward))
   serve(commands.clearMatches, ({ find }) => find.clear())
 

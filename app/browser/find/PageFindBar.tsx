@@ -11,6 +11,7 @@ import { GlassDecoratedBox } from '../../design/surface/GlassDecoratedBox.tsx'
 import { pair, type Texts, useTexts } from '../../l10n/l10n.ts'
 import { pageAreaProvider, windowSizeProvider } from '../chrome/page_area.ts'
 import { workspaceDestinationProvider } from '../scene/scene_state.ts'
+import { barDistance } from './bar_place.ts'
 import styles from './PageFindBar.module.css'
 import { browserPageFindProvider, browserPageFindService, type FindInPageState } from './page_find_service.ts'
 
@@ -25,7 +26,7 @@ export function PageFindBar({ onClose }: { readonly onClose: () => void }) {
     <FadeVisibility
       visible={isOpen && !isOverview}
       className={styles.place}
-      style={{ bottom: Math.max(keyboardHeight, windowHeight - top - height) + 12 }}
+      style={{ bottom: Math.max(keyboardHeight, windowHeight - top - height) + barDistance }}
     >
       <div className={styles.bar} data-testid="browser-page-find-surface">
         <CircleIconButton

@@ -1,23 +1,29 @@
-import { type Box, boxAround, viewportBox } from './box.ts'
+import { type Box, boxAround, commonPart, viewportBox } from './box.ts'
 import { drawnParentOf } from './drawn_parent.ts'
 import type { Marked } from './marked.ts'
 import { Sight } from './sight.ts'
 
 /** Scrolls all that the active match lies in, at once, and only where it isn't in sight. */
-export function bringIntoSight(marked: Marked): void {
+export function bringIntoSight(marked: Marked, coveredBelow: number): void {
   const root = document.scrollingElement ?? document.documentElement
+  const viewport = viewportBox()
+  const inSight = { ...viewport, bottom: viewport.bottom - coveredBelow }
   for (
     let holder: Element | null = marked.element;
     holder && holder !== root;
     holder = drawnParentOf(holder)
   ) {
-    if (holder.scrollHeight > holder.clientHeight || holder.scrollWidth > holder.clientWidth)
-      scroll(holder, activePlace(marked), holder.getBoundingClientRect())
+    if (holder.scrollHeight > holder.clientHeight || holder.scrollWidth > holder.clientWidth) {
+      const window = holder.getBoundingClientRect()
+      // One that goes on below comes up with the page.
+      const isWhole = window.top >= viewport.top && window.bottom <= viewport.bottom
+      scroll(holder, activePlace(marked), isWhole ? commonPart(window, inSight) : window)
+    }
     // The rest of the page would only scroll away under it.
     if (getComputedStyle(holder).position === 'fixed') return
   }
   const place = activePlace(marked)
-  scroll(root, place, viewportBox(), place && new Sight().isCovered(place, marked.element))
+  scroll(root, place, inSight, place && new Sight().isCovered(place, marked.element))
 }
 
 function activePlace(marked: Marked): Box | undefined {

@@ -1,5 +1,6 @@
 import { isWebScheme } from '../../../platform/link_checks.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+import { coveredByBar } from '../../find/bar_place.ts'
 import { changePageZoom } from '../../pages/lifecycle/page_settings.ts'
 import { findTab } from '../../tabs/open_tabs.ts'
 import { type BrowserTabState, displayText, effectiveUrl } from '../../tabs/tab_state.ts'
@@ -30,7 +31,7 @@ function operations(
     },
     find: {
       key: `webview-${tab.id}`,
-      search: (query) => page.findAll(query),
+      search: (query) => page.findAll(query, { coveredBelow: coveredByBar }),
       step: (forward) => page.findNext(forward),
       clear: () => page.clearMatches(),
     },
