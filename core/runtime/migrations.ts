@@ -8,6 +8,7 @@ import {
   answerStartColumn,
   removedTurnNames,
   sharedThreadTables,
+  turnNames,
 } from '../ai/threads/tables.ts'
 import { bookmarkTables, chosenBookmarkPlaces, sharedBookmarkTables } from '../bookmarks/tables.ts'
 import { downloadTables } from '../downloads/tables.ts'
@@ -92,6 +93,7 @@ const migrations: readonly string[] = [
   removedTurnNames,
   dropWindowCursor,
   restoredSettingTable,
+  turnNames,
 ]
 
 export const latestSchemaVersion = migrations.length

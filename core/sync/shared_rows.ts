@@ -42,6 +42,8 @@ export interface RowAccess {
 interface Options extends RowAccess, Pick<SharedData, 'prepare' | 'settle' | 'joinEqual' | 'heard'> {
   /** What came from other devices and means nothing to another account. */
   readonly forgetOthers?: (db: WritableDb) => void
+  /** What stands here is later than what came, and is to be sent: others may have lost what goes with it. */
+  readonly holds?: (db: WritableDb, id: string, theirs: Fields | undefined) => void
   readonly kind: string
   readonly category: SyncCategory
   readonly screens: string
@@ -61,6 +63,7 @@ export class SharedRows implements SharedData<SharedRecord> {
   readonly heard: SharedData['heard']
   readonly #access: RowAccess
   readonly #forgetOthers: Options['forgetOthers']
+  readonly #holds: Options['holds']
 
   constructor(options: Options) {
     this.kind = options.kind
@@ -72,6 +75,7 @@ export class SharedRows implements SharedData<SharedRecord> {
     this.heard = options.heard
     this.#access = options
     this.#forgetOthers = options.forgetOthers
+    this.#holds = options.holds
   }
 
   countUnsent(db: ReadableDb): number {
@@ -177,7 +181,10 @@ export class SharedRows implements SharedData<SharedRecord> {
     }
     const removed = Math.max(mine.removed ?? 0, theirs.removed ?? 0)
     const isThere = removed === 0 || Object.values(clocks).some((clock) => clock > removed)
-    const unsent = isUnsent && !isKnownThere ? mine.unsent : 0
+    // Where something was removed and has come back, what it said meanwhile is lost: it is told once more.
+    const latest = row && isThere ? Math.max(...Object.values(clocks)) : 0
+    const unsent = isKnownThere ? 0 : mine.unsent || latest
+    if (unsent > 0 && isThere) this.#holds?.(db, id, theirs.fields)
 
     const known = isThere ? this.#write(db, id, fields, isNews) : undefined
     if (!isThere && own) this.#access.remove(db, id)
@@ -195,7 +202,7 @@ export class SharedRows implements SharedData<SharedRecord> {
       changed,
       JSON.stringify(Object.fromEntries(later)),
       removed,
-      unsent ?? 0,
+      unsent,
       others.length > 0 ? JSON.stringify(Object.fromEntries(others)) : null,
     )
     return isThere ? isNews : own !== undefined

@@ -128,7 +128,7 @@ export function listAgain(db: WritableDb, number: number): void {
 export function sendTurnsAnew(db: WritableDb, number: number): void {
   db.run(
     `UPDATE sync_record SET unsent = max(changed, 1) WHERE kind = 'chat_turn' AND unsent = 0
-      AND id IN (SELECT id FROM agent_run WHERE thread_number = ?)`,
+      AND id IN (SELECT turn_id FROM agent_run WHERE thread_number = ?)`,
     number,
   )
 }

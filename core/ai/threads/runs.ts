@@ -17,11 +17,17 @@ export interface RunEnd {
   readonly failure?: AgentThreadExecution['failure']
 }
 
-export function beginRun({ db, thread, revision }: ThreadStep, id: string, questionId: string): void {
+export function beginRun(
+  { db, thread, revision }: ThreadStep,
+  id: string,
+  questionId: string,
+  turnId = id,
+): void {
   db.run(
-    `INSERT INTO agent_run (id, thread_number, question_id, status, started_at_ms, revision)
-      VALUES (?, ?, ?, 'running', ?, ?)`,
+    `INSERT INTO agent_run (id, turn_id, thread_number, question_id, status, started_at_ms, revision)
+      VALUES (?, ?, ?, ?, 'running', ?, ?)`,
     id,
+    turnId,
     thread,
     questionId,
     Date.now(),
@@ -38,9 +44,10 @@ export function noteAnswerStart({ db, revision }: ThreadStep, id: string, atMs: 
 /** The old answer steps aside until the new one has a word. Answers what is not to be seen until then. */
 export function beginAgain(step: ThreadStep, id: string, questionId: string): string[] {
   const { db, revision } = step
-  const old =
-    db.get<{ run_id: string }>('SELECT run_id FROM agent_item WHERE id = ?', questionId)?.run_id ?? ''
-  beginRun(step, id, questionId)
+  const sql = `SELECT run_id AS old, turn_id AS turn
+    FROM agent_item LEFT JOIN agent_run ON agent_run.id = run_id WHERE agent_item.id = ?`
+  const { old = '', turn } = db.get<{ old: string; turn: string | null }>(sql, questionId) ?? {}
+  beginRun(step, id, questionId, turn ?? id)
   db.run('UPDATE agent_item SET run_id = ?, revision = ? WHERE id = ?', id, revision, questionId)
   db.run('UPDATE agent_run SET replaced_by = ? WHERE id = ?', id, old)
   return idsOf(db, old)
@@ -97,6 +104,7 @@ function forgetRun(db: WritableDb, id: string): string[] {
 
 function takeBack({ db, revision }: ThreadStep, old: string, id: string): string[] {
   const question = "view ->> 'role' = 'user'"
+  db.run('UPDATE agent_run SET turn_id = NULL WHERE id = ?', id)
   db.run(`UPDATE agent_item SET run_id = ? WHERE run_id = ? AND ${question}`, old, id)
   const removed = idsOf(db, id)
   db.run('DELETE FROM agent_item WHERE run_id = ?', id)

@@ -40,7 +40,8 @@ function put(
 function ask({ db }: TestDevice, thread: number, name: string, image?: Uint8Array): void {
   const position = nextQuestionPosition(db, thread)
   beginRun({ db, thread, revision: 1 }, `run ${name}`, `${name}?`)
-  put(db, thread, `${name}?`, `run ${name}`, position, message('user', `${name}?`))
+  const images = image ? [{ id: `${name} image` }] : []
+  put(db, thread, `${name}?`, `run ${name}`, position, { ...message('user', `${name}?`), images })
   if (image)
     db.run('INSERT INTO agent_image VALUES (?, ?, ?, ?)', `${name} image`, `${name}?`, 'image/png', image)
 }
@@ -50,6 +51,19 @@ function answer({ db }: TestDevice, thread: number, name: string): void {
   put(db, thread, `${name}!`, runId, nextPosition(db, runId), message('assistant', `${name}!`))
   endRun({ db, thread, revision: 2 }, runId, { status: 'completed', stopReason: 'endTurn' })
 }
+
+function askAgain(device: TestDevice, id: string, question: string, name: string): void {
+  const thread = numberOf(device, id)
+  beginAgain({ db: device.db, thread, revision: 3 }, `run ${name}`, question)
+  answer(device, thread, name)
+}
+
+const edit = ({ db }: TestDevice, question: string, content: string) =>
+  db.run("UPDATE agent_item SET view = json_set(view, '$.content', ?) WHERE id = ?", content, question)
+const removeQuestion = ({ db }: TestDevice, question: string) =>
+  db.run('DELETE FROM agent_item WHERE id = ?', question)
+const removeChat = ({ db }: TestDevice, id: string) =>
+  db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', id)
 
 /** The conversations of a list, with what they say. */
 const read = ({ db }: TestDevice) =>
@@ -99,9 +113,8 @@ test('two devices go on with one conversation, one asks again and removes a ques
   await syncAll([one, two])
   ask(two, numberOf(two, id), 'c')
   answer(two, numberOf(two, id), 'c')
-  beginAgain({ db: one.db, thread: number, revision: 3 }, 'run again', 'a?')
-  answer(one, number, 'again')
-  one.db.run("DELETE FROM agent_item WHERE id = 'b?'")
+  askAgain(one, id, 'a?', 'again')
+  removeQuestion(one, 'b?')
   await syncAll([one, two])
   assert.deepEqual(read(one), ['New chat: a? again! b! c? c!'])
   assert.deepEqual(read(two), read(one))
@@ -118,9 +131,7 @@ test('a deleted conversation goes everywhere and takes its images out of the clo
   await syncAll([one, two])
   const frames = () => cloud.logs.get('ai_images')?.frames.length
   assert.equal(frames(), 1)
-  const remove = (device: TestDevice) =>
-    device.db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', id)
-  remove(one)
+  removeChat(one, id)
   await syncAll([one, two])
   assert.deepEqual([read(two), frames()], [[], 0])
 
@@ -128,7 +139,7 @@ test('a deleted conversation goes everywhere and takes its images out of the clo
   ask(two, other.number, 'b')
   answer(two, other.number, 'b')
   await syncAll([one, two])
-  one.db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', other.id)
+  removeChat(one, other.id)
   await one.sync()
   await nextMoment()
   ask(two, other.number, 'c')
@@ -145,7 +156,7 @@ test('a conversation that was removed while somebody had it open comes back whol
   ask(one, number, 'a', new Uint8Array(1000))
   answer(one, number, 'a')
   await syncAll([one, two])
-  two.db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', id)
+  removeChat(two, id)
   await syncAll([two, one])
   assert.deepEqual([read(one), read(two)], [[], []])
   ask(one, number, 'b')
@@ -165,21 +176,67 @@ test('a conversation in which something was asked before another device removed 
     ask(one, number, 'a', new Uint8Array(1000))
     answer(one, number, 'a')
     await syncAll([one, two])
+    renameThread(one.db, number, 'Letters')
     ask(one, number, 'b')
     answer(one, number, 'b')
     await nextMoment()
-    const remove = () => two.db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', id)
+    const remove = () => removeChat(two, id)
     remove()
     await syncAll(isToldFirst ? [one, two] : [two, one])
     const later = new TestDevice(two.cloud)
     await syncAll([one, two, later])
     for (const device of [one, two, later]) {
-      assert.deepEqual(read(device), ['New chat: a? a! b? b!'])
+      assert.deepEqual(read(device), ['Letters: a? a! b? b!'])
       assert.equal(device.db.all('SELECT id FROM agent_image').length, 1)
     }
     remove()
     await syncAll([one, two, later])
     assert.deepEqual([read(one), read(two), read(later)], [[], [], []])
+  }
+})
+
+test('a question that was asked again is still the same for devices that haven’t heard of it', async () => {
+  type Step = (one: TestDevice, two: TestDevice, id: string) => unknown
+  const again: Step = (one, _, id) => askAgain(one, id, 'a?', 'again')
+  const cases: [what: string, steps: Step[], left: string[]][] = [
+    ['removed here at once', [again, (one, _, id) => removeChat(one, id)], []],
+    ['removed there', [again, (one) => one.sync(), (_, two, id) => removeChat(two, id)], []],
+    ['the question deleted there', [again, (_, two) => removeQuestion(two, 'a?')], ['New chat: a!']],
+    ['edited there', [again, (_, two) => edit(two, 'a?', 'b?')], ['New chat: b? a!']],
+    ['asked again there', [again, (_, two, id) => askAgain(two, id, 'a?', 'late')], ['New chat: a? late!']],
+  ]
+  for (const [what, steps, left] of cases) {
+    const { one, two } = twoDevices()
+    const { id, number } = newChat(one)
+    ask(one, number, 'a')
+    answer(one, number, 'a')
+    await syncAll([one, two])
+    for (const step of steps) {
+      await step(one, two, id)
+      await nextMoment()
+    }
+    await syncAll([one, two])
+    assert.deepEqual([read(one), read(two)], [left, left], what)
+  }
+})
+
+test('a question that one device deletes and another edits later keeps its image, whoever tells first', async () => {
+  for (const isDeletedFirst of [true, false]) {
+    const { cloud, one, two } = twoDevices()
+    const { number } = newChat(one)
+    ask(one, number, 'a', new Uint8Array(1000))
+    answer(one, number, 'a')
+    await syncAll([one, two])
+    removeQuestion(one, 'a?')
+    await nextMoment()
+    edit(two, 'a?', 'b?')
+    const later = new TestDevice(cloud)
+    await syncAll(isDeletedFirst ? [one, two, later] : [two, one, later])
+    for (const device of [one, two, later]) {
+      assert.deepEqual(read(device), ['New chat: b? a!'])
+      assert.equal(device.db.all('SELECT id FROM agent_image').length, 1)
+    }
+    assert.equal(cloud.logs.get('ai_images')?.frames.length, 1)
   }
 })
 
@@ -190,7 +247,7 @@ test('while conversations stay on one device, so do its new images, and those of
   answer(one, number, 'a')
   await syncAll([one, two])
   one.switchOff('ai_threads')
-  one.db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', id)
+  removeChat(one, id)
   const other = newChat(one)
   ask(one, other.number, 'b', new Uint8Array(1000))
   answer(one, other.number, 'b')
@@ -219,7 +276,7 @@ test('in a full cloud, the images of a deleted conversation make room for others
   ask(one, other.number, 'b', new Uint8Array(60_000))
   answer(one, other.number, 'b')
   await assert.rejects(one.sync(), /capacityExceeded/)
-  one.db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', id)
+  removeChat(one, id)
   await one.sync()
   assert.equal(cloud.logs.get('ai_images')?.frames.length, 1)
 })

@@ -4,6 +4,7 @@ import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
 import { notingAgain } from '../../sync/shared_data.ts'
 import { rowAccess, SharedRows } from '../../sync/shared_rows.ts'
 import { listAgain, sendTurnsAnew } from './catalog.ts'
+import { doubtImages, fetchImagesAgain } from './shared_images.ts'
 import { sharedThreads, threadFields } from './tables.ts'
 import { targetKey } from './thread_rows.ts'
 
@@ -37,6 +38,12 @@ export const sharedChats = new SharedRows({
     if (back) sendTurnsAnew(db, back.number)
   },
   remove: (db, id) => void db.run('UPDATE agent_thread SET is_listed = 0 WHERE id = ?', id),
+  holds(db, id, theirs) {
+    if (theirs) return
+    const sql =
+      'SELECT turn_id AS turn FROM agent_run JOIN agent_thread ON number = thread_number WHERE agent_thread.id = ?'
+    for (const { turn } of db.all<{ turn: string }>(sql, id)) doubtImages(db, turn)
+  },
 })
 
 const runColumns = [
@@ -65,27 +72,37 @@ export const sharedTurns = new SharedRows({
   ...place,
   kind: 'chat_turn',
   read(db, id) {
-    const run = db.get<Columns & { chat: string }>(
-      `SELECT chat.id AS chat, ${runColumns.map((name) => `run.${name}`)} FROM agent_run AS run
+    const run = db.get<Columns & { chat: string; runId: string }>(
+      `SELECT chat.id AS chat, run.id AS runId, ${runColumns.map((name) => `run.${name}`)} FROM agent_run AS run
         JOIN ${sharedThreads} AND number = thread_number
-        AND run.id = ? AND run.status <> 'running' AND run.replaced_by IS NULL`,
+        AND run.turn_id = ? AND run.status <> 'running' AND run.replaced_by IS NULL`,
       id,
     )
     if (!run) return undefined
-    const { chat, ...rest } = run
+    const { chat, runId, ...rest } = run
     const items = db.all<Columns>(
       `SELECT ${itemColumns} FROM agent_item WHERE run_id = ? ORDER BY position, id`,
-      id,
+      runId,
     )
     return { turn: { chat, run: rest, items: items.map((item) => ({ ...item })) } satisfies Turn }
   },
   write(db, id, { turn }) {
     const { chat, run, items } = turn as Turn
     const thread = db.get<{ number: number }>('SELECT number FROM agent_thread WHERE id = ?', chat)
-    if (thread) writeTurn(db, { id, thread: thread.number, revision: anew(db, thread.number) }, run, items)
+    const known = db.get<{ id: string; status: string }>(
+      'SELECT id, status FROM agent_run WHERE turn_id = ? AND replaced_by IS NULL',
+      id,
+    )
+    // It is being asked again here: what comes of that will be later than this.
+    if (!thread || known?.status === 'running') return
+    const place = { id: known?.id ?? id, turn: id, thread: thread.number, revision: anew(db, thread.number) }
+    writeTurn(db, place, run, items)
+    fetchImagesAgain(db, place.id)
   },
+  holds: (db, id, theirs) => doubtImages(db, id, (theirs?.turn as Turn | undefined)?.items),
   // What it was asked may go over to another answer, with its images: the rest goes when all is read.
-  remove: (db, id) => void db.run("UPDATE agent_run SET replaced_by = '' WHERE id = ?", id),
+  remove: (db, id) =>
+    void db.run("UPDATE agent_run SET replaced_by = '' WHERE turn_id = ? AND status <> 'running'", id),
   settle(db) {
     const gone = db.all<{ id: string; thread_number: number }>(
       "SELECT id, thread_number FROM agent_run WHERE replaced_by = ''",
@@ -106,7 +123,7 @@ const removedUnseen = `SELECT number FROM agent_thread
     -- Older versions name nothing: what they remove is removed.
     AND (chat.removed = removal.changed OR chat.removed IN (SELECT value FROM json_each(removal.clocks)))
     AND EXISTS (SELECT 1 FROM agent_run WHERE thread_number = number AND replaced_by IS NULL
-      AND id NOT IN (SELECT key FROM json_each(removal.others)))`
+      AND turn_id NOT IN (SELECT key FROM json_each(removal.others)))`
 
 /** What each removal of a conversation has removed with it, by the names of the questions. */
 export const sharedChatRemovals = new SharedRows({
@@ -124,22 +141,24 @@ export const sharedChatRemovals = new SharedRows({
 
 interface Place {
   readonly id: string
+  readonly turn: string
   readonly thread: number
   readonly revision: number
 }
 
 function writeTurn(
   db: WritableDb,
-  { id, thread, revision }: Place,
+  { id, turn, thread, revision }: Place,
   run: Columns,
   items: readonly Columns[],
 ): void {
   const given = runColumns.filter((name) => name in run)
   db.run(
-    `INSERT INTO agent_run (id, thread_number, revision, ${given}) VALUES (?, ?, ?, ${given.map(() => '?')})
+    `INSERT INTO agent_run (id, turn_id, thread_number, revision, ${given})
+      VALUES (?, ?, ?, ?, ${given.map(() => '?')})
       ON CONFLICT DO UPDATE SET revision = excluded.revision, replaced_by = NULL,
         ${given.map((name) => `${name} = excluded.${name}`)}`,
-    ...[id, thread, revision, ...given.map((name) => run[name] ?? null)],
+    ...[id, turn, thread, revision, ...given.map((name) => run[name] ?? null)],
   )
   db.run(
     'DELETE FROM agent_item WHERE run_id = ? AND id NOT IN (SELECT value FROM json_each(?))',

@@ -144,3 +144,58 @@ export const removedTurnNames = `
         SET changed = excluded.changed, clocks = '{}', unsent = excluded.unsent, others = excluded.others;
   END;
 `
+
+const turnOf = (run: string) =>
+  `(SELECT turn_id FROM agent_run WHERE id = ${run} AND status <> 'running' AND replaced_by IS NULL)`
+
+/**
+ * A question that is asked again stays the same turn for other devices, whichever run has answered it last: who removes
+ * or edits it there means that one too.
+ */
+export const turnNames = `
+  ALTER TABLE agent_run ADD COLUMN turn_id TEXT; -- none for a run that has left its question to the answer before it
+  UPDATE agent_run SET turn_id = id;
+  CREATE INDEX agent_run_by_turn ON agent_run (turn_id);
+
+  DROP TRIGGER agent_run_shared_ended;
+  CREATE TRIGGER agent_run_shared_ended AFTER UPDATE OF status, replaced_by ON agent_run
+    WHEN NEW.status <> 'running' AND NEW.replaced_by IS NULL AND ${isNoted}
+      AND EXISTS (SELECT 1 FROM ${sharedThreads} AND number = NEW.thread_number) BEGIN
+    ${tick}
+    ${noteTurn('NEW.turn_id')}
+    -- Nobody hears of a conversation in which nothing was said yet.
+    UPDATE sync_record SET unsent = now FROM sync_state
+      WHERE kind = 'chat' AND sync_record.id = (SELECT id FROM agent_thread WHERE number = NEW.thread_number);
+  END;
+  DROP TRIGGER agent_run_shared_removed;
+  CREATE TRIGGER agent_run_shared_removed AFTER DELETE ON agent_run
+    WHEN ${isKnownTurn('OLD.turn_id')} AND NOT EXISTS (SELECT 1 FROM agent_run WHERE turn_id = OLD.turn_id) BEGIN
+    ${tick}
+    UPDATE sync_record SET removed = now, unsent = now, clocks = '{}'
+      FROM sync_state WHERE kind = 'chat_turn' AND sync_record.id = OLD.turn_id;
+  END;
+  DROP TRIGGER agent_item_shared_changed;
+  CREATE TRIGGER agent_item_shared_changed AFTER UPDATE OF view ON agent_item
+    WHEN NEW.view <> OLD.view AND ${isKnownTurn(turnOf('NEW.run_id'))} BEGIN
+    ${tick} ${noteTurn(turnOf('NEW.run_id'))}
+  END;
+  DROP TRIGGER agent_item_shared_removed;
+  CREATE TRIGGER agent_item_shared_removed AFTER DELETE ON agent_item
+    WHEN ${isKnownTurn(turnOf('OLD.run_id'))} BEGIN ${tick} ${noteTurn(turnOf('OLD.run_id'))} END;
+
+  DROP TRIGGER agent_thread_shared_unlisted;
+  CREATE TRIGGER agent_thread_shared_unlisted AFTER UPDATE OF is_listed ON agent_thread
+    WHEN ${isShared('OLD')} AND NEW.is_listed = 0 AND ${isNoted} BEGIN
+    ${tick}
+    UPDATE sync_record SET removed = now, unsent = now, clocks = '{}', others = NULL
+      FROM sync_state WHERE kind = 'chat' AND sync_record.id = NEW.id;
+    INSERT INTO sync_record (kind, id, changed, unsent, others)
+      SELECT 'chat_removal', NEW.id, now, now, json_group_object(turn_id, 1)
+      FROM sync_state JOIN agent_run ON thread_number = NEW.number AND turn_id IS NOT NULL GROUP BY now
+      ON CONFLICT (kind, id) DO UPDATE
+        SET changed = excluded.changed, clocks = '{}', unsent = excluded.unsent, others = excluded.others;
+  END;
+
+  -- Somebody may have brought its message back, and the cloud has lost it since.
+  ALTER TABLE agent_image_frame ADD COLUMN is_in_doubt INTEGER NOT NULL DEFAULT 0;
+`
