@@ -4,7 +4,9 @@ import { Handle } from '../../protocol/wire/wire.ts'
 import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
 import type { ReadableDb, WritableDb } from '../runtime/database.ts'
+import { sharedTimeMs } from '../sync/clock.ts'
 import { withoutNoting } from '../sync/shared_data.ts'
+import { aheadMs } from '../sync/tables.ts'
 import { forgetToldTabs } from '../workspace/told_tabs.ts'
 import { removeRange } from './shared_history.ts'
 import { holdsWords } from './words_of_pages.ts'
@@ -13,13 +15,15 @@ interface VisitRow {
   readonly id: number
   readonly url: string
   readonly title: string
-  readonly visited_at_ms: number
+  readonly shownAtMs: number
 }
 
+/** The window knows only this computer's clock. */
+const shown = `SELECT id, url, title, visited_at_ms - ${aheadMs} AS shownAtMs FROM visit`
 const newestFirst = 'ORDER BY visited_at_ms DESC, id DESC'
 
 export function recentVisits(db: ReadableDb, limit: number, offset: number): calls.NativeHistoryEntry[] {
-  const sql = `SELECT * FROM visit ${newestFirst} LIMIT ? OFFSET ?`
+  const sql = `${shown} ${newestFirst} LIMIT ? OFFSET ?`
   return db.all<VisitRow>(sql, limit, offset).map(entryOf)
 }
 
@@ -39,7 +43,8 @@ export function answerHistory(core: Core): void {
   )
   answer(calls.deleteHistoryVisits, ({ url, fromMs, untilMs }) =>
     forget(core, (db) => {
-      const sql = 'DELETE FROM visit WHERE url = ? AND visited_at_ms >= ? AND visited_at_ms < ?'
+      const sql = `DELETE FROM visit WHERE url = ?
+        AND visited_at_ms >= ? + ${aheadMs} AND visited_at_ms < ? + ${aheadMs}`
       db.run(sql, url, fromMs, untilMs)
     }),
   )
@@ -48,7 +53,7 @@ export function answerHistory(core: Core): void {
     if (!range) return fail(HistoryError, HistoryError.of.invalidTimeRange({ field0: timeRange }))
     const unknown = categories.find((category) => category !== 'history')
     if (unknown !== undefined) fail(HistoryError, HistoryError.of.invalidInput({ field0: unknown }))
-    if (categories.length > 0) forget(core, (db) => clear(db, calls.historyClearRangeMs[range]))
+    if (categories.length > 0) forget(core, (db) => clearVisits(db, calls.historyClearRangeMs[range]))
   })
 }
 
@@ -62,11 +67,12 @@ function forget(core: Core, work: (db: WritableDb) => void): void {
   core.db().emptyLog()
 }
 
-function clear(db: WritableDb, lastMs: number): void {
-  const now = Date.now()
+export function clearVisits(db: WritableDb, lastMs: number): void {
+  const now = sharedTimeMs(db)
   withoutNoting(db, () => removeRange(db, Math.max(0, now - lastMs), now + 1, 'unsent'))
   // From a time when the clock was ahead. A mark as long as that would hold against all that others visit until then.
-  db.run('DELETE FROM visit WHERE visited_at_ms > ?', now)
+  const sql = 'DELETE FROM visit WHERE visited_at_ms > ? AND visited_at_ms >= ?'
+  db.run(sql, now, Math.max(0, Date.now() - lastMs))
 }
 
 export function searchVisits(
@@ -78,10 +84,10 @@ export function searchVisits(
   const words = query.toLowerCase().split(/\s+/).filter(Boolean)
   if (words.length === 0) fail(HistoryError, HistoryError.of.invalidInput({ field0: 'an empty query' }))
   const { sql, patterns } = holdsWords(words)
-  const found = `SELECT * FROM visit WHERE ${sql} ${newestFirst} LIMIT ? OFFSET ?`
+  const found = `${shown} WHERE ${sql} ${newestFirst} LIMIT ? OFFSET ?`
   return db.all<VisitRow>(found, ...patterns, limit, offset).map(entryOf)
 }
 
-function entryOf({ id, url, title, visited_at_ms }: VisitRow): calls.NativeHistoryEntry {
-  return { id: String(id), url, title, visitedAt: { value: visited_at_ms * 1000 } }
+function entryOf({ id, url, title, shownAtMs }: VisitRow): calls.NativeHistoryEntry {
+  return { id: String(id), url, title, visitedAt: { value: shownAtMs * 1000 } }
 }

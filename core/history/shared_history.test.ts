@@ -3,7 +3,9 @@ import { test } from 'node:test'
 import { MemoryCloud } from '../sync/memory_cloud.ts'
 import { withoutNoting } from '../sync/shared_data.ts'
 import { syncAll, TestDevice } from '../sync/test_device.ts'
+import { clearVisits } from './history.ts'
 import { removeRange } from './shared_history.ts'
+import { Visits } from './visits.ts'
 
 function threeDevices() {
   const cloud = new MemoryCloud()
@@ -37,6 +39,30 @@ test('a range that one device clears stays clear, also of what arrives later, an
   const { frames = [] } = cloud.logs.get('history') ?? {}
   const texts = frames.map(({ content }) => Buffer.from(content).toString()).join()
   assert.deepEqual([/kept/.test(texts), /secret|late|wrong/.test(texts)], [true, false])
+})
+
+test('on a device whose clock is days off, the last hour is the last hour, and later visits still reach the others', async () => {
+  const hour = 3600_000
+  for (const aheadMs of [-72 * hour, 72 * hour]) {
+    const { cloud, devices, device } = threeDevices()
+    cloud.aheadMs = aheadMs
+    const now = Date.now() + aheadMs
+    for (const hours of [100, 71, 2, 0.5]) visit(device(0), `${hours}`, now - hours * hour)
+    // From before this device knew the right time.
+    visit(device(1), 'early', Date.now())
+    await syncAll(devices)
+    const url = 'https://own.test/'
+    new Visits().record(device(1).db, { url, title: 'own', navigation: 1, known: null })
+    clearVisits(device(1).db, hour)
+    await syncAll(devices)
+    visit(device(0), 'later', now + hour / 2)
+    await syncAll(devices)
+    for (const each of devices)
+      assert.deepEqual(
+        read(each),
+        aheadMs < 0 ? ['100', '71', '2', 'later'] : ['100', 'early', '71', '2', 'later'],
+      )
+  }
 })
 
 test('a visit that moves on with its page takes its old address along, and the cloud is not written anew for it', async () => {

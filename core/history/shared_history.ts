@@ -1,4 +1,5 @@
 import type { ReadableDb, WritableDb } from '../runtime/database.ts'
+import { sharedTimeMs } from '../sync/clock.ts'
 import type { SharedData } from '../sync/shared_data.ts'
 
 interface Visit {
@@ -71,10 +72,20 @@ type PackedRemoval = readonly [fromMs: number, untilMs: number]
 
 const isWaiting = "state IN ('unsent', 'moved')"
 
+/** The clocks of two devices may differ by so much. */
+const inaccuracyMs = 2000
+const latestEnd = (db: ReadableDb) => sharedTimeMs(db) + inaccuracyMs
+
 /** They hold also against visits that arrive later. */
 export const sharedRemovals: SharedData<Removal> = {
   ...place,
   kind: 'visit_removal',
+  // From a time when the clock was ahead and nobody knew: until then, no visit would reach another device.
+  prepare(db) {
+    const sql =
+      "UPDATE visit_removal SET until_ms = ?1, state = 'unsent' WHERE until_ms > ?1 AND from_ms < ?1"
+    db.run(sql, latestEnd(db))
+  },
   countUnsent: (db) => countRows(db, `visit_removal WHERE ${isWaiting}`),
   unsent: readWaiting,
   removals: readWaiting,
@@ -122,9 +133,11 @@ function readRemovals(db: ReadableDb, which: string, last: Removal | undefined, 
 export function removeRange(
   db: WritableDb,
   fromMs: number,
-  untilMs: number,
+  givenUntilMs: number,
   state: 'unsent' | 'forgotten',
 ): number {
+  const end = latestEnd(db)
+  const untilMs = fromMs < end ? Math.min(givenUntilMs, end) : givenUntilMs
   const near = 'from_ms <= ?2 AND until_ms >= ?1'
   const joined = db.get<{ first: number | null; last: number | null; waiting: number }>(
     `SELECT min(from_ms) AS first, max(until_ms) AS last, sum(state <> 'forgotten') AS waiting

@@ -1,4 +1,5 @@
 import type { WritableDb } from '../runtime/database.ts'
+import { sharedTimeMs } from '../sync/clock.ts'
 
 type VisitId = number | null
 
@@ -25,7 +26,7 @@ export class Visits {
     if (visit?.url === url) return known
     // It was deleted: that its tab is still open, or opens again with the next start, doesn't bring it back.
     if (!visit && known !== null) return known
-    const values = [url, title ?? '', Date.now()] as const
+    const values = [url, title ?? '', sharedTimeMs(db)] as const
     // A redirect, or another address for the same page: the visit moves along.
     if (visit && this.#navigations.get(known) === navigation) {
       db.run('UPDATE visit SET url = ?, title = ?, visited_at_ms = ? WHERE id = ?', ...values, known)

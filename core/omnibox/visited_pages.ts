@@ -1,6 +1,7 @@
 import { continueAddress } from '../../protocol/address_completion.ts'
 import { anyOf, escaped, holdsWords, urlLike } from '../history/words_of_pages.ts'
 import type { Core } from '../runtime/core.ts'
+import { aheadMs } from '../sync/tables.ts'
 import { matchStrength, strengthOf } from './match_strength.ts'
 import type { SuggestionQuery, SuggestionSource } from './suggestion_source.ts'
 
@@ -32,7 +33,7 @@ function readPages({ text, words, atMs }: SuggestionQuery, core: Core): readonly
   const begins = anyOf(urls.map((url) => urlLike(`${url}%`)))
   const holds = holdsWords(words)
   return core.db().all<VisitedPage>(
-    `SELECT url, title, last_visited_at_ms AS lastVisitedAt,
+    `SELECT url, title, last_visited_at_ms - ${aheadMs} AS lastVisitedAt,
        visits / (1 + max(0, ? - last_visited_at_ms) / ${weekMs}.0) AS habit
      FROM visited_address WHERE ${holds.sql}
      ORDER BY ${isWhole.sql} DESC, ${begins.sql} DESC, habit DESC LIMIT ${mostPages}`,

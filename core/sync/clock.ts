@@ -1,6 +1,12 @@
-import type { WritableDb } from '../runtime/database.ts'
+import type { ReadableDb, WritableDb } from '../runtime/database.ts'
+import { aheadMs } from './tables.ts'
 
 const leastDifferenceMs = 1000
+
+/** The time by which the devices compare what they have, as far as the last run has measured it. */
+export function sharedTimeMs(db: ReadableDb): number {
+  return Date.now() + (db.get<{ ahead: number }>(`SELECT ${aheadMs} AS ahead`)?.ahead ?? 0)
+}
 
 /** The clock of this computer may be set to any year: changes are given the server's time. */
 export function adoptServerTime(db: WritableDb, serverMs: number): void {

@@ -20,6 +20,8 @@ interface Log {
 export class MemoryCloud {
   readonly logs = new Map<string, Log>()
   limitBytes = Number.POSITIVE_INFINITY
+  /** How much the devices' clocks are behind. */
+  aheadMs = 0
   #generations = 0
 
   /** `between` runs before each request: whoever wants to get in between, or to fail there. */
@@ -45,7 +47,7 @@ export class MemoryCloud {
     }
     return {
       traffic: { sent: 0, received: 0 },
-      serverTime: () => Date.now(),
+      serverTime: () => Date.now() + this.aheadMs,
       begin: async () => {
         await between()
         return new Map(

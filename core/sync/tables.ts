@@ -43,6 +43,12 @@ export const isNoted = '(SELECT is_merging FROM sync_state) = 0'
 export const tick = `UPDATE sync_state SET
     now = max(now + 1, CAST(unixepoch('subsec') * 1000 AS INTEGER) * 1000 + ahead);`
 
+/**
+ * What several devices compare by its time is given the server's: a computer's own clock may be days off. This is how
+ * much must be added to that.
+ */
+export const aheadMs = 'coalesce((SELECT ahead / 1000 FROM sync_state), 0)'
+
 interface NotedTable {
   readonly table: string
   /** What frames call such a record. */

@@ -91,7 +91,7 @@ export function doubtImages(
 }
 
 /** What was removed here before the cloud has heard of it lies there still: it is read from that place on. */
-export function fetchImagesAgain(db: WritableDb & ReadableDb, runId: string): void {
+export function fetchImagesAgain(db: WritableDb, runId: string): void {
   const gone = `FROM agent_image_frame WHERE image_id NOT IN (SELECT id FROM agent_image) AND image_id IN (
     SELECT image.value ->> 'id' FROM agent_item, json_each(view, '$.images') AS image WHERE run_id = ?)`
   const first = db.get<{ place: number | null }>(`SELECT min(place) AS place ${gone}`, runId)?.place
