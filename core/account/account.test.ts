@@ -22,6 +22,7 @@ import { backUp, restore } from '../../server/program/storage.ts'
 import { accountPerson, refusalOf, session, testServer } from '../../tests/account_person.ts'
 import { lossyWay } from '../../tests/lossy_way.ts'
 import { testCore } from '../runtime/test_core.ts'
+import { askService } from './ask_service.ts'
 
 const ann = 'ann@example.com'
 const bob = 'bob@example.com'
@@ -138,6 +139,20 @@ test('a server that never answers keeps no other from hearing of a sign-out, and
   assert.equal((await person.submit(AccountFlowInput.of.cancel())).phase, 'cancelled')
   assert.equal(await asking, 'network')
   assert.equal(flow.phase, 'code')
+})
+
+test('a byte now and then is no answer', { timeout: 20_000 }, async (t) => {
+  const mediaType = 'application/x-test'
+  const dripping = createServer((_, response) => {
+    response.writeHead(200, { 'content-type': mediaType })
+    const drip = setInterval(() => response.write('x'), 10)
+    response.on('close', () => clearInterval(drip))
+  }).listen(0, '127.0.0.1')
+  t.after(() => dripping.close())
+  await new Promise((resolve) => dripping.once('listening', resolve))
+  const service = `http://127.0.0.1:${(dripping.address() as AddressInfo).port}`
+  const way = { path: '/', mediaType, patienceMs: 500, longestAnswer: 1_000_000 }
+  await assert.rejects(askService(service, getAccountService, {}, way), /no answer in time/)
 })
 
 test('what was heard counts once, however many answers are lost', async (t) => {

@@ -24,6 +24,8 @@ export interface ServiceWay {
 
 /** A large question takes its time on a slow line. */
 const slowestBytesPerMs = 20
+/** Whoever says less before the patience ends says nothing: a byte now and then would hold the caller for ever. */
+const leastBytes = 16 * 1024
 
 let trustsSystem = false
 
@@ -58,6 +60,13 @@ export async function askService<O extends AnyOperation>(
     () => silence.abort(new Error('no answer in time')),
     patienceMs + Math.ceil(body.length / slowestBytesPerMs),
   )
+  let heardBytes = 0
+  const hear = (bytes: number) => {
+    heardBytes += bytes
+    if (heardBytes < leastBytes) return
+    heardBytes = 0
+    patience.refresh()
+  }
   let reply: Buffer
   try {
     const response = await fetchTrusted(`${service}${path}${operation.name}`, {
@@ -72,7 +81,7 @@ export async function askService<O extends AnyOperation>(
       void response.body?.cancel()
       throw new StrangeAnswerError(`something else answers at ${service}`)
     }
-    reply = await readAnswer(response, longestAnswer, () => patience.refresh()).catch(failAsNetwork)
+    reply = await readAnswer(response, longestAnswer, hear).catch(failAsNetwork)
   } finally {
     clearTimeout(patience)
   }

@@ -4,12 +4,12 @@ import { NetworkError } from './faults.ts'
 export async function readAnswer(
   { body }: Response,
   longestBytes: number,
-  hear?: () => void,
+  hear?: (bytes: number) => void,
 ): Promise<Buffer> {
   const chunks: Uint8Array[] = []
   let length = 0
   for await (const chunk of body ?? []) {
-    hear?.()
+    hear?.(chunk.length)
     length += chunk.length
     if (length > longestBytes) throw new NetworkError('an endless answer')
     chunks.push(chunk)

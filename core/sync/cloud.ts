@@ -19,6 +19,8 @@ export interface Cloud {
   begin(deviceName: string, givenUp?: AbortSignal): Promise<ReadonlyMap<string, CloudCategory>>
   /** Another generation than the one asked for says that all was read from the start, and is to be sent anew. */
   pull(category: string, from: ReadUpTo | undefined): Promise<PulledFrames>
+  /** Whether such a frame is not too large for it. */
+  takes(category: string, content: Uint8Array): Promise<boolean>
   /** 'behind' when something came after `readUpTo`: pull, and once more. */
   push(category: string, readUpTo: ReadUpTo, contents: readonly Uint8Array[]): Promise<ReadUpTo | 'behind'>
   /**

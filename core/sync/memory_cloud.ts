@@ -20,6 +20,7 @@ interface Log {
 export class MemoryCloud {
   readonly logs = new Map<string, Log>()
   limitBytes = Number.POSITIVE_INFINITY
+  longestFrame = Number.POSITIVE_INFINITY
   /** How much the devices' clocks are behind. */
   aheadMs = 0
   #generations = 0
@@ -67,6 +68,7 @@ export class MemoryCloud {
         const place = isAll ? one.end : (page.at(-1)?.place ?? one.end)
         return { frames: page, readUpTo: { generation: one.generation, place }, isAll, isOff: one.isOff }
       },
+      takes: async (_, { length }) => length <= this.longestFrame,
       push: async (category, readUpTo, contents) => {
         await between()
         const one = log(category)

@@ -57,6 +57,22 @@ test('a full cloud takes what makes room in it, and then what has waited for the
   assert.equal(two.db.get('SELECT 1 FROM visit'), undefined)
 })
 
+test('what is too large for the cloud stays on its device, and everything else goes', async () => {
+  const cloud = new MemoryCloud()
+  const [one, two] = [new TestDevice(cloud), new TestDevice(cloud)]
+  cloud.longestFrame = 1_000_000
+  const add = (title: string) => insertNode(one.db, { title, parentId: null }).id
+  add('before')
+  const large = add('x'.repeat(1_500_000))
+  add('after')
+  const titles = () => readTree(two.db).map(({ title }) => title)
+  await syncAll([one, two])
+  assert.deepEqual(titles(), ['before', 'after'])
+  updateNode(one.db, large, { title: 'short' })
+  await syncAll([one, two])
+  assert.deepEqual(titles(), ['before', 'short', 'after'])
+})
+
 test('what was chosen while a clock was set to next year gives way to what is chosen after it', async () => {
   const cloud = new MemoryCloud()
   const [one, two] = [new TestDevice(cloud), new TestDevice(cloud)]

@@ -75,6 +75,7 @@ type Which = 'unsent' | 'removals' | 'all'
 interface Frame {
   readonly content: Uint8Array
   readonly records: ReadonlyMap<SharedData, readonly unknown[]>
+  /** Of what others are told: the rest stays on this device. */
   readonly count: number
 }
 
@@ -306,7 +307,7 @@ export class SyncRun {
   }
 
   async *#frames(category: SyncCategory, shared: readonly SharedData[], which: Which) {
-    const { db } = this.#options
+    const { db, cloud } = this.#options
     let frame = new NewFrame(versions[category])
     for (const data of shared) {
       let last: unknown
@@ -315,9 +316,17 @@ export class SyncRun {
         if (records.length === 0) break
         last = records.at(-1)
         for (const record of records) {
-          frame.add(data, record)
+          const packed = data.pack(record)
+          const text = packed === undefined ? '' : JSON.stringify(packed)
+          // By itself: should the cloud not take it, nothing else stays here for its sake.
+          if (text.length > longestFrame && !frame.isEmpty) {
+            yield frame.finish()
+            frame = new NewFrame(versions[category])
+          }
+          frame.add(data, record, text)
           if (frame.length < longestFrame && !data.unneededFrames) continue
-          yield frame.finish()
+          const whole = frame.finish()
+          yield (await cloud.takes(category, whole.content)) ? whole : { ...whole, count: 0 }
           frame = new NewFrame(versions[category])
         }
         await this.#pause()
@@ -366,12 +375,9 @@ class NewFrame {
     return this.#records.size === 0
   }
 
-  add(data: SharedData, record: unknown): void {
+  add(data: SharedData, record: unknown, text: string): void {
     this.#records.getOrInsertComputed(data, () => []).push(record)
-    const packed = data.pack(record)
-    // Nothing to tell: it stays on this device.
-    if (packed === undefined) return
-    const text = JSON.stringify(packed)
+    if (text === '') return
     if (data.kind === this.#kind) this.#text += `,${text}`
     else this.#text += `${this.#kind && ']'},${JSON.stringify(data.kind)}:[${text}`
     this.#kind = data.kind

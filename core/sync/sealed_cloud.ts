@@ -6,6 +6,7 @@ import {
   beginSync,
   clearCategory,
   finishSync,
+  longestFrame,
   type ReadUpTo,
   readFrames,
   removeFrames,
@@ -58,6 +59,13 @@ export class SealedCloud implements Cloud {
       frames.push({ place, content: await openFrame(content, key, { account, category }) })
     }
     return { ...pulled, frames }
+  }
+
+  async takes(category: string, content: Uint8Array): Promise<boolean> {
+    // What can't be compressed becomes a little longer.
+    if (content.length < longestFrame / 2) return true
+    const { account, key } = await this.#vault.require()
+    return (await sealFrame(content, key, { account, category })).length <= longestFrame
   }
 
   push(category: string, readUpTo: ReadUpTo, contents: readonly Uint8Array[]) {
