@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react'
 import { startOfDay } from '../../../browser/history/history_days.ts'
 import { CircleIconButton } from '../../../design/buttons/CircleIconButton.tsx'
 import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { RowsToCome } from '../../../design/motion/components/RowsToCome.tsx'
 import { SearchOverlay } from '../../../design/overlays/SearchOverlay.tsx'
 import { dateFormat } from '../../../l10n/date_format.ts'
 import { appLocaleProvider, pair, useTexts } from '../../../l10n/l10n.ts'
@@ -11,7 +12,7 @@ import { presentActionError } from '../../../shell/action_errors.ts'
 import type { ConversationViewModel, ConversationViewState } from '../conversation/conversation_view_model.ts'
 import styles from './ChatHistoryPanel.module.css'
 import { ChatHistoryRow } from './ChatHistoryRow.tsx'
-import { type ChatHistoryGroup, groupConversationHistory } from './chat_history_groups.ts'
+import { type ChatHistoryGroup, firstChats, groupConversationHistory } from './chat_history_groups.ts'
 
 interface ChatHistoryPanelProps {
   readonly conversation: ConversationViewModel
@@ -21,12 +22,17 @@ interface ChatHistoryPanelProps {
   readonly onClose: () => void
 }
 
+/** More than fit into a large window. */
+const builtAtFirst = 40
+
 /** All chats by day, to be searched, renamed and removed. */
 export function ChatHistoryPanel({ conversation, state, onChosen, onClose }: ChatHistoryPanelProps) {
   const { chat, notebookDetail } = useTexts()
   const [query, setQuery] = useState<string>()
   const [isCreating, setIsCreating] = useState(false)
+  const [builtCount, setBuiltCount] = useState(builtAtFirst)
   const groups = groupConversationHistory(state.threads, useToday(), query)
+  const count = groups.reduce((sum, { entries }) => sum + entries.length, 0)
   const create = async () => {
     setIsCreating(true)
     try {
@@ -57,20 +63,23 @@ export function ChatHistoryPanel({ conversation, state, onChosen, onClose }: Cha
         {groups.length === 0 && (
           <p className={styles.empty}>{query?.trim() ? chat.history.noResults : chat.history.empty}</p>
         )}
-        {groups.map((group) => (
-          <section key={group.period === 'earlier' ? group.monthStart.getTime() : group.period}>
-            <GroupTitle group={group} />
-            {group.entries.map((thread) => (
-              <ChatHistoryRow
-                key={thread.threadId}
-                thread={thread}
-                isShown={thread.threadId === state.threadId}
-                conversation={conversation}
-                onChosen={onChosen}
-              />
-            ))}
-          </section>
-        ))}
+        <div>
+          {firstChats(groups, builtCount).map((group) => (
+            <section key={group.period === 'earlier' ? group.monthStart.getTime() : group.period}>
+              <GroupTitle group={group} />
+              {group.entries.map((thread) => (
+                <ChatHistoryRow
+                  key={thread.threadId}
+                  thread={thread}
+                  isShown={thread.threadId === state.threadId}
+                  conversation={conversation}
+                  onChosen={onChosen}
+                />
+              ))}
+            </section>
+          ))}
+          {builtCount < count && <RowsToCome builtCount={builtCount} count={count} onNear={setBuiltCount} />}
+        </div>
       </div>
       <SearchOverlay
         query={query}

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { groupConversationHistory } from './chat_history_groups.ts'
+import { firstChats, groupConversationHistory } from './chat_history_groups.ts'
 
 test('chats stand by day, then by month, the latest first', () => {
   const now = new Date(2026, 4, 20, 12)
@@ -31,4 +31,9 @@ test('chats stand by day, then by month, the latest first', () => {
   ])
   assert.deepEqual(groups(' aPRIL '), [[3, 'April too', 'April']])
   assert.deepEqual(groups('  ').length, 6)
+  const first = firstChats(groupConversationHistory(threads, now), 3)
+  assert.deepEqual(
+    first.map(({ entries }) => entries.length),
+    [2, 1],
+  )
 })

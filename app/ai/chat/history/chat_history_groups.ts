@@ -30,6 +30,15 @@ export function groupConversationHistory(
   })
 }
 
+export function firstChats(groups: readonly ChatHistoryGroup[], count: number): ChatHistoryGroup[] {
+  let left = count
+  return groups.flatMap((group) => {
+    const entries = group.entries.slice(0, left)
+    left -= entries.length
+    return entries.length > 0 ? [{ ...group, entries }] : []
+  })
+}
+
 function monthStartOf(timeMs: number): Date {
   const time = new Date(timeMs)
   return new Date(time.getFullYear(), time.getMonth(), 1)
