@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { type TestContext, test } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
 import { openProfile } from '../host/profile.ts'
@@ -156,7 +157,7 @@ test('the view goes along with an answer from when somebody is at its end until 
 })
 
 test('a question is answered again, changed and deleted in its place', async (t) => {
-  const { server, person } = await openChat(t)
+  const { server, browser, person } = await openChat(t)
   const talk = ['One', 'Two'].flatMap((word) => [`question: ${word}?`, `answer: ${word}! ${notice}`])
   for (const word of ['One', 'Two']) {
     server.replies.push({ text: [`${word}!`] })
@@ -185,6 +186,17 @@ test('a question is answered again, changed and deleted in its place', async (t)
   await person.chooseFor('Two?', 'conversation-delete')
   await person.press('conversation-delete-confirm')
   await person.reads('question: Three?', `answer: Uno! ${notice}`, `answer: Two! ${notice}`)
+
+  await person.chooseFor('Three?', 'conversation-edit')
+  // As another device would do it.
+  const db = new DatabaseSync(join(browser.profile.support, 'vexlan.sqlite'), { timeout: 5000 })
+  db.exec("DELETE FROM agent_item WHERE view ->> 'content' = 'Three?'")
+  db.close()
+  await person.press('conversation-message-save')
+  await person.window.waitForSelector('::-p-text(This question has been deleted.)')
+  await person.press('task-error-dialog-ok-button')
+  await pressKey(person.window, 'Escape')
+  await person.window.waitForSelector('[data-testid="conversation-message-editor"]', { hidden: true })
   await person.ask('Four?')
   await until(() => JSON.stringify(server.requests.at(-1)?.body).includes('Four?'))
   assert.doesNotMatch(JSON.stringify(server.requests.at(-1)?.body), /Two/)

@@ -5,8 +5,10 @@ import type {
   AgentThreadCatalogEntry,
   ConversationTarget,
 } from '../../../../protocol/agent_threads.ts'
+import { AgentThreadError } from '../../../../protocol/errors.ts'
+import { declaredErrorOf } from '../../../core_bridge/runtime/core_errors.ts'
 import { type OperationResult, throwFailure } from '../../../core_bridge/runtime/repository_support.ts'
-import { currentTranslations } from '../../../l10n/l10n.ts'
+import { currentTranslations, pair } from '../../../l10n/l10n.ts'
 import { StateError } from '../../../platform/state_error.ts'
 import { store } from '../../../platform/store.ts'
 import { adaptationRepository } from '../../adaptation/adaptation_repository.ts'
@@ -186,14 +188,14 @@ export class ConversationViewModel {
     const { cannotDeleteNow } = currentTranslations().conversation
     const { thread } = this
     if (!thread || thread.isBusy) return refused('conversation.deleteMessage', cannotDeleteNow)
-    return repository.deleteUserMessage(this.#target, thread.id, messageId)
+    return unlessGone(messageId, await repository.deleteUserMessage(this.#target, thread.id, messageId))
   }
 
   async editUserMessage(messageId: string, text: string): Promise<OperationResult<unknown>> {
     const { cannotEditNow } = currentTranslations().conversation
     const { thread } = this
     if (!thread || thread.isBusy) return refused('conversation.editMessage', cannotEditNow)
-    return repository.editUserMessage(this.#target, thread.id, messageId, text)
+    return unlessGone(messageId, await repository.editUserMessage(this.#target, thread.id, messageId, text))
   }
 
   #threadOf(id: string): ConversationThread {
@@ -228,6 +230,16 @@ export class ConversationViewModel {
     const catalog = await this.#readCatalog()
     if (catalog?.selectedThreadId !== undefined) store.set(this.#chosenId, catalog.selectedThreadId)
   }
+}
+
+/** Another device may have deleted the question meanwhile: the conversation is still there. */
+function unlessGone<T>(messageId: string, result: OperationResult<T>): OperationResult<T> {
+  if (result.outcome !== 'failure') return result
+  const error = declaredErrorOf(result.error)
+  const isGone = AgentThreadError.is(error) && error.tag === 'notFound' && error.field0 === messageId
+  return isGone
+    ? refused(result.operation, pair('这条提问已被删除。', 'This question has been deleted.'))
+    : result
 }
 
 function refused(operation: string, message: string): OperationResult<never> {
