@@ -19,6 +19,8 @@ interface Injection {
   readonly func?: string
   readonly args?: readonly unknown[]
   readonly world?: string
+  /** The person has just used the extension. */
+  readonly isForPerson?: boolean
 }
 
 interface StyleInjection {
@@ -64,7 +66,8 @@ type Added = Map<string, () => Promise<void>>
 export const scripting: HostFamily = (runtime) => {
   const added: Added = new Map()
   return {
-    async executeScript(caller, { target, files = [], func, args = [], world }: Injection) {
+    async executeScript(caller, injection: Injection) {
+      const { target, files = [], func, args = [], world, isForPerson = false } = injection
       const { view, frameIds } = await framesFor(runtime, caller, target)
       const codes = await Promise.all(files.map((name) => readExtensionFile(caller.extension, name)))
       return Promise.all(
@@ -72,6 +75,9 @@ export const scripting: HostFamily = (runtime) => {
           const document = await view.open(caller.extension, frameId)
           const { session } = document
           const contextId = await document.contextId
+          // Else the page asks whether it may read the clipboard when the script copies something.
+          if (isForPerson)
+            await session.send('Runtime.evaluate', { expression: '0', contextId, userGesture: true })
           const run = async (code: string) => {
             const options = { expression: code, contextId, awaitPromise: true, returnByValue: true }
             return world === 'MAIN'

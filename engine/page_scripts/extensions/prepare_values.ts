@@ -1,5 +1,5 @@
 import { ownTabNumber } from './own_tab.ts'
-import { hasMetPerson } from './person.ts'
+import { actsForPerson, hasMetPerson } from './person.ts'
 
 type Prepare = (values: readonly unknown[]) => readonly unknown[] | Promise<readonly unknown[]>
 
@@ -50,7 +50,8 @@ export const preparations: Readonly<Record<string, Prepare>> = {
   },
   'scripting.executeScript': ([injection, ...rest]) => {
     const { func, function: older = func, ...options } = injection as Record<string, unknown>
-    return [{ ...options, ...(typeof older === 'function' && { func: String(older) }) }, ...rest]
+    const code = typeof older === 'function' && { func: String(older) }
+    return [{ ...options, ...code, isForPerson: actsForPerson() }, ...rest]
   },
   'action.setIcon': async ([details, ...rest]) => {
     const { tabId, ...icon } = details as IconDetails & { readonly tabId?: number }
