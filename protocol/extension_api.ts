@@ -124,7 +124,7 @@ export type ApiNamespace = keyof typeof extensionApi
 export const apiFamilies: Readonly<Record<string, ApiFamily>> = extensionApi
 
 /** Members of namespaces that Chromium answers but for these. */
-export const ownRuntimeOperations = ['openOptionsPage', 'setUninstallURL'] as const
+export const ownRuntimeOperations = ['openOptionsPage', 'reload', 'setUninstallURL'] as const
 export const ownRuntimeEvents = ['onInstalled', 'onStartup'] as const
 
 /** Chromium answers them well: they touch nothing but the extension itself. */

@@ -19,8 +19,8 @@ import { ActiveTabs } from './active_tabs.ts'
 import { ContentScripts } from './content_scripts.ts'
 import type { ExtensionDocument } from './extension_document.ts'
 import { ExtensionLink, type LinkPort, loadUnpacked, type SpeakingExtension } from './extension_link.ts'
+import { uninstallPageKept } from './families/runtime.ts'
 import { connectToTab, firstAnswer } from './families/tab_messages.ts'
-import { uninstallPageKept } from './families/uninstall_page.ts'
 import { hostFamilies } from './families.ts'
 import type { Caller, HostFamily } from './family.ts'
 import { FilesForPages } from './files_for_pages.ts'
@@ -190,6 +190,13 @@ export class ExtensionRuntime {
       }
       return refused
     }).finally(this.#firstRefresh.resolve)
+  }
+
+  /** It wants to begin anew. The engine would only end what it was told to load from a folder. */
+  reload(caller: Caller): void {
+    this.#inTurn(() => this.#load(caller.extension))
+      .then(() => this.askWindow(caller, 'host.reloaded', []))
+      .catch(ignoreIfGone)
   }
 
   /** One of them is after our window, and nobody knows which. None runs until the next start. */

@@ -3,9 +3,9 @@ import { contextMenus } from './families/context_menus.ts'
 import { cookies } from './families/cookies.ts'
 import { filterRules } from './families/filter_rules.ts'
 import { permissions } from './families/permissions.ts'
+import { runtimeFamily } from './families/runtime.ts'
 import { scripting } from './families/scripting.ts'
 import { tabMessages } from './families/tab_messages.ts'
-import { uninstallPage } from './families/uninstall_page.ts'
 import type { HostFamily } from './family.ts'
 
 /**
@@ -17,7 +17,7 @@ export const hostFamilies: Readonly<Record<string, HostFamily>> = {
   cookies,
   declarativeNetRequest: filterRules,
   permissions,
-  runtime: uninstallPage,
+  runtime: runtimeFamily,
   contextMenus,
   scripting,
   tabs: tabMessages,

@@ -1,5 +1,6 @@
 import { allOpenTabs, findTab } from '../../browser/tabs/open_tabs.ts'
 import { refreshPageRules } from '../../webview/protection/filter_rules/page_rules.ts'
+import { noteReloaded } from '../installed/installed_extensions.ts'
 import type { WindowFamily } from './family.ts'
 import { dropAccess, grantAccess } from './grant_access.ts'
 import { openPageForCookies } from './page_for_cookies.ts'
@@ -17,6 +18,7 @@ export const hostQuestions: WindowFamily = {
     const tab = findTab(tabNumbers.idOf(number) ?? '')
     return tab && mayKnow(caller, tab) ? tab.page?.id : undefined
   },
+  reloaded: ({ id }) => noteReloaded(id),
   openPageForCookies,
   grantAccess,
   dropAccess,

@@ -13,6 +13,20 @@ const installed = atom<readonly InstalledWebExtension[] | undefined>(undefined)
 /** What is on this device, in the order of installation; none until it has been read. */
 export const installedExtensionsProvider = atom((get) => get(installed))
 
+const reloaded = atom<{ readonly id: string } | undefined>(undefined)
+
+/** An extension has begun anew by its own wish. */
+export function noteReloaded(id: string): void {
+  store.set(reloaded, { id })
+}
+
+/** For whoever shows its pages, which have lost it. */
+export function onReloaded(id: string, listener: () => void): () => void {
+  return store.sub(reloaded, () => {
+    if (store.get(reloaded)?.id === id) listener()
+  })
+}
+
 export interface RefusedExtension {
   readonly id: string
   readonly reason: string

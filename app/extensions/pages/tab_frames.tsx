@@ -7,7 +7,7 @@ import { shownUrl } from '../../browser/tabs/tab_state.ts'
 import { closeTabs } from '../../browser/workspace/workspace.ts'
 import { dispatchBack } from '../../design/overlays/back_dispatcher.ts'
 import { store } from '../../platform/store.ts'
-import { installedExtensionsProvider } from '../installed/installed_extensions.ts'
+import { installedExtensionsProvider, onReloaded } from '../installed/installed_extensions.ts'
 import { ExtensionFrame } from './ExtensionFrame.tsx'
 import styles from './ExtensionTabPage.module.css'
 
@@ -111,7 +111,11 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
     if (!wanted.url.startsWith(`${origin}/`) || !isRunning()) end()
     else if (wanted.url !== place.url) sendTo(wanted)
   }
-  const stops = [store.sub(tab.stateProvider, follow), store.sub(installedExtensionsProvider, follow)]
+  const stops = [
+    store.sub(tab.stateProvider, follow),
+    store.sub(installedExtensionsProvider, follow),
+    onReloaded(id, load),
+  ]
   const end = () => {
     clearTimeout(unheard)
     for (const stop of stops) stop()

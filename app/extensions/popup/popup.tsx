@@ -3,6 +3,7 @@ import { activeTabIdProvider } from '../../browser/workspace/workspace.ts'
 import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { dismissGlassModal, isGlassModalOpen, openOverlay } from '../../design/overlays/overlay_stack.ts'
 import { store } from '../../platform/store.ts'
+import { onReloaded } from '../installed/installed_extensions.ts'
 import { AnchoredPopup } from './AnchoredPopup.tsx'
 import { PopupPage } from './PopupPage.tsx'
 
@@ -20,9 +21,11 @@ const popupId = 'browser-extension-popup'
 /** One at a time. Resolves when it has gone. */
 export async function openExtensionPopup({ extension, file, tabId, button }: ExtensionPopup): Promise<void> {
   if (isGlassModalOpen(popupId)) return
-  const stop = store.sub(activeTabIdProvider, () => {
-    if (store.get(activeTabIdProvider) !== tabId) dismissGlassModal(popupId)
-  })
+  const dismiss = () => void dismissGlassModal(popupId)
+  const stops = [
+    store.sub(activeTabIdProvider, () => store.get(activeTabIdProvider) !== tabId && dismiss()),
+    onReloaded(extension.id, dismiss),
+  ]
   try {
     if (button)
       await openOverlay({
@@ -41,6 +44,6 @@ export async function openExtensionPopup({ extension, file, tabId, button }: Ext
         { id: popupId },
       )
   } finally {
-    stop()
+    for (const stop of stops) stop()
   }
 }
