@@ -18,6 +18,7 @@ import type { UserScriptEvent } from '../protocol/user_script_world.ts'
 import type { UserScript, VexlanWebViewSettings } from '../protocol/web_view/web_view.ts'
 import type { ExtensionRuntime } from './extension_runtime/extension_runtime.ts'
 import { filesPattern } from './extension_runtime/files_for_pages.ts'
+import { showPageInTab } from './extension_runtime/pages_in_tabs.ts'
 import { ViewContentScripts } from './extension_runtime/view_content_scripts.ts'
 import { UserScripts } from './user_scripts/user_scripts.ts'
 import { ViewUserScripts } from './user_scripts/view_user_scripts.ts'
@@ -154,8 +155,10 @@ export class PageEngine {
     })
     channels.serve(pageViewCommands.openNewWindow, async ({ windowId, ...view }) => {
       const isReachable = this.#newWindows.isReachable(windowId)
-      const { installedScripts } = await this.#open(view, this.#newWindows.take(windowId))
-      if (installedScripts) installedScripts.isLinkedWindow = !isReachable
+      const { targetId, openerAddress } = this.#newWindows.take(windowId)
+      const opened = await this.#open(view, targetId)
+      opened.openerAddress = openerAddress
+      if (opened.installedScripts) opened.installedScripts.isLinkedWindow = !isReachable
     })
     channels.serve(pageViewCommands.release, ({ viewId }) => {
       const { targetId } = this.#view(viewId)
@@ -240,7 +243,9 @@ export class PageEngine {
     const asking = view?.frames.get(frameId)
     const isFramed = paused.resourceType === 'Document' && asking?.parentId !== undefined
     const page = isFramed ? view?.frames.get(asking.parentId ?? '') : asking
-    const { files } = this.#options.extensions
+    const { extensions } = this.#options
+    if (await showPageInTab(this.#engine, paused, view, extensions)) return
+    const { files } = extensions
     if (await files.answer(this.#engine, paused, page?.document.url ?? '', view?.contentScripts)) return
     if (view) {
       view.navigations.notePaused(paused)

@@ -9,7 +9,11 @@ export type ExtensionPageNews =
   | { readonly sentAway: 'heard' | 'stays' }
   /** The person has pressed the keys or the button for it. */
   | { readonly step: 'back' | 'forward' }
-  /** An address for a tab: pages of extensions lead nowhere themselves. */
+  /** The page itself goes through the history of its tab: back by a number below zero. */
+  | { readonly steps: number }
+  /** The page that fills a tab leads to the web there. */
+  | { readonly leaveFor: string }
+  /** An address for a tab of its own. */
   | { readonly open: string; readonly isInBackground: boolean }
   /** `byKey`: the person has pressed Escape, which ends what floats and nothing else. */
   | { readonly close: true; readonly byKey: boolean }

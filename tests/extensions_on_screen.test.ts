@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
-import type { Browser, Page } from 'puppeteer-core'
+import type { Browser, Frame, Page } from 'puppeteer-core'
 import type { PageElement } from '../app/webview/page_layer.ts'
 import { linkId } from '../engine/extension_runtime/extension_link.ts'
 import { eventually } from './eventually.ts'
@@ -121,20 +121,22 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await page.keyboard.up('Alt')
   await textThere(badge, 'mark')
 
-  await clickOn(window, button, { button: 'right' })
-  await press(`extension-action-options-${id}`)
+  const openSettings = async () => {
+    await clickOn(window, button, { button: 'right' })
+    await press(`extension-action-options-${id}`)
+  }
+  await openSettings()
   await textThere('browser-desktop-toolbar', 'Settings of the test')
   await textThere('browser-address-bar-display', 'Settings')
   const options = await window.waitForFrame(`chrome-extension://${id}/options.html`)
   await textThere(badge, '/options.html true number')
   await options.$eval('input', (each) => each.click())
-  // Behind another tab the page stays as it is.
-  for (const title of ['Chrome Web Store', 'Settings of the test']) {
-    await window.locator(`[data-testid^="tab-"] ::-p-text(${title})`).click()
-    await window.waitForSelector(`[data-testid^="tab-"][data-active="true"] ::-p-text(${title})`)
-    await window.waitForSelector('[data-shown-tab] iframe', { hidden: title === 'Chrome Web Store' })
-  }
-  assert.equal(await options.$eval('input', ({ checked }) => checked), true)
+  // Behind another tab the page stays as it is, and whoever wants the settings again finds that one.
+  await window.locator('[data-testid^="tab-"] ::-p-text(Chrome Web Store)').click()
+  await window.waitForSelector('[data-shown-tab] iframe', { hidden: true })
+  await openSettings()
+  const shown = await window.waitForSelector('[data-shown-tab] iframe')
+  assert.equal(await (await shown?.contentFrame())?.$eval('input', ({ checked }) => checked), true)
   const follow = async (name: string) => {
     await options.waitForSelector(`[href="${name}"]`)
     await options.$eval(`[href="${name}"]`, (link) => (link as HTMLElement).click())
@@ -172,12 +174,35 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await eventually(() => readdirSync(join(profile, 'support/extensions')), ['waiting'])
 })
 
-test('a page of an extension asks the person, copies and gives files, and the browser goes on', async (t) => {
+test('pages of an extension ask the person, copy, give files, begin anew, and lead on and back in their tab', async (t) => {
   const plain = testExtension('settings')
   const { id } = plain
   const extension = withFiles(plain, {
+    'manifest.json': JSON.stringify({
+      ...JSON.parse(String(plain.files['manifest.json'])),
+      permissions: ['tabs', 'scripting', 'declarativeNetRequest'],
+      host_permissions: ['http://127.0.0.1/*'],
+      web_accessible_resources: [{ resources: ['work.html'], matches: ['<all_urls>'] }],
+      declarative_net_request: { rule_resources: [{ id: 'games', enabled: true, path: 'games.json' }] },
+    }),
+    'games.json': JSON.stringify([
+      {
+        id: 1,
+        action: { type: 'redirect', redirect: { extensionPath: '/work.html' } },
+        condition: { urlFilter: '/game|', resourceTypes: ['main_frame'] },
+      },
+    ]),
+    'work.html': '<!doctype html><title>Back to work</title>',
     'popup.html': `<!doctype html><title>Notes</title><output></output><button id="remove">Remove</button>
       <button id="leave">Leave</button><button id="copy">Copy</button><button id="save">Save</button><script src="popup.js"></script>`,
+    'worker.js': `const copy = () => {
+        getSelection().selectAllChildren(document.body)
+        return document.execCommand('copy')
+      }
+      chrome.action.onClicked.addListener(async ({ id }) => {
+        const [{ result }] = await chrome.scripting.executeScript({ target: { tabId: id }, func: copy })
+        chrome.action.setBadgeText({ text: result ? 'copied' : 'refused' })
+      })`,
     'popup.js': `const say = (text) => document.querySelector('output').append(text + ' ')
       const onClick = (id, act) => document.getElementById(id).addEventListener('click', act)
       onClick('remove', () => say(confirm('Delete all notes?')))
@@ -216,6 +241,33 @@ test('a page of an extension asks the person, copies and gives files, and the br
   await press('leave')
   assert.equal(await question, 'beforeunload')
   await popup.waitForSelector('input')
+
+  await popup.evaluate('void chrome.runtime.reload()')
+  await window.waitForSelector('[data-testid="browser-extension-popup"]', { hidden: true })
+  await clickOn(window, `browser-extension-action-${id}`)
+  const popupAgain = await window.waitForFrame(`chrome-extension://${id}/popup.html`)
+  await popupAgain.waitForSelector('#save')
+  const game = `${store.origin}/game`
+  await popupAgain.evaluate(
+    `chrome.action.setPopup({ popup: '' }).then(() => void chrome.tabs.create({ url: '${game}' }))`,
+  )
+  const inWorkPage = async (code: string) => {
+    const shown = await window.waitForSelector('[data-shown-tab] iframe')
+    const frame = (await shown?.contentFrame()) as Frame
+    await eventually(() => frame.title(), 'Back to work')
+    await frame.evaluate(code)
+  }
+  const isLeft = () => window.waitForSelector('[data-shown-tab] iframe', { hidden: true })
+  const site = `${store.origin}/elsewhere`
+  await inWorkPage(`location.href = '${site}'`)
+  await chromium.waitForTarget((each) => each.url() === site)
+  await isLeft()
+  await clickOn(window, 'back')
+  await inWorkPage('history.forward()')
+  await isLeft()
+  await clickOn(window, `browser-extension-action-${id}`)
+  const badge = () => window.$eval(`[data-testid="extension-badge-${id}"]`, ({ textContent }) => textContent)
+  await eventually(badge, 'copied')
 })
 
 test('the page that is open at the start gets its answers from an extension that begins later', async (t) => {

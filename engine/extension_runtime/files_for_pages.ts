@@ -102,14 +102,15 @@ export class FilesForPages {
     return true
   }
 
-  async #extensionAt({ hostname }: URL): Promise<RunningExtension | undefined> {
+  async extensionAt({ hostname }: URL): Promise<RunningExtension | undefined> {
+    if (!hostname.endsWith(`.${extensionFilesDomain}`)) return undefined
     const [id] = [...this.#hosts].find(([, host]) => host === hostname) ?? []
     return (await this.#running()).get(id ?? '')
   }
 
   /** Instead of the script that begins the extension's pages in our own window. */
   async #panelScript(url: URL, { isPrivate }: ViewContentScripts): Promise<Buffer | undefined> {
-    const extension = await this.#extensionAt(url)
+    const extension = await this.extensionAt(url)
     return extension && Buffer.from(await panelText(extension, { isPrivate, filesAt: `${url.origin}/` }))
   }
 
@@ -120,7 +121,7 @@ export class FilesForPages {
     view: ViewContentScripts,
     frameId: string,
   ): Promise<Buffer | undefined> {
-    const extension = await this.#extensionAt(url)
+    const extension = await this.extensionAt(url)
     if (!extension) return undefined
     const { name, value } = JSON.parse(postData) as { name: string; value: unknown }
     const answer = await view
@@ -134,12 +135,11 @@ export class FilesForPages {
   }
 
   async #read(url: URL, page: URL | null): Promise<Buffer | undefined> {
-    const extension = await this.#extensionAt(url)
+    const extension = await this.extensionAt(url)
     if (!extension) return undefined
-    const name = posix.join('/', decodeURIComponent(url.pathname))
     // What is shown from there may load the rest of itself.
-    if (page?.hostname !== url.hostname && !isOpened(extension, name, page)) return undefined
-    return readFile(pathOfFile(extension, name))
+    if (page?.hostname !== url.hostname && !isOpened(extension, url, page)) return undefined
+    return readFile(pathOfFile(extension, nameOf(url)))
   }
 }
 
@@ -152,7 +152,13 @@ export function pagesWithFilesOf({ manifest }: RunningExtension): readonly strin
     .filter((pattern) => patternsIn([pattern]).length > 0)
 }
 
-function isOpened({ manifest }: RunningExtension, name: string, page: URL | null): boolean {
+function nameOf({ pathname }: URL): string {
+  return posix.join('/', decodeURIComponent(pathname))
+}
+
+/** Whether the extension opens the file at that address to the page. */
+export function isOpened({ manifest }: RunningExtension, url: URL, page: URL | null): boolean {
+  const name = nameOf(url)
   const opened = manifest.web_accessible_resources
   if (!Array.isArray(opened) || !page) return false
   return (opened as OpenedFiles[]).some(

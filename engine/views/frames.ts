@@ -18,6 +18,8 @@ export interface LiveFrame {
   /** Why the navigation under way was begun; absent when the page didn't begin it. */
   reason?: Reason | undefined
   kind?: NavigationKind | undefined
+  /** The address that it has begun with, before anything has led it on. */
+  aim?: string | undefined
   /** A person had just touched the page when it began. */
   hasGesture?: boolean
   /** What a server has answered last to a request for the frame, shown or not. */
@@ -61,8 +63,8 @@ export class ViewFrames {
       session.on('Page.frameRequestedNavigation', ({ frameId, reason }) => {
         frameOf(frameId).reason = reason
       })
-      session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
-        frameOf(frameId).kind = navigationType
+      session.on('Page.frameStartedNavigating', ({ frameId, navigationType, url }) => {
+        Object.assign(frameOf(frameId), { kind: navigationType, aim: url })
       })
       session.on('Page.frameNavigated', ({ frame }) => {
         const live = frameOf(frame.id)

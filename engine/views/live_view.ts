@@ -54,6 +54,8 @@ export class LiveView {
   /** None where the person's scripts have no business. */
   installedScripts: ViewUserScripts | undefined
   contentScripts: ViewContentScripts | undefined
+  /** The page that has opened it. */
+  openerAddress: string | undefined
   /** Nothing runs in it. */
   isFrozen = false
   readonly #window: ViewWindow

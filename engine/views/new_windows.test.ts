@@ -18,7 +18,7 @@ test('links clicked faster than the engine tells of their windows each lead to t
   for (const name of ['first', 'second', 'third']) windows.onTargetCreated(target(name))
   for (const windowId of [1, 2, 3]) windows.describe(opener, { windowId, url: 'https://a.test/' }, false)
   assert.deepEqual(
-    [1, 2, 3].map((windowId) => windows.take(windowId)),
+    [1, 2, 3].map((windowId) => windows.take(windowId).targetId),
     ['first', 'second', 'third'],
   )
 })

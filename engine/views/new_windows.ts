@@ -15,6 +15,12 @@ interface OpenedTarget {
   readonly hasOpener: boolean
 }
 
+interface TakenWindow {
+  readonly targetId: string
+  /** The page that has opened it. */
+  readonly openerAddress: string
+}
+
 /** A page may take its time to open what a person has clicked for. */
 const actCountsMs = 5000
 /** Time enough for the window of a click, before the next one counts in its place. */
@@ -26,7 +32,7 @@ const windowOpensMs = 1000
  */
 export class NewWindows {
   readonly #opened: OpenedTarget[] = []
-  readonly #targetIds = new Map<number, string>()
+  readonly #taken = new Map<number, TakenWindow>()
   /** Those into which a page can write. */
   readonly #reachable = new Set<number>()
   /** A new window may send its first request before anybody knows of it. */
@@ -86,7 +92,7 @@ export class NewWindows {
     const opened = own ?? this.#openedByPerson(areViewsOpening)
     if (opened) {
       this.#opened.splice(this.#opened.indexOf(opened), 1)
-      this.#targetIds.set(windowId, opened.targetId)
+      this.#taken.set(windowId, { targetId: opened.targetId, openerAddress: opener.address })
       if (opened.hasOpener) this.#reachable.add(windowId)
     }
     const calls = this.#calls.get(opener) ?? []
@@ -124,10 +130,10 @@ export class NewWindows {
     return this.#reachable.delete(windowId)
   }
 
-  take(windowId: number): string {
-    const targetId = this.#targetIds.get(windowId)
-    if (!targetId) throw new Error(`there is no new window ${windowId}`)
-    this.#targetIds.delete(windowId)
-    return targetId
+  take(windowId: number): TakenWindow {
+    const taken = this.#taken.get(windowId)
+    if (!taken) throw new Error(`there is no new window ${windowId}`)
+    this.#taken.delete(windowId)
+    return taken
   }
 }

@@ -1,6 +1,7 @@
 import { allOpenTabs, findTab } from '../../browser/tabs/open_tabs.ts'
+import { store } from '../../platform/store.ts'
 import { refreshPageRules } from '../../webview/protection/filter_rules/page_rules.ts'
-import { noteReloaded } from '../installed/installed_extensions.ts'
+import { installedExtensionsProvider, noteReloaded } from '../installed/installed_extensions.ts'
 import type { WindowFamily } from './family.ts'
 import { dropAccess, grantAccess } from './grant_access.ts'
 import { openPageForCookies } from './page_for_cookies.ts'
@@ -17,6 +18,12 @@ export const hostQuestions: WindowFamily = {
   viewOfTab: (caller, number: number) => {
     const tab = findTab(tabNumbers.idOf(number) ?? '')
     return tab && mayKnow(caller, tab) ? tab.page?.id : undefined
+  },
+  /** The view has been led to a page of the extension: the tab shows it, in the view's place. */
+  showPage({ id, url }, viewId: number) {
+    const navigation = allOpenTabs().find(({ page }) => page?.id === viewId)?.navigation
+    const extension = store.get(installedExtensionsProvider)?.find((each) => each.id === id)
+    navigation?.showArrived({ url, title: extension?.name ?? url }, navigation.comingPlace)
   },
   reloaded: ({ id }) => noteReloaded(id),
   openPageForCookies,

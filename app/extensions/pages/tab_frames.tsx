@@ -78,7 +78,14 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
     } else if ('step' in news) {
       if (news.step === 'back') dispatchBack('step')
       else tab.navigation.go(1)
-    } else if ('close' in news && !news.byKey) void closeTabs([tab.id])
+    } else if ('steps' in news) goBy(news.steps)
+    else if ('leaveFor' in news) tab.navigation.load({ url: news.leaveFor })
+    else if ('close' in news && !news.byKey) void closeTabs([tab.id])
+  }
+  const goBy = (steps: number) => {
+    const { navigation, state } = tab
+    if (steps === 1 || steps === -1) navigation.go(steps)
+    else navigation.goToEntry((state.history.currentIndex ?? 0) + steps)
   }
   const arriveAt = (url: string, isNewStep: boolean) => {
     if (url === place.url || !url.startsWith(`${origin}/`)) return

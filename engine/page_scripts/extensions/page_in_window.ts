@@ -42,12 +42,24 @@ export function linkPageWithWindow(): void {
     open(new URL(address, document.baseURI).href)
     return null
   })
+  const fillsTab = ownTabNumber() !== undefined
+  if (fillsTab) {
+    // The engine would take the steps of our whole window.
+    const { prototype } = History
+    replace(prototype, 'back', () => say({ steps: -1 }))
+    replace(prototype, 'forward', () => say({ steps: 1 }))
+    replace(prototype, 'go', (steps = 0) =>
+      Number(steps) ? say({ steps: Number(steps) }) : location.reload(),
+    )
+  }
   addEventListener('click', (event) => {
     const link = event.composedPath().find((each) => each instanceof HTMLAnchorElement)
     if (!link?.href || event.defaultPrevented || link.hasAttribute('download')) return
-    const isElsewhere = !link.href.startsWith(location.origin)
     const isOther =
-      isElsewhere || (link.target !== '' && link.target !== '_self') || event.ctrlKey || event.metaKey
+      (!fillsTab && !link.href.startsWith(location.origin)) ||
+      (link.target !== '' && link.target !== '_self') ||
+      event.ctrlKey ||
+      event.metaKey
     if (!isOther || !/^(https?|chrome-extension):/.test(link.protocol)) return
     event.preventDefault()
     open(link.href, event.ctrlKey || event.metaKey)
@@ -56,9 +68,9 @@ export function linkPageWithWindow(): void {
     const { url } = event.destination
     if (!event.cancelable || !/^https?:/.test(url)) return
     event.preventDefault()
-    open(url)
+    if (fillsTab) say({ leaveFor: url })
+    else open(url)
   })
-  const fillsTab = ownTabNumber() !== undefined
   addEventListener('keydown', (event) => {
     if (event.defaultPrevented) return
     if (event.key === 'Escape') say({ close: true, byKey: true })
