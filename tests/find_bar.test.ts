@@ -6,7 +6,7 @@ import { startTestSite } from './test_site.ts'
 
 test('a search belongs to its tab, goes around, and gives the page its keyboard back', async (t) => {
   const site = await startTestSite(t, {
-    '/': '<title>First</title><input autofocus><p>needle</p><p>needle</p><p>needle</p><a href="/next">on</a>',
+    '/': '<title>First</title><input autofocus><p>needle</p><p>needle</p><a href="/next">on</a><p style="position: absolute; bottom: 0">needle</p>',
     '/next': '<title>Next</title><p>needle</p>',
   })
   const browser = await openTestBrowser(t, { urls: [site.url('/')], size: { width: 1280, height: 800 } })
@@ -30,6 +30,14 @@ test('a search belongs to its tab, goes around, and gives the page its keyboard 
     await window.locator('[data-testid="browser-page-find-previous"]').click()
     await status(found)
   }
+  // The last word can't be scrolled up: the bar makes way.
+  await window.waitForFunction(() => {
+    const [word, bar] = [
+      '[data-testid="match-marks"] path:last-child',
+      '[data-testid="browser-page-find-surface"]',
+    ].map((selector) => document.querySelector(selector)?.getBoundingClientRect())
+    return word && bar && word.height > 0 && bar.bottom < word.top
+  })
   await window.type('[data-testid="browser-page-find-input"]', 's')
   await status('Not Found')
   await window.keyboard.press('Backspace')

@@ -2,6 +2,7 @@ import type { PageReports } from '../../protocol/page_reports.ts'
 import {
   type HttpAuthRequest,
   type HttpAuthResponse,
+  type MatchMark,
   type PageMessage,
   pageViewCommands,
 } from '../../protocol/page_views.ts'
@@ -70,6 +71,8 @@ export class PageEvents {
   #hasUntoldStep = false
   passedEntryIds: readonly number[] = []
   entryIdsInPage: readonly number[] = []
+  /** Where it is marked, if it is in sight. */
+  activeMatch: MatchMark | undefined
   /** Each document gets it anew. */
   contentPadding = 0
   readonly #view: VexlanWebViewController
@@ -241,6 +244,7 @@ export class PageEvents {
   }
 
   markMatches(marks: MatchMarks): void {
+    this.activeMatch = marks.active[0]
     pageLayer.markMatches(this.#element, marks)
   }
 

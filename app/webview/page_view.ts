@@ -1,5 +1,9 @@
 import type { Destination } from '../../protocol/page_reports.ts'
-import { type CallAsyncJavaScriptResult, pageViewCommands } from '../../protocol/page_views.ts'
+import {
+  type CallAsyncJavaScriptResult,
+  type MatchMark,
+  pageViewCommands,
+} from '../../protocol/page_views.ts'
 import type { UserScriptEvent } from '../../protocol/user_script_world.ts'
 import {
   type EdgeInsets,
@@ -393,9 +397,17 @@ export class VexlanWebViewController {
     await this.#call(pageViewCommands.clearCache, {}, undefined)
   }
 
-  /** Marks all matches in the page and shows one of them, above what is covered; `onFindResultReceived` tells which of how many. */
+  /**
+   * Marks all matches in the page and shows one of them, where possible above what is covered; `onFindResultReceived`
+   * tells which of how many.
+   */
   async findAll(find: string, { coveredBelow = 0 } = {}): Promise<void> {
     await this.#call(pageViewCommands.findAll, { find, coveredBelow }, undefined)
+  }
+
+  /** Where the active match stands in the page's place, when it has just been shown. */
+  get activeMatch(): MatchMark | undefined {
+    return this.#events.activeMatch
   }
 
   async findNext(forward = true): Promise<void> {

@@ -11,23 +11,22 @@ import { GlassDecoratedBox } from '../../design/surface/GlassDecoratedBox.tsx'
 import { pair, type Texts, useTexts } from '../../l10n/l10n.ts'
 import { pageAreaProvider, windowSizeProvider } from '../chrome/page_area.ts'
 import { workspaceDestinationProvider } from '../scene/scene_state.ts'
-import { barDistance } from './bar_place.ts'
+import { barDistance, coveredByBar } from './bar_place.ts'
 import styles from './PageFindBar.module.css'
 import { browserPageFindProvider, browserPageFindService, type FindInPageState } from './page_find_service.ts'
 
 /** Floats over the end of the page while somebody searches it. */
 export function PageFindBar({ onClose }: { readonly onClose: () => void }) {
-  const { isOpen } = useAtomValue(browserPageFindProvider)
+  const { isOpen, activeMatchTop = 0 } = useAtomValue(browserPageFindProvider)
   const isOverview = useAtomValue(workspaceDestinationProvider) === 'overview'
   const keyboardHeight = useAtomValue(softKeyboardHeightProvider)
   const { top, height } = useAtomValue(pageAreaProvider)
   const { height: windowHeight } = useAtomValue(windowSizeProvider)
+  // The last words of a page can't be scrolled out from under the bar.
+  const aboveMatch = activeMatchTop > height - coveredByBar ? height - activeMatchTop : 0
+  const bottom = Math.max(keyboardHeight, windowHeight - top - height + aboveMatch) + barDistance
   return (
-    <FadeVisibility
-      visible={isOpen && !isOverview}
-      className={styles.place}
-      style={{ bottom: Math.max(keyboardHeight, windowHeight - top - height) + barDistance }}
-    >
+    <FadeVisibility visible={isOpen && !isOverview} className={styles.place} style={{ bottom }}>
       <div className={styles.bar} data-testid="browser-page-find-surface">
         <CircleIconButton
           icon={Check}

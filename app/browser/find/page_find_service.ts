@@ -12,6 +12,8 @@ export interface FindInPageState {
   readonly matchCount?: number | undefined
   /** From zero. */
   readonly activeMatchIndex?: number | undefined
+  /** How far below the upper edge of the page, if that is known. */
+  readonly activeMatchTop?: number | undefined
   /** What the tab shows can be searched. */
   readonly isSupported: boolean
   /** Another number whenever somebody asks for the field. */
@@ -24,6 +26,7 @@ interface FindResult {
   /** None while it isn't known. */
   readonly matchCount: number | undefined
   readonly activeMatchIndex: number | undefined
+  readonly activeMatchTop?: number | undefined
 }
 
 const closed: FindInPageState = { isOpen: false, isSupported: false, presentedCount: 0 }
@@ -44,7 +47,11 @@ function update(tabId: string, changes: Partial<FindInPageState> | undefined): v
   store.set(searches, next)
 }
 
-const nothingFound: FindResult = { matchCount: undefined, activeMatchIndex: undefined }
+const nothingFound: FindResult = {
+  matchCount: undefined,
+  activeMatchIndex: undefined,
+  activeMatchTop: undefined,
+}
 
 /** What the tab in front shows, where that can be searched. */
 const searched = () => store.get(presentationProvider).find
@@ -108,10 +115,11 @@ addTabPageService((tab) => {
   return {
     // Its marks went with the page.
     onPageCommitVisible: forget,
-    onFindResultReceived: (_, activeMatchIndex, matchCount) =>
+    onFindResultReceived: ({ activeMatch }, activeMatchIndex, matchCount) =>
       browserPageFindService.report(tab.id, {
         matchCount: matchCount < 0 ? undefined : matchCount,
         activeMatchIndex: activeMatchIndex < 0 ? undefined : activeMatchIndex,
+        activeMatchTop: activeMatch?.top,
       }),
   }
 })
