@@ -193,6 +193,8 @@ test('a script counts on after a restart, obeys its menu, and is updated within 
   await openManager(window)
   await window.locator('[data-testid^="userscript-command-"]').click()
   await titled(page, 'again')
+  await gone(window, 'browser-settings')
+  await openManager(window)
 
   const check = async (answer: string) => {
     await press(window, 'userscript-check-updates')

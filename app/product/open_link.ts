@@ -10,8 +10,6 @@ export async function openLinkAndReturnToWorkspace(url: string): Promise<boolean
   const tabId =
     window && (await sayFailure(openTab({ windowId: window.id, url, focus: true }), newTabFailureText()))
   if (tabId === undefined) return false
-  await leaveSettings(() => {
-    for (const { id } of glassModalStack.entries) glassModalStack.close(id)
-  })
+  await leaveSettings(() => glassModalStack.closeAll())
   return true
 }

@@ -197,6 +197,11 @@ export class GlassModalStack {
     }
   }
 
+  /** The person is to see what has happened on the screen below. */
+  closeAll(): void {
+    for (const { id } of [...this.entries].reverse()) this.close(id)
+  }
+
   #contentOf(id: unknown): GlassModalContent<never> {
     return {
       id,

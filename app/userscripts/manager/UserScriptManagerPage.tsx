@@ -7,6 +7,7 @@ import { GlassTopBarAction } from '../../design/bars/GlassTopBarAction.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
 import { GlassSearchField } from '../../design/controls/GlassSearchField.tsx'
 import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
+import { glassModalStack } from '../../design/overlays/overlay_stack.ts'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
 import { pushPage } from '../../design/routes/pages.ts'
 import { useTexts } from '../../l10n/l10n.ts'
@@ -67,7 +68,7 @@ function UserScriptManagerPage() {
       }
       data-testid="userscript-manager"
     >
-      <ManagerContent onCommandRun={() => page.close()} />
+      <ManagerContent />
     </GlassNavPage>
   )
 }
@@ -94,7 +95,7 @@ export function EmbeddedUserScriptManager() {
   )
 }
 
-function ManagerContent({ onCommandRun }: { readonly onCommandRun?: () => void }) {
+function ManagerContent() {
   const texts = useTexts().browser.userScripts
   const { scripts, error, isBusy } = useAtomValue(userScriptListProvider)
   const [search, setSearch] = useState('')
@@ -105,7 +106,8 @@ function ManagerContent({ onCommandRun }: { readonly onCommandRun?: () => void }
   const runCommand = (command: UserScriptMenuCommand) =>
     void runManagerAction(() => {
       runUserScriptMenuCommand(tabId, command)
-      if (command.autoClose) onCommandRun?.()
+      // In the page it may show something, or ask.
+      if (command.autoClose) glassModalStack.closeAll()
     })
   const found = scripts?.filter((script) => isFound(script, search.trim().toLowerCase()))
   return (

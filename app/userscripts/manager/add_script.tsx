@@ -65,8 +65,7 @@ const begin: Readonly<Record<UserScriptSource, () => Promise<void>>> = {
     const url = `${startRecord.services?.userscripts}/scripts`
     const opened = window && (await openTab({ windowId: window.id, url, focus: true }))
     if (opened?.outcome !== 'success') throw interrupted()
-    // The person is to see the new tab.
-    for (const { id } of glassModalStack.entries) glassModalStack.close(id)
+    glassModalStack.closeAll()
   },
   async file() {
     const file = await chooseScriptFile()
