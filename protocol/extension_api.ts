@@ -117,6 +117,11 @@ export const extensionApi = {
     events: [],
   },
   downloads: { permission: 'downloads', operations: ['download', 'search'], events: [] },
+  sidePanel: {
+    permission: 'sidePanel',
+    operations: ['open', 'getOptions', 'setOptions', 'getPanelBehavior', 'setPanelBehavior'],
+    events: [],
+  },
 } as const satisfies Readonly<Record<string, ApiFamily>>
 
 export type ApiNamespace = keyof typeof extensionApi

@@ -1,6 +1,6 @@
 type Manifest = Readonly<Record<string, unknown>>
 
-/** For places that this browser hasn't, or keeps for itself. A side panel needs a right, which says it already. */
+/** For places that this browser hasn't, or keeps for itself. What is for a side panel opens in a tab. */
 const missingHere = [
   'chrome_url_overrides.newtab',
   'chrome_url_overrides.history',

@@ -33,6 +33,9 @@ export interface KeptActionChanges {
   readonly badgeText?: string
   readonly badgeBackground?: string
   readonly badgeColour?: string
+  readonly panel?: string
+  readonly hasPanel?: boolean
+  readonly opensPanel?: boolean
 }
 
 /** It is being saved already: whoever doesn't want it says so to the host. */

@@ -87,6 +87,8 @@ export interface ExtensionSurface {
   readonly action?: { readonly title: string; readonly popup: string }
   /** A file of its own. */
   readonly optionsPage?: string
+  /** The same. */
+  readonly sidePanel?: string
   readonly commands: readonly ExtensionCommand[]
   /** What it brings and this browser can't show, by its names in the manifest. */
   readonly missingParts: readonly string[]

@@ -4,10 +4,11 @@ import { activeTabIdProvider } from '../../browser/workspace/workspace.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { callHost } from '../../platform/host_channels.ts'
 import { store } from '../../platform/store.ts'
-import type { ExtensionAction } from '../api/action/action_state.ts'
+import { type ExtensionAction, sidePanelForProvider } from '../api/action/action_state.ts'
 import { tabFor } from '../api/tabs/tab_record.ts'
 import { tellExtensions } from '../api/tell_extensions.ts'
 import { showExtensionError } from '../extension_errors.ts'
+import { showExtensionPage } from '../pages/show_extension_page.ts'
 import { openExtensionPopup } from '../popup/popup.tsx'
 
 /** The person has used the extension in that tab: from now on it may do there what `activeTab` lets it. */
@@ -38,6 +39,9 @@ export async function runAction(
   try {
     await throwIfStopped(extension.id)
     const entered = letIntoTab(extension.id, tabId)
+    const panel = store.get(sidePanelForProvider)(extension, tabId)
+    if (panel.opensOnPress && panel.isEnabled && panel.path !== '')
+      return await showExtensionPage(extension.id, panel.path)
     if (popup !== '') return await openExtensionPopup({ extension, file: popup, tabId, button })
     await entered
     tellExtensions('action.onClicked', (listener) => {

@@ -5,6 +5,7 @@ import { downloads } from './downloads/downloads.ts'
 import type { WindowFamily } from './family.ts'
 import { hostQuestions } from './host_questions.ts'
 import { runtime } from './runtime.ts'
+import { sidePanel } from './side_panel/side_panel.ts'
 import { tabs } from './tabs/tabs.ts'
 import { windows } from './windows/windows.ts'
 
@@ -19,6 +20,7 @@ export const windowFamilies: Readonly<Record<string, WindowFamily>> = {
   commands,
   host: hostQuestions,
   runtime,
+  sidePanel,
   tabs,
   windows,
 }

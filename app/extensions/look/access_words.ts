@@ -48,7 +48,7 @@ const words: Readonly<Record<string, readonly [string, string]>> = {
   readingList: ['读取和更改阅读清单', 'Read and change your reading list'],
   search: ['使用你的搜索引擎搜索', 'Search with your search engine'],
   sessions: ['查看最近关闭的标签页', 'See the tabs that you have closed'],
-  sidePanel: ['在侧边栏中显示页面', 'Show a page in a side panel'],
+  sidePanel: ['在标签页中显示其侧边栏', 'Show its side panel in a tab'],
   tabCapture: ['录制标签页', 'Record tabs'],
   tabGroups: ['查看和更改标签页分组', 'See and change groups of tabs'],
   tabs: ['查看你打开的网页', 'See which pages you have open'],

@@ -74,7 +74,7 @@ export const action: WindowFamily = {
     icon === undefined ? {} : { icon: Uint8Array.fromBase64(icon) },
   ),
   setBadgeText: setter(({ text }: Details & { text?: string | null }) => ({
-    badgeText: String(text ?? '').slice(0, longestBadge),
+    badgeText: text == null ? undefined : String(text).slice(0, longestBadge),
   })),
   getBadgeText: reader(({ badge }) => badge.text),
   setBadgeBackgroundColor: setter(({ color }: Details & { color: Colour }) => ({

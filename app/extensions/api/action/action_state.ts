@@ -13,9 +13,22 @@ export interface ActionChanges {
   readonly popup?: string
   readonly icon?: Uint8Array
   readonly isEnabled?: boolean
-  readonly badgeText?: string
+  /** When it is set to nothing for one tab, what holds for all holds there again. */
+  readonly badgeText?: string | undefined
   readonly badgeBackground?: string
   readonly badgeColour?: string
+  readonly panel?: string
+  readonly hasPanel?: boolean
+  readonly opensPanel?: boolean
+}
+
+/** What an extension has for the side of pages. */
+export interface SidePanel {
+  /** A file of the extension; empty without one. */
+  readonly path: string
+  readonly isEnabled: boolean
+  /** Whether its button leads there. */
+  readonly opensOnPress: boolean
 }
 
 /** The button of an extension as it is in one tab. */
@@ -34,10 +47,15 @@ const allTabs = ''
 const changes = atom<ReadonlyMap<string, ActionChanges>>(new Map())
 const keyOf = (extensionId: string, tabId: string) => `${extensionId} ${tabId}`
 
+function changesIn(known: ReadonlyMap<string, ActionChanges>, id: string, tabId = allTabs): ActionChanges {
+  return { ...known.get(keyOf(id, allTabs)), ...known.get(keyOf(id, tabId)) }
+}
+
 export function changeAction(extensionId: string, tabId: string | undefined, news: ActionChanges): void {
   const key = keyOf(extensionId, tabId ?? allTabs)
   const before = store.get(changes)
-  const next = { ...before.get(key), ...news }
+  const all = Object.entries({ ...before.get(key), ...news })
+  const next: ActionChanges = Object.fromEntries(all.filter(([, value]) => value !== undefined))
   store.set(changes, new Map(before).set(key, next))
   if (tabId !== undefined) return
   const { icon, ...others } = next
@@ -77,19 +95,35 @@ function forgetActions(isForgotten: (key: string) => boolean): void {
   if (left.length !== store.get(changes).size) store.set(changes, new Map(left))
 }
 
+export const sidePanelForProvider = atom((get) => {
+  const known = get(changes)
+  return ({ id, surface }: InstalledWebExtension, tabId: string | undefined): SidePanel => {
+    const { panel, hasPanel, opensPanel } = changesIn(known, id, tabId)
+    return {
+      path: panel ?? surface.sidePanel ?? '',
+      isEnabled: hasPanel ?? true,
+      opensOnPress: opensPanel ?? false,
+    }
+  }
+})
+
 export const actionForProvider = atom((get) => {
   const known = get(changes)
   return (extension: InstalledWebExtension, tabId: string | undefined): ExtensionAction | undefined => {
     const { id, name, icon, surface } = extension
     if (!surface.action) return undefined
-    const now = { ...known.get(keyOf(id, allTabs)), ...(tabId && known.get(keyOf(id, tabId))) }
+    const now = changesIn(known, id, tabId)
     return {
       extension,
       title: now.title ?? (surface.action.title || name),
       popup: now.popup ?? surface.action.popup,
       icon: now.icon ?? icon,
       isEnabled: now.isEnabled ?? true,
-      badge: { text: now.badgeText ?? '', background: now.badgeBackground, colour: now.badgeColour },
+      badge: {
+        text: now.badgeText ?? '',
+        background: now.badgeBackground,
+        colour: now.badgeColour,
+      },
     }
   }
 })
