@@ -36,7 +36,8 @@ test('an extension works with windows, cookies, bookmarks, downloads and the rig
         'content-type': 'text/html',
         'set-cookie': 'person=ann; HttpOnly; SameSite=Strict',
       })
-      response.end('<!doctype html><title>Work at the desk</title>')
+      response.end(`<!doctype html><title>Work at the desk</title><iframe srcdoc="Note"></iframe><iframe id="made">
+        </iframe><script>made.src = URL.createObjectURL(new Blob(['Made'], { type: 'text/html' }))</script>`)
     },
     '/me': ({ headers }, response) => response.end(headers.cookie),
     '/file': (_, response) => response.end('four'),
@@ -50,6 +51,31 @@ test('an extension works with windows, cookies, bookmarks, downloads and the rig
   assert.equal(await ask('connect'), true)
   assert.deepEqual(await ask('windows'), [[[true, false, ['/desk']]], 1, 1, 'No browser window 1000001.'])
   assert.deepEqual(await ask('smallWindow'), ['popup', false, true])
+  assert.deepEqual(await ask('tabs'), [[1, 0, 1, 0, 1], 'about:blank', false])
+  assert.deepEqual(await ask('badge'), ['one', 'all'])
+  await eventually(
+    () => ask('frames'),
+    ['about:', 'blob:', 'http:'].map((protocol) => [protocol, true]),
+  )
+  const page = await tabs.page(site.url('/desk'))
+  await page.evaluate(() => history.pushState(0, '', '/next'))
+  await tabs.until(site.url('/next'))
+  await page.evaluate(() => history.back())
+  await tabs.until(site.url('/desk'))
+  await page.evaluate(() => void setTimeout(() => location.reload()))
+  await eventually(
+    () => ask('changes'),
+    [
+      ['loading', '/desk'],
+      ['complete'],
+      ['loading', '/next'],
+      ['complete'],
+      ['loading', '/desk'],
+      ['complete'],
+      ['loading'],
+      ['complete'],
+    ],
+  )
   assert.deepEqual(await ask('cookies'), [
     'ann',
     true,

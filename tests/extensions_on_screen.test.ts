@@ -270,20 +270,23 @@ test('pages of an extension ask the person, copy, give files, begin anew, and le
   await eventually(badge, 'copied')
 })
 
-test('the page that is open at the start gets its answers from an extension that begins later', async (t) => {
+test('after a restart an extension answers the page that is open, and its button leads to its side panel', async (t) => {
   const plain = testExtension('settings')
   const manifest = JSON.parse(String(plain.files['manifest.json']))
   const extension = withFiles(plain, {
     'manifest.json': JSON.stringify({
       ...manifest,
       content_scripts: [{ matches: ['<all_urls>'], js: ['page.js'] }],
+      permissions: [...manifest.permissions, 'sidePanel'],
+      side_panel: { default_path: 'options.html' },
     }),
     'page.js': `const { runtime, storage } = chrome
       const port = new Promise((resolve) => runtime.connect().onMessage.addListener(resolve))
       Promise.all([storage.local.get({ stored: 'nothing' }), runtime.sendMessage('Hello'), port]).then(
         (answers) => (document.title = JSON.stringify(answers)), (error) => (document.title = error.message))`,
     'worker.js': `chrome.runtime.onMessage.addListener((message, _, respond) => respond(message + ' yourself'))
-      chrome.runtime.onConnect.addListener((port) => port.postMessage('Connected'))`,
+      chrome.runtime.onConnect.addListener((port) => port.postMessage('Connected'))
+      chrome.runtime.onInstalled.addListener(() => chrome.sidePanel.setPanelBehavior({ openPanelOnActionClick: true }))`,
   })
   const store = await startTestStore(t, [extension])
   const profile = profileWithStore(store.origin)
@@ -301,6 +304,15 @@ test('the page that is open at the start gets its answers from an extension that
   const restarted = await open([])
   const title = () => restarted.page.title()
   await eventually(title, '[{"stored":"nothing"},"Hello yourself","Connected"]')
+  const target = await restarted.chromium.waitForTarget(
+    (candidate) => candidate.type() === 'service_worker' && candidate.url().includes(extension.id),
+  )
+  const worker = await target.worker()
+  const iconOfPage = () =>
+    worker?.evaluate('chrome.tabs.query({ active: true }).then(([tab]) => tab.favIconUrl)')
+  await eventually(iconOfPage, `${store.origin}/favicon.ico`)
+  await clickOn(restarted.window, `browser-extension-action-${extension.id}`)
+  await restarted.window.waitForFrame(`chrome-extension://${extension.id}/options.html`)
 })
 
 test('a newer version comes by itself, and one that wants more waits for the person', async (t) => {

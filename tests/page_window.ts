@@ -9,6 +9,7 @@ import type { WebViewEvents } from '../app/webview/web_view_events.ts'
 export type Recorded = readonly [event: keyof WebViewEvents, ...details: unknown[]]
 
 const eventNames: Record<keyof WebViewEvents, true> = {
+  onAudioStateChanged: true,
   onCloseWindow: true,
   onConsoleMessage: true,
   onCreateContextMenu: true,

@@ -139,6 +139,9 @@ export class PageEvents {
       view.pinch(factor, { x: event.clientX, y: event.clientY }).catch(view.ignoreIfClosed)
     })
     on('close', () => callbacks.onCloseWindow?.(view))
+    on<Event & { audible: boolean }>('audiostatechanged', ({ audible }) =>
+      callbacks.onAudioStateChanged?.(view, audible),
+    )
     on<Event & { reason: string }>('exit', ({ reason }) => {
       // What was under way ends with the process, and the element does not say so.
       this.loads.end()

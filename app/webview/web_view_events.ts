@@ -81,6 +81,8 @@ export interface WebViewNews {
   ): void
   onFaviconChanged(view: VexlanWebViewController, icon: FaviconChangedRequest): void
   onTitleChanged(view: VexlanWebViewController, title?: string): void
+  /** The page has begun to be heard, or has fallen silent. */
+  onAudioStateChanged(view: VexlanWebViewController, isAudible: boolean): void
   /** `lastHistoryUpdate` of the view already holds the new list. */
   onUpdateVisitedHistory(view: VexlanWebViewController, url?: string, isReload?: boolean): void
 }

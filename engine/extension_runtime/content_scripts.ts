@@ -32,8 +32,8 @@ export interface FrameAddress {
   readonly url: string
   readonly isTop: boolean
   readonly isPrivate: boolean
-  /** It has no address of its own, and `url` is that of the frame around it. */
-  readonly isBlank?: boolean
+  /** It is empty or made by a script, and `url` is that of the site to which it belongs. */
+  readonly lacksAddress?: 'blank' | 'made' | undefined
 }
 
 interface Rule {
@@ -99,10 +99,10 @@ function toRule(declared: DeclaredScripts): Rule {
   const included = patternsIn(declared.matches)
   const excluded = patternsIn(declared.exclude_matches)
   const { include_globs: wanted = [], exclude_globs: unwanted = [], all_frames: isForAll = false } = declared
-  const isForBlank = declared.match_about_blank || declared.match_origin_as_fallback
-  const isFor = ({ isTop, isBlank }: FrameAddress, url: URL) =>
+  const { match_about_blank: isForBlank, match_origin_as_fallback: isForSite } = declared
+  const isFor = ({ isTop, lacksAddress }: FrameAddress, url: URL) =>
     (isTop || isForAll) &&
-    (!isBlank || isForBlank === true) &&
+    (!lacksAddress || isForSite === true || (isForBlank === true && lacksAddress === 'blank')) &&
     included.some((test) => test(url)) &&
     !excluded.some((test) => test(url)) &&
     (wanted.length === 0 || wanted.some((glob) => meetsGlob(url.href, glob))) &&

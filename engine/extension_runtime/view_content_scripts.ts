@@ -40,6 +40,12 @@ interface Prepared {
 type ApiPlan = Pick<FramePlan, 'extension' | 'styles' | 'scripts'>
 const noScripts = { start: [], end: [], idle: [] }
 
+const isBlank = (address: string) => /^about:(blank|srcdoc)/.test(address)
+function lackOf(address: string): FrameAddress['lacksAddress'] {
+  if (isBlank(address)) return 'blank'
+  return /^(blob|data):/.test(address) ? 'made' : undefined
+}
+
 /** A page must not wait for ever for its scripts. */
 const patienceMs = 2000
 
@@ -136,6 +142,14 @@ export class ViewContentScripts {
 
   addressOf(frameId: string): string {
     return this.#view.frames.get(frameId)?.document.url ?? ''
+  }
+
+  /** Whom it belongs to: a frame may have no address of its own, and still be a part of its site. */
+  siteOf(frameId: string): URL | null {
+    const { document, parentId } = this.#view.frames.get(frameId) ?? {}
+    if (!document) return null
+    if (isBlank(document.url) && parentId !== undefined) return this.siteOf(parentId)
+    return URL.parse(/^https?:/.test(document.url) ? document.url : document.origin)
   }
 
   documentIdOf(frameId: string): string {
@@ -242,21 +256,21 @@ export class ViewContentScripts {
   }
 
   async #enter(session: CDPSession, frame: Protocol.Page.Frame): Promise<void> {
-    const { id: frameId, url: address, loaderId, parentId, unreachableUrl } = frame
+    const { id: frameId, url: address, loaderId, unreachableUrl } = frame
     // A window that a page has opened may tell of its first document twice.
     if (this.#documentIds.get(frameId) === loaderId) return
     this.#leave(frameId)
     this.#documentIds.set(frameId, loaderId)
     if (unreachableUrl) return
     if (/^https?:/.test(address)) this.#hasPage = true
-    const isBlank = /^about:(blank|srcdoc)/.test(address)
-    const around = isBlank && parentId ? this.#view.frames.get(parentId)?.document.url : undefined
-    const shown = this.#addressOf(frameId, around ?? address)
+    const lacksAddress = lackOf(address)
+    const site = lacksAddress && this.siteOf(frameId)?.href
+    const shown = { ...this.#addressOf(frameId, site ?? address), lacksAddress }
     const prepared = this.#prepared.get(frameId)
     // The next document may be on its way already, with scripts of its own.
-    const isInTime = prepared?.frame.url === shown.url && !isBlank
+    const isInTime = prepared?.frame.url === shown.url && !lacksAddress
     if (isInTime) this.#unregister(frameId)
-    const plans = isInTime ? prepared.plans : await this.#runtime.scripts.plansFor({ ...shown, isBlank })
+    const plans = isInTime ? prepared.plans : await this.#runtime.scripts.plansFor(shown)
     if (this.#documentIds.get(frameId) !== loaderId) return
     await Promise.all(plans.map((plan) => this.#run(session, frameId, plan, isInTime)))
   }

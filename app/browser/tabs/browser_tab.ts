@@ -123,7 +123,7 @@ export class BrowserTabRuntime {
   /** Gives the page's process back. Whoever wants something of the page to last has saved it before. */
   putToSleep(): void {
     this.#closePage()
-    this.update({ executionPhase: 'sleeping' })
+    this.update({ executionPhase: 'sleeping', isAudible: false })
   }
 
   /** Where the page stands in the window, whenever there is one. Without a place it is hidden. */

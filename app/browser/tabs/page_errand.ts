@@ -66,6 +66,11 @@ export class PageErrand {
     return this.requested !== undefined || this.reopened?.hasCommitted === false
   }
 
+  /** Whether a page is on its way, whoever has sent for it. */
+  get isAwaited(): boolean {
+    return this.isSent || !this.hasCommitted || this.#step !== undefined
+  }
+
   /** Until something comes, one of our own pages stays in front of it. */
   get isBehind(): boolean {
     return this.reopened?.isBehind === true && !this.reopened.hasCommitted

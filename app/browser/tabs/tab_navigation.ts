@@ -56,6 +56,11 @@ export class TabNavigation {
     return this.#errand.isSent
   }
 
+  /** Whether what the tab stands for is there, and not only on its way. */
+  get hasArrived(): boolean {
+    return !this.#errand.isAwaited
+  }
+
   /** What was asked for and has not come yet. */
   get requested(): PageRequest | undefined {
     return this.#errand.requested
@@ -355,7 +360,7 @@ export class TabNavigation {
 
   #showNewPage(url: string): void {
     if (this.#isCovered || isBlank(url)) return
-    this.#tab.update({ url, favicon: undefined })
+    this.#tab.update({ url, favicon: undefined, faviconUrl: undefined })
   }
 
   #onLoadStop(url: string | undefined): void {

@@ -40,8 +40,13 @@ export interface BrowserTabState {
   readonly pinned: boolean
   /** Whether the tab may be put to sleep without anybody asking for it. */
   readonly autoDiscardable: boolean
+  readonly isAudible?: boolean
+  /** The extension that has silenced it. */
+  readonly mutedBy?: string | undefined
   /** An icon that nobody else may know of: that of a private page, or one that a page has drawn itself. */
   readonly favicon?: Uint8Array | undefined
+  /** Where the page says that its icon is. */
+  readonly faviconUrl?: string | undefined
   /** What the page looked like when it was last seen. */
   readonly picture?: TabPicture | undefined
   /** Whether the live page has something to see yet. */
@@ -90,6 +95,11 @@ export function pageOf(state: BrowserTabState): InternalPageTarget {
 
 export function isHomeContent(state: BrowserTabState): boolean {
   return pageOf(state) === 'home'
+}
+
+/** Whether the tab lacks the page that it stands for. Our own pages need none. */
+export function isAsleep(state: BrowserTabState): boolean {
+  return state.executionPhase === 'sleeping' && pageOf(state) === 'webView'
 }
 
 /** For the address field. */

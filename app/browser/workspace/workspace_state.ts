@@ -168,6 +168,9 @@ export async function select(windowId: string, tabId: string | undefined): Promi
   if (inFront?.id === windowId && inFront.activeTabId === tabId) return done
   const count = ++selectionCount
   store.set(shownGraph, withSelection(before, windowId, tabId))
+  const tab = findTab(tabId ?? '')
+  // The core notes it too, and tells nobody.
+  tab?.update({ tab: { ...tab.state.tab, lastActiveAtMs: Date.now() } })
   wakeActiveTab()
   selectionsUnderWay++
   const focusing = lastFocus.then(() =>

@@ -188,7 +188,7 @@ async function framesFor(
         : all.slice(0, 1)
   const tests = patternsIn(caller.extension.origins)
   const frameIds = chosen.filter((frameId) => {
-    const url = URL.parse(view.addressOf(frameId))
+    const url = view.siteOf(frameId)
     const isWeb = url?.protocol === 'http:' || url?.protocol === 'https:'
     return (
       isWeb &&

@@ -1,6 +1,12 @@
 const of = (promise) => promise.catch((error) => error.message)
 const pathOf = (url) => new URL(url).pathname
 
+/** By tab, as the browser tells it. */
+const changes = []
+chrome.tabs.onUpdated.addListener((id, { status, url }) => {
+  if (status) changes.push([id, status, ...(url ? [pathOf(url)] : [])])
+})
+
 /** Files away the page that the person is signed in to. What it learns on the way, it says there. */
 const steps = {
   async windows(tab) {
@@ -14,6 +20,36 @@ const steps = {
       left.length,
       await of(chrome.windows.get(1_000_001)),
     ]
+  },
+  /** Finds tabs in every way, and brings one back that shows no page. */
+  async tabs({ id }) {
+    await chrome.tabs.update(id, { muted: true })
+    const queries = [
+      { windowType: 'normal' },
+      { windowType: 'popup' },
+      { audible: false },
+      { muted: false },
+      { muted: true, title: 'Work*desk' },
+    ]
+    const found = await Promise.all(queries.map((query) => chrome.tabs.query(query)))
+    const empty = await chrome.tabs.create({ active: false })
+    const again = await chrome.tabs.create({ url: empty.url })
+    await chrome.tabs.remove([empty.id, again.id])
+    return [found.map(({ length }) => length), again.url, again.discarded]
+  },
+  /** Also those that a page has made itself. */
+  async frames({ id: tabId }) {
+    const func = () => [location.protocol, globalThis.isMet]
+    const found = await chrome.scripting.executeScript({ target: { tabId, allFrames: true }, func })
+    return found.map(({ result }) => result).sort()
+  },
+  changes: ({ id }) => changes.flatMap(([of, ...change]) => (of === id ? [change] : [])),
+  async badge({ id: tabId }) {
+    await chrome.action.setBadgeText({ text: 'all' })
+    await chrome.action.setBadgeText({ tabId, text: 'one' })
+    const before = await chrome.action.getBadgeText({ tabId })
+    await chrome.action.setBadgeText({ tabId, text: null })
+    return [before, await chrome.action.getBadgeText({ tabId })]
   },
   /** A small window that has done its work leaves nothing behind. */
   async smallWindow({ url, id }) {

@@ -116,7 +116,7 @@ function followSituation(tab: BrowserTabRuntime, execution: PageExecution): void
 }
 
 function situationOf(tab: BrowserTabRuntime): PageSituation {
-  const { isLoading, autoDiscardable } = tab.state
+  const { isLoading, autoDiscardable, mutedBy } = tab.state
   const isAppInFront = ['resumed', 'inactive'].includes(store.get(appLifecycleProvider))
   const isActive = store.get(activeTabIdProvider) === tab.id
   const isShown = tab.isPageShown && isAppInFront
@@ -125,7 +125,8 @@ function situationOf(tab: BrowserTabRuntime): PageSituation {
     isHeld: store.get(heldTabs).has(tab.id),
     isLoading,
     maySleep: autoDiscardable && !isActive,
-    mayPlayAudio: isShown || isActive || preferenceStore.read('backgroundAudioAllowed'),
+    mayPlayAudio:
+      mutedBy === undefined && (isShown || isActive || preferenceStore.read('backgroundAudioAllowed')),
     layout: store.get(desktopLayoutProvider) ? 'desktop' : 'phone',
   }
 }

@@ -111,6 +111,8 @@ export class PageIdentity {
     const metadata = buildPageMetadata(document.url, snapshot)
     if (!metadata) return
     const declaredIcons = parseIconCandidates(snapshot.icons)
+    const icon = declaredIcons.find(({ isFallback }) => !isFallback) ?? declaredIcons[0]
+    this.#tab.update({ faviconUrl: icon?.url })
     if (this.#tab.isPrivate) {
       await this.#keepInTab(document, declaredIcons)
       return
@@ -122,6 +124,7 @@ export class PageIdentity {
 
   /** The page has changed its icon since it came. */
   async #showNewIcon(document: ObservedDocument, url: string): Promise<void> {
+    this.#tab.update({ faviconUrl: url })
     const icon: IconCandidate = { url, kind: 'icon', colorScheme: 'any', isVector: false, isFallback: false }
     // What a script has drawn, such as a number of unread messages, says nothing about the site.
     if (this.#tab.isPrivate || !/^https?:/i.test(url)) return this.#keepInTab(document, [icon])

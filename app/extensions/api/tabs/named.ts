@@ -1,5 +1,6 @@
 import type { ExtensionCaller } from '../../../../protocol/extension_runtime.ts'
 import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
+import { homeUrl } from '../../../browser/tabs/internal_pages.ts'
 import { findTab } from '../../../browser/tabs/open_tabs.ts'
 import {
   type CommandResult,
@@ -48,11 +49,15 @@ export function windowOf(caller: ExtensionCaller, number = currentWindowNumber):
   return window
 }
 
-/** Web pages and those of the extension itself: everything else belongs to the person or to the browser. */
+/**
+ * Web pages and those of the extension itself: everything else belongs to the person or to the browser. Extensions know
+ * the start page as an empty one, and bring it back as such.
+ */
 export function checkAddress({ id }: ExtensionCaller, given: string): string {
   const url = URL.parse(given.trim(), `chrome-extension://${id}/`)
   if (url?.protocol === 'chrome-extension:' && url.host === id) return url.href
-  if (url?.protocol !== 'http:' && url?.protocol !== 'https:' && url?.href !== 'about:blank')
+  if (url?.href === 'about:blank') return homeUrl
+  if (url?.protocol !== 'http:' && url?.protocol !== 'https:')
     throw new Error(`Extensions can't open ${given}`)
   return url.href
 }

@@ -1,11 +1,12 @@
-import type { Atom } from 'jotai'
-import { findTab } from '../../../browser/tabs/open_tabs.ts'
-import { type BrowserTabState, displayText, shownUrl } from '../../../browser/tabs/tab_state.ts'
+import { allOpenTabs, findTab } from '../../../browser/tabs/open_tabs.ts'
+import { addTabPageService } from '../../../browser/tabs/page_services.ts'
+import { type BrowserTabState, displayText, isAsleep, shownUrl } from '../../../browser/tabs/tab_state.ts'
 import { type WorkspaceGraph, workspaceGraphProvider } from '../../../browser/workspace/workspace.ts'
 import { store } from '../../../platform/store.ts'
+import { installedExtensionsProvider } from '../../installed/installed_extensions.ts'
 import { tellExtensions } from '../tell_extensions.ts'
 import { tabNumbers, windowNumbers } from './numbers.ts'
-import { mayKnow, mayReadAddress, tabFor } from './tab_record.ts'
+import { type TabRecord, tabFor } from './tab_record.ts'
 
 interface Place {
   readonly windowId: string
@@ -16,6 +17,15 @@ interface Place {
 let places: ReadonlyMap<string, Place> = new Map()
 let front: ReadonlyMap<string, string | undefined> = new Map()
 const watched = new Map<string, () => void>()
+
+addTabPageService((tab) => ({ onAudioStateChanged: (_, isAudible) => tab.update({ isAudible }) }))
+
+// Nobody else could let them be heard again.
+store.sub(installedExtensionsProvider, () => {
+  const running = (store.get(installedExtensionsProvider) ?? []).filter(({ enabled }) => enabled)
+  for (const tab of allOpenTabs())
+    if (!running.some(({ id }) => id === tab.state.mutedBy)) tab.update({ mutedBy: undefined })
+})
 
 /** Tells extensions what happens to the person's tabs, from now on. */
 export function followTabs(): () => void {
@@ -39,7 +49,7 @@ function takeGraph({ windows }: WorkspaceGraph, { isQuiet = false }: { readonly 
   front = new Map(windows.map(({ id, activeTabId }) => [id, activeTabId]))
   for (const [id] of before) if (!places.has(id)) end(id, before.get(id) as Place, windows)
   for (const [id, place] of places) {
-    if (!watched.has(id)) watch(id)
+    if (!watched.has(id)) watch(id, { isNew: !isQuiet })
     const old = before.get(id)
     if (isQuiet) continue
     if (!old) tellExtensions('tabs.onCreated', (listener) => optionalList(tabFor(listener, id)))
@@ -78,34 +88,68 @@ function end(id: string, { windowId, isPrivate }: Place, windows: WorkspaceGraph
   )
 }
 
-function watch(id: string): void {
+/**
+ * As other browsers tell it: each new page begins with "loading" and its address and ends with "complete", also one that
+ * a page has made of itself.
+ */
+function watch(id: string, { isNew }: { readonly isNew: boolean }): void {
   const tab = findTab(id)
   if (!tab) return
-  const provider: Atom<BrowserTabState> = tab.stateProvider
-  let shown = seenOf(store.get(provider))
-  const stop = store.sub(provider, () => {
-    const now = seenOf(store.get(provider))
-    const changed = Object.entries(now).filter(([key, value]) => shown[key as keyof typeof now] !== value)
-    shown = now
-    if (changed.length === 0) return
+  let seen = seenOf(tab.state)
+  let hadArrived = tab.navigation.hasArrived
+  let isFirstPage = isNew
+  let isLoadingTold = false
+  let isDue = false
+
+  const tell = (names: readonly string[], status?: TabRecord['status']) =>
     tellExtensions('tabs.onUpdated', (listener) => {
-      if (!mayKnow(listener, tab)) return undefined
-      const mayRead = mayReadAddress(listener, now.url)
-      const told = changed.filter(([key]) => mayRead || (key !== 'url' && key !== 'title'))
-      const record = tabFor(listener, id)
-      return record && told.length > 0 ? [record.id, Object.fromEntries(told), record] : undefined
+      const known = tabFor(listener, id)
+      if (!known) return undefined
+      const record = { ...known, ...(status && { status }) }
+      const told = Object.entries(record).filter(([name]) => names.includes(name))
+      return told.length > 0 ? [record.id, Object.fromEntries(told), record] : undefined
     })
+
+  const follow = () => {
+    isDue = false
+    const { state, navigation } = tab
+    const { hasArrived } = navigation
+    const { url, title } = seen
+    // Who hears of a page wants to work in it, and until it has come the one before is there.
+    const now = { ...seenOf(state), ...(!hasArrived && { url, title }) }
+    const changed = Object.entries(now).flatMap(([name, value]) =>
+      value === seen[name as keyof typeof now] ? [] : [name],
+    )
+    const isNewPage = now.url !== url || (hasArrived && !hadArrived && state.isLoading)
+    seen = now
+    hadArrived = hasArrived
+    if (isNewPage) tell(['status', ...(isFirstPage ? ['url'] : []), ...changed], 'loading')
+    else if (changed.length > 0) tell(changed)
+    isLoadingTold ||= isNewPage
+    isFirstPage &&= !isNewPage
+    if (!isLoadingTold || !hasArrived || state.isLoading) return
+    isLoadingTold = false
+    tell(['status'], 'complete')
+  }
+
+  const stop = store.sub(tab.stateProvider, () => {
+    // What changes in one go is told in one.
+    if (!isDue) queueMicrotask(follow)
+    isDue = true
   })
   watched.set(id, stop)
 }
 
+/** By the names that extensions know. */
 function seenOf(state: BrowserTabState) {
   return {
-    status: state.isLoading ? 'loading' : 'complete',
     url: shownUrl(state),
     title: displayText(state),
+    favIconUrl: state.faviconUrl,
     pinned: state.pinned,
-    discarded: state.executionPhase === 'sleeping',
+    audible: state.isAudible === true,
+    mutedInfo: state.mutedBy,
+    discarded: isAsleep(state),
     autoDiscardable: state.autoDiscardable,
   }
 }

@@ -2,7 +2,14 @@ import type { ExtensionCaller } from '../../../../protocol/extension_runtime.ts'
 import { PatternError, readMatchPattern } from '../../../../protocol/match_patterns.ts'
 import type { BrowserTabRuntime } from '../../../browser/tabs/browser_tab.ts'
 import { findTab } from '../../../browser/tabs/open_tabs.ts'
-import { displayText, isHomeContent, shownUrl } from '../../../browser/tabs/tab_state.ts'
+import {
+  type BrowserTabState,
+  displayText,
+  isAsleep,
+  isHomeContent,
+  pageOf,
+  shownUrl,
+} from '../../../browser/tabs/tab_state.ts'
 import { windowOfTab, workspaceGraphProvider } from '../../../browser/workspace/workspace.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
@@ -21,11 +28,21 @@ export interface TabRecord {
   readonly incognito: boolean
   readonly discarded: boolean
   readonly autoDiscardable: boolean
+  readonly audible: boolean
+  readonly mutedInfo: MutedInfo
+  readonly lastAccessed: number
   readonly frozen: boolean
   readonly groupId: -1
   readonly status: 'loading' | 'complete'
   readonly url?: string
   readonly title?: string
+  readonly favIconUrl?: string
+}
+
+interface MutedInfo {
+  readonly muted: boolean
+  readonly reason?: 'extension'
+  readonly extensionId?: string
 }
 
 type Rights = Pick<ExtensionCaller, 'id' | 'permissions' | 'origins' | 'isAllowedInPrivate'>
@@ -39,6 +56,8 @@ export function tabFor(rights: Rights, tabId: string): TabRecord | undefined {
   const url = isHomeContent(state) ? 'about:blank' : shownUrl(state)
   const isActive = window.activeTabId === tabId
   const opener = state.openerTabId
+  // Behind a page of our own, the one before may still be there.
+  const icon = pageOf(state) === 'webView' ? state.faviconUrl : undefined
   return {
     id: tabNumbers.of(tabId),
     index: window.tabIds.indexOf(tabId),
@@ -50,16 +69,24 @@ export function tabFor(rights: Rights, tabId: string): TabRecord | undefined {
     selected: isActive,
     pinned: state.pinned,
     incognito: tab.isPrivate,
-    discarded: state.executionPhase === 'sleeping',
+    discarded: isAsleep(state),
     autoDiscardable: state.autoDiscardable,
+    audible: state.isAudible === true,
+    mutedInfo: mutedInfoOf(state),
+    lastAccessed: state.tab.lastActiveAtMs,
     frozen: state.executionPhase === 'frozen',
     groupId: -1,
     status: state.isLoading ? 'loading' : 'complete',
     ...(mayReadAddress(rights, url) && {
       url,
       title: displayText(state) || currentTranslations().browser.homeTitle,
+      ...(icon !== undefined && { favIconUrl: icon }),
     }),
   }
+}
+
+export function mutedInfoOf({ mutedBy }: BrowserTabState): MutedInfo {
+  return mutedBy === undefined ? { muted: false } : { muted: true, reason: 'extension', extensionId: mutedBy }
 }
 
 export function mayKnow({ isAllowedInPrivate }: Rights, tab: BrowserTabRuntime): boolean {

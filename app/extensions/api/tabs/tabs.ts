@@ -12,6 +12,7 @@ import {
   windowOfTab,
 } from '../../../browser/workspace/workspace.ts'
 import type { WindowFamily } from '../family.ts'
+import { windowTypeOf } from '../windows/panels.ts'
 import { checkAddress, currentWindowNumber, finish, frontWindow, graph, tabOf, windowOf } from './named.ts'
 import { tabNumbers, windowNumbers } from './numbers.ts'
 import { isOwnPage, meetsAny, type TabRecord, tabFor } from './tab_record.ts'
@@ -31,6 +32,7 @@ interface UpdateProperties {
   readonly active?: boolean
   readonly highlighted?: boolean
   readonly pinned?: boolean
+  readonly muted?: boolean
   readonly autoDiscardable?: boolean
   readonly openerTabId?: number
 }
@@ -38,6 +40,8 @@ interface UpdateProperties {
 type Query = Partial<Omit<TabRecord, 'url' | 'title'>> & {
   readonly url?: string | readonly string[]
   readonly title?: string
+  readonly muted?: boolean
+  readonly windowType?: string
   readonly currentWindow?: boolean
   readonly lastFocusedWindow?: boolean
 }
@@ -64,12 +68,22 @@ export const tabs: WindowFamily = {
   get: (caller, number: number) => recordOf(caller, tabOf(caller, number)),
 
   query(caller, query: Query | null) {
-    const { url, title, currentWindow: isCurrent, lastFocusedWindow, ...rest } = query ?? {}
+    const {
+      url,
+      title,
+      muted,
+      windowType,
+      currentWindow: isCurrent,
+      lastFocusedWindow,
+      ...rest
+    } = query ?? {}
     const front = frontWindow(caller)?.id
     const inFront = isCurrent ?? lastFocusedWindow
     const patterns = typeof url === 'string' ? [url] : url
+    const isTitle = title == null ? undefined : glob(title)
     return graph()
       .windows.filter(({ id }) => inFront === undefined || (id === front) === inFront)
+      .filter(({ id }) => windowType == null || windowTypeOf(id) === windowType)
       .flatMap(({ tabIds }) => tabIds.flatMap((id) => tabFor(caller, id) ?? []))
       .filter((tab) => {
         const isWanted = ([key, value]: [string, unknown]) =>
@@ -79,7 +93,8 @@ export const tabs: WindowFamily = {
         return (
           Object.entries(rest).every(isWanted) &&
           (!patterns || (tab.url !== undefined && isMet(patterns, tab.url))) &&
-          (title == null || tab.title === title)
+          (!isTitle || (tab.title !== undefined && isTitle(tab.title))) &&
+          (muted == null || tab.mutedInfo.muted === muted)
         )
       })
   },
@@ -111,7 +126,8 @@ export const tabs: WindowFamily = {
     const isNumbered = typeof first === 'number' || first === null
     const tab = tabOf(caller, isNumbered ? first : undefined)
     const properties = (isNumbered ? second : first) ?? {}
-    const { url, active, highlighted, pinned, autoDiscardable, openerTabId } = properties as UpdateProperties
+    const { url, active, highlighted, pinned, muted, autoDiscardable, openerTabId } =
+      properties as UpdateProperties
     const address = url ? checkAddress(caller, url) : undefined
     const window = windowOfTab(graph(), tab.id)
     if (openerTabId !== undefined) {
@@ -121,6 +137,7 @@ export const tabs: WindowFamily = {
       tab.update({ openerTabId: opener })
     }
     if (autoDiscardable !== undefined) tab.update({ autoDiscardable })
+    if (muted !== undefined) tab.update({ mutedBy: muted ? caller.id : undefined })
     if (address) openAddress(tab, { url: address })
     if (active || highlighted)
       finish(await activateTab(tab.id), 'Could not focus browser tab', 'Browser tab focus did not complete.')

@@ -10,8 +10,9 @@ import { store } from '../../../platform/store.ts'
 /** Small windows of extensions, for one thing only. */
 const panels = new Set<string>()
 
-export function isPanel(windowId: string): boolean {
-  return panels.has(windowId)
+/** As extensions call it. */
+export function windowTypeOf(windowId: string): 'normal' | 'popup' {
+  return panels.has(windowId) ? 'popup' : 'normal'
 }
 
 /** Whoever closes it, or goes back in it, is with the tab from which it took them away. */

@@ -13,7 +13,7 @@ import type { WindowFamily } from '../family.ts'
 import { checkAddress, finish, graph, tabOf, windowOf } from '../tabs/named.ts'
 import { windowNumbers } from '../tabs/numbers.ts'
 import { type TabRecord, tabFor } from '../tabs/tab_record.ts'
-import { addPanel, isPanel } from './panels.ts'
+import { addPanel, windowTypeOf } from './panels.ts'
 
 interface Wish {
   readonly populate?: boolean
@@ -68,7 +68,7 @@ export function windowFor(
     id: windowNumbers.of(id),
     focused,
     incognito: type === 'private',
-    type: isPanel(id) ? 'popup' : 'normal',
+    type: windowTypeOf(id),
     state: minimized.has(id) ? 'minimized' : 'normal',
     alwaysOnTop: false,
     left: screenX,
