@@ -311,24 +311,32 @@ test('nobody is kept by a page that does nothing but ask', async (t) => {
 })
 
 test('sound that may play and work under way keep a page running behind others', async (t) => {
-  const site = await startTestSite(t, {
-    '/sound': `<button onclick="
+  const player = `<button onclick="
       this.context = new AudioContext()
       const tone = this.context.createOscillator()
       tone.connect(this.context.destination)
-      tone.start()">play</button>`,
+      tone.start()">play</button>`
+  const site = await startTestSite(t, {
+    '/sound': player,
+    '/muted': player,
     '/work': 'work',
     '/front': 'front',
   })
   await shared.run(() => testLifecycle.savePreference('backgroundAudioAllowed', true))
   const idle = await shared.openTab(site.url('/front'))
-  const sound = await shared.openTab(site.url('/sound'))
-  const soundPage = await shared.page(site.url('/sound'))
-  await soundPage.click('button')
-  await eventually(
-    () => shared.run(async () => (await testTabs.tabInFront().page?.readExecutionActivity())?.playing),
-    true,
-  )
+  const play = async (path: string) => {
+    const tabId = await shared.openTab(site.url(path))
+    const page = await shared.page(site.url(path))
+    await page.click('button')
+    await eventually(
+      () => shared.run(async () => (await testTabs.tabInFront().page?.readExecutionActivity())?.playing),
+      true,
+    )
+    return [tabId, page] as const
+  }
+  const [muted] = await play('/muted')
+  await shared.run((id) => testTabs.findTab(id)?.update({ mutedBy: 'an extension' }), muted)
+  const [sound, soundPage] = await play('/sound')
   const work = await shared.openTab(site.url('/work'))
   await shared.run((id) => {
     const tab = testTabs.findTab(id)
@@ -337,7 +345,12 @@ test('sound that may play and work under way keep a page running behind others',
   await shared.openTab(site.url('/front'))
   await shared.untilPhases({ [sound]: 'protected', [work]: 'hidden' })
   await shared.pass(3600)
-  await shared.untilPhases({ [idle]: 'sleeping', [sound]: 'protected', [work]: 'hidden' })
+  await shared.untilPhases({
+    [idle]: 'sleeping',
+    [muted]: 'sleeping',
+    [sound]: 'protected',
+    [work]: 'hidden',
+  })
 
   await shared.run(() => (globalThis as unknown as { endWork(): void }).endWork())
   await soundPage.evaluate('document.querySelector("button").context.close()')
