@@ -4,6 +4,7 @@ import type { EngineMenus } from './engine_menu.ts'
 import { drawMatchMarks, type MatchMarks } from './match_marks.ts'
 import styles from './page_layer.module.css'
 import { keepKeyboardInPressedFields } from './pressed_fields.ts'
+import { stopHearingRequests } from './protection/page_requests.ts'
 import { notePlacesOfFields } from './typed_ahead.ts'
 
 /** Where a page stands in the window. Only its size is told to the page itself. */
@@ -204,6 +205,7 @@ class PageLayer {
   }
 
   close(element: PageElement): void {
+    stopHearingRequests(element)
     this.cover(element, undefined)
     frameOf(element).remove()
   }

@@ -120,5 +120,43 @@ function intercept(element: PageElement, options: InterceptorOptions): RequestIn
   const { request } = element as PageElement & {
     readonly request: { createWebRequestInterceptor(options: InterceptorOptions): RequestInterceptor }
   }
-  return request.createWebRequestInterceptor(options)
+  const requests = new HeardRequests(request.createWebRequestInterceptor(options))
+  interceptors.set(element, [...(interceptors.get(element) ?? []), requests])
+  return requests
+}
+
+const interceptors = new WeakMap<PageElement, readonly HeardRequests[]>()
+
+/**
+ * The engine never forgets a listener by itself: it would keep the closed page's element, and ask about it at every request
+ * of all other pages.
+ */
+export function stopHearingRequests(element: PageElement): void {
+  for (const requests of interceptors.get(element) ?? []) requests.stop()
+}
+
+class HeardRequests implements RequestInterceptor {
+  readonly #requests: RequestInterceptor
+  readonly #ends = new Map<unknown, () => void>()
+
+  constructor(requests: RequestInterceptor) {
+    this.#requests = requests
+  }
+
+  addEventListener<N extends keyof RequestEvents>(name: N, listen: (event: RequestEvents[N]) => void): void {
+    this.#requests.addEventListener(name, listen)
+    this.#ends.set(listen, () => this.removeEventListener(name, listen))
+  }
+
+  removeEventListener<N extends keyof RequestEvents>(
+    name: N,
+    listen: (event: RequestEvents[N]) => void,
+  ): void {
+    this.#requests.removeEventListener(name, listen)
+    this.#ends.delete(listen)
+  }
+
+  stop(): void {
+    for (const end of this.#ends.values()) end()
+  }
 }
