@@ -371,6 +371,33 @@ test('an address asked for while another page is just arriving is reached', asyn
   }
 })
 
+test('nothing of a closed page stays in the window', async (t) => {
+  const site = await startTestSite(t, { '/': 'a page' })
+  const { window } = shared.browser
+  const livingPages = async () => {
+    const kind = await window.evaluateHandle(() =>
+      Object.getPrototypeOf(document.querySelector('controlledframe')),
+    )
+    const found = await window.queryObjects(kind)
+    return found.evaluate((pages) => (pages as unknown as unknown[]).length)
+  }
+  await shared.load(site.url('/'))
+  const before = await livingPages()
+  for (let count = 0; count < 3; count++) {
+    await shared.run(
+      (url) => {
+        const { windowId } = testTabs.tabInFront().state
+        return testTabs.openTab({ windowId, url, focus: true })
+      },
+      site.url(`/?${count}`),
+    )
+    await shared.until(site.url(`/?${count}`))
+    await shared.run(() => testTabs.closeTab(testTabs.tabInFront().id))
+    await shared.until(site.url('/'))
+  }
+  await eventually(livingPages, before)
+})
+
 test('two hundred quick steps are stored as they are shown', async (t) => {
   const site = await startTestSite(t, { '/': 'start' })
   // The engine does not let one site make all of them at once.
