@@ -1,3 +1,4 @@
+import { ignoreIfGone } from '../../views/ignore_if_gone.ts'
 import { runInPageWorld } from '../../views/run_in_page_world.ts'
 import { type DeclaredScripts, patternsIn, registeredKept } from '../content_scripts.ts'
 import { readExtensionFile } from '../extension_files.ts'
@@ -70,12 +71,12 @@ export const scripting: HostFamily = (runtime) => {
       const { target, files = [], func, args = [], world, isForPerson = false } = injection
       const { view, frameIds } = await framesFor(runtime, caller, target)
       const codes = await Promise.all(files.map((name) => readExtensionFile(caller.extension, name)))
-      return Promise.all(
+      const endActing = isForPerson ? await actInPage(view) : undefined
+      const running = Promise.all(
         frameIds.map(async (frameId) => {
           const document = await view.open(caller.extension, frameId)
           const { session } = document
           const contextId = await document.contextId
-          // Else the page asks whether it may read the clipboard when the script copies something.
           if (isForPerson)
             await session.send('Runtime.evaluate', { expression: '0', contextId, userGesture: true })
           const run = async (code: string) => {
@@ -102,6 +103,7 @@ export const scripting: HostFamily = (runtime) => {
           }
         }),
       )
+      return running.finally(endActing)
     },
 
     async insertCSS(caller, { target, css, files = [] }: StyleInjection) {
@@ -150,6 +152,16 @@ export const scripting: HostFamily = (runtime) => {
       await runtime.keep(extension, registeredKept, kept)
     },
   }
+}
+
+/**
+ * The person has pressed a button of the extension, which has taken the keyboard from the page. Without that and a press
+ * of their own, scripts there may copy nothing, or the page asks whether it may read the clipboard.
+ */
+async function actInPage({ session }: ViewContentScripts): Promise<() => void> {
+  const focus = (enabled: boolean) => session.send('Emulation.setFocusEmulationEnabled', { enabled })
+  await focus(true)
+  return () => void focus(false).catch(ignoreIfGone)
 }
 
 function registeredOf({ kept }: Caller['extension']): readonly RegisteredScripts[] {
