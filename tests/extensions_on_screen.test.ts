@@ -257,14 +257,18 @@ test('pages of an extension ask the person, copy, give files, begin anew, and le
     await eventually(() => frame.title(), 'Back to work')
     await frame.evaluate(code)
   }
-  const isLeft = () => window.waitForSelector('[data-shown-tab] iframe', { hidden: true })
   const site = `${store.origin}/elsewhere`
+  const siteShown = async () => {
+    await chromium.waitForTarget((each) => each.url() === site)
+    await window.waitForSelector('[data-shown-tab] iframe', { hidden: true })
+  }
   await inWorkPage(`location.href = '${site}'`)
-  await chromium.waitForTarget((each) => each.url() === site)
-  await isLeft()
+  await siteShown()
   await clickOn(window, 'back')
+  // What is blocked must not play on.
+  await eventually(() => chromium.targets().some((each) => each.url() === site), false)
   await inWorkPage('history.forward()')
-  await isLeft()
+  await siteShown()
   await clickOn(window, `browser-extension-action-${id}`)
   const badge = () => window.$eval(`[data-testid="extension-badge-${id}"]`, ({ textContent }) => textContent)
   await eventually(badge, 'copied')

@@ -28,6 +28,7 @@ import { openExtensionsPage } from './manager/open_manager.ts'
 import { entriesForPlace, entriesForTab } from './menus/extension_menus.tsx'
 import './pages/offered_files.ts'
 import { ExtensionTabPage } from './pages/ExtensionTabPage.tsx'
+import './pages/replaced_pages.ts'
 
 deferredServices.add('extensions_and_sync_start', async () => {
   await restoreActions()

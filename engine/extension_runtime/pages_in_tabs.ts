@@ -15,15 +15,17 @@ export async function showPageInTab(
   view: LiveView | undefined,
   runtime: ExtensionRuntime,
 ): Promise<boolean> {
-  const { requestId, resourceType, frameId, request } = paused
+  const { requestId, resourceType, frameId, request, redirectedRequestId } = paused
   if (!view?.contentScripts || resourceType !== 'Document' || frameId !== view.targetId) return false
   const url = new URL(request.url + (request.urlFragment ?? ''))
   const extension = await runtime.files.extensionAt(url)
   if (!extension || (view.contentScripts.isPrivate && !extension.isAllowedInPrivate)) return false
   const pages = pagesThatAsk(view, paused)
   if (pages && !pages.some((page) => isOpened(extension, url, URL.parse(page)))) return false
-  const address = `chrome-extension://${extension.id}${url.pathname}${url.search}${url.hash}`
-  await runtime.askWindow({ extension, url: address }, 'host.showPage', [view.id])
+  if (redirectedRequestId !== undefined || (await view.departures.mayLeave(frameId))) {
+    const address = `chrome-extension://${extension.id}${url.pathname}${url.search}${url.hash}`
+    await runtime.askWindow({ extension, url: address }, 'host.showPage', [view.id])
+  }
   await engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
   return true
 }

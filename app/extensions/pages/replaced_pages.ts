@@ -1,0 +1,19 @@
+import type { BrowserTabRuntime } from '../../browser/tabs/browser_tab.ts'
+import { addTabPageService } from '../../browser/tabs/page_services.ts'
+import { pageOf } from '../../browser/tabs/tab_state.ts'
+import { holdsChanges } from '../../browser/workspace/workspace.ts'
+import { store } from '../../platform/store.ts'
+
+/** Extensions put a page of theirs in the place of a site to end that: it must not play on behind it. */
+addTabPageService((tab) => ({
+  onWebViewCreated() {
+    const stop = store.sub(tab.stateProvider, () => void endReplacedPage(tab))
+    tab.pageLifetime.addEventListener('abort', stop)
+  },
+}))
+
+async function endReplacedPage(tab: BrowserTabRuntime): Promise<void> {
+  const { page } = tab
+  const isReplaced = () => pageOf(tab.state) === 'extension' && tab.page === page
+  if (page && isReplaced() && !(await holdsChanges(tab.id)) && isReplaced()) tab.putToSleep()
+}
