@@ -143,6 +143,12 @@ test('keys mean the page over the tabs: it closes, and makes way for a tab that 
   await open()
   for (const keys of ['F5', 'Control+w']) await pressKey(window, keys)
   await isLeft()
+  // A panel leaves the tabs in sight, and is in front all the same.
+  await press(window, shownAs('browser-desktop-menu'))
+  await press(window, shownAs('account'))
+  await window.waitForSelector(shownAs('browser-account-page-close'))
+  await pressKey(window, 'Control+w')
+  await window.waitForSelector(shownAs('browser-account-page-close'), { hidden: true })
   assert.deepEqual(await tabs(), ['Home', '[Seen 1]'])
   await open()
   await pressKey(window, 'Control+2')

@@ -50,15 +50,13 @@ const ofTabInFront: ReadonlySet<WindowCommand> = new Set([
 ])
 
 /**
- * As if its key had been pressed. Under a question nothing changes until it is answered, and a page over the workspace
- * is what the key that closes a tab means: nobody sees the tab behind it.
+ * As if its key had been pressed. Under a question nothing changes until it is answered, and whatever lies over the
+ * workspace is what the key that closes a tab means: nobody wants to lose the tab behind it.
  */
 export function runWindowCommand(command: WindowCommand): void {
-  if (glassModalStack.top?.holdsKeys) return
-  if (glassModalStack.hasPage) {
-    if (command === 'closeTab') dispatchBack('step')
-    if (command === 'closeTab' || ofTabInFront.has(command)) return
-  }
+  const { top, hasPage } = glassModalStack
+  if (top?.holdsKeys || (hasPage && ofTabInFront.has(command))) return
+  if (top && command === 'closeTab') return void dispatchBack('step')
   const run = takers.get(command)?.at(-1)
   if (run) Promise.try(run).catch((error) => logError('window_key_failed', error, 'WindowKeys'))
 }
