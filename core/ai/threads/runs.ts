@@ -1,6 +1,6 @@
 import type { AgentThreadExecution } from '../../../protocol/agent_threads.ts'
 import type { ReadableDb, WritableDb } from '../../runtime/database.ts'
-import { listAgain } from './catalog.ts'
+import { listAgain, touchThread } from './catalog.ts'
 import type { ItemContent } from './thread_contents.ts'
 import { questionDistance } from './thread_contents.ts'
 
@@ -34,6 +34,18 @@ export function beginRun(
     revision,
   )
   listAgain(db, thread)
+}
+
+export function editQuestion({ db, thread, revision }: ThreadStep, id: string, content: string): void {
+  // Another device may have removed the conversation before: this is what brings it back there.
+  touchThread(db, thread)
+  listAgain(db, thread)
+  db.run(
+    "UPDATE agent_item SET view = json_set(view, '$.content', json(?)), revision = ? WHERE id = ?",
+    JSON.stringify(content),
+    revision,
+    id,
+  )
 }
 
 /** Words may turn out to be on the way to a tool: then the answer has yet to begin. */

@@ -6,7 +6,7 @@ import { MemoryCloud } from '../../sync/memory_cloud.ts'
 import { nextMoment, syncAll, TestDevice } from '../../sync/test_device.ts'
 import { createThread, renameThread } from './catalog.ts'
 import { message } from './heard_thread.ts'
-import { beginAgain, beginRun, endRun, nextPosition, nextQuestionPosition } from './runs.ts'
+import { beginAgain, beginRun, editQuestion, endRun, nextPosition, nextQuestionPosition } from './runs.ts'
 
 const global = ConversationTarget.of.global()
 
@@ -58,8 +58,8 @@ function askAgain(device: TestDevice, id: string, question: string, name: string
   answer(device, thread, name)
 }
 
-const edit = ({ db }: TestDevice, question: string, content: string) =>
-  db.run("UPDATE agent_item SET view = json_set(view, '$.content', ?) WHERE id = ?", content, question)
+const edit = (device: TestDevice, id: string, question: string, content: string) =>
+  editQuestion({ db: device.db, thread: numberOf(device, id), revision: 4 }, question, content)
 const removeQuestion = ({ db }: TestDevice, question: string) =>
   db.run('DELETE FROM agent_item WHERE id = ?', question)
 const removeChat = ({ db }: TestDevice, id: string) =>
@@ -198,11 +198,14 @@ test('a conversation in which something was asked before another device removed 
 test('a question that was asked again is still the same for devices that havenâ€™t heard of it', async () => {
   type Step = (one: TestDevice, two: TestDevice, id: string) => unknown
   const again: Step = (one, _, id) => askAgain(one, id, 'a?', 'again')
+  const removeHere: Step = (one, _, id) => removeChat(one, id)
+  const editThere: Step = (_, two, id) => edit(two, id, 'a?', 'b?')
   const cases: [what: string, steps: Step[], left: string[]][] = [
-    ['removed here at once', [again, (one, _, id) => removeChat(one, id)], []],
+    ['removed here at once', [again, removeHere], []],
     ['removed there', [again, (one) => one.sync(), (_, two, id) => removeChat(two, id)], []],
     ['the question deleted there', [again, (_, two) => removeQuestion(two, 'a?')], ['New chat: a!']],
-    ['edited there', [again, (_, two) => edit(two, 'a?', 'b?')], ['New chat: b? a!']],
+    ['edited there', [again, editThere], ['New chat: b? a!']],
+    ['removed here, then edited there', [again, removeHere, editThere], ['New chat: b? a!']],
     ['asked again there', [again, (_, two, id) => askAgain(two, id, 'a?', 'late')], ['New chat: a? late!']],
   ]
   for (const [what, steps, left] of cases) {
@@ -223,13 +226,13 @@ test('a question that was asked again is still the same for devices that havenâ€
 test('a question that one device deletes and another edits later keeps its image, whoever tells first', async () => {
   for (const isDeletedFirst of [true, false]) {
     const { cloud, one, two } = twoDevices()
-    const { number } = newChat(one)
+    const { id, number } = newChat(one)
     ask(one, number, 'a', new Uint8Array(1000))
     answer(one, number, 'a')
     await syncAll([one, two])
     removeQuestion(one, 'a?')
     await nextMoment()
-    edit(two, 'a?', 'b?')
+    edit(two, id, 'a?', 'b?')
     const later = new TestDevice(cloud)
     await syncAll(isDeletedFirst ? [one, two, later] : [two, one, later])
     for (const device of [one, two, later]) {

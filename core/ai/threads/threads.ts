@@ -7,7 +7,6 @@ import { agentFor } from '../providers/agents.ts'
 import {
   chooseThread,
   createThread,
-  listAgain,
   readCatalog,
   renameThread,
   suggestTitle,
@@ -15,7 +14,8 @@ import {
 } from './catalog.ts'
 import { ImageUploads, imageLimits, readImage } from './images.ts'
 import { forgetPrivateThreads, privateThreads } from './private_threads.ts'
-import { type ItemContent, type ItemRow, ThreadContents } from './thread_contents.ts'
+import { editQuestion } from './runs.ts'
+import { type ItemRow, ThreadContents } from './thread_contents.ts'
 import {
   activeRunOf,
   handleOf,
@@ -147,18 +147,11 @@ export class AgentThreads {
       return this.contents.snapshot(number)
     })
     answer(calls.editUserMessage, ({ thread, messageId, content }) => {
-      const { number, question } = this.#question(thread, messageId)
+      const { number } = this.#question(thread, messageId)
       if (content.trim() === '') refuseInput('content')
-      const view = { ...(JSON.parse(question.view) as ItemContent), content: content.trim() }
-      this.contents.change(number, (revision) => {
-        listAgain(db(), number)
-        db().run(
-          'UPDATE agent_item SET view = ?, revision = ? WHERE id = ?',
-          JSON.stringify(view),
-          revision,
-          messageId,
-        )
-      })
+      this.contents.change(number, (revision) =>
+        editQuestion({ db: db(), thread: number, revision }, messageId, content.trim()),
+      )
       this.tellCatalog(threadOf(db(), thread))
       db().emptyLog()
       return this.contents.snapshot(number)
