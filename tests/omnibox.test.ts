@@ -167,6 +167,12 @@ test('a whole address opens, however many visited pages go on from there', async
   // The first line looks chosen already.
   await startTyping()
   await window.keyboard.type(`${address}b`)
+  for (const key of ['Tab', 'Shift+Tab']) {
+    await eventually(look, ['[browser-omnibox-query]', visited])
+    await pressKey(window, key)
+    await eventually(look, ['browser-omnibox-query', `[${visited}]`])
+    await window.keyboard.press('ArrowUp')
+  }
   await eventually(look, ['[browser-omnibox-query]', visited])
   await window.keyboard.press('ArrowDown')
   await eventually(look, ['browser-omnibox-query', `[${visited}]`])

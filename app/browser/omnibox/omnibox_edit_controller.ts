@@ -295,10 +295,14 @@ export class OmniboxEditController {
   #onKey(event: KeyboardEvent): void {
     // While an input method composes, its keys are its own.
     if (event.isComposing || event.keyCode === 229) return
-    const { key } = event
+    const { key, shiftKey, ctrlKey, altKey, metaKey } = event
+    // Leaving the field would throw away what was typed.
+    const isTab = key === 'Tab' && !ctrlKey && !altKey && !metaKey
+    const goesThroughRows = isTab && !hasNoActiveQuery(addressBarEditSession.state)
     if (key === 'Enter') void this.#submit()
     else if (key === 'Escape') this.leave()
-    else if (key === 'ArrowDown' || key === 'ArrowUp') this.#stepTo(key === 'ArrowDown' ? 1 : -1)
+    else if (key === 'ArrowDown' || (goesThroughRows && !shiftKey)) this.#stepTo(1)
+    else if (key === 'ArrowUp' || goesThroughRows) this.#stepTo(-1)
     else return
     event.preventDefault()
   }
