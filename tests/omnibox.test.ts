@@ -310,6 +310,32 @@ test('what is typed right after a key that leads to the field is in the field, a
   assert.equal(await page.title(), '')
 })
 
+test('what is typed for a page stays there, whichever keys of the browser it or the fingers use', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `page <script>
+      onkeydown = (event) => {
+        if (event.ctrlKey) event.preventDefault()
+        else document.title += event.key
+      }
+    </script>`,
+  })
+  const { window, chromium } = await sharedBrowser(t)
+  await openAddress(window, desktopField, site.url('/'))
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  await window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
+  // A search of its own.
+  await pressKey(window, 'Control+f')
+  await window.keyboard.type('a')
+  // The next key goes down before the letter is up.
+  await window.keyboard.down('t')
+  const session = await window.createCDPSession()
+  await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Control', modifiers: 2 })
+  await session.send('Input.dispatchKeyEvent', { type: 'keyUp', key: 't', code: 'KeyT', modifiers: 2 })
+  await session.send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Control' })
+  await window.keyboard.type('b')
+  await eventually(() => page.title(), 'atb')
+})
+
 test('what is typed in a private window reaches no search engine and no file', async (t) => {
   const asked = await startSearchEngines(t)
   const profile = newProfile()

@@ -5,7 +5,7 @@ import { drawMatchMarks, type MatchMarks } from './match_marks.ts'
 import styles from './page_layer.module.css'
 import { keepKeyboardInPressedFields } from './pressed_fields.ts'
 import { stopHearingRequests } from './protection/page_requests.ts'
-import { notePlacesOfFields } from './typed_ahead.ts'
+import { followFields } from './typed_ahead.ts'
 
 /** Where a page stands in the window. Only its size is told to the page itself. */
 export interface PagePlace {
@@ -218,7 +218,7 @@ class PageLayer {
       document.body.append(this.#home)
       registerLayerBelow(this.#home)
       keepKeyboardInPressedFields()
-      notePlacesOfFields()
+      followFields()
     }
     return this.#home
   }

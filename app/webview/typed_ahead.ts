@@ -6,6 +6,12 @@ const patienceMs = 2000
 /** Where the next key from a page belongs. What stands behind it was typed in the field itself, and came sooner. */
 let place = 0
 let latest = Promise.resolve()
+let expectsFieldUntilMs = 0
+
+/** The page has lost the keyboard, and a field that only comes has not got it yet: keys belong to that one as well. */
+export function expectField(): void {
+  expectsFieldUntilMs = performance.now() + patienceMs
+}
 
 /** Enters what was typed for a field of the window while a page still had the keyboard. */
 export function typeAhead(key: TypedKey): void {
@@ -19,8 +25,19 @@ export function typeAhead(key: TypedKey): void {
     .catch(() => {})
 }
 
-export function notePlacesOfFields(): void {
+function keepForField(event: KeyboardEvent): void {
+  const { key, ctrlKey, metaKey, altKey } = event
+  if (performance.now() > expectsFieldUntilMs || isField(document.activeElement)) return
+  if (ctrlKey || metaKey || altKey || !([...key].length === 1 || key === 'Backspace')) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  typeAhead({ key, isShortcut: false })
+}
+
+export function followFields(): void {
+  addEventListener('keydown', keepForField, { capture: true })
   addEventListener('focusin', ({ target }) => {
+    if (isField(target)) expectsFieldUntilMs = 0
     // Whoever has focused it may still select what is there.
     queueMicrotask(() => {
       if (isField(target)) place = caretOf(target)

@@ -1,4 +1,9 @@
-import { leadsToField, type WindowCommand, windowCommandOf } from '../../../protocol/window_keys.ts'
+import {
+  isReserved,
+  leadsToField,
+  type WindowCommand,
+  windowCommandOf,
+} from '../../../protocol/window_keys.ts'
 import { report } from '../world.ts'
 
 /** Written in by the build: the page may have been told of another system. */
@@ -7,6 +12,8 @@ declare const isMac: boolean
 /** As long as a field may take to get the keyboard. When none does, the page has it again. */
 const patienceMs = 2000
 let isForFieldUntilMs = 0
+/** Those that the page has heard go down. Who types fast presses the next one before the last one is up. */
+const heldKeys = new Set<string>()
 let latestDown: KeyboardEvent | undefined
 
 /** What a person types after a command that leads to a field of the window is no text for the page. */
@@ -17,7 +24,10 @@ export function expectLeaving(command: WindowCommand, { timeStamp }: KeyboardEve
 /** Keeps a key from the page that still came here, though the keyboard is on its way to a field. */
 export function passOnToField(event: KeyboardEvent): boolean {
   latestDown = event
-  if (!takeFromPage(event)) return false
+  if (!takeFromPage(event)) {
+    heldKeys.add(event.code)
+    return false
+  }
   const { key, ctrlKey, metaKey } = event
   const isShortcut = (ctrlKey || metaKey) && !event.getModifierState('AltGraph')
   if (!isModifier(event)) report('typedAhead', { key, isShortcut })
@@ -26,11 +36,12 @@ export function passOnToField(event: KeyboardEvent): boolean {
 
 /** Of a reserved key, only this much comes here: that it goes up, though nothing but Control had gone down. */
 export function noteKeyUp(event: KeyboardEvent): void {
-  if (latestDown && isModifier(latestDown) && !isModifier(event)) {
+  if (heldKeys.delete(event.code)) return
+  if (latestDown && isModifier(latestDown)) {
     const { ctrlKey, altKey, shiftKey, metaKey } = latestDown
     const { key, code } = event
     const command = windowCommandOf({ key, code, ctrlKey, altKey, shiftKey, metaKey }, isMac)
-    if (command) expectLeaving(command, event)
+    if (command && isReserved(command)) expectLeaving(command, event)
   }
   takeFromPage(event)
 }
@@ -39,6 +50,7 @@ export function noteKeyboardLost({ target }: Event): void {
   if (target !== window) return
   isForFieldUntilMs = 0
   latestDown = undefined
+  heldKeys.clear()
 }
 
 /** An input method has begun to write already. */

@@ -2,6 +2,7 @@ import { windowKeys } from '../../../../protocol/host_channels.ts'
 import type { KeyReport, PointerReport } from '../../../../protocol/page_reports.ts'
 import {
   isRepeated,
+  leadsToField,
   type WindowCommand,
   windowCommandOf,
   windowCommands,
@@ -11,6 +12,7 @@ import { glassModalStack } from '../../../design/overlays/overlay_stack.ts'
 import { callHost, serveHost } from '../../../platform/host_channels.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+import { expectField } from '../../../webview/typed_ahead.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import { onSystemBack } from '../fullscreen/system_back.ts'
 import { tabInFront } from './tab_in_front.ts'
@@ -58,6 +60,7 @@ export function runWindowCommand(command: WindowCommand): void {
   if (top?.holdsKeys || (hasPage && ofTabInFront.has(command))) return
   if (top && command === 'closeTab') return void dispatchBack('step')
   const run = takers.get(command)?.at(-1)
+  if (run && leadsToField(command)) expectField()
   if (run) Promise.try(run).catch((error) => logError('window_key_failed', error, 'WindowKeys'))
 }
 
