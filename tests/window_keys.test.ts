@@ -83,7 +83,9 @@ test('the keys of the browser mean the tab, also to a page that keeps them all, 
 
 test('keys go through the tabs, unless the page has a use of its own for them', async (t) => {
   const site = await startTestSite(t, {
-    '/1': `<script>onkeydown = (event) => { if (event.key === '2') event.preventDefault(), document.title = 'mine' }</script>`,
+    '/1': `<script>onkeydown = (event) => {
+      if (['2', 'T'].includes(event.key)) event.preventDefault(), document.title = 'mine: ' + event.key
+    }</script>`,
     '/2': '2',
     '/3': '3',
   })
@@ -104,8 +106,10 @@ test('keys go through the tabs, unless the page has a use of its own for them', 
     await tabsBecome(site.origin, expected)
     await shared.run(() => testTabs.tabInFront().page?.focus())
   }
-  await press('Control+2')
-  await titleBecomes('mine')
+  for (const key of ['2', 'Shift+T']) {
+    await press(`Control+${key}`)
+    await titleBecomes(`mine: ${key.at(-1)}`)
+  }
   await tabsBecome(site.origin, '[/1] /2 /3')
 })
 
