@@ -62,15 +62,29 @@ test('levels are there without a provider, better with one, and what was made st
   await later.person.sees('level-sources', 'Chapter 2')
   assert.equal(server.requests.length, asked)
 
+  const isGone = '::-p-text(This section is no longer in the notebook)'
+  const remake = async () => {
+    const { promise, resolve } = Promise.withResolvers<void>()
+    isNamed = promise
+    await later.person.press('notebook-menu', 'remake', 'confirm-remake-path')
+    await later.person.sees('compilation-progress')
+    return resolve
+  }
+  await later.person.press('level-back')
+  const endWithLevelOpen = await remake()
+  await later.person.press('level-card-2')
+  await later.person.sees('level-study', 'What the material says')
+  endWithLevelOpen()
+  await later.browser.window.waitForSelector(isGone)
+  await later.browser.window.waitForSelector('[data-testid="level-screen"]', { hidden: true })
+  await later.browser.window.waitForSelector(isGone, { hidden: true })
+
   // A section that goes while it is open can't be read again.
-  const { promise, resolve } = Promise.withResolvers<void>()
-  isNamed = promise
-  await later.person.press('level-back', 'notebook-menu', 'remake', 'confirm-remake-path')
-  await later.person.sees('compilation-progress')
+  const endWithSectionOpen = await remake()
   await later.person.press('notebook-back', 'browser-bottom-bar-menu-trigger', 'learning')
   await later.browser.window.locator('[data-testid^="today-task-"] ::-p-text(Fact)').click()
   await later.person.sees('section-study', 'Part 1')
-  resolve()
-  await later.browser.window.waitForSelector('::-p-text(This section is no longer in the notebook)')
+  endWithSectionOpen()
+  await later.browser.window.waitForSelector(isGone)
   await later.browser.window.waitForSelector('[data-testid="section-study"]', { hidden: true })
 })

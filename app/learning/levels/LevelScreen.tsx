@@ -9,6 +9,7 @@ import { LoadFailureView } from '../kit/failures.tsx'
 import { FlowIconButton } from '../kit/flow_buttons.tsx'
 import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
 import { LessonPageScroll } from '../kit/LessonPageScroll.tsx'
+import { useCloseWhenGone } from '../kit/use_close_when_gone.ts'
 import { notebookFlowProvider } from '../learning_reads.ts'
 import type { LevelKey } from '../learning_repository.ts'
 import { showLessonContentsSheet } from '../lessons/activities/LessonContentsSheet.tsx'
@@ -25,19 +26,21 @@ interface LevelScreenProps {
 
 /** One level: what it is about, until its content is there to be read. */
 export function LevelScreen({ notebookId, unitId }: LevelScreenProps) {
-  const texts = useTexts().notebookDetail.flow
+  const { notebookDetail, sectionStudy } = useTexts()
   const page = useGlassModal()
   const { value: flow, error } = useAtomValue(notebookFlowProvider(notebookId))
   const readAgain = useSetAtom(notebookFlowProvider(notebookId))
   const { compilationId = '', units = [] } = flow?.path ?? {}
   const unit = units.find(({ id }) => id === unitId)
+  // The path can be made anew meanwhile.
+  useCloseWhenGone(flow !== undefined && !unit, sectionStudy.gone)
   const leave = () => page.close()
   return (
     <div className={styles.screen} data-testid="level-screen">
       <header className={styles.head}>
         <FlowIconButton
           icon={ChevronLeft}
-          label={texts.backToPath}
+          label={notebookDetail.flow.backToPath}
           onPressed={leave}
           data-testid="level-back"
         />
@@ -47,9 +50,7 @@ export function LevelScreen({ notebookId, unitId }: LevelScreenProps) {
         <Level level={{ notebookId, compilationId, unitId }} unit={unit} onFinished={leave} />
       ) : (
         <LessonPageScroll>
-          {flow ? (
-            <p className={styles.gone}>{texts.pathEmpty}</p>
-          ) : error === undefined ? (
+          {error === undefined ? (
             <LearningProgressBar />
           ) : (
             <LoadFailureView error={error} onRetry={() => void readAgain()} />

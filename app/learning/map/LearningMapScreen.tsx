@@ -32,7 +32,7 @@ import { addTextTo } from '../home/open_text_form.tsx'
 import { showPreparation } from '../home/PreparationProgress.tsx'
 import { LearningAsyncView } from '../kit/LearningAsyncView.tsx'
 import { showLearningSheet } from '../kit/learning_sheet.tsx'
-import { useCloseWhenGone } from '../kit/use_close_when_gone.ts'
+import { isNotFound, useCloseWhenGone } from '../kit/use_close_when_gone.ts'
 import { openNotebook } from '../notebooks/open_notebook.tsx'
 import { notebookDetailProvider } from '../study_reads.ts'
 import { EmptyMap, NoMaterial } from './EmptyMap.tsx'
@@ -49,7 +49,7 @@ export function LearningMapScreen({ notebookId }: { readonly notebookId: string 
   const provider = notebookDetailProvider(notebookId)
   const { value: detail, error } = useAtomValue(provider)
   // The notebook can be deleted on its own page, which opens from here.
-  useCloseWhenGone(error)
+  useCloseWhenGone(isNotFound(error))
   return (
     <GlassNavPage
       title={texts.title}

@@ -15,7 +15,7 @@ import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
 import { LoadFailureView } from '../kit/failures.tsx'
 import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
-import { useCloseWhenGone } from '../kit/use_close_when_gone.ts'
+import { isNotFound, useCloseWhenGone } from '../kit/use_close_when_gone.ts'
 import { useLostFocus } from '../kit/use_lost_focus.ts'
 import type { SectionKey } from '../learning_repository.ts'
 import { closeSection, placementCalls } from '../lessons/section_card/card_study.ts'
@@ -44,7 +44,7 @@ export function SectionStudyScreen({
   const provider = useMemo(() => readSectionStudy({ ...section, windowIndex: wanted }), [section, wanted])
   const { value, error } = useAtomValue(provider)
   const readAgain = useSetAtom(provider)
-  useCloseWhenGone(error, texts.gone)
+  useCloseWhenGone(isNotFound(error), texts.gone)
   // The last window stays until the next one is there.
   const [shown, setShown] = useState<SectionStudy>()
   if (value && value !== shown) setShown(value)
