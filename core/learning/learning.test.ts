@@ -220,6 +220,16 @@ test('new material adds levels, and removed material takes only its own', async 
   assert.equal(second?.compilationId, first?.compilationId)
   assert.equal(second?.units.length, 2)
 
+  await notebook.addText('One', '# Chapter 1\n\nIt was otherwise.', 'https://one.test/', true)
+  await notebook.makePath()
+  const { path: corrected } = await notebook.flow()
+  assert.equal(corrected?.units[1]?.id, second?.units[1]?.id)
+  assert.deepEqual(
+    corrected?.units[0]?.concepts.map(({ newInLevel }) => newInLevel),
+    [true],
+    'it builds on nothing that comes later',
+  )
+
   await notebook.call(calls.deleteMaterial, { ...notebook.of, name: 'One' })
   const left = await notebook.flow()
   assert.deepEqual(
@@ -242,6 +252,7 @@ test('a page that has changed is updated when asked for, and what still says the
     return true
   }
   await add(page('two euros'))
+  await notebook.addText('Way', '# Way\n\nA bus goes there.')
   await notebook.makePath()
   const { path: before } = await notebook.flow()
   await assert.rejects(add(page('two euros')), conflict(''))
@@ -251,13 +262,13 @@ test('a page that has changed is updated when asked for, and what still says the
   const materials = await add(page('three euros', '# Animals', 'There are lions.'), true)
   assert.deepEqual(
     materials.map(({ name }) => name),
-    ['Zoo'],
+    ['Zoo', 'Way'],
   )
   await notebook.makePath()
   const { path: after, isPathCurrent } = await notebook.flow()
   assert.deepEqual(
     [after?.units.map(({ title }) => title), isPathCurrent],
-    [['Opening', 'Prices', 'Animals'], true],
+    [['Opening', 'Prices', 'Animals', 'Way'], true],
   )
   assert.equal(after?.units[0]?.id, before?.units[0]?.id)
   const changed = { ...notebook.of, runId: after?.compilationId ?? '', unitId: after?.units[1]?.id ?? '' }
@@ -274,7 +285,7 @@ test('a page that has changed is updated when asked for, and what still says the
     'a place in the page is no other page',
   )
   const routes = await notebook.addText('Zoo', page('nothing'), 'https://zoo.test/#/prices')
-  assert.equal(routes.length, 2)
+  assert.equal(routes.length, 3)
 })
 
 test('a level begins anew when any of the passages that it rests on has changed', async (t) => {

@@ -11,6 +11,7 @@ import { notebookRow, refuseContent } from '../store/notebooks.ts'
 import {
   addUnits,
   contentOf,
+  moveToTheirText,
   type NewUnit,
   openPath,
   storeContent,
@@ -178,7 +179,8 @@ export class LearningEngine {
       : await this.#pathByHeadings(task, plan.materials, pathId)
     task.abort.signal.throwIfAborted()
     db.transaction(() => {
-      addUnits(db, { notebookId, pathId, isByRule: !choice }, units)
+      const added = addUnits(db, { notebookId, pathId, isByRule: !choice }, units)
+      moveToTheirText(db, { notebookId, pathId }, added)
       openPath(db, notebookId, pathId)
       forgetAnswers(db, id)
       task.change({ status: 'completed' })

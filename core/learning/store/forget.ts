@@ -24,7 +24,10 @@ export function forgetMaterial(db: Database, material: MaterialRow): void {
   db.emptyLog()
 }
 
-/** What says the same as before keeps its levels, with all answers. A level begins anew if any of its text has changed. */
+/**
+ * The new one takes the old one's place. What says the same as before keeps its levels, with all answers. A level begins
+ * anew if any of its text has changed.
+ */
 export function replaceMaterial(db: Database, old: MaterialRow, material: NewMaterial): void {
   db.transaction(() => {
     const before = Map.groupBy(passagesOf(db, [old.id]), ({ text }) => text)
@@ -46,7 +49,7 @@ export function replaceMaterial(db: Database, old: MaterialRow, material: NewMat
     deleteMaterial(db, old)
     for (const unitId of changed) beginAnew(db, unitId)
     const name = freeName(db, old.notebook_id, material.name)
-    db.run('UPDATE learning_material SET name = ? WHERE id = ?', name, material.id)
+    db.run('UPDATE learning_material SET rowid = ?, name = ? WHERE id = ?', old.rowid, name, material.id)
   })
   db.emptyLog()
 }

@@ -10,6 +10,8 @@ import { missingContent } from './notebooks.ts'
 import type { UnitRow } from './paths.ts'
 
 export interface MaterialRow {
+  /** Their order. */
+  readonly rowid: number
   readonly id: string
   readonly notebook_id: string
   readonly name: string
@@ -42,7 +44,7 @@ export interface NewMaterial {
 const longestPreview = 20_000
 
 export function materialRows(db: ReadableDb, notebookId: string): MaterialRow[] {
-  return db.all('SELECT * FROM learning_material WHERE notebook_id = ? ORDER BY rowid', notebookId)
+  return db.all('SELECT rowid, * FROM learning_material WHERE notebook_id = ? ORDER BY rowid', notebookId)
 }
 
 export function allMaterialIds(db: ReadableDb): ReadonlySet<string> {
@@ -63,7 +65,7 @@ export function bookMaterials(db: ReadableDb, notebookId: string): string[] {
 }
 
 export function materialRow(db: ReadableDb, notebookId: string, name: string): MaterialRow {
-  const sql = 'SELECT * FROM learning_material WHERE notebook_id = ? AND name = ?'
+  const sql = 'SELECT rowid, * FROM learning_material WHERE notebook_id = ? AND name = ?'
   return db.get<MaterialRow>(sql, notebookId, name) ?? missingContent(name)
 }
 

@@ -128,6 +128,44 @@ export function addUnits(
   })
 }
 
+/** What a corrected page says now is learned where the page stands, not after all that follows it. */
+export function moveToTheirText(
+  db: WritableDb,
+  { notebookId, pathId }: { notebookId: string; pathId: string },
+  added: readonly string[],
+): void {
+  const units = db.all<{ id: string; place: number }>(
+    `WITH text_place AS (
+        SELECT number, row_number() OVER (ORDER BY learning_material.rowid, number) AS place
+        FROM learning_passage JOIN learning_material ON id = material_id WHERE notebook_id = ?1)
+      SELECT learning_unit.id, coalesce(min(place), 0) AS place FROM learning_unit
+      LEFT JOIN learning_concept ON unit_id = learning_unit.id
+      LEFT JOIN learning_source ON concept_id = learning_concept.id
+      LEFT JOIN text_place ON number = passage_number
+      WHERE notebook_id = ?1 AND path_id = ?2 GROUP BY learning_unit.id ORDER BY learning_unit.position`,
+    notebookId,
+    pathId,
+  )
+  const isNew = new Set(added)
+  const ordered = units.filter(({ id }) => !isNew.has(id))
+  let next = 0
+  for (const unit of units.filter(({ id }) => isNew.has(id))) {
+    // Among themselves they are in order: one may build on the other.
+    next = Math.max(next, ordered.findLastIndex(({ place }) => place < unit.place) + 1)
+    ordered.splice(next++, 0, unit)
+  }
+  for (const [at, { id }] of ordered.entries())
+    db.run('UPDATE learning_unit SET position = ? WHERE id = ?', at + 1, id)
+  // Nobody can look back on what comes later.
+  db.run(
+    `DELETE FROM learning_revisit WHERE unit_id IN (SELECT value FROM json_each(?)) AND
+      (SELECT position FROM learning_unit WHERE id = unit_id) <
+      (SELECT learning_unit.position FROM learning_concept JOIN learning_unit ON learning_unit.id = learning_concept.unit_id
+        WHERE learning_concept.id = concept_id)`,
+    JSON.stringify(added),
+  )
+}
+
 /** From now on these levels are the notebook's, and no others. */
 export function openPath(db: WritableDb, notebookId: string, pathId: string): void {
   db.run('UPDATE learning_notebook SET path_id = ? WHERE id = ?', pathId, notebookId)
