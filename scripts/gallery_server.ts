@@ -5,7 +5,7 @@ import { type BuildOptions, build, context } from 'esbuild'
 import { readBuiltInBooks } from '../core/learning/books/read_books.ts'
 import { buildConceptLessonBlocks } from '../core/learning/judging/blocks_of_card.ts'
 import { startRecordId } from '../protocol/start_record.ts'
-import { formulaSheet } from './build.ts'
+import { assetLoaders, formulaSheet } from './build.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
 const html = `<!doctype html>
@@ -30,7 +30,7 @@ const options: BuildOptions = {
   format: 'esm',
   target: 'chrome140',
   jsx: 'automatic',
-  loader: { '.svg': 'file', '.png': 'file', '.woff2': 'file', '.woff': 'empty', '.ttf': 'empty' },
+  loader: assetLoaders,
   logLevel: 'warning',
 }
 
