@@ -169,7 +169,8 @@ export class AgentPage {
     // What was under the pointer may have gone, and the page hears only now of what has come there.
     const before = this.#pointer
     this.#pointer = point
-    const moved = Promise.all([before && move(before), move(point)])
+    // One after the other: the engine makes one of two moves that wait together.
+    const moved = (before ? move(before) : Promise.resolve()).then(() => move(point))
     const isMoved = await inTime(
       pointerLimitMs,
       moved.then(() => true, ignoreIfGone),
