@@ -1,5 +1,5 @@
 import { atom } from 'jotai'
-import { glassModalStackProvider, isPage } from '../../design/overlays/overlay_stack.ts'
+import { glassModalStackProvider, isHiddenBelow } from '../../design/overlays/overlay_stack.ts'
 import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 import { workspaceDestinationProvider } from '../scene/scene_state.ts'
@@ -19,10 +19,7 @@ const privateColour = '#2b2539'
 
 /** What lies below the window's own buttons: the engine draws them light or dark by it. None is that of the theme. */
 const buttonGroundProvider = atom((get) => {
-  const isCovered = get(glassModalStackProvider).some(
-    ({ presentation, closing }) => isPage(presentation) && !closing,
-  )
-  if (isCovered) return undefined
+  if (isHiddenBelow(get(glassModalStackProvider))) return undefined
   return get(activeWindowProvider)?.settings.incognito ? privateColour : get(titleBarColourProvider)
 })
 

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai'
 import type { ReactNode } from 'react'
 import styles from './BrowserToastHost.module.css'
-import { glassModalStackProvider, isPage } from './overlay_stack.ts'
+import { glassModalStackProvider, isHiddenBelow } from './overlay_stack.ts'
 import { hasPrivateLookProvider } from './private_look.ts'
 import { ToastMessage } from './ToastMessage.tsx'
 import { browserToastProvider, isToastCovered, removeBrowserToast } from './toasts.ts'
@@ -10,7 +10,7 @@ import { browserToastProvider, isToastCovered, removeBrowserToast } from './toas
 export function BrowserToastHost({ children }: { children: ReactNode }) {
   const toasts = useAtomValue(browserToastProvider)
   const overlays = useAtomValue(glassModalStackProvider)
-  const isPageOpen = overlays.some(({ presentation, closing }) => isPage(presentation) && !closing)
+  const isPageOpen = isHiddenBelow(overlays)
   const isPrivate = useAtomValue(hasPrivateLookProvider) && !isPageOpen
   return (
     <>

@@ -179,9 +179,8 @@ export class GlassModalStack {
     return true
   }
 
-  /** Whether a page hides the screen below. */
   get hasPage(): boolean {
-    return this.entries.some(({ presentation, closing }) => isPage(presentation) && !closing)
+    return isHiddenBelow(this.entries)
   }
 
   /** Pages, and what lies on them, make way for the screen below. What has to be answered first stays. */
@@ -255,6 +254,11 @@ export class GlassModalStack {
 
 export function isPage(presentation: GlassModalPresentation): boolean {
   return presentation === 'page' || presentation === 'dialogPage' || presentation === 'heroPage'
+}
+
+/** Whether one of these is a page, so that nothing of the screen below is seen. */
+export function isHiddenBelow(entries: readonly GlassModalEntry[]): boolean {
+  return entries.some(({ presentation, closing }) => isPage(presentation) && !closing)
 }
 
 /** The window's own stack. */

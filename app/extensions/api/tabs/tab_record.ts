@@ -85,7 +85,7 @@ export function tabFor(rights: Rights, tabId: string): TabRecord | undefined {
   }
 }
 
-export function mutedInfoOf({ mutedBy }: BrowserTabState): MutedInfo {
+function mutedInfoOf({ mutedBy }: BrowserTabState): MutedInfo {
   return mutedBy === undefined ? { muted: false } : { muted: true, reason: 'extension', extensionId: mutedBy }
 }
 
