@@ -67,7 +67,8 @@ test('levels are there without a provider, better with one, and what was made st
     const { promise, resolve } = Promise.withResolvers<void>()
     isNamed = promise
     await later.person.press('notebook-menu', 'remake', 'confirm-remake-path')
-    await later.person.sees('compilation-progress')
+    // What comes with it moves the levels.
+    await later.person.sees('stop-compilation')
     return resolve
   }
   await later.person.press('level-back')

@@ -1,5 +1,7 @@
 import { Circle, CircleAlert, CircleCheck, CircleEllipsis, type LucideIcon } from 'lucide-react'
+import { useState } from 'react'
 import type { LearningTask, LearningTaskItem, LearningTaskStage } from '../../../protocol/learning/tasks.ts'
+import { SlideReveal } from '../../design/motion/components/RevealOnExpand.tsx'
 import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
 import { LearningProgressBar } from './LearningProgressBar.tsx'
 import styles from './TaskProgressView.module.css'
@@ -7,17 +9,20 @@ import styles from './TaskProgressView.module.css'
 /** How far the work on a path or a level is, and through which stages it goes. */
 export function TaskProgressView({ task }: { readonly task: LearningTask | undefined }) {
   const texts = useTexts().notebookDetail.flow
+  const [isAwaited] = useState(task === undefined)
   if (!task) return <LearningProgressBar />
   const percent = Math.min(Math.max(task.progress, 0), 100)
   return (
     <div className={styles.view}>
       <LearningProgressBar value={percent / 100} label={texts.compilingTitle} />
-      <p className={styles.percent}>{texts.compileProgress({ percent })}</p>
-      <ul className={styles.stages}>
-        {task.items.map((item) => (
-          <LearningBuildStageRow key={item.stage} item={item} />
-        ))}
-      </ul>
+      <SlideReveal plays={isAwaited}>
+        <p className={styles.percent}>{texts.compileProgress({ percent })}</p>
+        <ul className={styles.stages}>
+          {task.items.map((item) => (
+            <LearningBuildStageRow key={item.stage} item={item} />
+          ))}
+        </ul>
+      </SlideReveal>
     </div>
   )
 }
