@@ -1,4 +1,5 @@
 import type { LanguageModelV4Message } from '@ai-sdk/provider'
+import { z } from 'zod'
 import type { ModelCapability } from '../../../protocol/agent_config.ts'
 import { siteOf } from '../../../protocol/agent_sites.ts'
 import type { AgentThreadModelStopReason } from '../../../protocol/agent_threads.ts'
@@ -16,7 +17,6 @@ import '../tools.ts'
 import {
   type AgentTool,
   declaredTool,
-  describeTool,
   type SearchMode,
   type ShownStep,
   type ToolCall,
@@ -312,4 +312,9 @@ function refusesTools(error: unknown): boolean {
 
 function canSearch({ connection }: ModelChoice): boolean {
   return connection.protocol !== 'openAiCompatible'
+}
+
+function describeTool({ name, description, input }: AgentTool) {
+  const { $schema, ...inputSchema } = z.toJSONSchema(input, { io: 'input' })
+  return { type: 'function', name, description, inputSchema: inputSchema as object } as const
 }

@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import type { z } from 'zod'
 import type {
   AgentDataChangeEvent,
   AgentToolActivity,
@@ -88,11 +88,6 @@ export function declareTool<I extends z.ZodObject>(tool: AgentTool<I>): void {
 
 export function declaredTool(name: string): AgentTool | undefined {
   return tools.get(name)
-}
-
-export function describeTool({ name, description, input }: AgentTool) {
-  const { $schema, ...inputSchema } = z.toJSONSchema(input, { io: 'input' })
-  return { type: 'function', name, description, inputSchema: inputSchema as object } as const
 }
 
 /** Nobody vouches for what pages say. */
