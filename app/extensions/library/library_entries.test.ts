@@ -3,7 +3,9 @@ import { test } from 'node:test'
 import '../../../tests/test_window.ts'
 import type { ExtensionCatalogRecord, ExtensionRecoveryRecord } from '../../../protocol/extensions.ts'
 
-const { libraryEntries, librarySections, missingHere, passesFilter } = await import('./library_entries.ts')
+const { devicesWithSome, libraryEntries, librarySections, missingHere, passesFilter } = await import(
+  './library_entries.ts'
+)
 
 const id = (letter: string) => letter.repeat(32)
 const chrome = (letter: string) => `https://chromewebstore.google.com/detail/extension/${id(letter)}`
@@ -59,4 +61,15 @@ test('a device fetches what others have, and nothing that was tried or removed',
     missingHere(library).map(({ record }) => record.id[0]),
     ['b', 'c'],
   )
+})
+
+test('this device counts by what is on it, before and after it has told the account', () => {
+  const [here, desk] = library.devices
+  const cases = [
+    [{}, 2],
+    [{ devices: [desk] }, 2],
+    [{ devices: [here, desk], installedIds: new Set<string>() }, 1],
+  ] as const
+  for (const [change, count] of cases)
+    assert.equal(devicesWithSome({ ...library, ...(change as Partial<typeof library>) }), count)
 })

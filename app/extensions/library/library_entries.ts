@@ -73,7 +73,10 @@ function entryOf(record: ExtensionCatalogRecord, library: ExtensionLibrary): Lib
 /** This one included. */
 export function devicesWithSome(library: ExtensionLibrary): number {
   const ids = new Set(libraryEntries(library).map(({ record }) => record.id))
-  return library.devices.filter(({ installed }) => installed.some((id) => ids.has(id))).length
+  const others = library.devices.filter(({ deviceId }) => deviceId !== library.deviceId)
+  // What this one has told the account is as old as its last sync.
+  const installed = [...others.map((device) => new Set(device.installed)), library.installedIds]
+  return installed.filter((known) => !known.isDisjointFrom(ids)).length
 }
 
 /** What this device is to fetch by itself. Once it has tried, or the person has removed it here, they decide. */
