@@ -58,6 +58,16 @@ test('a map finds its sections, keeps a goal, and its notebook is on the square 
   await person.press('confirm-sharing')
   await window.waitForSelector('::-p-text(Withdrawn from the square)')
 
+  await person.press('map-back')
+  await openMap('合同')
+  for (const [choice, outcome] of [
+    ['card-choice-2', 'You can test the next section'],
+    ['card-choice-1', 'Your learning begins with “表见代理'],
+  ] as const) {
+    await person.press('map-placement', choice, 'card-submit', 'card-next')
+    await window.waitForSelector(`::-p-text(${outcome})`)
+  }
+
   // Nothing is being prepared where there is nothing to prepare.
   await person.press('map-back')
   await openMap('Physics')

@@ -5,6 +5,11 @@ import type { Texts } from '../zh.ts'
 export const sectionStudy: Texts['sectionStudy'] = {
   lastCard: 'That was the last card of this section',
   reviewOver: 'Review finished',
+  placement: {
+    skipped: ({ title }) => `“${title}” is skipped`,
+    skippedMore: ({ title }) => `“${title}” is skipped. You can test the next section.`,
+    toLearn: ({ title }) => `Your learning begins with “${title}”`,
+  },
   gone: 'This section is no longer in the notebook',
   characterCount: ({ count }: { count: Argument }) => counted(count, 'character'),
   recordedCount: ({ count }: { count: Argument }) => `${counted(count, 'interaction')} recorded`,

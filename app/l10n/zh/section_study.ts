@@ -3,6 +3,11 @@ import type { Argument } from '../forms.ts'
 export const sectionStudy = {
   lastCard: '这是本节的最后一张卡片',
   reviewOver: '复习完成',
+  placement: {
+    skipped: ({ title }: { title: string }) => `已跳过“${title}”`,
+    skippedMore: ({ title }: { title: string }) => `已跳过“${title}”，可以接着测下一节`,
+    toLearn: ({ title }: { title: string }) => `学习将从“${title}”开始`,
+  },
   gone: '笔记本里已没有这一节',
   characterCount: ({ count }: { count: Argument }) => `${count} 字`,
   recordedCount: ({ count }: { count: Argument }) => `已记录 ${count} 项交互`,

@@ -1,5 +1,5 @@
 import { useAtomValue, useSetAtom } from 'jotai'
-import { ChevronLeft, CircleCheck, Files, Moon, MoonStar } from 'lucide-react'
+import { BookOpen, ChevronLeft, CircleCheck, Files, Moon, MoonStar } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import type { ReadingPaceMode } from '../../../protocol/learning/blocks.ts'
 import type { SectionStudy, SectionWindow } from '../../../protocol/learning/service.ts'
@@ -17,7 +17,7 @@ import { LoadFailureView } from '../kit/failures.tsx'
 import { LearningProgressBar } from '../kit/LearningProgressBar.tsx'
 import { isNotFound, useCloseWhenGone } from '../kit/use_close_when_gone.ts'
 import { useLostFocus } from '../kit/use_lost_focus.ts'
-import type { SectionKey } from '../learning_repository.ts'
+import { learningRepository, type SectionKey } from '../learning_repository.ts'
 import { closeSection, placementCalls } from '../lessons/section_card/card_study.ts'
 import { SectionCard } from '../lessons/section_card/SectionCard.tsx'
 import { UnitGenerationPanel } from '../levels/UnitGenerationPanel.tsx'
@@ -114,6 +114,18 @@ export function SectionStudyScreen({
   )
 }
 
+/** What the test has come to, and what there is to do next. Whoever has not answered hears nothing. */
+async function tellPlacement({ notebookId, sectionId }: SectionKey): Promise<void> {
+  const result = await learningRepository.getNotebookDetail(notebookId)
+  if (result.outcome !== 'success') return
+  const { curriculum, placement } = result.value
+  const section = curriculum.flatMap(({ units }) => units).find(({ id }) => id === sectionId)
+  if (!section || placement?.sectionId === sectionId) return
+  const { skipped, skippedMore, toLearn } = currentTranslations().sectionStudy.placement
+  if (section.progress !== 'skipped') showBrowserToast(BookOpen, toLearn(section))
+  else showBrowserToast(CircleCheck, (placement ? skippedMore : skipped)(section))
+}
+
 const windowTitle = ({ index, count }: SectionWindow) =>
   currentTranslations().sectionStudy.partOf({ number: index + 1, count })
 
@@ -156,6 +168,7 @@ function Window({ section, window, firstBlock, isPlacement, isCalm, onWindowChos
   }
   const isTest = isPlacement && block.id === firstBlock
   const goOn = () => {
+    if (isTest) void tellPlacement(section)
     if (isTest) return onEnd()
     const card = nextCard(window, place.at, place.skipped)
     if (card !== undefined) return goTo(card)
