@@ -8,6 +8,7 @@ import {
   answerStartColumn,
   removedTurnNames,
   sharedThreadTables,
+  timeOfAnswers,
   turnNames,
 } from '../ai/threads/tables.ts'
 import { bookmarkTables, chosenBookmarkPlaces, sharedBookmarkTables } from '../bookmarks/tables.ts'
@@ -94,6 +95,7 @@ const migrations: readonly string[] = [
   dropWindowCursor,
   restoredSettingTable,
   turnNames,
+  timeOfAnswers,
 ]
 
 export const latestSchemaVersion = migrations.length

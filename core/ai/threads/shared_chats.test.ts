@@ -199,6 +199,8 @@ test('a question that was asked again is still the same for devices that havenâ€
   type Step = (one: TestDevice, two: TestDevice, id: string) => unknown
   const again: Step = (one, _, id) => askAgain(one, id, 'a?', 'again')
   const removeHere: Step = (one, _, id) => removeChat(one, id)
+  const editHere: Step = (one, _, id) => edit(one, id, 'a?', 'b?')
+  const againThere: Step = (_, two, id) => askAgain(two, id, 'a?', 'late')
   const editThere: Step = (_, two, id) => edit(two, id, 'a?', 'b?')
   const cases: [what: string, steps: Step[], left: string[]][] = [
     ['removed here at once', [again, removeHere], []],
@@ -206,7 +208,8 @@ test('a question that was asked again is still the same for devices that havenâ€
     ['the question deleted there', [again, (_, two) => removeQuestion(two, 'a?')], ['New chat: a!']],
     ['edited there', [again, editThere], ['New chat: b? a!']],
     ['removed here, then edited there', [again, removeHere, editThere], ['New chat: b? a!']],
-    ['asked again there', [again, (_, two, id) => askAgain(two, id, 'a?', 'late')], ['New chat: a? late!']],
+    ['asked again there', [again, againThere], ['New chat: a? late!']],
+    ['edited here, then asked again there', [editHere, againThere], ['New chat: b? late!']],
   ]
   for (const [what, steps, left] of cases) {
     const { one, two } = twoDevices()

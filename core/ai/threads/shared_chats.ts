@@ -65,9 +65,14 @@ interface Turn {
   readonly chat: string
   readonly run: Columns
   readonly items: readonly Columns[]
+  /** Older versions know only one time for all of it: then what the question says stands in the items alone. */
+  readonly hasWordsApart?: true
 }
 
-/** A question with all that came of it: one thing, which nobody has in parts. */
+/**
+ * A question with all that came of it: one thing, which nobody has in parts. What the question says has a time of its
+ * own: who asks it again elsewhere has not chosen its old words.
+ */
 export const sharedTurns = new SharedRows({
   ...place,
   kind: 'chat_turn',
@@ -84,10 +89,12 @@ export const sharedTurns = new SharedRows({
       `SELECT ${itemColumns} FROM agent_item WHERE run_id = ? ORDER BY position, id`,
       runId,
     )
-    return { turn: { chat, run: rest, items: items.map((item) => ({ ...item })) } satisfies Turn }
+    const turn: Turn = { chat, run: rest, items: items.map((item) => ({ ...item })), hasWordsApart: true }
+    const question = items.find((item) => item.id === rest.question_id)
+    return { turn, ...(question && { words: messageIn(question).content }) }
   },
-  write(db, id, { turn }) {
-    const { chat, run, items } = turn as Turn
+  write(db, id, { turn, words }) {
+    const { chat, run, items, hasWordsApart } = turn as Turn
     const thread = db.get<{ number: number }>('SELECT number FROM agent_thread WHERE id = ?', chat)
     const known = db.get<{ id: string; status: string }>(
       'SELECT id, status FROM agent_run WHERE turn_id = ? AND replaced_by IS NULL',
@@ -96,7 +103,11 @@ export const sharedTurns = new SharedRows({
     // It is being asked again here: what comes of that will be later than this.
     if (!thread || known?.status === 'running') return
     const place = { id: known?.id ?? id, turn: id, thread: thread.number, revision: anew(db, thread.number) }
-    writeTurn(db, place, run, items)
+    const worded = items.map((item) => {
+      if (!hasWordsApart || words === undefined || item.id !== run.question_id) return item
+      return { ...item, view: JSON.stringify({ ...messageIn(item), content: words }) }
+    })
+    writeTurn(db, place, run, worded)
     fetchImagesAgain(db, place.id)
   },
   holds: (db, id, theirs) => doubtImages(db, id, (theirs?.turn as Turn | undefined)?.items),
@@ -114,6 +125,8 @@ export const sharedTurns = new SharedRows({
     }
   },
 })
+
+const messageIn = ({ view }: Columns) => JSON.parse(`${view}`) as { readonly content: string }
 
 /** Removed, although something was asked there that whoever removed it had never seen. */
 const removedUnseen = `SELECT number FROM agent_thread

@@ -199,3 +199,20 @@ export const turnNames = `
   -- Somebody may have brought its message back, and the cloud has lost it since.
   ALTER TABLE agent_image_frame ADD COLUMN is_in_doubt INTEGER NOT NULL DEFAULT 0;
 `
+
+/** Who asks a question again gives it another answer, and leaves its words as somebody may have edited them elsewhere. */
+export const timeOfAnswers = `
+  DROP TRIGGER agent_run_shared_ended;
+  CREATE TRIGGER agent_run_shared_ended AFTER UPDATE OF status, replaced_by ON agent_run
+    WHEN NEW.status <> 'running' AND NEW.replaced_by IS NULL AND ${isNoted}
+      AND EXISTS (SELECT 1 FROM ${sharedThreads} AND number = NEW.thread_number) BEGIN
+    ${tick}
+    INSERT INTO sync_record (kind, id, changed, unsent)
+      SELECT 'chat_turn', NEW.turn_id, now, now FROM sync_state WHERE true
+      ON CONFLICT (kind, id) DO UPDATE
+        SET clocks = json_set(clocks, '$.turn', excluded.changed), unsent = excluded.unsent;
+    -- Nobody hears of a conversation in which nothing was said yet.
+    UPDATE sync_record SET unsent = now FROM sync_state
+      WHERE kind = 'chat' AND sync_record.id = (SELECT id FROM agent_thread WHERE number = NEW.thread_number);
+  END;
+`
