@@ -185,3 +185,6 @@ export const domainsClearedElsewhere = operation(1204, 'domainsClearedElsewhere'
   gives: list(text),
   fails,
 })
+
+/** JSON: by category, how many records were too large for the cloud and have stayed on this device. */
+export const recordsKeptHere = operation(1206, 'recordsKeptHere', { takes, gives: text, fails })

@@ -41,6 +41,7 @@ export const syncCalls = {
   storageUsage: () => run(calls.syncStorageUsage, {}),
   domainUsage: () => run(calls.syncDomainUsage, {}),
   domainsClearedElsewhere: () => run(calls.domainsClearedElsewhere, {}),
+  recordsKeptHere: () => run(calls.recordsKeptHere, {}),
   storedPreference: () => run(calls.getCloudSyncPreference, {}),
   setDomain: (domain: string, enabled: boolean, clearsCloudData: boolean) =>
     run(calls.setSyncDomain, { domain, enabled, clearsCloudData }),

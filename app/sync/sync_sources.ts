@@ -52,3 +52,9 @@ export const domainUsageProvider = loadedSource(async (get) => {
   if (get(sessionKey) === undefined) return {}
   return readJsonObject(await syncCalls.domainUsage()) as Readonly<Record<string, number>>
 })
+
+/** What was too large for the cloud, by category. */
+export const recordsKeptHereProvider = loadedSource(async (get) => {
+  get(syncRunNumberProvider)
+  return readJsonObject(await syncCalls.recordsKeptHere()) as Readonly<Record<string, number>>
+})

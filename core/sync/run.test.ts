@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { insertNode, readTree, removeNode, updateNode } from '../bookmarks/bookmark_tree.ts'
+import { sharedBookmarks } from '../bookmarks/shared_bookmarks.ts'
 import { readPreference, writePreference } from '../preferences/preferences.ts'
 import { MemoryCloud, sizeOf } from './memory_cloud.ts'
 import { withoutNoting } from './shared_data.ts'
@@ -68,9 +69,17 @@ test('what is too large for the cloud stays on its device, and everything else g
   const titles = () => readTree(two.db).map(({ title }) => title)
   await syncAll([one, two])
   assert.deepEqual(titles(), ['before', 'after'])
+  const kept = () => [one, two].map(({ db }) => sharedBookmarks.countKept(db))
+  assert.deepEqual(kept(), [1, 0])
   updateNode(one.db, large, { title: 'short' })
   await syncAll([one, two])
-  assert.deepEqual(titles(), ['before', 'short', 'after'])
+  assert.deepEqual(
+    [titles(), kept()],
+    [
+      ['before', 'short', 'after'],
+      [0, 0],
+    ],
+  )
 })
 
 test('what was chosen while a clock was set to next year gives way to what is chosen after it', async () => {

@@ -77,6 +77,7 @@ interface Frame {
   readonly records: ReadonlyMap<SharedData, readonly unknown[]>
   /** Of what others are told: the rest stays on this device. */
   readonly count: number
+  readonly isTooLarge?: boolean
 }
 
 /**
@@ -219,8 +220,13 @@ export class SyncRun {
       const readUpTo = frame.count === 0 ? place : await cloud.push(category, place, [frame.content])
       if (readUpTo === 'behind') return false
       // Torn off in between, the run after it reads here what it has sent itself.
-      for (const [data, records] of frame.records)
-        await this.#inSteps(records, (some) => db.transaction(() => data.markSent(db, some, readUpTo.place)))
+      for (const [data, records] of frame.records) {
+        const mark = (some: readonly unknown[]) =>
+          frame.isTooLarge && data.keepHere
+            ? data.keepHere(db, some)
+            : data.markSent(db, some, readUpTo.place)
+        await this.#inSteps(records, (some) => db.transaction(() => mark(some)))
+      }
       notePlace(db, category, readUpTo)
       this.progress.framesSent++
       if (frame.count > 0) this.#result.framesSent++
@@ -326,7 +332,8 @@ export class SyncRun {
           frame.add(data, record, text)
           if (frame.length < longestFrame && !data.unneededFrames) continue
           const whole = frame.finish()
-          yield (await cloud.takes(category, whole.content)) ? whole : { ...whole, count: 0 }
+          const isTooLarge = !(await cloud.takes(category, whole.content))
+          yield isTooLarge ? { ...whole, count: 0, isTooLarge } : whole
           frame = new NewFrame(versions[category])
         }
         await this.#pause()

@@ -30,6 +30,9 @@ export interface SharedData<R = unknown> {
   unsent(db: ReadableDb, last: R | undefined, limit: number): R[]
   /** In the frame at that place. Those that have changed since they were read stay unsent. */
   markSent(db: WritableDb, records: readonly R[], place: number): void
+  /** The cloud takes nothing so large: they stay on this device until they change. */
+  keepHere?(db: WritableDb, records: readonly R[]): void
+  countKept?(db: ReadableDb): number
   /** Those of the unsent ones that remove something: a full cloud takes them first. */
   removals?(db: ReadableDb, last: R | undefined, limit: number): R[]
   /** All that the cloud knows of, as it should know it, for frames that take the place of older ones. */

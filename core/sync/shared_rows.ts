@@ -30,6 +30,9 @@ interface SharedRecord extends PackedRecord {
   readonly unsent: number
 }
 
+/** In place of the time of a change that the cloud doesn't know: it was too large for it. */
+const kept = -1
+
 /** How a feature's rows are read and written, by the fields that travel. */
 export interface RowAccess {
   /** Nothing for what isn't there, or stays on this device. */
@@ -100,8 +103,16 @@ export class SharedRows implements SharedData<SharedRecord> {
   }
 
   markSent(db: WritableDb, records: readonly SharedRecord[]): void {
-    const sql = 'UPDATE sync_record SET unsent = 0 WHERE kind = ? AND id = ? AND unsent = ?'
-    for (const { id, unsent } of records) db.run(sql, this.kind, id, unsent)
+    this.#settle(db, records, 0)
+  }
+
+  keepHere(db: WritableDb, records: readonly SharedRecord[]): void {
+    this.#settle(db, records, kept)
+  }
+
+  countKept(db: ReadableDb): number {
+    const sql = 'SELECT count(*) AS count FROM sync_record WHERE kind = ? AND unsent = ?'
+    return db.get<{ count: number }>(sql, this.kind, kept)?.count ?? 0
   }
 
   all(db: ReadableDb, last: SharedRecord | undefined, limit: number): SharedRecord[] {
@@ -130,7 +141,7 @@ export class SharedRows implements SharedData<SharedRecord> {
 
   sendAnew(db: WritableDb): void {
     db.run(
-      'UPDATE sync_record SET unsent = max(changed, removed, 1) WHERE kind = ? AND unsent = 0',
+      'UPDATE sync_record SET unsent = max(changed, removed, 1) WHERE kind = ? AND unsent <= 0',
       this.kind,
     )
   }
@@ -142,6 +153,12 @@ export class SharedRows implements SharedData<SharedRecord> {
     const sql =
       "DELETE FROM sync_record WHERE kind = ? AND removed > changed AND clocks = '{}' AND changed > 0"
     db.run(sql, this.kind)
+  }
+
+  /** Those that have changed meanwhile are still to be sent. */
+  #settle(db: WritableDb, records: readonly SharedRecord[], settled: number): void {
+    const sql = 'UPDATE sync_record SET unsent = ? WHERE kind = ? AND id = ? AND unsent = ?'
+    for (const { id, unsent } of records) db.run(sql, settled, this.kind, id, unsent)
   }
 
   #recordOf(db: ReadableDb, { id, changed, clocks, removed, unsent, others }: Row): SharedRecord {

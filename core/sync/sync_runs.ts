@@ -49,6 +49,7 @@ export class SyncRuns {
     answer(calls.otherDeviceTabs, async () => (await tabs()).readOtherDeviceTabs(core.db()))
     answer(calls.domainsClearedElsewhere, () => this.#clearedElsewhere())
     answer(calls.lastSyncedAccountId, () => this.#lastAccountId())
+    answer(calls.recordsKeptHere, async () => JSON.stringify(await this.#keptHere()))
     answerStream(calls.followSyncedChanges, (_, { item }) => {
       this.#listeners.add(item)
       return () => this.#listeners.delete(item)
@@ -140,6 +141,16 @@ export class SyncRuns {
   #clearedElsewhere(): SyncCategory[] {
     const sql = "SELECT value FROM installation WHERE name = 'clearedElsewhere'"
     return JSON.parse(this.#core.db().get<{ value: string }>(sql)?.value ?? '[]')
+  }
+
+  async #keptHere(): Promise<Partial<Record<SyncCategory, number>>> {
+    const { sharedFeatures } = await engine()
+    const counts: Partial<Record<SyncCategory, number>> = {}
+    for (const data of sharedFeatures) {
+      const count = data.countKept?.(this.#core.db()) ?? 0
+      if (count > 0) counts[data.category] = (counts[data.category] ?? 0) + count
+    }
+    return counts
   }
 
   #note(category: SyncCategory, isOn: boolean, by: 'here' | 'elsewhere' = 'here'): void {

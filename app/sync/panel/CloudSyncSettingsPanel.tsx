@@ -20,10 +20,11 @@ import { changeSyncPin, enableCloudSync } from '../pin/pin_flows.tsx'
 import { autoSyncIntervals, syncService } from '../service/sync_service.ts'
 import { autoSyncIntervalProvider, type SyncStatus, syncStatusProvider } from '../service/sync_status.ts'
 import { statusDescription, statusLine } from '../status_texts.ts'
-import { cloudStorageProvider } from '../sync_sources.ts'
+import { cloudStorageProvider, recordsKeptHereProvider } from '../sync_sources.ts'
 import { CloudStorageCard } from './CloudStorageCard.tsx'
 import styles from './CloudSyncSettingsPanel.module.css'
 import { SyncDomainList } from './SyncDomainList.tsx'
+import { advancedDomains, basicDomains } from './sync_domains.ts'
 
 /** Where the person manages the sync. Pages that it opens take the place of its sheet. */
 export function CloudSyncSettingsPanel({ push }: { readonly push: typeof pushPage }) {
@@ -60,6 +61,7 @@ export function CloudSyncSettingsPanel({ push }: { readonly push: typeof pushPag
         />
       </header>
       {description && <p className={styles.description}>{description}</p>}
+      {state === 'synced' && <KeptHere />}
       {isSyncing && progress && (
         <progress className={styles.progress} aria-label={description} value={progress.overallProgress} />
       )}
@@ -103,6 +105,27 @@ export function CloudSyncSettingsPanel({ push }: { readonly push: typeof pushPag
       </p>
     </div>
   )
+}
+
+/** "Synced" is not true of all then. */
+function KeptHere() {
+  const { domains } = useTexts().browser.cloudSync
+  const counts = useAtomValue(recordsKeptHereProvider).value ?? {}
+  return [...basicDomains, ...advancedDomains].map(({ key, name }) => {
+    const count = counts[key] ?? 0
+    const items =
+      count === 1 ? '1 item is too large to sync and stays' : `${count} items are too large to sync and stay`
+    return (
+      count > 0 && (
+        <p key={key} className={styles.description} data-testid={`cloud-sync-kept-${key}`}>
+          {pair(
+            `${domains[name]}：${count} 项内容过大，无法同步，仅保留在本机。`,
+            `${domains[name]}: ${items} on this device.`,
+          )}
+        </p>
+      )
+    )
+  })
 }
 
 function ActionLabel({ state }: Pick<SyncStatus, 'state'>) {
