@@ -33,16 +33,27 @@ export function writeHereOnly(
   withoutNoting(db, () => {
     const sql = 'SELECT unsent FROM sync_record WHERE kind = ? AND id = ?'
     const isKnown = db.get<{ unsent: number }>(sql, kind, name)?.unsent === 0
-    const elsewhere = readElsewhere(db, kind, name) ?? (isKnown ? before : undefined)
+    const told = isKnown ? undefined : readTold(db, kind, name)
+    const elsewhere = readElsewhere(db, kind, name) ?? (isKnown ? before : told?.value)
     if (write().changes === 0) return
     // What nobody has heard of yet was never chosen.
     if (elsewhere === undefined) db.run('DELETE FROM sync_record WHERE kind = ? AND id = ?', kind, name)
     else db.run('INSERT OR REPLACE INTO restored_setting VALUES (?, ?, ?)', kind, name, elsewhere)
+    const takeBack = "UPDATE sync_record SET changed = ?, clocks = '{}', unsent = 0 WHERE kind = ? AND id = ?"
+    if (told) db.run(takeBack, told.changed, kind, name)
   })
+}
+
+/** What the others have while a change waits here. */
+function readTold(db: ReadableDb, kind: Kind, name: string) {
+  const sql = 'SELECT value, changed FROM told_setting WHERE kind = ? AND name = ?'
+  return db.get<{ value: string; changed: number }>(sql, kind, name)
 }
 
 /** Those of another account, or of a cloud that has forgotten them: their devices tell it themselves. */
 export function forgetElsewhere(db: WritableDb): void {
+  // The run tells what has changed since.
+  db.run('DELETE FROM told_setting')
   const isRestored = '(kind, id) IN (SELECT kind, name FROM restored_setting)'
   const { changes } = db.run(`DELETE FROM sync_record WHERE unsent > 0 AND ${isRestored}`)
   if (changes > 0)

@@ -92,6 +92,8 @@ test('settings restored on one device stay as they are on the others, and in the
   await syncAll([one, two])
 
   writePreference(one.db, 'userAgent', 'desktop')
+  // Nobody has heard of these either.
+  choose('en', 'light')
   const end = restoreHere(one.db, one)
   choose('system', 'system')
   writePreference(one.db, 'userAgent', 'mobile')

@@ -1,4 +1,4 @@
-import { noteChanges } from '../sync/tables.ts'
+import { isNoted, noteChanges } from '../sync/tables.ts'
 
 export const preferenceTables = `
   CREATE TABLE preference (
@@ -89,6 +89,31 @@ export const restoredSettingTable = `
   END;
   CREATE TRIGGER ${table}_gone AFTER DELETE ON ${table} BEGIN
     DELETE FROM restored_setting WHERE kind = '${kind}' AND name = OLD.name;
+  END;`,
+    )
+    .join('')}
+`
+
+/** Whoever changes a setting and restores it before anybody has heard of that goes back behind both. */
+export const toldSettingTable = `
+  CREATE TABLE told_setting ( -- while a change waits here
+    kind TEXT NOT NULL,
+    name TEXT NOT NULL,
+    value TEXT NOT NULL, -- what the other devices have
+    changed INTEGER NOT NULL, -- when somebody chose that
+    PRIMARY KEY (kind, name)
+  ) STRICT, WITHOUT ROWID;
+  ${[
+    ['preference', 'setting', 'value'],
+    ['setting_file', 'setting_file', 'text'],
+  ]
+    .map(
+      ([table, kind, column]) => `
+  CREATE TRIGGER ${table}_told BEFORE UPDATE OF ${column} ON ${table} WHEN ${isNoted} BEGIN
+    INSERT OR REPLACE INTO told_setting
+      SELECT '${kind}', OLD.name, coalesce(restored.value, OLD.${column}), coalesce(clocks ->> '$.${column}', changed)
+      FROM sync_record AS record LEFT JOIN restored_setting AS restored ON restored.kind = record.kind AND name = id
+      WHERE record.kind = '${kind}' AND id = OLD.name AND unsent = 0;
   END;`,
     )
     .join('')}

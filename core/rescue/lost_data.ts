@@ -66,6 +66,7 @@ const kinds: Readonly<Record<string, LostData | undefined>> = {
   seen_guide: undefined,
   setting_file: undefined,
   restored_setting: undefined,
+  told_setting: undefined,
   device_tabs: undefined,
   device_tab_icon: undefined,
   sync_state: undefined,

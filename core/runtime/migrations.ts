@@ -24,6 +24,7 @@ import {
   restoredSettingTable,
   settingFileTable,
   sharedPreferenceTables,
+  toldSettingTable,
 } from '../preferences/tables.ts'
 import { isDamage } from '../rescue/rescue_database.ts'
 import { siteIdentityTables } from '../site_identity/tables.ts'
@@ -96,6 +97,7 @@ const migrations: readonly string[] = [
   restoredSettingTable,
   turnNames,
   timeOfAnswers,
+  toldSettingTable,
 ]
 
 export const latestSchemaVersion = migrations.length
