@@ -297,6 +297,8 @@ export const pageViewQuestions = {
     takes: NavigationResponse,
     gives: NavigationResponsePolicy,
   }),
+  /** Where extensions lead the first page of a window that a page has opened. */
+  redirectionOf: question('redirectionOf', { takes: URLRequest, gives: text }),
   /** "Leave this page?" */
   onJsBeforeUnload: question('onJsBeforeUnload', { takes: WebUri, gives: JsConfirmResponse }),
   onReceivedServerTrustAuthRequest: question('onReceivedServerTrustAuthRequest', {

@@ -191,6 +191,7 @@ test('pages of an extension ask the person, copy, give files, begin anew, and le
         action: { type: 'redirect', redirect: { extensionPath: '/work.html' } },
         condition: { urlFilter: '/game|', resourceTypes: ['main_frame'] },
       },
+      { id: 2, action: { type: 'block' }, condition: { urlFilter: '/chat|', resourceTypes: ['main_frame'] } },
     ]),
     'work.html': '<!doctype html><title>Back to work</title>',
     'popup.html': `<!doctype html><title>Notes</title><output></output><button id="remove">Remove</button>
@@ -219,8 +220,23 @@ test('pages of an extension ask the person, copy, give files, begin anew, and le
   const profile = profileWithStore(store.origin)
   const { window, chromium } = await openTestBrowser(t, { profile, urls: [address] })
   const target = await chromium.waitForTarget((candidate) => candidate.url() === address)
-  await pressInstallOn(await target.asPage(), window)
+  const page = await target.asPage()
+  await pressInstallOn(page, window)
   await clickOn(window, 'browser-extension-permission-allow')
+  await window.waitForSelector('::-p-text(Installed and enabled)')
+  const followToNewTab = async (href: string) => {
+    await page.evaluate((to) => {
+      document.body.innerHTML = `<a target="_blank" href="${to}">Link</a>`
+    }, href)
+    await drawn(window)
+    await page.click('a')
+  }
+  await followToNewTab('/game')
+  await window.waitForSelector('[data-shown-tab] iframe')
+  await window.locator('[data-testid^="tab-"] ::-p-text(Chrome Web Store)').click()
+  await followToNewTab('/chat')
+  await window.waitForSelector('::-p-text(An extension has blocked this page.)')
+
   await clickOn(window, `browser-extension-action-${id}`)
   const popup = await window.waitForFrame(`chrome-extension://${id}/popup.html`)
   const press = (name: string) => popup.locator(`#${name}`).click()

@@ -16,6 +16,7 @@ import type {
   NavigationResponsePolicy,
   ServerTrustAuthResponse,
   ServerTrustChallenge,
+  URLRequest,
   VisitedHistoryUpdate,
   WebResourceRequest,
   WebResourceResponse,
@@ -200,7 +201,7 @@ export class PageEvents {
     this.#callbacks.onNavigationRequest?.(this.#view, action)
     const policy = (await this.#callbacks.shouldOverrideUrlLoading?.(this.#view, action)) ?? 'ALLOW'
     const { url = '' } = action.request
-    if (action.isForMainFrame && policy !== 'CANCEL' && this.#view.protection.hasSlippedThrough(url)) {
+    if (action.isForMainFrame && policy !== 'CANCEL' && this.#view.protection.hasSlippedThrough(action.request)) {
       // After the answer: the engine takes no second load of an address that is still on its way.
       setTimeout(() => this.#view.loadUrl({ url }).catch(this.#view.ignoreIfClosed))
       return 'CANCEL'
@@ -208,6 +209,10 @@ export class PageEvents {
     const isCurrent = number === this.#lastNavigation && !action.isRedirect
     if (action.isForMainFrame && isCurrent && policy !== 'CANCEL') this.loads.allow(action.request.url ?? '')
     return policy
+  }
+
+  redirectionOf(request: URLRequest): string | undefined {
+    return this.#view.protection.redirectionOf(request)
   }
 
   async decideResponse(response: NavigationResponse): Promise<NavigationResponsePolicy | undefined> {

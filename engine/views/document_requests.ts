@@ -68,6 +68,12 @@ export class DocumentRequests {
     }
     const policy = await decideRequest(view, paused)
     if (policy === 'CANCEL') return this.#refuse(requestId)
+    const location = await redirectionOf(view, paused)
+    if (location !== undefined) {
+      const responseHeaders = [{ name: 'Location', value: location }]
+      await this.#engine.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders })
+      return
+    }
     if (policy === 'DOWNLOAD') this.#toSave.add(requestId)
     await this.#engine.send('Fetch.continueRequest', { requestId, ...view.loads.changesTo(paused) })
   }
@@ -115,6 +121,14 @@ async function decideRequest(view: LiveView, paused: Paused): Promise<Navigation
   if (action.isForMainFrame) view.settings.isPageComing = true
   if (!view.settings.current.useShouldOverrideUrlLoading) return 'ALLOW'
   return (await inTime(view.ask(pageViewQuestions.shouldOverrideUrlLoading, action))) ?? 'ALLOW'
+}
+
+/** The engine asks nobody in the window about the first page of a window that a page has opened. */
+async function redirectionOf(view: LiveView, { frameId, request }: Paused): Promise<string | undefined> {
+  const isFirst = view.openerAddress !== undefined && !/^https?:/.test(view.address)
+  if (!isFirst || frameId !== view.targetId) return undefined
+  const { url, method } = request
+  return inTime(view.ask(pageViewQuestions.redirectionOf, { url, method }))
 }
 
 async function decideAnswer(view: LiveView, paused: Paused): Promise<NavigationResponsePolicy> {

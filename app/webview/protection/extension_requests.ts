@@ -1,4 +1,5 @@
 import { extensionFilesDomain } from '../../../protocol/filter_rules.ts'
+import type { URLRequest } from '../../../protocol/web_view/web_view.ts'
 import type { PageElement } from '../page_layer.ts'
 import type { PageRequest, Verdict } from './filter_rules/extension_filter.ts'
 import { admitSource } from './filter_rules/page_policy.ts'
@@ -75,6 +76,12 @@ export class ExtensionRequests {
 
   blocksPage(event: PageRequestEvent): boolean {
     return event.request.type === 'main-frame' && this.#decide(event) === 'block'
+  }
+
+  /** For whoever knows no more of a page's request: it may have been made before anybody could listen. */
+  decidePage({ url = '', method = 'GET' }: URLRequest): Verdict {
+    const request = { url, method, type: 'main_frame', initiator: undefined, documents: [] }
+    return pageFilter.decide(request, this.#isPrivate())
   }
 
   #decide(event: PageRequestEvent): Verdict {

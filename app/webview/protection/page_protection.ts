@@ -1,4 +1,4 @@
-import type { WebResourceError } from '../../../protocol/web_view/web_view.ts'
+import type { URLRequest, WebResourceError } from '../../../protocol/web_view/web_view.ts'
 import { pair } from '../../l10n/l10n.ts'
 import { preferenceStore } from '../../settings/preferences/preference_store.ts'
 import type { PageElement } from '../page_layer.ts'
@@ -87,15 +87,28 @@ export class PageProtection {
     }
   }
 
-  /** Whether to ask for the page anew, so that it is refused like any other of a harmful site. */
-  hasSlippedThrough(url: string): boolean {
-    if (!this.#maySlipThrough || !isHarmful(url, this.#view)) return false
-    this.#maySlipThrough = false
-    return true
+  /** Whether to ask for the page anew, so that it is refused like any other that must not come. */
+  hasSlippedThrough(request: URLRequest): boolean {
+    if (!this.#maySlipThrough) return false
+    const isRefused = isHarmful(request.url ?? '', this.#view) || this.isBlocked(request)
+    if (isRefused) this.#maySlipThrough = false
+    return isRefused
+  }
+
+  /** Where extensions lead a page that has slipped through. */
+  redirectionOf(request: URLRequest): string | undefined {
+    const verdict = this.#maySlipThrough ? this.#extensions.decidePage(request) : undefined
+    return verdict === 'block' ? undefined : verdict?.redirect
+  }
+
+  /** By an extension. */
+  isBlocked(request: URLRequest): boolean {
+    return this.#extensions.decidePage(request) === 'block'
   }
 
   /** What the person has switched since the last page holds from now on. */
   #onNewPage(): void {
+    if (/^https?:/.test(this.#documents.pageUrl)) this.#maySlipThrough = false
     this.#isOn = isTrackerProtectionOn()
     this.#events = []
     this.#listen(this.#isOn)
@@ -137,13 +150,23 @@ function refuse(event: RequestHeadersEvent): void {
   event.setRequestHeaders(new Headers({ Trailer: 'refused' }))
 }
 
-/** Whoever hears of a failed load learns it when it was Safe Browsing that has stopped it. */
+/** Whoever hears of a failed load learns it when it was Safe Browsing or an extension that has stopped it. */
 export function explainFailures(callbacks: Partial<WebViewEvents>): Partial<WebViewEvents> {
   const { onReceivedError } = callbacks
   if (!onReceivedError) return callbacks
-  const explained: WebViewEvents['onReceivedError'] = (view, request, error) =>
-    onReceivedError(view, request, isHarmful(request.url, view) ? harmfulSiteError() : error)
+  const explained: WebViewEvents['onReceivedError'] = (view, request, error) => {
+    const { url, method, isForMainFrame } = request
+    if (isHarmful(url, view)) onReceivedError(view, request, harmfulSiteError())
+    else if (isForMainFrame && view.protection.isBlocked({ url, method }))
+      onReceivedError(view, request, blockedPageError())
+    else onReceivedError(view, request, error)
+  }
   return { ...callbacks, onReceivedError: explained }
+}
+
+function blockedPageError(): WebResourceError {
+  const description = pair('扩展已阻止打开此页面。', 'An extension has blocked this page.')
+  return { description, type: 'UNSAFE_RESOURCE' }
 }
 
 function harmfulSiteError(): WebResourceError {
