@@ -66,6 +66,8 @@ interface AnnouncedView {
   readonly userScripts: readonly UserScript[]
   readonly runsInstalledScripts: boolean
   readonly tabId?: string | undefined
+  /** One that a page has opened has nothing behind it. */
+  readonly isFollowing?: boolean
 }
 
 export interface PageMessageSender extends PageFrame {
@@ -254,24 +256,42 @@ export class PageEngine {
     await this.#engine.send('Fetch.continueRequest', { requestId })
   }
 
-  async #onOpeningRequest(
-    { requestId, frameId }: Protocol.Fetch.RequestPausedEvent,
-    name: string,
-  ): Promise<void> {
-    this.#newWindows.forgetTarget(frameId)
-    // Refused, the request leaves no trace in the view's history.
-    await this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+  async #onOpeningRequest(paused: Protocol.Fetch.RequestPausedEvent, name: string): Promise<void> {
+    const { requestId, frameId } = paused
     const announced = this.#announced.get(name)
-    if (!announced) return
     this.#announced.delete(name)
+    this.#newWindows.forgetTarget(frameId)
+    if (announced?.isFollowing) await this.#beginEmpty(paused)
+    // Refused, the request leaves no trace in the view's history.
+    else await this.#engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    if (!announced) {
+      const view = this.#viewsByTarget.get(frameId)
+      if (!view?.isFollowing) return
+      view.navigations.notePaused(paused)
+      view.tell(pageViewEvents.wentBack, {})
+      return
+    }
     const view = await this.#open(announced, frameId)
     // It answers when the engine has a process for the page.
     await view.session.send('Page.enable')
     view.tell(pageViewEvents.opened, {})
   }
 
+  /** Resolves when the empty document is there, to which later pages can go back. */
+  async #beginEmpty({ requestId, request, frameId }: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+    const isThere = Promise.withResolvers<void>()
+    const follow = ({ targetInfo }: Protocol.Target.TargetInfoChangedEvent) => {
+      if (targetInfo.targetId === frameId && targetInfo.url === request.url) isThere.resolve()
+    }
+    this.#engine.on('Target.targetInfoChanged', follow)
+    const responseHeaders = [{ name: 'Content-Type', value: 'text/html' }]
+    await this.#engine.send('Fetch.fulfillRequest', { requestId, responseCode: 200, responseHeaders })
+    await isThere.promise
+    this.#engine.off('Target.targetInfoChanged', follow)
+  }
+
   async #open(
-    { viewId, settings, userScripts, runsInstalledScripts, tabId }: AnnouncedView,
+    { viewId, settings, userScripts, runsInstalledScripts, tabId, isFollowing = false }: AnnouncedView,
     targetId: string,
   ): Promise<LiveView> {
     const connection = this.#engine.connection() as Connection
@@ -284,6 +304,7 @@ export class PageEngine {
       identity: this.#identity,
       window: this.#window,
     })
+    view.isFollowing = isFollowing
     this.#views.set(viewId, view)
     this.#viewsByTarget.set(targetId, view)
     view.worlds.onMessage = (message, isAsked) => this.#onPageMessage(view, message, isAsked)

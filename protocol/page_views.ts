@@ -109,10 +109,11 @@ export const pageViewCommands = {
   /**
    * Announces a view. Its element must load the address answered, once: no page ever has it, so the engine knows
    * the element's target by it. `opened` follows when everything is in place for the first request. `firstUrl` is
-   * what the view is opened for, if that is known.
+   * what the view is opened for, if that is known. With `isFollowing`, its first page can go back to what was there
+   * before it: `wentBack` tells of that.
    */
   open: method('open', {
-    takes: record('OpenView', { ...viewDetails, firstUrl: optional(text) }),
+    takes: record('OpenView', { ...viewDetails, firstUrl: optional(text), isFollowing: bool }),
     gives: text,
   }),
   /** The view gets a window that a page has opened. The element takes it after the answer, then `release` follows. */
@@ -249,6 +250,8 @@ export const pageViewEvents = {
     takes: record('HttpError', { viewId, request: WebResourceRequest, response: WebResourceResponse }),
   }),
   opened: method('opened', { takes: ofView }),
+  /** A page wants back to what was there before the view's first one. */
+  wentBack: method('wentBack', { takes: ofView }),
   /** The engine saves a file without asking, since the person has chosen that in its menu of a picture or a film. */
   fileBegun: method('fileBegun', { takes: fileOfView }),
   keptFileProgressed: method('keptFileProgressed', { takes: KeptFileProgress }),

@@ -8,6 +8,7 @@ import { linkId } from '../engine/extension_runtime/extension_link.ts'
 import { eventually } from './eventually.ts'
 import { startTestStore, testExtension, withFiles } from './extension_packages.ts'
 import { clickOn, drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
+import { startTestSite } from './test_site.ts'
 
 function profileWithStore(extensionStore: string): string {
   const profile = newProfile()
@@ -273,18 +274,22 @@ test('pages of an extension ask the person, copy, give files, begin anew, and le
     await eventually(() => frame.title(), 'Back to work')
     await frame.evaluate(code)
   }
-  const site = `${store.origin}/elsewhere`
+  const { url } = await startTestSite(t, { '/elsewhere': '<!doctype html><title>Elsewhere</title><input>' })
+  const site = url('/elsewhere')
   const siteShown = async () => {
-    await chromium.waitForTarget((each) => each.url() === site)
+    const shown = await chromium.waitForTarget((each) => each.url() === site)
     await window.waitForSelector('[data-shown-tab] iframe', { hidden: true })
+    return shown.asPage()
   }
   await inWorkPage(`location.href = '${site}'`)
-  await siteShown()
-  await clickOn(window, 'back')
+  const elsewhere = await siteShown()
+  await elsewhere.type('input', 'Ann')
+  await elsewhere.evaluate(() => history.back())
   // What is blocked must not play on.
   await eventually(() => chromium.targets().some((each) => each.url() === site), false)
   await inWorkPage('history.forward()')
-  await siteShown()
+  const again = await siteShown()
+  await eventually(() => again.$eval('input', ({ value }) => value), 'Ann')
   await clickOn(window, `browser-extension-action-${id}`)
   const badge = () => window.$eval(`[data-testid="extension-badge-${id}"]`, ({ textContent }) => textContent)
   await eventually(badge, 'copied')

@@ -44,6 +44,7 @@ const eventNames: Record<keyof WebViewEvents, true> = {
   onTitleChanged: true,
   onUpdateVisitedHistory: true,
   onWebViewCreated: true,
+  onWentBack: true,
   shouldOverrideUrlLoading: true,
 }
 const wholeWindow: PagePlace = { left: 0, top: 0, width: innerWidth, height: innerHeight }

@@ -41,6 +41,7 @@ function answer<T, G>(
 }
 
 follow(pageViewEvents.opened, (page) => page.tellOpened())
+follow(pageViewEvents.wentBack, (page) => page.tellBack())
 follow(pageViewEvents.receivedHttpError, (page, { request, response }) =>
   page.tellHttpError(request, response),
 )

@@ -201,7 +201,11 @@ export class PageEvents {
     this.#callbacks.onNavigationRequest?.(this.#view, action)
     const policy = (await this.#callbacks.shouldOverrideUrlLoading?.(this.#view, action)) ?? 'ALLOW'
     const { url = '' } = action.request
-    if (action.isForMainFrame && policy !== 'CANCEL' && this.#view.protection.hasSlippedThrough(action.request)) {
+    if (
+      action.isForMainFrame &&
+      policy !== 'CANCEL' &&
+      this.#view.protection.hasSlippedThrough(action.request)
+    ) {
       // After the answer: the engine takes no second load of an address that is still on its way.
       setTimeout(() => this.#view.loadUrl({ url }).catch(this.#view.ignoreIfClosed))
       return 'CANCEL'
@@ -275,6 +279,10 @@ export class PageEvents {
   /** The page is about to go. */
   end(): void {
     this.#isEnded = true
+  }
+
+  tellBack(): void {
+    this.#callbacks.onWentBack?.(this.#view)
   }
 
   tellLeaving(): void {

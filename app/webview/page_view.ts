@@ -33,6 +33,8 @@ export interface WebViewParams extends Partial<WebViewEvents> {
   readonly initialUrlRequest?: URLRequest
   /** What will be loaded right after the opening, when it is known: the page is there sooner then. */
   readonly firstUrl?: string | undefined
+  /** Whether the first page comes after another one, to which it can go back: `onWentBack` tells of that. */
+  readonly isFollowing?: boolean
   readonly initialSettings?: VexlanWebViewSettings
   readonly initialUserScripts?: readonly UserScript[]
   /** It never gets a place, and begins as a stranger to every site. */
@@ -79,6 +81,7 @@ export class VexlanWebViewController {
       runsInstalledScripts = false,
       tabId,
       firstUrl = initialUrlRequest?.url,
+      isFollowing = false,
       ...callbacks
     }: WebViewParams,
   ) {
@@ -101,7 +104,7 @@ export class VexlanWebViewController {
     const opening =
       windowId !== undefined && openedWindow
         ? this.#takeWindow(openedWindow, callHost(pageViewCommands.openNewWindow, { windowId, ...details }))
-        : this.#begin(callHost(pageViewCommands.open, { ...details, firstUrl }))
+        : this.#begin(callHost(pageViewCommands.open, { ...details, firstUrl, isFollowing }))
     opening.catch(this.ignoreIfClosed)
     if (initialUrlRequest) void this.loadUrl(initialUrlRequest)
   }

@@ -39,6 +39,8 @@ export interface WebViewNews {
   onNavigationRequest(view: VexlanWebViewController, action: NavigationAction): void
   /** The person wants another page in this one's place, or the same one anew. */
   onLeaving(view: VexlanWebViewController): void
+  /** The page wants back to what was there before the view's first one. */
+  onWentBack(view: VexlanWebViewController): void
   onLoadStart(view: VexlanWebViewController, url?: string): void
   onPageCommitVisible(view: VexlanWebViewController, url?: string): void
   onLoadStop(view: VexlanWebViewController, url?: string): void

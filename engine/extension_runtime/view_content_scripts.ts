@@ -60,10 +60,11 @@ export class ViewContentScripts {
   readonly #panels = new Map<string, PanelExtension>()
   readonly #documentIds = new Map<string, string>()
   readonly #frameNumbers: string[]
-  #hasPage = false
+  #hasPage: boolean
 
   constructor(view: LiveView, runtime: ExtensionRuntime) {
     this.#view = view
+    this.#hasPage = view.isFollowing
     this.#runtime = runtime
     this.styles = new PageStyles(view)
     this.#frameNumbers = [view.targetId]

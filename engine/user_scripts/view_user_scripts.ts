@@ -34,7 +34,7 @@ export class ViewUserScripts {
   #documentId = ''
   #prepared: Prepared | undefined
   #document: ScriptDocument | undefined
-  #hasPage = false
+  #hasPage: boolean
   /** Nothing may adapt the page where it is; it may go on to another of its addresses. */
   #isProtected = false
   /** A page has led to it, and can't reach into it. */
@@ -42,6 +42,7 @@ export class ViewUserScripts {
 
   constructor(view: LiveView, scripts: UserScripts, tabId: string | undefined) {
     this.#view = view
+    this.#hasPage = view.isFollowing
     this.#tabId = tabId
     this.#scripts = scripts
     const { session, targetId } = view

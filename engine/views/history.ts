@@ -1,4 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
+import { openingName } from '../../protocol/opening_address.ts'
 import { cutText, longest } from '../../protocol/page_lengths.ts'
 import type { VisitedHistory } from '../../protocol/page_views.ts'
 import { EntryDocuments } from './entry_documents.ts'
@@ -97,6 +98,9 @@ function hasReplacedEntry(
   )
 }
 
-function readEntries(session: CDPSession): Promise<Protocol.Page.GetNavigationHistoryResponse> {
-  return session.send('Page.getNavigationHistory')
+/** Without what the view has begun with. */
+async function readEntries(session: CDPSession): Promise<Protocol.Page.GetNavigationHistoryResponse> {
+  const { entries, currentIndex } = await session.send('Page.getNavigationHistory')
+  const pages = entries.filter(({ url }) => !openingName(url))
+  return { entries: pages, currentIndex: currentIndex - entries.length + pages.length }
 }

@@ -1,4 +1,5 @@
 import type { CDPSession } from 'puppeteer-core'
+import { openingName } from '../../protocol/opening_address.ts'
 import type { PageQuestion } from '../../protocol/page_views.ts'
 import type { VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
@@ -54,6 +55,8 @@ export class LiveView {
   /** None where the person's scripts have no business. */
   installedScripts: ViewUserScripts | undefined
   contentScripts: ViewContentScripts | undefined
+  /** Its first document was an empty one, which stands for what the tab has shown before. */
+  isFollowing = false
   /** The page that has opened it. */
   openerAddress: string | undefined
   /** Nothing runs in it. */
@@ -128,7 +131,7 @@ export class LiveView {
     void session.send('Page.enable').catch(ignoreIfGone)
     // A window that a page has opened may have its first document before the protocol tells of any.
     void session.send('Page.getFrameTree').then(({ frameTree: { frame } }) => {
-      if (!known.has(frame.id) && frame.url !== '')
+      if (!known.has(frame.id) && frame.url !== '' && !openingName(frame.url))
         session.emit('Page.frameNavigated', { frame, type: 'Navigation' })
     }, ignoreIfGone)
     void session

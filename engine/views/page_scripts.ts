@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { CDPSession } from 'puppeteer-core'
+import { openingHost } from '../../protocol/opening_address.ts'
 import { type PageScript, pageWorldName } from '../../protocol/page_world.ts'
 import type { UserScript } from '../../protocol/web_view/web_view.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
@@ -101,10 +102,13 @@ export class ViewScripts {
 
 let scriptCount = 0
 
-/** A document may get a script from the engine and from us. The page can put elements under any name, but own none. */
+/**
+ * A document may get a script from the engine and from us. The page can put elements under any name, but own none. What a
+ * view begins with is no page.
+ */
 function once(source: string): string {
   const mark = `vexlanRan${++scriptCount}`
-  return `if (!Object.hasOwn(globalThis, '${mark}')) {
+  return `if (!Object.hasOwn(globalThis, '${mark}') && !location.hostname.startsWith('${openingHost}')) {
 Object.defineProperty(globalThis, '${mark}', { value: true });
 (() => {\n${source}\n})()
 }`

@@ -169,6 +169,7 @@ export class BrowserTabRuntime {
       runsInstalledScripts: true,
       ...(!this.isPrivate && { tabId: this.id }),
       firstUrl,
+      isFollowing: windowId === undefined && this.navigation.followsExtension,
       initialSettings: { ...resolvedWebViewSettings(), incognito: this.isPrivate },
       initialUserScripts: [
         ...installedSnapshot().scripts,

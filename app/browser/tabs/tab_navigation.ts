@@ -198,6 +198,13 @@ export class TabNavigation {
     return this.#isCovered ? undefined : this.#tab.page?.historyReading
   }
 
+  /** Whether the page that the tab gets next may want back to one of an extension. */
+  get followsExtension(): boolean {
+    const { entries, currentIndex = -1 } = this.#tab.state.history
+    const before = entries[this.#errand.requested ? currentIndex : this.#aim - 1]
+    return before !== undefined && resolveInternalPage(before.url) === 'extension'
+  }
+
   /** All that lies on that side of where the tab stands, the nearest first. */
   stepsTowards(direction: -1 | 1): readonly TabHistoryEntry[] {
     const { entries } = this.#tab.state.history
@@ -317,6 +324,7 @@ export class TabNavigation {
       onReceivedHttpError: (_, { url, isForMainFrame }, { statusCode }) => {
         if (isForMainFrame) this.#log(`http_response_kept_in_webview statusCode=${statusCode}`, url)
       },
+      onWentBack: () => this.goToEntry(this.#tab.state.history.entries.findIndex(isInEngine) - 1),
       onTitleChanged: (page, title) => this.#onTitle(page, title),
       onUpdateVisitedHistory: (page) => this.#onHistory(page),
     }
@@ -527,6 +535,10 @@ export class TabNavigation {
 
 const loadBegins = { isLoading: true, progress: 0, error: undefined } as const
 const atRest = { url: undefined, isLoading: false, progress: 0, error: undefined } as const
+
+function isInEngine({ engineId }: TabHistoryEntry): boolean {
+  return engineId !== undefined
+}
 
 function isBlank(url: string | undefined): boolean {
   return url === 'about:blank'

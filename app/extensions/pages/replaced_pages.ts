@@ -1,3 +1,4 @@
+import { storePageState } from '../../browser/pages/lifecycle/page_lifecycle.ts'
 import type { BrowserTabRuntime } from '../../browser/tabs/browser_tab.ts'
 import { addTabPageService } from '../../browser/tabs/page_services.ts'
 import { pageOf } from '../../browser/tabs/tab_state.ts'
@@ -15,5 +16,7 @@ addTabPageService((tab) => ({
 async function endReplacedPage(tab: BrowserTabRuntime): Promise<void> {
   const { page } = tab
   const isReplaced = () => pageOf(tab.state) === 'extension' && tab.page === page
-  if (page && isReplaced() && !(await holdsChanges(tab.id)) && isReplaced()) tab.putToSleep()
+  if (!page || !isReplaced() || (await holdsChanges(tab.id))) return
+  await storePageState(tab)
+  if (isReplaced()) tab.putToSleep()
 }

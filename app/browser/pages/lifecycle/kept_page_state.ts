@@ -125,9 +125,10 @@ export class KeptPageState {
 
   async #store(): Promise<boolean> {
     const { id, state, pageLifetime } = this.#tab
-    // Nothing of it is seen when the tab is wanted again.
-    if (pageOf(state) !== 'webView' || state.error !== undefined) return true
-    const url = currentEntry(state.history)?.url
+    // The way back from a page of an extension leads to it; under others, nothing of it is seen again.
+    const isBehindExtension = pageOf(state) === 'extension'
+    if ((pageOf(state) !== 'webView' && !isBehindExtension) || state.error !== undefined) return true
+    const url = isBehindExtension ? this.#view.getUrl() : currentEntry(state.history)?.url
     if (!url || url !== this.#view.getUrl()) return false
     const documents = await this.#readDocuments(url)
     if (!documents || pageLifetime.aborted || this.#view.getUrl() !== url) return false

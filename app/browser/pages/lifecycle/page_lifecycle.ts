@@ -49,6 +49,11 @@ export function holdPage(tab: BrowserTabRuntime, reason: string): () => void {
 
 const keptStates = new WeakMap<BrowserTabRuntime, KeptPageState>()
 
+/** What was typed into the tab's page, and where it is scrolled to, for when the tab has it again. */
+export async function storePageState(tab: BrowserTabRuntime): Promise<void> {
+  await keptStates.get(tab)?.store()
+}
+
 /**
  * Loads a page anew that somebody is in the middle of: it stands where it was, with what was typed. Where something would
  * be lost, `mayLose` decides. Answers whether it was loaded.

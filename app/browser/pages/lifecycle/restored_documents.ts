@@ -3,7 +3,6 @@ import type { UserScript } from '../../../../protocol/web_view/web_view.ts'
 import { logWarning } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
-import { currentEntry } from '../../tabs/navigation_history.ts'
 import { addTabPageScript } from '../../tabs/page_services.ts'
 import { decodePageState, hasContent, type KeptDocument } from './kept_page_state.ts'
 import { pageStateClient } from './page_state_client.ts'
@@ -35,8 +34,13 @@ export interface RestoredDocuments {
 /** Brings a woken tab's new page to where the last one stood. */
 export function restoreDocuments(tab: BrowserTabRuntime, view: VexlanWebViewController): RestoredDocuments {
   const given = Promise.withResolvers<void>()
-  const url = currentEntry(tab.state.history)?.url ?? ''
-  const reading = readKeptDocuments(tab, url)
+  const { entries, currentIndex } = tab.state.history
+  const { comingPlace: place = currentIndex ?? 0 } = tab.navigation
+  const url = entries[place]?.url ?? ''
+  const reading = readKeptDocuments(tab, (sourceUrl) =>
+    // A page may have changed its address since; another document of the site would have taken the place of this one.
+    place === currentIndex ? URL.parse(sourceUrl)?.origin === URL.parse(url)?.origin : sourceUrl === url,
+  )
   let isMainOpen = false
   let missing: readonly KeptDocument[] = []
   const end = () => {
@@ -78,12 +82,14 @@ export function restoreDocuments(tab: BrowserTabRuntime, view: VexlanWebViewCont
 }
 
 /** None when there is nothing to give. */
-async function readKeptDocuments(tab: BrowserTabRuntime, url: string): Promise<KeptDocument[] | undefined> {
+async function readKeptDocuments(
+  tab: BrowserTabRuntime,
+  isMeant: (sourceUrl: string) => boolean,
+): Promise<KeptDocument[] | undefined> {
   try {
     const result = await pageStateClient.get(tab.id)
     const stored = result.outcome === 'success' ? result.value : undefined
-    // A page may have changed its address since; another document of the site would have taken the place of this one.
-    if (!stored || URL.parse(stored.sourceUrl ?? '')?.origin !== URL.parse(url)?.origin) return undefined
+    if (!stored || !isMeant(stored.sourceUrl ?? '')) return undefined
     const documents = decodePageState(stored)
     return documents.some(hasContent)
       ? documents.filter((kept) => kept.isMainFrame || hasContent(kept))
