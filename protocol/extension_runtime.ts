@@ -76,6 +76,11 @@ export const extensionRuntime = {
   onFile: method('onFile', { takes: FileOfExtension }),
   /** Takes the keys of the lists that the window has. */
   pageRules: method('pageRules', { takes: list(text), gives: PageRules }),
+  /** Whether an extension lets the web page lead people to one of its own. */
+  isOpened: method('isOpened', {
+    takes: record('OpenedExtensionPage', { url: text, page: text, isPrivate: bool }),
+    gives: bool,
+  }),
   /** Tells extensions that listen; with ids, only those. `values` are the event's own. */
   tell: method('tell', {
     takes: record('ExtensionEvent', {

@@ -232,9 +232,14 @@ test('pages of an extension ask the person, copy, give files, begin anew, and le
     await drawn(window)
     await page.click('a')
   }
-  await followToNewTab('/game')
-  await window.waitForSelector('[data-shown-tab] iframe')
-  await window.locator('[data-testid^="tab-"] ::-p-text(Chrome Web Store)').click()
+  const ownAddress = (file: string) => `chrome-extension://${id}/${file}`
+  for (const href of ['/game', ownAddress('work.html')]) {
+    await followToNewTab(href)
+    await window.waitForSelector('[data-shown-tab] iframe')
+    await window.locator('[data-testid^="tab-"] ::-p-text(Chrome Web Store)').click()
+  }
+  await page.evaluate((to) => location.assign(to), ownAddress('options.html'))
+  await window.waitForSelector('::-p-text(This page was blocked from opening a page of an extension)')
   await followToNewTab('/chat')
   await window.waitForSelector('::-p-text(An extension has blocked this page.)')
 

@@ -2,6 +2,7 @@ import { isPageAddress } from '../../protocol/page_address.ts'
 import { type NewWindow, type NewWindowDetails, pageViewCommands } from '../../protocol/page_views.ts'
 import type { CreateWindowAction } from '../../protocol/web_view/web_view.ts'
 import { callHost } from '../platform/host_channels.ts'
+import { isExtensionLink } from '../platform/link_checks.ts'
 import type { PageElement } from './page_layer.ts'
 import type { VexlanWebViewController } from './page_view.ts'
 import type { WebViewEvents } from './web_view_events.ts'
@@ -46,7 +47,7 @@ export async function offerNewWindow(
   const { hasGesture, hasOpener } = await describe(view.id, { windowId, url: targetUrl })
   const { supportMultipleWindows, javaScriptCanOpenWindowsAutomatically } = view.getSettings()
   if (!hasGesture && !javaScriptCanOpenWindowsAutomatically) return event.window.discard()
-  if (!isPageAddress(targetUrl)) {
+  if (!isPageAddress(targetUrl) && !isExtensionLink(targetUrl)) {
     // Another program's: there would never be anything to see in the window.
     event.window.discard()
     await callbacks.shouldOverrideUrlLoading?.(view, {

@@ -23,7 +23,7 @@ import { uninstallPageKept } from './families/runtime.ts'
 import { connectToTab, firstAnswer } from './families/tab_messages.ts'
 import { hostFamilies } from './families.ts'
 import type { Caller, HostFamily } from './family.ts'
-import { FilesForPages } from './files_for_pages.ts'
+import { FilesForPages, isOpened } from './files_for_pages.ts'
 import { prepareCopy, rightsInEngine } from './our_copy.ts'
 import { OwnRequestCookies } from './own_request_cookies.ts'
 import { mayAsk } from './sites.ts'
@@ -111,6 +111,12 @@ export class ExtensionRuntime {
       }),
     )
     channels.serve(extensionRuntime.issues, (id) => this.#issues.get(id) ?? [])
+    channels.serve(extensionRuntime.isOpened, async ({ url: address, page, isPrivate }) => {
+      const url = URL.parse(address)
+      const extension = (await this.running()).get(url?.host ?? '')
+      if (!url || !extension || (isPrivate && !extension.isAllowedInPrivate)) return false
+      return isOpened(extension, url, URL.parse(page))
+    })
     channels.serve(extensionRuntime.keepAction, async ({ id, changes }) => {
       const extension = (await this.running()).get(id)
       if (extension) await this.keep(extension, actionKept, { version: extension.version, changes })

@@ -23,6 +23,7 @@ export const tabPageAnswers = new FeatureDoor<
   | 'userscripts'
   | 'extensionStore'
   | 'pdfDocuments'
+  | 'extensionPages'
   | 'externalPrograms'
   | 'downloads'
   | 'pageWindows'
@@ -36,6 +37,7 @@ export const tabPageAnswers = new FeatureDoor<
   'userscripts',
   'extensionStore',
   'pdfDocuments',
+  'extensionPages',
   'externalPrograms',
   'downloads',
   'pageWindows',
