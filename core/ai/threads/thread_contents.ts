@@ -61,6 +61,8 @@ export class ThreadContents {
   readonly #db: () => Database
   readonly #followers = new Map<number, Set<(news: AgentThreadNews) => void>>()
   readonly #growing = new Map<string, Growing>()
+  /** By thread, how far up somebody has read: told anew, it begins there. */
+  readonly #readFrom = new Map<number, number>()
 
   constructor(db: () => Database) {
     this.#db = db
@@ -69,6 +71,7 @@ export class ThreadContents {
   /** Hears everything after `since`, in order and without a gap. Answers how to stop. */
   follow(thread: number, since: number, hear: (news: AgentThreadNews) => void): () => void {
     this.settle(thread)
+    if (since <= 0 && !this.#followers.has(thread)) this.#readFrom.delete(thread)
     const row = threadByNumber(this.#db(), thread)
     const isAnew = since <= 0 || since < row.removed_at_revision || since > row.revision
     hear(News.of.changes({ changes: isAnew ? this.#lastPart(row) : this.#since(row, since) }))
@@ -233,7 +236,11 @@ export class ThreadContents {
       row.number,
       before,
     )
-    const from = first ? first.position - (first.position % questionDistance) : 0
+    const start = first ? first.position - (first.position % questionDistance) : 0
+    const readFrom = Math.min(start, this.#readFrom.get(row.number) ?? start)
+    this.#readFrom.set(row.number, readFrom)
+    const isAnew = before === Number.MAX_SAFE_INTEGER
+    const from = isAnew ? readFrom : start
     const items = db.all<ItemRow>(
       `SELECT * ${among} AND position >= ?3 ORDER BY position`,
       row.number,
@@ -244,7 +251,7 @@ export class ThreadContents {
     const runIds = new Set(items.map(({ run_id }) => run_id))
     return {
       ...this.#changes(row, items),
-      isAnew: before === Number.MAX_SAFE_INTEGER,
+      isAnew,
       hasEarlier,
       executions: this.#runsNamed(row.number, runIds),
     }

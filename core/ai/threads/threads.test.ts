@@ -63,6 +63,10 @@ test('a long thread begins with its end, and whoever comes back gets only what i
   const late = window.listen(calls.followAgentThread, { thread, knownRevision: changes.revision })
   await late.started
   assert.deepEqual(shown(late.items).slice(-3), ['50?', '50!', 'later!'])
+  // Another device has said something, while somebody reads far above.
+  window.core.threads.tellAnew()
+  const read = [...earlier.entries, ...changes.entries].length
+  for (const { items } of [again, late]) assert.equal(shown(items).length, read + 1)
   window.core.close()
 })
 
