@@ -1,14 +1,21 @@
+import type { WindowCommand } from './window_keys.ts'
+
 /** What a page of an extension tells the window that shows it. It may say what it likes: nothing here needs trust. */
 export type ExtensionPageNews =
   /** How much room it wants, in pixels. */
   | { readonly width: number; readonly height: number }
   | { readonly title: string }
   /** Its own address, when it has come or gone on to another place. Back leads away from a new step. */
-  | { readonly at: string; readonly isNewStep: boolean }
+  | { readonly at: string; readonly isNewStep: boolean; readonly isLoading: boolean }
+  | { readonly isLoaded: true }
+  /** Whether it would ask the person before it goes. */
+  | { readonly holdsChanges: boolean }
   /** What the page says to being sent elsewhere: that it has heard, and perhaps that the person stays. */
   | { readonly sentAway: 'heard' | 'stays' }
   /** The person has pressed the keys or the button for it. */
   | { readonly step: 'back' | 'forward' }
+  /** A key of the browser, which the engine would take for our whole window. */
+  | { readonly windowKey: WindowCommand }
   /** The page itself goes through the history of its tab: back by a number below zero. */
   | { readonly steps: number }
   /** The page that fills a tab leads to the web there. */
@@ -29,6 +36,9 @@ export const extensionTabName = 'vexlan-tab-'
 
 /** The one field of the message. */
 export const extensionPageNews = 'vexlanExtensionPage'
+
+/** The one field of what the window asks the page: whether it would ask the person before it goes. */
+export const extensionPageQuestion = 'vexlanExtensionPageQuestion'
 
 /** The one field of what the window says to the page: the address in the same extension to which it is to go. */
 export const extensionPageAim = 'vexlanExtensionPageAim'

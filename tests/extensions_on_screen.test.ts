@@ -151,6 +151,11 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await press('back')
   assert.equal(await asked, 'beforeunload')
   await textThere('browser-desktop-tab-strip', 'More settings')
+  await options.type('input', 'a')
+  await window.keyboard.down('Control')
+  await window.keyboard.press('KeyW')
+  await window.keyboard.up('Control')
+  await press('browser-leave-page-stay')
   await follow('#sounds')
   await eventually(() => options.url().split('/').at(-1), 'more.html#sounds')
   await press('back')
@@ -341,8 +346,26 @@ test('after a restart an extension answers the page that is open, and its button
   const iconOfPage = () =>
     worker?.evaluate('chrome.tabs.query({ active: true }).then(([tab]) => tab.favIconUrl)')
   await eventually(iconOfPage, `${store.origin}/favicon.ico`)
+  const titles = (code: string) => `${code}.then((tabs) => tabs.map(({ title }) => title))`
+  await worker?.evaluate(`self.updates = []
+    chrome.tabs.onUpdated.addListener((_, { status, url }) => status && updates.push([status, url]))
+    void Promise.all([chrome.runtime.openOptionsPage(), chrome.runtime.openOptionsPage()])`)
+  const optionsPage = `chrome-extension://${extension.id}/options.html`
+  await eventually(
+    () => worker?.evaluate('updates'),
+    [
+      ['loading', optionsPage],
+      ['complete', null],
+    ],
+  )
+  const ownTabs = titles(`chrome.tabs.query({ url: '${optionsPage}' })`)
+  await eventually(() => worker?.evaluate(ownTabs), ['Settings of the test'])
+  await restarted.window.locator('[data-testid^="tab-"] ::-p-text(Hello yourself)').click()
   await clickOn(restarted.window, `browser-extension-action-${extension.id}`)
-  await restarted.window.waitForFrame(`chrome-extension://${extension.id}/options.html`)
+  await restarted.window.waitForSelector('[data-shown-tab] iframe')
+  const panel = await restarted.window.waitForFrame(optionsPage)
+  const active = titles('chrome.tabs.query({ active: true, currentWindow: true })')
+  await eventually(() => panel.evaluate(active), [await title()])
 })
 
 test('a newer version comes by itself, and one that wants more waits for the person', async (t) => {

@@ -5,6 +5,8 @@ import type { InternalPageTarget } from './internal_pages.ts'
 interface OwnPageLoads {
   reload(tab: BrowserTabRuntime): void
   stop(tab: BrowserTabRuntime): void
+  /** What the page is called that would ask the person before it goes; nothing when it lets them go. */
+  holdsChanges?(tab: BrowserTabRuntime): Promise<string | undefined>
 }
 
 /** Pages of our own that show something from elsewhere. All others have nothing to load. */

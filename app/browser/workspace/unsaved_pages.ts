@@ -1,26 +1,35 @@
 import { within } from '../../userscripts/runtime/time_limit.ts'
-import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import { askToClosePages } from '../pages/prompts/leave_page_prompt.tsx'
+import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { findTab } from '../tabs/open_tabs.ts'
+import { ownPageLoads } from '../tabs/own_page_loads.ts'
+import { pageOf } from '../tabs/tab_state.ts'
 
 /** Nobody waits longer for a page that they want to close. */
 const patienceMs = 1500
 
 /** Whether its page would ask before it goes. */
 export async function holdsChanges(tabId: string): Promise<boolean> {
-  const page = findTab(tabId)?.page
-  return page !== undefined && (await hostIfHeld(page)) !== undefined
+  return (await pagesHeld([tabId])).length > 0
 }
 
 /** Whether the tabs may close: the person is asked once about all pages that hold something unsaved. */
 export async function mayClose(tabIds: readonly string[]): Promise<boolean> {
-  const pages = tabIds.flatMap((tabId) => findTab(tabId)?.page ?? [])
-  const hosts = await Promise.all(pages.map(hostIfHeld))
-  const held = hosts.filter((host) => host !== undefined)
+  const held = await pagesHeld(tabIds)
   return held.length === 0 || askToClosePages(held)
 }
 
-async function hostIfHeld(page: VexlanWebViewController): Promise<string | undefined> {
-  const isHeld = await within(patienceMs, page.holdsChanges()).catch(() => false)
-  return isHeld ? URL.parse(page.getUrl() ?? '')?.host : undefined
+/** By what the person knows them by. One of our own may stand in front of a live one. */
+async function pagesHeld(tabIds: readonly string[]): Promise<readonly string[]> {
+  const tabs = tabIds.flatMap((tabId) => findTab(tabId) ?? [])
+  const asked = tabs.flatMap((tab) => [
+    hostIfHeld(tab),
+    ownPageLoads.get(pageOf(tab.state))?.holdsChanges?.(tab),
+  ])
+  const names = asked.map((name) => within(patienceMs, Promise.resolve(name)).catch(() => undefined))
+  return (await Promise.all(names)).filter((name) => name !== undefined)
+}
+
+async function hostIfHeld({ page }: BrowserTabRuntime): Promise<string | undefined> {
+  return (await page?.holdsChanges()) ? URL.parse(page?.getUrl() ?? '')?.host : undefined
 }

@@ -6,6 +6,7 @@ import {
   extensionSandbox,
   extensionTabName,
 } from '../../../protocol/extension_page.ts'
+import { runWindowCommand } from '../../browser/pages/window_keys/window_keys.ts'
 import { tabNumbers } from '../api/tabs/numbers.ts'
 import { extensionsLoaded, installedExtensionsProvider } from '../installed/installed_extensions.ts'
 import { openFromExtension } from './open_from_extension.ts'
@@ -17,13 +18,15 @@ interface ExtensionFrameProps {
   readonly title: string
   /** The tab that it fills. Without one it is a popup. */
   readonly tabId?: string
+  readonly onLoaded?: () => void
   readonly onNews?: (news: ExtensionPageNews) => void
   readonly className?: string | undefined
   readonly style?: CSSProperties
 }
 
 /** A page of an extension, with all that the extension may do. */
-export function ExtensionFrame({ extensionId, file, title, tabId, onNews, ...rest }: ExtensionFrameProps) {
+export function ExtensionFrame(props: ExtensionFrameProps) {
+  const { extensionId, file, title, tabId, onNews, onLoaded, ...rest } = props
   const frame = useRef<HTMLIFrameElement>(null)
   const origin = `chrome-extension://${extensionId}`
   const [isLoaded, setIsLoaded] = useState(false)
@@ -35,6 +38,7 @@ export function ExtensionFrame({ extensionId, file, title, tabId, onNews, ...res
     if (event.origin !== origin || event.source !== frame.current?.contentWindow) return
     const news = event.data?.[extensionPageNews] as ExtensionPageNews | undefined
     if (news && 'open' in news) void openFromExtension(extensionId, news.open, news.isInBackground)
+    if (news && 'windowKey' in news) runWindowCommand(news.windowKey)
     if (news) onNews?.(news)
     if (news && 'width' in news && tabId === undefined) takeKeyboard()
   })
@@ -59,6 +63,8 @@ export function ExtensionFrame({ extensionId, file, title, tabId, onNews, ...res
       sandbox={extensionSandbox}
       allow={`${mayReadClipboard ? 'clipboard-read; ' : ''}clipboard-write; fullscreen`}
       src={isLoaded ? new URL(file, `${origin}/`).href : undefined}
+      // It is empty at first.
+      onLoad={() => isLoaded && onLoaded?.()}
       data-testid={`browser-extension-page-${extensionId}`}
     />
   )

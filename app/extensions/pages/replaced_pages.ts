@@ -2,8 +2,8 @@ import { storePageState } from '../../browser/pages/lifecycle/page_lifecycle.ts'
 import type { BrowserTabRuntime } from '../../browser/tabs/browser_tab.ts'
 import { addTabPageService } from '../../browser/tabs/page_services.ts'
 import { pageOf } from '../../browser/tabs/tab_state.ts'
-import { holdsChanges } from '../../browser/workspace/workspace.ts'
 import { store } from '../../platform/store.ts'
+import { within } from '../../userscripts/runtime/time_limit.ts'
 
 /** Extensions put a page of theirs in the place of a site to end that: it must not play on behind it. */
 addTabPageService((tab) => ({
@@ -13,10 +13,13 @@ addTabPageService((tab) => ({
   },
 }))
 
+/** Its answer must not keep it alive. */
+const patienceMs = 1500
+
 async function endReplacedPage(tab: BrowserTabRuntime): Promise<void> {
   const { page } = tab
   const isReplaced = () => pageOf(tab.state) === 'extension' && tab.page === page
-  if (!page || !isReplaced() || (await holdsChanges(tab.id))) return
+  if (!page || !isReplaced() || (await within(patienceMs, page.holdsChanges()).catch(() => false))) return
   await storePageState(tab)
   if (isReplaced()) tab.putToSleep()
 }

@@ -1,9 +1,13 @@
 import { createRoot } from 'react-dom/client'
-import { type ExtensionPageNews, extensionPageAim } from '../../../protocol/extension_page.ts'
+import {
+  type ExtensionPageNews,
+  extensionPageAim,
+  extensionPageQuestion,
+} from '../../../protocol/extension_page.ts'
 import type { InstalledWebExtension } from '../../../protocol/extensions.ts'
 import type { BrowserTabRuntime } from '../../browser/tabs/browser_tab.ts'
 import { ownPageLoads } from '../../browser/tabs/own_page_loads.ts'
-import { shownUrl } from '../../browser/tabs/tab_state.ts'
+import { pageOf, shownUrl } from '../../browser/tabs/tab_state.ts'
 import { closeTabs } from '../../browser/workspace/workspace.ts'
 import { dispatchBack } from '../../design/overlays/back_dispatcher.ts'
 import { store } from '../../platform/store.ts'
@@ -14,11 +18,16 @@ import styles from './ExtensionTabPage.module.css'
 interface TabFrame {
   readonly element: HTMLElement
   reload(): void
+  holdsChanges(): Promise<string | undefined>
 }
 
 const patienceMs = 1000
 const frames = new Map<string, TabFrame>()
-ownPageLoads.add('extension', { reload: (tab) => frames.get(tab.id)?.reload(), stop() {} })
+ownPageLoads.add('extension', {
+  reload: (tab) => frames.get(tab.id)?.reload(),
+  stop() {},
+  holdsChanges: async (tab) => frames.get(tab.id)?.holdsChanges(),
+})
 
 /** A frame that leaves the document loads anew, and what the person has entered is lost: here it waits for its tab. */
 const waiting = document.createElement('div')
@@ -36,6 +45,10 @@ export function showTabFrame(
   return () => {
     if (element.isConnected) waiting.moveBefore(element, null)
   }
+}
+
+function withoutFragment(url: string): string {
+  return url.replace(/#.*/, '')
 }
 
 interface Place {
@@ -57,7 +70,9 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
   waiting.append(element)
   const root = createRoot(element)
   let loads = 0
-  const load = () =>
+  const load = () => {
+    question = undefined
+    tellLoading(true)
     root.render(
       <ExtensionFrame
         key={loads++}
@@ -66,13 +81,31 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
         title={name}
         tabId={tab.id}
         onNews={hear}
+        onLoaded={() => tellLoading(false)}
       />,
     )
+  }
+  const tellLoading = (isLoading: boolean) => {
+    if (pageOf(tab.state) === 'extension') tab.update({ isLoading, progress: isLoading ? 0 : 100 })
+  }
+  /** None before the page has said anything: pictures and data never do. */
+  let question: PromiseWithResolvers<boolean> | undefined
+  const holdsChanges = async () => {
+    element.querySelector('iframe')?.contentWindow?.postMessage({ [extensionPageQuestion]: true }, origin)
+    return (await question?.promise) ? name : undefined
+  }
 
   const hear = (news: ExtensionPageNews) => {
     if ('title' in news) tab.navigation.nameOwnPage(news.title || name)
-    else if ('at' in news) arriveAt(news.at, news.isNewStep)
-    else if ('sentAway' in news) {
+    else if ('at' in news) {
+      question ??= Promise.withResolvers()
+      arriveAt(news.at, news.isNewStep)
+      tellLoading(news.isLoading)
+    } else if ('isLoaded' in news) tellLoading(false)
+    else if ('holdsChanges' in news) {
+      question?.resolve(news.holdsChanges)
+      question = Promise.withResolvers()
+    } else if ('sentAway' in news) {
       clearTimeout(unheard)
       if (news.sentAway === 'stays') stay()
     } else if ('step' in news) {
@@ -97,6 +130,8 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
   const sendTo = (next: Place) => {
     before = place
     place = next
+    // Whoever hears of it comes back here.
+    if (withoutFragment(next.url) !== withoutFragment(before.url)) tellLoading(true)
     const page = element.querySelector('iframe')?.contentWindow
     page?.postMessage({ [extensionPageAim]: next.url }, origin)
     // Pictures and data hear nothing.
@@ -125,6 +160,7 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
   ]
   const end = () => {
     clearTimeout(unheard)
+    tellLoading(false)
     for (const stop of stops) stop()
     if (frames.get(tab.id) === frame) frames.delete(tab.id)
     element.remove()
@@ -132,7 +168,7 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
     setTimeout(() => root.unmount())
   }
   tab.lifetime.addEventListener('abort', end)
-  const frame = { element, reload: load }
+  const frame = { element, reload: load, holdsChanges }
   frames.set(tab.id, frame)
   load()
   return frame

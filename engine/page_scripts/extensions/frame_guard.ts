@@ -54,7 +54,11 @@ function askOnlyForFrame(): void {
       isGoingOn = false
     })
   })
-  addEventListener('beforeunload', (event) => isGoingOn || event.stopImmediatePropagation())
+  // One that our own script makes up leaves nothing.
+  addEventListener(
+    'beforeunload',
+    (event) => isGoingOn || !event.isTrusted || event.stopImmediatePropagation(),
+  )
 }
 
 if ([...location.ancestorOrigins].at(-1)?.startsWith('isolated-app:')) askOnlyForFrame()

@@ -2,7 +2,9 @@ import {
   type ExtensionPageNews,
   extensionPageAim,
   extensionPageNews,
+  extensionPageQuestion,
 } from '../../../protocol/extension_page.ts'
+import { isRepeated, isReserved, windowCommandOf } from '../../../protocol/window_keys.ts'
 import { askBrowser } from './native.ts'
 import { ownTabNumber } from './own_tab.ts'
 import { replace } from './replace.ts'
@@ -20,13 +22,22 @@ export function openTabsFromUnseenPage(): void {
 type Step = 'back' | 'forward'
 const stepOfButton: Readonly<Record<number, Step>> = { 3: 'back', 4: 'forward' }
 
+const isMac = navigator.platform.startsWith('Mac')
+
 /** On a Mac the arrows move through text. */
 function stepOfKey({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent): Step | undefined {
   if (ctrlKey || shiftKey || altKey === metaKey) return undefined
-  const isMac = navigator.platform.startsWith('Mac')
   if (metaKey !== isMac) return undefined
   const [back, forward] = isMac ? ['[', ']'] : ['ArrowLeft', 'ArrowRight']
   return key === back ? 'back' : key === forward ? 'forward' : undefined
+}
+
+/** The engine asks only pages that somebody has touched. */
+function wouldAsk(): boolean {
+  const event = document.createEvent('BeforeUnloadEvent') as BeforeUnloadEvent
+  event.initEvent('beforeunload', false, true)
+  dispatchEvent(event)
+  return event.defaultPrevented || event.returnValue !== ''
 }
 
 /** For a page of the extension that our window shows: a popup, or one in a tab. */
@@ -72,6 +83,12 @@ export function linkPageWithWindow(): void {
     else open(url)
   })
   addEventListener('keydown', (event) => {
+    const command = windowCommandOf(event, isMac)
+    if (command && (isReserved(command) || !event.defaultPrevented)) {
+      event.preventDefault()
+      if (!event.repeat || isRepeated(command)) say({ windowKey: command })
+      return
+    }
     if (event.defaultPrevented) return
     if (event.key === 'Escape') say({ close: true, byKey: true })
     const step = stepOfKey(event)
@@ -88,8 +105,13 @@ export function linkPageWithWindow(): void {
   }
 
   const tellPlace = (kind: NavigationType | null | undefined) =>
-    say({ at: location.href, isNewStep: kind === 'push' })
+    say({ at: location.href, isNewStep: kind === 'push', isLoading: document.readyState === 'loading' })
   tellPlace(navigation.activation?.navigationType)
+  addEventListener('message', (event) => {
+    if (event.source !== parent || event.data?.[extensionPageQuestion] === undefined) return
+    event.stopImmediatePropagation()
+    say({ holdsChanges: navigator.userActivation.hasBeenActive && wouldAsk() })
+  })
   // Only where the page goes by itself does the engine ask about what the person has typed.
   addEventListener('message', (event) => {
     const aim = event.source === parent && event.data?.[extensionPageAim]
@@ -141,6 +163,7 @@ export function linkPageWithWindow(): void {
     title()
   })
   addEventListener('load', () => {
+    say({ isLoaded: true })
     measure()
     title()
   })

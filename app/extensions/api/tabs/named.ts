@@ -11,6 +11,7 @@ import {
   workspaceGraphProvider,
 } from '../../../browser/workspace/workspace.ts'
 import { store } from '../../../platform/store.ts'
+import { activeTabFor } from './active_tab.ts'
 import { tabNumbers, windowNumbers } from './numbers.ts'
 import { mayKnow } from './tab_record.ts'
 
@@ -30,7 +31,8 @@ export function frontWindow({
 
 /** A tab that the extension may know of. Without a number, the one in front. */
 export function tabOf(caller: ExtensionCaller, number: number | null | undefined): BrowserTabRuntime {
-  const id = number == null ? frontWindow(caller)?.activeTabId : tabNumbers.idOf(number)
+  const front = number == null ? frontWindow(caller) : undefined
+  const id = front ? activeTabFor(caller.id, front) : tabNumbers.idOf(number)
   const tab = findTab(id ?? '')
   if (!tab || !mayKnow(caller, tab)) throw new Error(`No tab with id: ${number}.`)
   return tab

@@ -1,6 +1,12 @@
 import { allOpenTabs, findTab } from '../../../browser/tabs/open_tabs.ts'
 import { addTabPageService } from '../../../browser/tabs/page_services.ts'
-import { type BrowserTabState, displayText, isAsleep, shownUrl } from '../../../browser/tabs/tab_state.ts'
+import {
+  type BrowserTabState,
+  displayText,
+  isAsleep,
+  pageOf,
+  shownUrl,
+} from '../../../browser/tabs/tab_state.ts'
 import { type WorkspaceGraph, workspaceGraphProvider } from '../../../browser/workspace/workspace.ts'
 import { store } from '../../../platform/store.ts'
 import { installedExtensionsProvider } from '../../installed/installed_extensions.ts'
@@ -64,7 +70,7 @@ function takeGraph({ windows }: WorkspaceGraph, { isQuiet = false }: { readonly 
   for (const [windowId, tabId] of front) {
     if (tabId === undefined || frontBefore.get(windowId) === tabId) continue
     const active = { tabId: tabNumbers.of(tabId), windowId: windowNumbers.of(windowId) }
-    tellExtensions('tabs.onActivated', (listener) => (tabFor(listener, tabId) ? [active] : undefined))
+    tellExtensions('tabs.onActivated', (listener) => (tabFor(listener, tabId)?.active ? [active] : undefined))
   }
 }
 
@@ -97,6 +103,7 @@ function watch(id: string, { isNew }: { readonly isNew: boolean }): void {
   if (!tab) return
   let seen = seenOf(tab.state)
   let hadArrived = tab.navigation.hasArrived
+  let wasLoading = false
   let isFirstPage = isNew
   let isLoadingTold = false
   let isDue = false
@@ -120,9 +127,12 @@ function watch(id: string, { isNew }: { readonly isNew: boolean }): void {
     const changed = Object.entries(now).flatMap(([name, value]) =>
       value === seen[name as keyof typeof now] ? [] : [name],
     )
-    const isNewPage = now.url !== url || (hasArrived && !hadArrived && state.isLoading)
+    // A page of an extension is there as soon as it is wanted, and then loads.
+    const hasBegun = !hadArrived || (!wasLoading && pageOf(state) === 'extension')
+    const isNewPage = now.url !== url || (hasArrived && hasBegun && state.isLoading)
     seen = now
     hadArrived = hasArrived
+    wasLoading = state.isLoading
     if (isNewPage) tell(['status', ...(isFirstPage ? ['url'] : []), ...changed], 'loading')
     else if (changed.length > 0) tell(changed)
     isLoadingTold ||= isNewPage

@@ -13,6 +13,7 @@ import {
 import { windowOfTab, workspaceGraphProvider } from '../../../browser/workspace/workspace.ts'
 import { currentTranslations } from '../../../l10n/l10n.ts'
 import { store } from '../../../platform/store.ts'
+import { activeTabFor } from './active_tab.ts'
 import { tabNumbers, windowNumbers } from './numbers.ts'
 
 /** A tab as extensions see it. */
@@ -54,7 +55,7 @@ export function tabFor(rights: Rights, tabId: string): TabRecord | undefined {
   if (!tab || !window || !mayKnow(rights, tab)) return undefined
   const { state } = tab
   const url = isHomeContent(state) ? 'about:blank' : shownUrl(state)
-  const isActive = window.activeTabId === tabId
+  const isActive = activeTabFor(rights.id, window) === tabId
   const opener = state.openerTabId
   // Behind a page of our own, the one before may still be there.
   const icon = pageOf(state) === 'webView' ? state.faviconUrl : undefined
