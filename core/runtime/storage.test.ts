@@ -21,6 +21,51 @@ const badRows = [
   'PRAGMA foreign_keys = OFF; UPDATE tab SET window_id = 99 WHERE id = 3; DELETE FROM tab WHERE id = 4',
 ]
 
+test('a tab with an address that an extension had until the last start shows its page again, or has gone', async () => {
+  const first = testCore()
+  await first.open()
+  const db = first.core.db()
+  db.execute(`INSERT INTO browser_window (id, type, name, focus_order) VALUES (1, 'normal', '', 1)`)
+  const manifests = { one: ['/work.html', 'shared.html'], other: ['shared.html'] }
+  for (const [id, resources] of Object.entries(manifests))
+    db.run(
+      `INSERT INTO extension VALUES (NULL, ?, '1', '', '', ?, '', '', x'', 1, 0, '[]', '[]')`,
+      id,
+      JSON.stringify({ web_accessible_resources: [{ resources }] }),
+    )
+  const stored = [
+    ['https://site.example/', 'https://1.vexlan-extension.invalid/work.html?game#top'],
+    ['https://2.vexlan-extension.invalid/shared.html'],
+    ['https://site.example/', 'https://2.vexlan-extension.invalid/shared.html'],
+  ]
+  for (const [tab, urls] of stored.entries()) {
+    db.run('INSERT INTO tab VALUES (?, 1, ?, NULL, 1, 1, ?, NULL, NULL)', tab + 1, tab, urls.length - 1)
+    for (const [index, url] of urls.entries())
+      db.run(
+        'INSERT INTO navigation_entry (tab_id, history_index, url, visited_at_ms) VALUES (?, ?, ?, 1)',
+        tab + 1,
+        index,
+        url,
+      )
+  }
+  first.core.close()
+
+  const { call, open } = testCore(first.folder)
+  await open()
+  const workspace = Handle.standing('BrowserWorkspace')
+  const { tabs } = await call(getWorkspaceGraph, { workspace, since: 0, frontOnly: false })
+  assert.deepEqual(
+    tabs.map(({ navigationEntries, currentHistoryIndex }) => [
+      ...navigationEntries.map(({ url }) => url),
+      currentHistoryIndex,
+    ]),
+    [
+      ['https://site.example/', 'chrome-extension://one/work.html?game#top', 1],
+      ['https://site.example/', 0],
+    ],
+  )
+})
+
 test('a row that makes no sense costs that row, and the rest starts with it', async () => {
   const first = testCore()
   await first.open()

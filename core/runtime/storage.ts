@@ -11,6 +11,7 @@ import { finishRescue, isDamage, isMarkedDamaged, rescueDatabase } from '../resc
 import { notePlaces, readNotedPlaces } from '../rescue/tree_places.ts'
 import { noteAgain, stopNoting } from '../sync/rescued_tables.ts'
 import { withoutNoting } from '../sync/shared_data.ts'
+import { mendExtensionTabs } from '../workspace/mend_extension_tabs.ts'
 import { mendWorkspace } from '../workspace/mend_workspace.ts'
 import { Database } from './database.ts'
 import { migrate, schemaVersionOf } from './migrations.ts'
@@ -48,6 +49,7 @@ function open(path: string): Omit<OpenedStorage, 'isRescued'> {
     const mendedRows = withoutNoting(database, () => {
       addDefaultBookmarks(database)
       endLeftRuns(database)
+      mendExtensionTabs(database)
       return (
         mendPreferences(database) + mendWorkspace(database) + mendBookmarks(database) + mendThreads(database)
       )
