@@ -239,7 +239,12 @@ test('on a phone the pill is drawn up, flung open, let down and swiped away', as
   const drag = async (
     x: number,
     y: number,
-    { steps, rests = false, on = handle }: { steps: number; rests?: boolean; on?: string },
+    {
+      steps,
+      rests = false,
+      on = handle,
+      meanwhile,
+    }: { steps: number; rests?: boolean; on?: string; meanwhile?: () => Promise<void> },
   ) => {
     const box = await (await window.waitForSelector(on))?.boundingBox()
     if (!box) throw new Error(`there is no ${on}`)
@@ -252,6 +257,7 @@ test('on a phone the pill is drawn up, flung open, let down and swiped away', as
     }
     await touch('touchStart')
     for (let step = 1; step <= steps; step++) await touch('touchMove', step / steps)
+    await meanwhile?.()
     if (rests) timestamp += 1
     await touch('touchEnd')
   }
@@ -277,9 +283,15 @@ test('on a phone the pill is drawn up, flung open, let down and swiped away', as
   const isThere = async () => (await window.$(sheet)) !== null
   await person.openPage(site.url('/next'))
   await window.waitForSelector(sheet, { hidden: true })
-  const incoming = window.waitForSelector('[data-testid="adaptation-incoming-capsule"]')
-  await dragUntil(isThere, 150, 0, { steps: 20, on: '[data-moves-tabs]' })
-  await incoming
-  await window.waitForSelector('[data-testid="adaptation-incoming-capsule"]', { hidden: true })
+  const incoming = '[data-testid="adaptation-incoming-capsule"]'
+  let hasComeAlong = false
+  // Under the finger: once that is gone, a busy machine may show the next tab without a frame in between.
+  const meanwhile = async () => {
+    const found = await window.waitForSelector(incoming, { timeout: 10_000 }).catch(() => null)
+    hasComeAlong ||= found !== null
+  }
+  await dragUntil(isThere, 150, 0, { steps: 20, on: '[data-moves-tabs]', meanwhile })
+  assert.ok(hasComeAlong)
+  await window.waitForSelector(incoming, { hidden: true })
   await dragUntil(async () => !(await isThere()), -200, 0, { steps: 5 })
 })
