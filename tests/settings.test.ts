@@ -10,11 +10,14 @@ import { Database } from '../core/runtime/database.ts'
 import type { Browser } from '../host/browser.ts'
 import { buildTestWindow } from './build_test_window.ts'
 import { eventually } from './eventually.ts'
+import { shareBrowser } from './shared_browser.ts'
 import { drawn, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
 const folder = await buildTestWindow('tests/settings_window.tsx')
 after(() => rmSync(folder, { recursive: true }))
+
+const sharedBrowser = shareBrowser()
 
 const key = (name: string) => `[data-testid="${name}"]`
 /** One after the other. Pages of our own also stand, inert, on their tabs' cards. */
@@ -64,87 +67,6 @@ test('a search finds the pane, and a press beside the panel stores what was swit
   await openTestBrowser(t, { profile, urls: [site.url('/')] })
   await frameLoads(2)
   assert.deepEqual(new Set(shown), new Set(['none']))
-})
-
-test('the search finds every setting by its title, in both languages; Escape empties it first', async (t) => {
-  const { window } = await openTestBrowser(t)
-  const search = async (text: string) => {
-    await window.locator(key('browser-settings-search-input')).click({ count: 3 })
-    await window.keyboard.sendCharacter(text)
-  }
-  const choose = async (category: number, field: string, option: string) => {
-    const name = `browser-settings-field-${field}`
-    await press(
-      window,
-      `browser-settings-category-${category}`,
-      `${name}-trigger`,
-      `${name}-option-${option}`,
-    )
-  }
-  await press(window, 'settings')
-  await choose(2, 'glass_style', 'BrowserGlassStyle.liquid')
-  const further = {
-    en: { 'clear cache': 'storage', version: 'about', license: 'about' },
-    zh: { 缓存: 'storage', 版本: 'about', 许可: 'about', 还原: 'advanced' },
-  }
-  for (const [language, words] of Object.entries(further)) {
-    await choose(1, 'language', `AppLanguagePreference.${language}`)
-    await window.waitForSelector(`html[lang^=${language}]`)
-    const wanted: [title: string, pane: string][] = Object.entries(words)
-    for (const pane of [
-      'general',
-      'appearance',
-      'tabsPerformance',
-      'privacy',
-      'aiExtensions',
-      'advanced',
-    ] as const) {
-      await press(window, `browser-settings-category-${categoryOrder.indexOf(pane)}`)
-      const shown = await window.waitForSelector(key(`browser-settings-pane-${pane}-`))
-      // The first line of each row; the second one explains it.
-      const titles = await shown?.$$eval('[id]:first-child:not(:empty)', (found) =>
-        found.map((each) => each.textContent),
-      )
-      assert.ok(titles?.length)
-      for (const title of titles) wanted.push([title, pane])
-    }
-    for (const [title, pane] of wanted) {
-      await search(title)
-      await window
-        .waitForSelector(key(`settings-overview-${pane}`))
-        .catch(() => assert.fail(`nobody finds ${title}`))
-    }
-  }
-  await window.keyboard.press('Escape')
-  await window.waitForSelector(`${key('browser-settings-search-input')}:placeholder-shown`)
-  await window.keyboard.press('Escape')
-  await gone(window, 'browser-settings-panel')
-})
-
-test('on a phone, Back leads to the overview and out, and a choice is stored while the settings are still open', async (t) => {
-  const profile = newProfile()
-  const { window } = await openTestBrowser(t, { profile, size: { width: 430, height: 930 } })
-  await press(window, 'settings', 'settings-overview-general')
-  const choose = (field: string, option: string) =>
-    press(
-      window,
-      `browser-settings-field-${field}-trigger`,
-      `browser-settings-field-${field}-option-${option}`,
-    )
-  await choose('search_engine', 'BrowserSearchEngine.google')
-  const db = new Database(join(profile, 'support', 'vexlan.sqlite'))
-  t.after(() => db.close())
-  while (readPreference(db, 'searchEngine') !== 'google') await pause(50)
-
-  await choose('language', 'AppLanguagePreference.zh')
-  await window.waitForSelector('html[lang=zh-CN]')
-  await drawn(window)
-  await window.keyboard.press('Escape')
-  await window.waitForSelector(`${key('browser-settings-segment-overview')}[aria-checked="true"]`)
-  const general = () => window.$eval(key('settings-overview-general'), (row) => row.textContent)
-  await eventually(general, '通用Google')
-  await window.keyboard.press('Escape')
-  await gone(window, 'browser-settings')
 })
 
 test('what was chosen right before the window closes is stored, whoever closes it', async (t) => {
@@ -224,8 +146,40 @@ test('what a feature adds has its place in every layout, is found and is reset w
   await eventually(heard, ['contact', 'reset'])
 })
 
+test('clearing the cache gives its room back, and nobody is signed out', async (t) => {
+  const requests: (string | undefined)[] = []
+  const site = await startTestSite(t, {
+    '/': (_, response) => {
+      response.writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'session=1; Max-Age=9999' })
+      response.end('<title>Site</title><script src="/large.js"></script>')
+    },
+    '/large.js': ({ headers }, response) => {
+      requests.push(headers.cookie)
+      response.writeHead(200, { 'content-type': 'text/javascript', 'cache-control': 'max-age=9999' })
+      response.end(`/*${'x'.repeat(12_000_000)}*/document.title = 'Loaded'`)
+    },
+  })
+  const { window } = await sharedBrowser(t, { urls: [site.url('/')] })
+  await window.waitForSelector('::-p-text(Loaded)')
+  await press(window, 'new-tab', 'settings', 'browser-settings-category-0')
+  const total = async () => {
+    const figure = await window.waitForSelector(`${key('storage-page')} ::-p-text( MB)`)
+    return Number.parseFloat((await figure?.evaluate((text) => text.textContent)) ?? '')
+  }
+  const before = await total()
+  await press(window, 'storage-clear-cache', 'storage-clear-confirm')
+  await gone(window, 'storage-clear-confirm')
+  await window.waitForSelector(`${key('storage-clear-cache')}:not([aria-disabled])`)
+  await eventually(async () => before - (await total()) > 11, true)
+  await press(window, 'storage-page-back')
+  await press(window, 'browser-settings-close')
+  await load(window, site.url('/'))
+  while (requests.length < 2) await pause(20)
+  assert.deepEqual(requests, ['session=1', 'session=1'])
+})
+
 test('a change of theme gives every part its new colour at once, below the fading picture of the old ones', async (t) => {
-  const { window } = await openTestBrowser(t)
+  const { window } = await sharedBrowser(t, { anyLook: true })
   await press(window, 'settings')
   await window.waitForSelector(key('settings-theme-dark'))
   const changed = window.evaluate(async () => {
@@ -248,11 +202,11 @@ test('a change of theme gives every part its new colour at once, below the fadin
   await press(window, 'settings-theme-dark')
   const { first, last } = await changed
   assert.deepEqual(first, last)
+  await press(window, 'browser-settings-close')
 })
 
 test('the last place of the glass slider is the one that is stored', async (t) => {
-  const profile = newProfile()
-  const { window } = await openTestBrowser(t, { profile })
+  const { window, profile } = await sharedBrowser(t, { anyLook: true })
   await press(window, 'settings', 'browser-settings-category-2')
   await press(
     window,
@@ -262,38 +216,87 @@ test('the last place of the glass slider is the one that is stored', async (t) =
   const slider = await window.waitForSelector(`${key('browser-settings-glass-transparency')} input`)
   await slider?.focus()
   await Promise.all(Array.from({ length: 5 }, () => window.keyboard.press('ArrowRight')))
-  const path = join(profile, 'support', 'glassTransparency.txt')
+  const path = join(profile.support, 'glassTransparency.txt')
   while (!existsSync(path) || readFileSync(path, 'utf8') !== '0.45') await pause(20)
+  await press(window, 'browser-settings-close')
 })
 
-test('clearing the cache gives its room back, and nobody is signed out', async (t) => {
-  const requests: (string | undefined)[] = []
-  const site = await startTestSite(t, {
-    '/': (_, response) => {
-      response.writeHead(200, { 'content-type': 'text/html', 'set-cookie': 'session=1; Max-Age=9999' })
-      response.end('<title>Site</title><script src="/large.js"></script>')
-    },
-    '/large.js': ({ headers }, response) => {
-      requests.push(headers.cookie)
-      response.writeHead(200, { 'content-type': 'text/javascript', 'cache-control': 'max-age=9999' })
-      response.end(`/*${'x'.repeat(12_000_000)}*/document.title = 'Loaded'`)
-    },
-  })
-  const { window } = await openTestBrowser(t, { urls: [site.url('/')] })
-  await window.waitForSelector('::-p-text(Loaded)')
-  await press(window, 'new-tab', 'settings', 'browser-settings-category-0')
-  const total = async () => {
-    const figure = await window.waitForSelector(`${key('storage-page')} ::-p-text( MB)`)
-    return Number.parseFloat((await figure?.evaluate((text) => text.textContent)) ?? '')
+test('on a phone, Back leads to the overview and out, and a choice is stored while the settings are still open', async (t) => {
+  const { window, profile } = await sharedBrowser(t, { size: { width: 430, height: 930 }, anyLook: true })
+  await press(window, 'settings', 'settings-overview-general')
+  const choose = (field: string, option: string) =>
+    press(
+      window,
+      `browser-settings-field-${field}-trigger`,
+      `browser-settings-field-${field}-option-${option}`,
+    )
+  await choose('search_engine', 'BrowserSearchEngine.google')
+  const db = new Database(join(profile.support, 'vexlan.sqlite'))
+  t.after(() => db.close())
+  while (readPreference(db, 'searchEngine') !== 'google') await pause(50)
+
+  await choose('language', 'AppLanguagePreference.zh')
+  await window.waitForSelector('html[lang=zh-CN]')
+  await drawn(window)
+  await window.keyboard.press('Escape')
+  await window.waitForSelector(`${key('browser-settings-segment-overview')}[aria-checked="true"]`)
+  const general = () => window.$eval(key('settings-overview-general'), (row) => row.textContent)
+  await eventually(general, '通用Google')
+  await window.keyboard.press('Escape')
+  await gone(window, 'browser-settings')
+})
+
+test('the search finds every setting by its title, in both languages; Escape empties it first', async (t) => {
+  const { window } = await sharedBrowser(t, { anyLook: true })
+  const search = async (text: string) => {
+    await window.locator(key('browser-settings-search-input')).click({ count: 3 })
+    await window.keyboard.sendCharacter(text)
   }
-  const before = await total()
-  await press(window, 'storage-clear-cache', 'storage-clear-confirm')
-  await gone(window, 'storage-clear-confirm')
-  await window.waitForSelector(`${key('storage-clear-cache')}:not([aria-disabled])`)
-  await eventually(async () => before - (await total()) > 11, true)
-  await press(window, 'storage-page-back')
-  await press(window, 'browser-settings-close')
-  await load(window, site.url('/'))
-  while (requests.length < 2) await pause(20)
-  assert.deepEqual(requests, ['session=1', 'session=1'])
+  const choose = async (category: number, field: string, option: string) => {
+    const name = `browser-settings-field-${field}`
+    await press(
+      window,
+      `browser-settings-category-${category}`,
+      `${name}-trigger`,
+      `${name}-option-${option}`,
+    )
+  }
+  await press(window, 'settings')
+  await choose(2, 'glass_style', 'BrowserGlassStyle.liquid')
+  const further = {
+    en: { 'clear cache': 'storage', version: 'about', license: 'about' },
+    zh: { 缓存: 'storage', 版本: 'about', 许可: 'about', 还原: 'advanced' },
+  }
+  for (const [language, words] of Object.entries(further)) {
+    await choose(1, 'language', `AppLanguagePreference.${language}`)
+    await window.waitForSelector(`html[lang^=${language}]`)
+    const wanted: [title: string, pane: string][] = Object.entries(words)
+    for (const pane of [
+      'general',
+      'appearance',
+      'tabsPerformance',
+      'privacy',
+      'aiExtensions',
+      'advanced',
+    ] as const) {
+      await press(window, `browser-settings-category-${categoryOrder.indexOf(pane)}`)
+      const shown = await window.waitForSelector(key(`browser-settings-pane-${pane}-`))
+      // The first line of each row; the second one explains it.
+      const titles = await shown?.$$eval('[id]:first-child:not(:empty)', (found) =>
+        found.map((each) => each.textContent),
+      )
+      assert.ok(titles?.length)
+      for (const title of titles) wanted.push([title, pane])
+    }
+    for (const [title, pane] of wanted) {
+      await search(title)
+      await window
+        .waitForSelector(key(`settings-overview-${pane}`))
+        .catch(() => assert.fail(`nobody finds ${title}`))
+    }
+  }
+  await window.keyboard.press('Escape')
+  await window.waitForSelector(`${key('browser-settings-search-input')}:placeholder-shown`)
+  await window.keyboard.press('Escape')
+  await gone(window, 'browser-settings-panel')
 })

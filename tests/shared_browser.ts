@@ -6,6 +6,11 @@ import type { Options } from '../host/options.ts'
 import { pressKey } from './person_keys.ts'
 import { openTestBrowser } from './test_browser.ts'
 
+interface Wanted extends Pick<Partial<Options>, 'size' | 'urls'> {
+  /** Language, theme and the like may be those that the last test has chosen. */
+  readonly anyLook?: boolean
+}
+
 const desktop = { width: 1000, height: 800 }
 
 /**
@@ -13,18 +18,19 @@ const desktop = { width: 1000, height: 800 }
  * finds one tab with the start page, and the pages it asks for. History, cookies and what sites may do stay from test to
  * test. Whoever fails, or leaves something that doesn't close, leaves no browser to the next one either.
  */
-export function shareBrowser(): (
-  test: TestContext,
-  wanted?: Pick<Partial<Options>, 'size' | 'urls'>,
-) => Promise<Browser> {
+export function shareBrowser(): (test: TestContext, wanted?: Wanted) => Promise<Browser> {
   let shared: { readonly browser: Browser; readonly before: string; lastTest: TestContext } | undefined
   const ends: (() => void)[] = []
   after(() => Promise.all(ends.map((end) => end())))
-  return async (test, { size = desktop, urls = [] } = {}) => {
+  return async (test, { size = desktop, urls = [], anyLook = false } = {}) => {
     if (shared) {
       const { browser, before, lastTest } = shared
       const isSound = lastTest === test || lastTest.passed
-      if (!isSound || !(await comesBackToStart(browser.window, before))) {
+      const isUsable =
+        isSound &&
+        (await comesBackToStart(browser.window)) &&
+        (anyLook || (await settingsShown(browser.window)) === before)
+      if (!isUsable) {
         await browser.close()
         shared = undefined
       }
@@ -56,7 +62,7 @@ async function resize(window: Page, size: { width: number; height: number }): Pr
 }
 
 /** Closes all tabs and opens a new one. Answers whether the window then looks like that of a browser just started. */
-async function comesBackToStart(window: Page, settingsBefore: string): Promise<boolean> {
+async function comesBackToStart(window: Page): Promise<boolean> {
   const end = Date.now() + 10_000
   await window.setViewport(desktop)
   // While a page is going, its key may go with it.
@@ -75,5 +81,5 @@ async function comesBackToStart(window: Page, settingsBefore: string): Promise<b
     if (Date.now() > end) return false
     await pause(50)
   }
-  return (await settingsShown(window)) === settingsBefore
+  return true
 }

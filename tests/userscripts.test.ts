@@ -6,8 +6,11 @@ import type { Page } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
 import { eventually } from './eventually.ts'
 import { pressKey } from './person_keys.ts'
+import { shareBrowser } from './shared_browser.ts'
 import { newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
+
+const sharedBrowser = shareBrowser()
 
 /** Pages below the top one stay in the document, inert. */
 const key = (name: string) => `[data-testid="${name}"]:not([inert] *)`
@@ -256,6 +259,20 @@ test('a script counts on after a restart, obeys its menu, and is updated within 
   await check('Already up to date.')
 })
 
+test('whoever types the address of a script reads it each time, also in a new tab', async (t) => {
+  const site = await startTestSite(t, {
+    '/script.user.js': (_, response) =>
+      response.setHeader('content-type', 'text/javascript').end(green(site.origin)),
+  })
+  const { window } = await sharedBrowser(t)
+  for (const _ of ['first', 'again']) {
+    await window.locator(key('browser-desktop-address-field')).fill(site.url('/script.user.js'))
+    await window.keyboard.press('Enter')
+    await press(window, 'userscript-editor-close')
+    await gone(window, 'userscript-editor')
+  }
+})
+
 test('a page can show what is called like a script, and opens one editor by itself, not many', async (t) => {
   const asked: string[] = []
   const site = await startTestSite(t, {
@@ -268,7 +285,7 @@ test('a page can show what is called like a script, and opens one editor by itse
       response.setHeader('content-type', 'text/javascript').end(green(site.origin))
     },
   })
-  const browser = await openTestBrowser(t, { urls: [site.url('/shown.user.js')] })
+  const browser = await sharedBrowser(t, { urls: [site.url('/shown.user.js')] })
   const { window } = browser
   const page = await pageOf(browser, site.url('/shown.user.js'))
   assert.equal(await page.title(), 'A page about a script')
@@ -280,20 +297,6 @@ test('a page can show what is called like a script, and opens one editor by itse
   const before = asked.length
   while (asked.length < before + 3) await new Promise((resolve) => setTimeout(resolve, 20))
   assert.equal(await window.$(key('userscript-editor')), null)
-})
-
-test('whoever types the address of a script reads it each time, also in a new tab', async (t) => {
-  const site = await startTestSite(t, {
-    '/script.user.js': (_, response) =>
-      response.setHeader('content-type', 'text/javascript').end(green(site.origin)),
-  })
-  const { window } = await openTestBrowser(t)
-  for (const _ of ['first', 'again']) {
-    await window.locator(key('browser-desktop-address-field')).fill(site.url('/script.user.js'))
-    await window.keyboard.press('Enter')
-    await press(window, 'userscript-editor-close')
-    await gone(window, 'userscript-editor')
-  }
 })
 
 test('scripts also come from a file and from the site that the services name', async (t) => {
