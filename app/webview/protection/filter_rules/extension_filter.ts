@@ -72,12 +72,7 @@ export class ExtensionFilter {
       return this.#extension.needsSites && !this.#mayChange(request) ? undefined : 'block'
     if (action.type === 'upgradeScheme') return { redirect: request.facts.url.replace(/^http:/i, 'https:') }
     if (!this.#mayChange(request)) return undefined
-    const redirect = redirectOf(
-      action.redirect,
-      request.facts.url,
-      condition.expression,
-      this.#extension.filesAt,
-    )
+    const redirect = redirectOf(action.redirect, request.facts.url, condition.expression, this.#extension)
     return redirect === undefined ? undefined : { redirect }
   }
 

@@ -82,6 +82,11 @@ test('the strongest rule decides, for the sites and kinds of requests that it na
       },
       condition: { urlFilter: 'utm=', resourceTypes: ['main_frame'] },
     },
+    {
+      priority: 5,
+      action: { type: 'redirect', redirect: { regexSubstitution: 'chrome-extension://a/stop.html?\\0' } },
+      condition: { regexFilter: '^.*/game$', resourceTypes: ['main_frame'] },
+    },
   )
   const decide = (url: string, details = {}) => filter.decide(requestTo(url, details))
   assert.equal(decide('https://cdn.org/a.js'), 'block')
@@ -95,6 +100,9 @@ test('the strongest rule decides, for the sites and kinds of requests that it na
   assert.equal(decide('https://go.example.com/to/there', { type: 'image', method: 'POST' }), undefined)
   assert.deepEqual(decide('https://example.com/?utm=1&page=2', { type: 'main_frame' }), {
     redirect: 'https://example.com/?page=2',
+  })
+  assert.deepEqual(decide('https://example.com/game', { type: 'main_frame' }), {
+    redirect: 'https://files.invalid/stop.html?https://example.com/game',
   })
   // It has no right to that site.
   assert.equal(decide('https://elsewhere.org/?utm=1', { type: 'main_frame' }), undefined)

@@ -1,11 +1,11 @@
-import type { FilterAction, UrlTransform } from '../../../../protocol/filter_rules.ts'
+import type { ExtensionRules, FilterAction, UrlTransform } from '../../../../protocol/filter_rules.ts'
 
 /** Where a rule leads a request; none when that is nowhere, or where it was going anyway. */
 export function redirectOf(
   redirect: FilterAction['redirect'],
   url: string,
   expression: RegExp | undefined,
-  filesAt: string,
+  { id, filesAt }: Pick<ExtensionRules, 'id' | 'filesAt'>,
 ): string | undefined {
   const { extensionPath, regexSubstitution, transform } = redirect ?? {}
   const target =
@@ -16,7 +16,9 @@ export function redirectOf(
         : transform
           ? transformed(url, transform)
           : redirect?.url
-  const parsed = URL.parse(target ?? '')
+  // Rules often name the extension's own page by its whole address.
+  const own = `chrome-extension://${id}/`
+  const parsed = URL.parse(target?.startsWith(own) ? filesAt + target.slice(own.length) : (target ?? ''))
   const isPossible = parsed && ['http:', 'https:', 'data:'].includes(parsed.protocol)
   return isPossible && parsed.href !== url ? parsed.href : undefined
 }
