@@ -15,6 +15,8 @@ import { Vaults } from '../../server/sync/vaults.ts'
 import { accountPerson, testServer } from '../../tests/account_person.ts'
 import { joinFiles } from '../ai/adaptation/adaptation_files.ts'
 import { readProviders, storeProvider } from '../ai/providers/configuration.ts'
+import { insertNode, removeNode } from '../bookmarks/bookmark_tree.ts'
+import { sharedBookmarks } from '../bookmarks/shared_bookmarks.ts'
 import { writePreference } from '../preferences/preferences.ts'
 import { testCore } from '../runtime/test_core.ts'
 
@@ -95,6 +97,21 @@ test('a category that was cleared is off everywhere, takes nothing from this com
   await two.run()
   await one.run()
   assert.deepEqual([await two.isOff('bookmarks'), await one.titles()], [false, ['garden', 'pond']])
+})
+
+test('what is too large for the server is counted until it is gone, where its category is synced', async (t) => {
+  const server = await testServer(t)
+  const one = await device(t, server)
+  const kept = async () => JSON.parse(await one.call(calls.recordsKeptHere, { syncVault }))
+  const db = one.core.db()
+  const { id } = insertNode(db, { title: 'large', parentId: null })
+  sharedBookmarks.keepHere(db, sharedBookmarks.unsent(db, undefined, 1))
+  assert.deepEqual(await kept(), { bookmarks: 1 })
+  await one.turn('bookmarks', false)
+  assert.deepEqual(await kept(), {})
+  await one.turn('bookmarks', true)
+  removeNode(db, id)
+  assert.deepEqual(await kept(), {})
 })
 
 test('categories are chosen before there is an account, and another account begins with all of them', async () => {

@@ -145,9 +145,12 @@ export class SyncRuns {
 
   async #keptHere(): Promise<Partial<Record<SyncCategory, number>>> {
     const { sharedFeatures } = await engine()
+    const db = this.#core.db()
+    const { domains } = readCloudSync(db)
     const counts: Partial<Record<SyncCategory, number>> = {}
     for (const data of sharedFeatures) {
-      const count = data.countKept?.(this.#core.db()) ?? 0
+      // Of what is switched off, all stays here.
+      const count = domains.includes(data.category) ? 0 : (data.countKept?.(db) ?? 0)
       if (count > 0) counts[data.category] = (counts[data.category] ?? 0) + count
     }
     return counts
