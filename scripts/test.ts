@@ -19,25 +19,31 @@ const chosen = process.argv.slice(2)
 
 /** Those that take longest, the first one most. They begin first, so that none of them runs on alone at the end. */
 const longest = [
-  'tests/settings.test.ts',
-  'tests/ai_settings.test.ts',
-  'tests/telemetry.test.ts',
   'tests/downloads.test.ts',
-  'tests/sync.test.ts',
-  'tests/account.test.ts',
+  'tests/ai_settings.test.ts',
   'tests/ai_chat.test.ts',
-  'tests/userscripts.test.ts',
-  'tests/adaptation.test.ts',
-  'tests/page_lifecycle.test.ts',
-  'tests/pages_after_restart.test.ts',
   'tests/pdf_viewer.test.ts',
+  'tests/telemetry.test.ts',
+  'tests/settings.test.ts',
+  'tests/sync.test.ts',
+  'tests/adaptation.test.ts',
+  'tests/userscripts.test.ts',
+  'tests/account.test.ts',
   'tests/extensions_on_screen.test.ts',
   'tests/overview.test.ts',
+  'tests/page_lifecycle.test.ts',
+  'tests/page_prompts_on_screen.test.ts',
   'tests/reader.test.ts',
   'tests/first_run.test.ts',
-  'tests/page_prompts_on_screen.test.ts',
   'tests/agent_tasks.test.ts',
-  'tests/notebooks.test.ts',
+  'tests/omnibox.test.ts',
+  'tests/agent_pages.test.ts',
+  'tests/desktop_shell.test.ts',
+  'server/program/run_server.test.ts',
+  'server/sync/sync.test.ts',
+  'core/sync/sync_runs.test.ts',
+  'core/rescue/rescue.test.ts',
+  'core/account/account.test.ts',
 ]
 
 const parts = ['tsconfig.json', 'tsconfig.node.json', 'tsconfig.tests.json']
@@ -82,17 +88,20 @@ process.on('exit', () => {
   // Once more where a long log is read first.
   if (failures.length > 0) console.log(`\n${failures.join('\n\n')}`)
 })
-/** Each test of the real browser keeps two to three cores busy: more of them at once only wait for each other. */
-const coresOfTest = 2.5
+/** Each test of the real browser keeps about two cores busy: more of them at once only wait for each other. */
+const coresOfTest = 2
 
 const isInBrowser = (file: string) => normalize(file).startsWith(normalize('tests/'))
 
 /** First those of the real browser, then the many short ones. */
 async function* runAll() {
   const files = chosen.length > 0 ? chosen : inOrder()
-  for (const part of [files.filter(isInBrowser), files.filter((file) => !isInBrowser(file))]) {
+  const cores = availableParallelism()
+  for (const [part, concurrency] of [
+    [files.filter(isInBrowser), Math.max(1, Math.floor(cores / coresOfTest))],
+    [files.filter((file) => !isInBrowser(file)), cores],
+  ] as const) {
     if (part.length === 0) continue
-    const concurrency = Math.max(1, Math.floor(availableParallelism() / coresOfTest))
     const execArgv = ['--import', './tests/window_sources.ts', ...late]
     const running = runTests({ files: part, execArgv, concurrency })
       .on('test:pass', note)
