@@ -87,7 +87,34 @@ export async function openTestBrowser(
   test.after(() => browser.close())
   bePatient(browser)
   await browser.window.waitForSelector('[data-startup="ready"], [data-startup="failed"]')
+  // Set by the test runner: benches, and whoever takes pictures to look at, get everything.
+  if (process.env.NODE_TEST_CONTEXT) await paintCheaply(browser.window)
   return browser
+}
+
+/**
+ * Without a GPU, blurred backgrounds, faded edges and endless turning take a third of a test's work, and only a person sees
+ * them. What was faded stays a layer of its own, so that nothing lies above another thing than before.
+ */
+function paintCheaply(window: Page): Promise<unknown> {
+  // As text: benches and scripts import this file too, and theirs know no document.
+  return window.evaluate(`(() => {
+    const visit = ({ cssRules }) => {
+      for (const rule of cssRules) {
+        const { style } = rule
+        if (rule instanceof CSSStyleRule) {
+          if (style.backdropFilter) style.backdropFilter = 'none'
+          if (style.animation.includes('infinite')) style.animationPlayState = 'paused'
+          if (style.mask || style.maskImage) {
+            style.mask = 'none'
+            style.isolation = 'isolate'
+          }
+        }
+        if (rule.cssRules) visit(rule)
+      }
+    }
+    for (const sheet of document.styleSheets) visit(sheet)
+  })()`)
 }
 
 /** With the window and with every page that a test waits for. */
