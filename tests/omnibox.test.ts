@@ -105,6 +105,10 @@ test('on a phone three letters of a visited site are enough, and words reach the
   const { window, chromium } = await openTestBrowser(t, { size: phone })
   await openAddress(window, phoneField, `${host}/deep/page`)
   await window.waitForSelector('::-p-text(Deep page)')
+  // It comes a little later than the title, and whoever presses the address right then may lose it again.
+  const pageHasKeyboard = () =>
+    window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
+  await pageHasKeyboard()
 
   const typeAddress = async () => {
     await window.locator('[data-testid="browser-address-bar"]').click()
@@ -123,11 +127,13 @@ test('on a phone three letters of a visited site are enough, and words reach the
   ])
   await window.keyboard.press('Enter')
   await chromium.waitForTarget((target) => target.url() === site.url('/'))
+  await pageHasKeyboard()
 
   asked.length = 0
   await openAddress(window, phoneField, 'a b&c')
   await window.waitForSelector('::-p-text(All found words)')
   assert.ok(asked.includes('/bing/search?q=a+b%26c'))
+  await pageHasKeyboard()
 
   // The suggested words into the field, to be typed on, and back down to them.
   await typeAddress()
