@@ -93,8 +93,8 @@ export async function openTestBrowser(
 }
 
 /**
- * Without a GPU, blurred backgrounds, faded edges and endless turning take a third of a test's work, and only a person sees
- * them. What was faded stays a layer of its own, so that nothing lies above another thing than before.
+ * Without a GPU, blurred backgrounds, faded edges and endless turning take up to a third of a test's work, and only a person
+ * sees them. What was faded stays a layer of its own, so that nothing lies above another thing than before.
  */
 function paintCheaply(window: Page): Promise<unknown> {
   // As text: benches and scripts import this file too, and theirs know no document.
