@@ -19,6 +19,8 @@ export interface PageReports {
   readonly windowKey: WindowCommand
   /** A key that belongs to the field of the window to which the key before it has led. */
   readonly typedAhead: TypedKey
+  /** To another frame or to the window. */
+  readonly keyboardLost: null
   /** The key is down that makes the wheel mean the size of the page. */
   readonly zoomKey: null
   /** The wheel has turned with it, and the page has no use of its own for that. */
@@ -137,6 +139,8 @@ export interface WheelReport extends Place {
 export interface TypedKey {
   readonly key: string
   readonly isShortcut: boolean
+  /** By the system's clock. */
+  readonly atMs: number
 }
 
 /** A key press that may be a shortcut. What a person types into the page is never reported. */

@@ -86,6 +86,14 @@ const leadingToFields: ReadonlySet<WindowCommand> = new Set([
   'askQuickQuestion',
 ])
 
+/** These show something else in place of the page, where no field waits for text. */
+const leadingAway: ReadonlySet<WindowCommand> = new Set([
+  'showHistory',
+  'showDownloads',
+  'showBookmarks',
+  'clearBrowsingData',
+])
+
 interface KeyPress {
   readonly key: string
   readonly code: string
@@ -139,4 +147,8 @@ export function isRepeated(command: WindowCommand): boolean {
 
 export function leadsToField(command: WindowCommand): boolean {
   return leadingToFields.has(command)
+}
+
+export function leadsAway(command: WindowCommand): boolean {
+  return leadingAway.has(command)
 }

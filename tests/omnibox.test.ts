@@ -291,17 +291,27 @@ test('what is typed right after a key that leads to the field is in the field, a
   const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
   const comesBack = () =>
     window.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
-  await comesBack()
-  await window.evaluate(() => {
-    setTimeout(() => {
-      const end = performance.now() + 300
-      while (performance.now() < end);
+  const keepWindowBusy = () =>
+    window.evaluate(() => {
+      setTimeout(() => {
+        const end = performance.now() + 300
+        while (performance.now() < end);
+      })
     })
-  })
+  await comesBack()
+  await keepWindowBusy()
   await pressKey(window, 'Control+l')
   await window.keyboard.type('abc')
   await untilText(window, desktopField, 'abc')
   await window.keyboard.press('Escape')
+  await comesBack()
+
+  // Where it leads, nothing takes text.
+  await keepWindowBusy()
+  await pressKey(window, 'Control+h')
+  await window.keyboard.type('abc')
+  await window.waitForSelector('[data-testid="browser-history-scroll"]')
+  await pressKey(window, 'Control+w')
   await comesBack()
 
   // Of a reserved key the page only sees this, and the tab comes some time later.
@@ -340,6 +350,42 @@ test('what is typed for a page stays there, whichever keys of the browser it or 
   await session.send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Control' })
   await window.keyboard.type('b')
   await eventually(() => page.title(), 'atb')
+})
+
+test('the field that had the keyboard has it again after Escape, in a frame too', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<input><iframe src="/field"></iframe><iframe></iframe>
+      <script>frames[1].location = 'http://localhost:' + location.port + '/around'</script>`,
+    '/around': `<iframe></iframe>
+      <script>frames[0].location = 'http://127.0.0.1:' + location.port + '/deep'</script>`,
+    '/field': '<input>',
+    '/deep': '<body contenteditable>',
+  })
+  const { window, chromium } = await sharedBrowser(t)
+  await openAddress(window, desktopField, site.url('/'))
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  for (const path of ['/', '/field', '/deep']) {
+    const frame = await page.waitForFrame((each) => each.url().endsWith(path))
+    const field = await frame.waitForSelector('input, [contenteditable]')
+    const text = () => field?.evaluate((one) => (one as HTMLInputElement).value ?? one.textContent)
+    await field?.click()
+    await window.keyboard.type('a')
+    await eventually(text, 'a')
+    for (const [key, letter] of [
+      ['l', 'b'],
+      ['f', 'c'],
+      ['k', 'd'],
+      ['j', 'e'],
+    ] as const) {
+      const before = await text()
+      await pressKey(window, `Control+${key}`)
+      await window.waitForSelector('input:focus, textarea:focus')
+      await window.keyboard.press('Escape')
+      await frame.waitForFunction(() => document.hasFocus())
+      await window.keyboard.press(letter)
+      await eventually(text, before + letter)
+    }
+  }
 })
 
 test('what is typed in a private window reaches no search engine and no file', async (t) => {

@@ -99,4 +99,18 @@ test('the address can be edited though the bar has given way to the page', async
   await untilText('half a text')
   await window.locator('::-p-text(Search Suggestions)').click()
   await untilText(site.url('/'))
+
+  // What lies over the tab is closed before it.
+  await pressKey(window, 'Control+j')
+  await window.waitForSelector('[data-testid="quick-qa-panel"] textarea:focus')
+  await pressKey(window, 'Control+w')
+  await window.waitForSelector('[data-testid="quick-qa-panel"]', { hidden: true })
+  await untilText(site.url('/'))
+  // Whoever opens a tab by a key has a keyboard, and types on.
+  for (const key of ['Control+t', 'Control+n']) {
+    await pressKey(window, key)
+    await window.keyboard.type('typed')
+    await untilText('typed')
+    await window.keyboard.press('Escape')
+  }
 })

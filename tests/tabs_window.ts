@@ -6,6 +6,7 @@ import { nativeCoreService } from '../app/core_bridge/runtime/native_core_servic
 import { tabServiceClient } from '../app/core_bridge/workspace/tab_service_client.ts'
 import { store } from '../app/platform/store.ts'
 import { incomingUrls } from '../app/shell/incoming_urls.ts'
+import { typeAhead } from '../app/webview/typed_ahead.ts'
 
 /** The program of a window that has the workspace and no screens: the tab in front fills it. */
 const wholeWindow = { left: 0, top: 0, width: innerWidth, height: innerHeight }
@@ -23,6 +24,7 @@ function tabInFront() {
 
 const testTabs = {
   ...workspace,
+  typeAhead,
   store,
   findTab,
   tabInFront,

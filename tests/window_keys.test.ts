@@ -233,6 +233,22 @@ test('each press of the key closes a tab, however fast they come', async (t) => 
   await tabsBecome(site.origin, ' [/1]')
 })
 
+test('letters for a field stand there as they were typed, whichever way each has come', async () => {
+  const text = await shared.run(async () => {
+    const field = document.createElement('input')
+    document.body.append(field)
+    field.focus()
+    const keys = [...'bdca'].map((key) => ({ key, isShortcut: false, atMs: key.charCodeAt(0) }))
+    // Pressed after the c, it has come first.
+    keys.splice(2, 0, { key: 'Backspace', isShortcut: false, atMs: 'c'.charCodeAt(0) + 0.5 })
+    for (const key of keys) testTabs.typeAhead(key)
+    await testTabs.until(() => field.value.includes('a'))
+    field.remove()
+    return field.value
+  })
+  assert.equal(text, 'acd')
+})
+
 test('a hanging page keeps neither its tab nor the others', async (t) => {
   const hanging = Promise.withResolvers<void>()
   const site = await startTestSite(t, {

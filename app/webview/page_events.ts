@@ -100,7 +100,10 @@ export class PageEvents {
     this.#view = view
     this.#element = element
     this.#callbacks = callbacks
-    this.keyboard = new PageKeyboard(element)
+    this.keyboard = new PageKeyboard(element, ({ frameId }) => {
+      // It may have gone meanwhile.
+      view.askPage('takeKeyboardBack', null, frameId).catch(() => {})
+    })
     this.zoom = new PageZoom(element, view.getSettings(), (factor) => view.tellZoomed(factor))
     this.loads = this.#followLoads(element)
     this.acceptedCertificates = new AcceptedCertificates(element, () =>
@@ -308,6 +311,7 @@ export class PageEvents {
     overscroll: ({ x, y, clampedX, clampedY }) =>
       this.#callbacks.onOverScrolled?.(this.#view, x, y, clampedX, clampedY),
     contextMenu: (result) => this.#callbacks.onCreateContextMenu?.(this.#view, result),
+    keyboardLost: (_, sender) => this.keyboard.noteLostBy(sender),
     typedAhead: typeAhead,
     // The page has stopped it already, since the engine would show an error page in its place.
     externalLink: ({ url, userInitiated }, { isMainFrame }) =>

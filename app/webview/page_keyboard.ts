@@ -1,3 +1,4 @@
+import type { PageFrame } from '../../protocol/page_world.ts'
 import type { PageElement } from './page_layer.ts'
 
 /**
@@ -8,9 +9,19 @@ export class PageKeyboard {
   readonly #element: PageElement
   #isHearing = false
   #isWaitedFor = false
+  #latestFrame: PageFrame | undefined
 
-  constructor(element: PageElement) {
+  /** `returnTo` gives a frame of the page what it has lost. */
+  constructor(element: PageElement, returnTo: (frame: PageFrame) => void) {
     this.#element = element
+    // The engine gives it to the main frame, whoever had it, unless a press brings it back. Layers that close over a page
+    // call this as well.
+    const { focus } = element
+    element.focus = (options) => {
+      const hadKeyboard = document.activeElement === element && !document.hasFocus()
+      focus.call(element, options)
+      if (!hadKeyboard && this.#latestFrame?.isMainFrame === false) returnTo(this.#latestFrame)
+    }
     // Nobody can press it or step into it then.
     element.inert = true
   }
@@ -23,6 +34,10 @@ export class PageKeyboard {
     // A press on the window has taken it, and to the document the page still has it: focusing would do nothing.
     if (document.activeElement === this.#element && document.hasFocus()) this.#element.blur()
     this.#element.focus()
+  }
+
+  noteLostBy(frame: PageFrame): void {
+    this.#latestFrame = frame
   }
 
   follow(isHearing: boolean): void {

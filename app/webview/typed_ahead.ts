@@ -5,6 +5,8 @@ type Field = HTMLInputElement | HTMLTextAreaElement
 const patienceMs = 2000
 /** Where the next key from a page belongs. What stands behind it was typed in the field itself, and came sooner. */
 let place = 0
+/** When the letters before it were typed. Some come by way of a page, others don't, and so they may overtake each other. */
+let letterTimesMs: number[] = []
 let latest = Promise.resolve()
 let expectsFieldUntilMs = 0
 
@@ -31,7 +33,7 @@ function keepForField(event: KeyboardEvent): void {
   if (ctrlKey || metaKey || altKey || !([...key].length === 1 || key === 'Backspace')) return
   event.preventDefault()
   event.stopImmediatePropagation()
-  typeAhead({ key, isShortcut: false })
+  typeAhead({ key, isShortcut: false, atMs: performance.timeOrigin + event.timeStamp })
 }
 
 export function followFields(): void {
@@ -40,7 +42,9 @@ export function followFields(): void {
     if (isField(target)) expectsFieldUntilMs = 0
     // Whoever has focused it may still select what is there.
     queueMicrotask(() => {
-      if (isField(target)) place = caretOf(target)
+      if (!isField(target)) return
+      place = caretOf(target)
+      letterTimesMs = []
     })
   })
 }
@@ -53,32 +57,38 @@ async function fieldWithKeyboard(givesUpAtMs: number): Promise<Field | undefined
   return document.activeElement
 }
 
-async function enter(field: Field, { key, isShortcut }: TypedKey): Promise<void> {
+async function enter(field: Field, { key, isShortcut, atMs }: TypedKey): Promise<void> {
   if (isShortcut) {
-    if (key === 'v') paste(field, await navigator.clipboard.readText())
+    if (key === 'v') paste(field, atMs, await navigator.clipboard.readText())
     if (key === 'c') await navigator.clipboard.writeText(selectedText(field))
-  } else if ([...key].length === 1) edit(field, 'insertText', key)
+  } else if ([...key].length === 1) edit(field, atMs, 'insertText', key)
   else if (field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))) {
-    if (key === 'Backspace') edit(field, 'delete')
+    if (key === 'Backspace') edit(field, atMs, 'delete')
   }
 }
 
-function paste(field: Field, text: string): void {
+function paste(field: Field, atMs: number, text: string): void {
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', text)
   const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
-  if (field.dispatchEvent(event)) edit(field, 'insertText', text)
+  if (field.dispatchEvent(event)) edit(field, atMs, 'insertText', text)
 }
 
-function edit(field: Field, command: 'insertText' | 'delete', text?: string): void {
-  const isOvertaken = caretOf(field) > place
+function edit(field: Field, atMs: number, command: 'insertText' | 'delete', text?: string): void {
+  const earlier = letterTimesMs.filter((timeMs) => timeMs <= atMs)
+  const later = letterTimesMs.slice(earlier.length)
+  const start = place - later.length
+  const isOvertaken = caretOf(field) > start
   // What is selected behind the letters is a proposal of the field.
   if (isOvertaken && field.selectionEnd !== field.selectionStart) document.execCommand('delete')
-  const behind = caretOf(field) - place
-  if (isOvertaken) field.setSelectionRange(place, place)
+  const behind = caretOf(field) - start
+  if (isOvertaken) field.setSelectionRange(start, start)
   document.execCommand(command, false, text)
-  place = caretOf(field)
-  if (isOvertaken) field.setSelectionRange(place + behind, place + behind)
+  const end = caretOf(field)
+  place = end + later.length
+  const added = Array<number>(Math.max(0, end - start)).fill(atMs)
+  letterTimesMs = [...earlier.slice(0, end < start ? end - start : undefined), ...added, ...later]
+  if (isOvertaken) field.setSelectionRange(end + behind, end + behind)
 }
 
 function caretOf(field: Field): number {

@@ -15,6 +15,7 @@ import { reportFormText } from './reporter/form_text.ts'
 import { noteGesture } from './reporter/gesture.ts'
 import { playOnAfterFreezing } from './reporter/halted_media.ts'
 import { notePageShown, noteScrolled, noteTyped } from './reporter/kept_state.ts'
+import { forgetLostField, reportKeyboardLost } from './reporter/keyboard_return.ts'
 import { reportKey } from './reporter/keys.ts'
 import { dropLongSteps } from './reporter/long_steps.ts'
 import { reportPinch } from './reporter/pinch.ts'
@@ -81,6 +82,7 @@ listenToPerson({
 listenToPerson({ keydown: reportZoomKey })
 listenToPerson({ keydown: reportKey, keyup: noteKeyUp }, { capture: true })
 listenToPerson({ blur: noteKeyboardLost })
+listenToPerson({ blur: reportKeyboardLost, pointerdown: forgetLostField, keydown: forgetLostField })
 listenToPerson({ contextmenu: reportContextMenu }, {})
 navigation.addEventListener('navigate', dropLongSteps)
 navigation.addEventListener('navigate', stopExternalLinks)

@@ -9,6 +9,7 @@ import { GlassSegmentBar } from '../../design/pieces/GlassSegmentBar.tsx'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
 import { GlassDecoratedBox } from '../../design/surface/GlassDecoratedBox.tsx'
 import { pair, type Texts, useTexts } from '../../l10n/l10n.ts'
+import { store } from '../../platform/store.ts'
 import { pageAreaProvider, windowSizeProvider } from '../chrome/page_area.ts'
 import { workspaceDestinationProvider } from '../scene/scene_state.ts'
 import { barDistance, coveredByBar } from './bar_place.ts'
@@ -65,8 +66,12 @@ function FindField({ onClose }: { readonly onClose: () => void }) {
   const { query = '', presentedCount, isOpen } = state
   const [text, setText] = useState(query)
   const input = useRef<HTMLInputElement>(null)
-  // Another tab has another search. What is typed here is trimmed there.
-  useEffect(() => setText((typed) => (typed.trim() === query ? typed : query)), [query])
+  // Another tab has another search. What is typed here is trimmed there, and whoever types fast is farther already.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever it changes, the latest one counts
+  useEffect(() => {
+    const { query: latest = '' } = store.get(browserPageFindProvider)
+    setText((typed) => (typed.trim() === latest ? typed : latest))
+  }, [query])
   useLayoutEffect(() => {
     if (!isOpen || presentedCount === 0) return
     input.current?.focus()

@@ -104,8 +104,9 @@ export const browserPageFindService = {
     if (tabId === undefined) return
     update(tabId, undefined)
     const { find, focus } = store.get(presentationProvider)
-    await find?.clear()
+    // Whoever closes it may type on at once.
     focus?.()
+    await find?.clear()
   },
 }
 

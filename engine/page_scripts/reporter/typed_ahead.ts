@@ -1,5 +1,6 @@
 import {
   isReserved,
+  leadsAway,
   leadsToField,
   type WindowCommand,
   windowCommandOf,
@@ -9,16 +10,19 @@ import { report } from '../world.ts'
 /** Written in by the build: the page may have been told of another system. */
 declare const isMac: boolean
 
-/** As long as a field may take to get the keyboard. When none does, the page has it again. */
+/** As long as something else may take to get the keyboard. When nothing does, the page has it again. */
 const patienceMs = 2000
-let isForFieldUntilMs = 0
+let isLeavingUntilMs = 0
+let isForField = false
 /** Those that the page has heard go down. Who types fast presses the next one before the last one is up. */
 const heldKeys = new Set<string>()
 let latestDown: KeyboardEvent | undefined
 
-/** What a person types after a command that leads to a field of the window is no text for the page. */
+/** What a person types after a command that leads elsewhere is no text for the page. */
 export function expectLeaving(command: WindowCommand, { timeStamp }: KeyboardEvent): void {
-  if (leadsToField(command)) isForFieldUntilMs = timeStamp + patienceMs
+  if (!leadsToField(command) && !leadsAway(command)) return
+  isForField = leadsToField(command)
+  isLeavingUntilMs = timeStamp + patienceMs
 }
 
 /** Keeps a key from the page that still came here, though the keyboard is on its way to a field. */
@@ -30,7 +34,8 @@ export function passOnToField(event: KeyboardEvent): boolean {
   }
   const { key, ctrlKey, metaKey } = event
   const isShortcut = (ctrlKey || metaKey) && !event.getModifierState('AltGraph')
-  if (!isModifier(event)) report('typedAhead', { key, isShortcut })
+  const atMs = performance.timeOrigin + event.timeStamp
+  if (isForField && !isModifier(event)) report('typedAhead', { key, isShortcut, atMs })
   return true
 }
 
@@ -48,14 +53,14 @@ export function noteKeyUp(event: KeyboardEvent): void {
 
 export function noteKeyboardLost({ target }: Event): void {
   if (target !== window) return
-  isForFieldUntilMs = 0
+  isLeavingUntilMs = 0
   latestDown = undefined
   heldKeys.clear()
 }
 
 /** An input method has begun to write already. */
 function takeFromPage(event: KeyboardEvent): boolean {
-  if (event.timeStamp > isForFieldUntilMs || event.isComposing || event.key === 'Process') return false
+  if (event.timeStamp > isLeavingUntilMs || event.isComposing || event.key === 'Process') return false
   event.preventDefault()
   event.stopImmediatePropagation()
   return true

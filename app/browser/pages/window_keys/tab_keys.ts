@@ -1,6 +1,8 @@
 /** What the keys for tabs and for the page in front do. */
 import type { PageReports } from '../../../../protocol/page_reports.ts'
 import { store } from '../../../platform/store.ts'
+import { desktopLayoutProvider } from '../../../webview/user_agent/user_agent.ts'
+import { addressEditor } from '../../omnibox/omnibox.ts'
 import { presentationProvider } from '../../reader/presentation/presentation.ts'
 import { addTabPageService } from '../../tabs/page_services.ts'
 import {
@@ -8,6 +10,8 @@ import {
   activeWindowProvider,
   openNewTabInWindow,
   openWindow,
+  startPageArrivalProvider,
+  type WorkspaceWindow,
   workspaceGraphProvider,
 } from '../../workspace/workspace.ts'
 import { changePageZoom } from '../lifecycle/page_settings.ts'
@@ -18,15 +22,29 @@ import { onWindowCommand } from './window_keys.ts'
 onWindowCommand('reload', () => tabInFront()?.navigation.reload())
 onWindowCommand('reloadFromOrigin', () => tabInFront()?.navigation.reload({ fromOrigin: true }))
 onWindowCommand('closeTab', closeFrontTab)
-onWindowCommand('newTab', () => {
-  const window = store.get(activeWindowProvider)
-  return window && openNewTabInWindow(window.id)
+onWindowCommand('newTab', () => openStartPage(store.get(activeWindowProvider)))
+onWindowCommand('newWindow', () => {
+  const opening = openWindow({ focus: true })
+  typeInto(opening.then(({ outcome }) => (outcome === 'success' ? outcome : undefined)))
+  return opening
 })
-onWindowCommand('newWindow', () => openWindow({ focus: true }))
-onWindowCommand('newPrivateTab', () => {
-  const window = store.get(workspaceGraphProvider).windows.find(({ type }) => type === 'private')
-  return window && openNewTabInWindow(window.id)
-})
+onWindowCommand('newPrivateTab', () =>
+  openStartPage(store.get(workspaceGraphProvider).windows.find(({ type }) => type === 'private')),
+)
+
+function openStartPage(window: WorkspaceWindow | undefined): unknown {
+  const opening = window && openNewTabInWindow(window.id)
+  typeInto(store.get(startPageArrivalProvider))
+  return opening
+}
+
+/**
+ * Whoever opens a tab by a key types on. In a wide window every new tab has the keyboard in its address field; on a phone
+ * one that a finger has opened is only looked at.
+ */
+function typeInto(arrival: Promise<unknown> | undefined): void {
+  if (arrival && !store.get(desktopLayoutProvider)) void addressEditor.typeAhead(arrival)
+}
 
 function goToTab(choose: (tabIds: readonly string[], current: number) => number): void {
   const { tabIds = [], activeTabId = '' } = store.get(activeWindowProvider) ?? {}
