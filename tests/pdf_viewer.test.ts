@@ -4,7 +4,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { test } from 'node:test'
-import type { Page } from 'puppeteer-core'
+import type { Page, Target } from 'puppeteer-core'
 import type { Browser } from '../host/browser.ts'
 import { eventually } from './eventually.ts'
 import { pdfFile } from './pdf_file.ts'
@@ -289,10 +289,13 @@ async function middleOf(window: Page, text: string) {
 }
 
 test('lines are copied as they stand, links lead on in the tab, and the menu has what fits a document', async (t) => {
+  const file = pdfFile([
+    { lines: ['Linked', 'First line', '入\u2ed4文字'], link: '/next' },
+    { lines: ['Second'], size: [300, 200] },
+  ])
   const site = await startTestSite(t, {
-    '/': (_, response) =>
-      sendPdf(response, pdfFile([{ lines: ['Linked', 'First line', '入\u2ed4文字'], link: '/next' }])),
-    '/next': '<title>Next</title>',
+    '/': (_, response) => sendPdf(response, file),
+    '/next': '<title>Next</title><iframe src="/"></iframe>',
   })
   const browser = await openTestBrowser(t, { urls: [site.url('/')], size: wide })
   const { window } = browser
@@ -315,15 +318,23 @@ test('lines are copied as they stand, links lead on in the tab, and the menu has
   await window.waitForSelector('::-p-text(Download started)')
 
   await window.waitForSelector(key('browser-page-share-pdf-action'), { hidden: true })
-  // Without a display the engine asks nobody how to print; it gets as far as having the document.
+  // Without a display the engine asks nobody how to print; it gets as far as having all pages.
   await pressKey(window, 'Control+p')
-  await browser.chromium.waitForTarget((target) => target.url().startsWith('blob:'))
+  const isPaper = (target: Target) => target.url().startsWith('data:text/html')
+  const paper = await (await browser.chromium.waitForTarget(isPaper)).asPage()
+  await paper.waitForFunction(() => document.title !== '')
+  const widths = await paper.evaluate(() => [...document.images].map((image) => image.naturalWidth))
+  assert.deepEqual(widths, [1700, 834])
   await drawn(window)
   // On its words, which can be selected too.
   const link = await middleOf(window, 'Linked')
   await window.mouse.click(link.x + link.width / 2, link.y + link.height / 2)
   const next = await pageAt(browser, site.url('/next'))
   assert.equal(await next.evaluate(() => document.referrer), site.url('/'))
+  // There is no room for a viewer in a frame.
+  const frame = await next.waitForFrame((each) => each.url() === site.url('/'))
+  await frame.locator('a').click()
+  await readingAt(window, 1)
   await browser.close()
   const database = new DatabaseSync(join(browser.profile.support, 'vexlan.sqlite'), { readOnly: true })
   const first = database.prepare('SELECT url FROM visit ORDER BY id LIMIT 1').get()

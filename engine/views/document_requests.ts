@@ -7,6 +7,7 @@ import type {
   NavigationResponsePolicy,
   NavigationType,
 } from '../../protocol/web_view/web_view.ts'
+import { isUnreadableInFrame, linkToDocument } from './framed_documents.ts'
 import type { LiveFrame } from './frames.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
@@ -87,8 +88,14 @@ export class DocumentRequests {
     if (responseStatusCode && (isSaved || policy === 'DOWNLOAD'))
       await this.#engine.send('Fetch.continueResponse', { requestId, ...asAttachment(paused) })
     else {
+      const { frameId, request } = paused
+      const headers = new ResponseHeaders(paused.responseHeaders)
+      if (responseStatusCode === 200 && frameId !== view.targetId && isUnreadableInFrame(headers)) {
+        const url = request.url + (request.urlFragment ?? '')
+        await this.#engine.send('Fetch.fulfillRequest', { requestId, ...linkToDocument(url, headers) })
+        return
+      }
       if (bringsPage(paused)) {
-        const { frameId, request } = paused
         const prepared = [view.contentScripts?.prepare(frameId, request.url)]
         if (frameId === view.targetId) {
           view.settings.enterPage()

@@ -6,7 +6,7 @@ import { displayText, shownUrl, surfaceUrl } from '../../tabs/tab_state.ts'
 import type { PageArticle } from '../page_article.ts'
 import { type TabPresentation, tabPresentations } from '../presentation/presentation.ts'
 import { pdfShareFileName } from './document_title.ts'
-import { findPdfFile } from './open_pdf_file.ts'
+import { findPdfFile, type OpenPdf } from './open_pdf_file.ts'
 import type { PageTexts } from './page_texts.ts'
 import type { PdfView } from './pdf_view.ts'
 import { printPdf } from './print_pdf.ts'
@@ -31,17 +31,14 @@ tabPresentations.add('pdfViewer', (get, state) => {
       },
       sharePdf: () => sharePdf({ ...known, file: content.file, isPrivate }),
     }),
-    // The engine would ask for the password once more, where nobody sees it.
-    ...(content?.state === 'ready' &&
-      view &&
-      document?.password === undefined && { print: () => void print(content.file, known.title) }),
+    ...(view && { print: () => void print(view.pdf, known.title) }),
     ...(view && operations(view, { id, address, known })),
   }
 })
 
-async function print(file: string, title: string): Promise<void> {
+async function print(pdf: OpenPdf, title: string): Promise<void> {
   try {
-    await printPdf(file, title)
+    await printPdf(pdf, title)
   } catch (error) {
     await presentActionError(error, currentTranslations().browser.pageMenu.popup.print)
   }

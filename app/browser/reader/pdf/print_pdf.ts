@@ -1,20 +1,17 @@
 import { type PageElement, pageLayer } from '../../../webview/page_layer.ts'
 import { enterUnseenSession } from '../../../webview/partitions.ts'
-import { findPdfFile } from './open_pdf_file.ts'
+import type { OpenPdf } from './open_pdf_file.ts'
 
-const pieceBytes = 2 ** 22
+/** Of an inch, as documents measure. */
+const pointsPerInch = 72
+const dotsPerInch = 200
 
 /** There until the person has answered: the engine draws what they choose from it. */
 let closeLast = () => {}
 
-/**
- * Asks the person how. The engine's own viewer, in a page that nobody sees, prints the document itself and no pictures of
- * its pages.
- */
-export async function printPdf(name: string, title: string): Promise<void> {
+/** Asks the person how. The engine's own viewer stays black in our pages, so its pages are printed as pictures. */
+export async function printPdf(pdf: OpenPdf, title: string): Promise<void> {
   closeLast()
-  const file = await findPdfFile(name)
-  if (!file) throw new Error('the file has gone')
   const { partition, leave } = enterUnseenSession()
   const page = pageLayer.open(partition)
   const close = () => {
@@ -23,40 +20,59 @@ export async function printPdf(name: string, title: string): Promise<void> {
     leave()
   }
   closeLast = close
+  const isClosed = () => closeLast !== close
   try {
     pageLayer.place(page, { left: 0, top: 0, width: 600, height: 600, order: -1, isUnseen: true })
     pageLayer.setInert(page, true)
     await untilLoaded(page, () => {
-      page.src = 'data:text/html,'
+      page.src = 'data:text/html,<!doctype html><style>body { margin: 0 } img { display: block }</style>'
     })
-    await run(page, 'globalThis.pieces = []')
-    for (let from = 0; from < file.size; from += pieceBytes) {
-      const range = new URLSearchParams({ from: `${from}`, to: `${Math.min(from + pieceBytes, file.size)}` })
-      const piece = await fetch(`${file.path}?${range}`)
-      if (!piece.ok) throw new Error('the file has gone')
-      const bytes = new Uint8Array(await piece.arrayBuffer())
-      await run(page, `pieces.push(Uint8Array.fromBase64('${bytes.toBase64()}'))`)
+    for (let number = 1; number <= pdf.document.numPages; number++) {
+      const { width, height, picture } = await drawPage(pdf, number)
+      if (isClosed()) return
+      await run(page, `(${addPage})('${picture}', ${width}, ${height})`)
     }
     closeWhenAnswered(close)
-    // A file that is printed to is called after the page around a document; the document alone has a random name.
-    await run(page, `document.title = ${JSON.stringify(title)}; ${printPieces}`)
+    // A file that is printed to is called after the page.
+    await run(page, `document.title = ${JSON.stringify(title)}; (${printWhenDecoded})()`)
   } catch (error) {
+    if (isClosed()) return
     close()
     throw error
   }
 }
 
-/** The viewer waits for its document before it obeys. */
-const printPieces = `
-  const viewer = document.createElement('embed')
-  viewer.type = 'application/pdf'
-  viewer.src = URL.createObjectURL(new Blob(pieces, { type: viewer.type }))
-  viewer.style = 'position: fixed; inset: 0; width: 100%; height: 100%'
-  document.body.append(viewer)
-  // Only the page's own scripts can speak with the viewer.
-  const script = document.createElement('script')
-  script.textContent = "document.querySelector('embed').postMessage({ type: 'print' })"
-  document.body.append(script)`
+async function drawPage({ library, document: pdf }: OpenPdf, number: number) {
+  const page = await pdf.getPage(number)
+  const [left = 0, bottom = 0, right = 0, top = 0] = page.view
+  // The viewer makes all pages equally wide. On paper each has its own size.
+  const onScreen = page.getViewport({ scale: 1 })
+  const scale = (page.rotate % 180 === 0 ? right - left : top - bottom) / onScreen.width
+  const [width, height] = [onScreen.width * scale, onScreen.height * scale]
+  const viewport = page.getViewport({ scale: (scale * dotsPerInch) / pointsPerInch })
+  const canvas = new OffscreenCanvas(Math.ceil(viewport.width), Math.ceil(viewport.height))
+  const canvasContext = canvas.getContext('2d') as unknown as CanvasRenderingContext2D
+  const annotationMode = library.AnnotationMode.ENABLE
+  await page.render({ canvas: null, canvasContext, viewport, intent: 'print', annotationMode }).promise
+  const file = await canvas.convertToBlob({ type: 'image/webp', quality: 0.95 })
+  return { width, height, picture: new Uint8Array(await file.arrayBuffer()).toBase64() }
+}
+
+/** Runs in the unseen page. Each page of a document has a size of its own. */
+function addPage(picture: string, width: number, height: number): void {
+  const size = `size-${width}-${height}`.replaceAll('.', '_')
+  const sheet = document.createElement('style')
+  sheet.textContent = `@page ${size} { size: ${width}pt ${height}pt; margin: 0 }`
+  const image = new Image()
+  image.src = URL.createObjectURL(new Blob([Uint8Array.fromBase64(picture)]))
+  // A little less than the paper: rounded up, each would have an empty one behind it.
+  image.style.cssText = `page: ${size}; width: ${width}pt; height: ${height - 0.5}pt; break-inside: avoid`
+  document.body.append(sheet, image)
+}
+
+function printWhenDecoded(): void {
+  void Promise.all([...document.images].map((image) => image.decode())).then(() => print())
+}
 
 /** The question has the keyboard for as long as it is there. */
 function closeWhenAnswered(close: () => void): void {
