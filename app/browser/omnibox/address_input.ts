@@ -5,8 +5,9 @@ import { isLocalNetworkHost } from './local_network.ts'
 
 /** Whether a text is an address to open, and not words to search for. */
 export function classifyAddressInput(text: string): boolean {
+  // An error message that names an address is none, and a file's name may have blanks in it.
+  if (/\s/.test(text)) return /^[a-z][a-z\d+.-]*:\/\//i.test(text) && URL.canParse(text)
   if (text.includes('://')) return true
-  if (/\s/.test(text)) return false
   if (text.includes('.')) return canBeAddress(text)
   const host = parseHostLikeInput(text)?.host
   return host !== undefined && (isLocalNetworkHost(host) || host.includes(':'))
