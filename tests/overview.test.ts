@@ -153,6 +153,15 @@ class Overview {
     await this.#input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   }
 
+  async dragByMouse(title: string, pixels: number): Promise<void> {
+    const { x = 0, y = 0, width = 0, height = 0 } = (await (await this.card(title)).boundingBox()) ?? {}
+    const { mouse } = this.window
+    await mouse.move(x + width / 2, y + height / 2)
+    await mouse.down()
+    await mouse.move(x + width / 2 + pixels, y + height / 2, { steps: 8 })
+    await mouse.up()
+  }
+
   /** When the window answers late, the engine takes the finger away from it. Then the next swipe counts. */
   async throwAway(title: string): Promise<void> {
     const isGone = (name: string) =>
@@ -193,6 +202,7 @@ test('200 tabs: only those near are there, and each is found, thrown away, close
   await overview.until(['Page 1', 'Page 2', 'Page 3'])
 
   await overview.swipe('Page 2', 40)
+  await overview.dragByMouse('Page 2', -200)
   await overview.throwAway('Page 3')
   await overview.until(['Page 1', 'Page 2', 'Page 4'])
   await overview.closeByButton('Page 2')

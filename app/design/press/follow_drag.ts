@@ -4,7 +4,7 @@ import { hasOwnDrag } from './pointer_target.ts'
 
 /** All distances are in pixels, to the right or downwards. */
 export interface Drag {
-  readonly canStart: () => boolean
+  readonly canStart: (press: PointerEvent) => boolean
   readonly start: () => void
   readonly moveBy: (distance: number) => void
   readonly end: (pixelsPerSecond: number) => void
@@ -24,7 +24,7 @@ export function followDrag(element: HTMLElement, axis: 'x' | 'y', drag: () => Dr
   const across = ({ clientX, clientY }: PointerEvent) => (axis === 'x' ? clientY : clientX)
 
   const press = (down: PointerEvent) => {
-    if (down.button !== 0 || !down.isPrimary || hasOwnDrag(down) || !drag().canStart()) return
+    if (down.button !== 0 || !down.isPrimary || hasOwnDrag(down) || !drag().canStart(down)) return
     const slop = slops[down.pointerType] ?? 4
     const velocity = new PointerVelocity()
     // On a busy machine all moves of a flick come as one.

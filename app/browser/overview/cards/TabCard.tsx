@@ -31,7 +31,7 @@ interface TabCardProps {
   readonly onFocused: (tabId: string) => void
 }
 
-/** One tab in the overview: a press opens it, a swipe to the side closes it. */
+/** One tab in the overview: a press opens it, a finger that throws it to the side closes it. */
 export const TabCard = memo(function TabCard({
   tabId,
   place,
@@ -87,7 +87,8 @@ export const TabCard = memo(function TabCard({
   useEffect(() => registerCard(tabId, motion), [tabId, motion])
 
   const drag = useEffectEvent(() => ({
-    canStart: () => motion.canMove && !isClosing,
+    // With a mouse people drag a card to move it, and would lose what its page holds; for closing they have the button.
+    canStart: ({ pointerType }: PointerEvent) => pointerType !== 'mouse' && motion.canMove && !isClosing,
     start() {
       motion.startDrag()
       isHeld.current = false
