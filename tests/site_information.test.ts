@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict'
+import type { RequestListener } from 'node:http'
 import { test } from 'node:test'
 import type { Page } from 'puppeteer-core'
 import { connectionRows } from '../app/browser/site_information/connection_rows.ts'
@@ -6,6 +7,7 @@ import { en } from '../app/l10n/en.ts'
 import { pressKey } from './person_keys.ts'
 import { addCamera, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
+import { startUntrustedSite } from './untrusted_site.ts'
 
 const texts = en.browser.pageMenu.popup
 
@@ -24,14 +26,18 @@ test('what is not known of a connection is said, and what a certificate lacks is
     [
       'https://a.test/',
       answered(false),
-      answered({ issuedTo: name('a.test'), issuedBy: name('') }),
-      ['https', 'a.test', texts.insecureContext, 'a.test'],
+      answered({
+        issuedTo: name('a.test'),
+        issuedBy: name(''),
+        validNotAfterDate: new Date(2027, 0, 2, 15, 4),
+      }),
+      ['https', 'a.test', texts.insecureContext, 'a.test', 'January 2, 2027 at 3:04 PM'],
     ],
   ] as const
   for (const [url, secureContext, certificate, wanted] of cases) {
-    const rows = connectionRows({ uri: new URL(url), secureContext, certificate }, texts)
+    const rows = connectionRows({ uri: new URL(url), secureContext, certificate }, texts, 'en')
     assert.deepEqual(
-      rows.map(({ title, value }) => value ?? title),
+      rows.map(({ title, value }) => (value ?? title).replace(/\s/g, ' ')),
       wanted,
     )
   }
@@ -70,4 +76,18 @@ test('a page is told of its trackers by name, and a blocked camera is refused wi
 
   await pressKey(window, 'Control+t')
   await window.waitForSelector('[data-testid="browser-home-privacy-report"] ::-p-text(blocked 2 trackers)')
+})
+
+test('the address warns of a page that is there although nobody vouches for its server', async (t) => {
+  const serve: RequestListener = (_, response) => void response.end('inside')
+  const untrusted = await startUntrustedSite(t, 'one', serve)
+  const site = await startTestSite(t, { '/': 'hello' })
+  const { window } = await openTestBrowser(t, { urls: [site.url('/'), untrusted] })
+  // The answer that lets the page in is not the one that the dialog suggests.
+  await window.waitForSelector('[data-testid="browser-certificate-cancel"][data-autofocus]')
+  await press(window, 'browser-certificate-continue')
+  const button = '[data-testid="browser-page-menu-button"]'
+  await window.waitForSelector(`${button}[aria-label^="${texts.insecureContext}"]`)
+  await pressKey(window, 'Control+2')
+  await window.waitForSelector(`${button}[aria-label="${texts.pageMenu}"]`)
 })

@@ -206,7 +206,12 @@ export class VexlanWebViewController {
   /** Pages themselves are not told that nobody vouches for their server. */
   async isSecureContext(): Promise<boolean> {
     const isSecure = (await this.evaluateJavascript('isSecureContext')) === true
-    return isSecure && !this.#events.acceptedCertificates.have(this.getUrl())
+    return isSecure && !this.isUnverified
+  }
+
+  /** The person wanted the page although nobody vouches for its server. */
+  get isUnverified(): boolean {
+    return this.#events.acceptedCertificates.have(this.getUrl())
   }
 
   /** Tells an installed script something, as long as the document is there that the script runs in. */

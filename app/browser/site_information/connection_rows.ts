@@ -1,4 +1,5 @@
-import type { Texts } from '../../l10n/l10n.ts'
+import { dateFormat } from '../../l10n/date_format.ts'
+import type { AppLocale, Texts } from '../../l10n/l10n.ts'
 import type { TabConnectionSecurity } from '../tabs/tab_security.ts'
 
 type PopupTexts = Texts['browser']['pageMenu']['popup']
@@ -12,7 +13,10 @@ interface ConnectionRow {
 export function connectionRows(
   { uri, secureContext, certificate }: TabConnectionSecurity,
   texts: PopupTexts,
+  locale: AppLocale,
 ): readonly ConnectionRow[] {
+  const moments = dateFormat(locale, { dateStyle: 'long', timeStyle: 'short' })
+  const momentText = (moment: Date | undefined) => moment && moments.format(moment)
   const isHttps = uri?.protocol === 'https:'
   const known = certificate.status === 'fulfilled' ? certificate.value : undefined
   const isSecure = secureContext.status === 'fulfilled' ? secureContext.value : undefined
@@ -24,8 +28,8 @@ export function connectionRows(
   const details = [
     { title: texts.issuedTo, value: known?.issuedTo?.CName },
     { title: texts.issuedBy, value: known?.issuedBy?.CName },
-    { title: texts.validFrom, value: known?.validNotBeforeDate && localIsoText(known.validNotBeforeDate) },
-    { title: texts.validUntil, value: known?.validNotAfterDate && localIsoText(known.validNotAfterDate) },
+    { title: texts.validFrom, value: momentText(known?.validNotBeforeDate) },
+    { title: texts.validUntil, value: momentText(known?.validNotAfterDate) },
   ]
   return [
     {
@@ -42,10 +46,4 @@ export function connectionRows(
     ...(isHttps && !known ? [{ title: texts.certificateUnavailable }] : []),
     ...details.filter(({ value }) => value),
   ]
-}
-
-/** As in a log, but on this device's clock: 2026-02-03T04:05:06.007. */
-function localIsoText(moment: Date): string {
-  const local = new Date(moment.getTime() - moment.getTimezoneOffset() * 60_000)
-  return local.toISOString().slice(0, -1)
 }

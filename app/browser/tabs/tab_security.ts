@@ -29,6 +29,12 @@ export async function readTabSecurityState(get: Getter, tabId: string): Promise<
   return { uri, secureContext, certificate }
 }
 
+/** Whether the tab shows a page that the person wanted although nobody vouches for its server. */
+export function isUnverified(get: Getter, tabId: string): boolean {
+  get(selectAtom(browserTabProvider(tabId), loadOf))
+  return findTab(tabId)?.page?.isUnverified ?? false
+}
+
 function loadOf(state: BrowserTabState): string {
   return `${shownUrl(state)} ${state.isLoading}`
 }

@@ -8,7 +8,7 @@ import styles from './GlassAlertDialog.module.css'
 export interface GlassAlertAction {
   readonly label: string
   readonly icon?: LucideIcon | undefined
-  /** Deletes or ends something: it is red, and never has the focus by itself. */
+  /** Deletes, ends or risks something: it is red, and never has the focus by itself. */
   readonly isDestructive?: boolean | undefined
   /** It gives something away: a key that was meant for something else must not press it. */
   readonly isGranting?: boolean | undefined

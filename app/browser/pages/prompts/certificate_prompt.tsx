@@ -61,6 +61,8 @@ function CertificatePrompt({ host, onAnswer }: CertificatePromptProps) {
       accept={{
         label: texts.certificateContinue,
         testId: 'browser-certificate-continue',
+        // What the dialog suggests is to stay away.
+        isDestructive: true,
         onPressed: () => onAnswer(true),
       }}
       givesAccess
