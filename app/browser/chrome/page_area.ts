@@ -13,10 +13,28 @@ globalThis.addEventListener?.('resize', () => {
 })
 
 const unframed = globalThis.matchMedia?.('(display-mode: unframed)')
+const fullscreen = globalThis.matchMedia?.('(display-mode: fullscreen)')
+const isFullscreen = atom(fullscreen?.matches ?? false)
+/** As the window was before it filled the screen. */
 const isUnframed = atom(unframed?.matches ?? false)
-unframed?.addEventListener('change', ({ matches }) => store.set(isUnframed, matches))
+function followFrame(): void {
+  store.set(isFullscreen, fullscreen.matches)
+  if (!fullscreen.matches) store.set(isUnframed, unframed.matches)
+}
+unframed?.addEventListener('change', followFrame)
+fullscreen?.addEventListener('change', followFrame)
+
+/** On a desktop the tabs stand there, and keep their place above the toolbar when the window's controls go. */
+const keepsTitleBarProvider = atom(
+  (get) => get(isUnframed) && get(isFullscreen) && get(desktopLayoutProvider) && !get(immersiveModeProvider),
+)
+store.sub(keepsTitleBarProvider, () =>
+  document.documentElement.toggleAttribute('data-keeps-title-bar', store.get(keepsTitleBarProvider)),
+)
 /** Where the system draws no bar over the window, its controls lie on a bar of ours, as high as `--title-bar`. */
-export const titleBarHeightProvider = atom((get) => (get(isUnframed) ? 30 : 0))
+export const titleBarHeightProvider = atom((get) =>
+  (get(isUnframed) && !get(isFullscreen)) || get(keepsTitleBarProvider) ? 30 : 0,
+)
 
 /** What the bar at the bottom takes while it rests at one of its ends. */
 export const bottomBarHeights = { expanded: 72, minimized: 28 } as const

@@ -2,6 +2,7 @@ import { atom } from 'jotai'
 import { glassModalStackProvider, isHiddenBelow } from '../../design/overlays/overlay_stack.ts'
 import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
+import { hasSuggestionsProvider } from '../omnibox/omnibox.ts'
 import { workspaceDestinationProvider } from '../scene/scene_state.ts'
 import { activeWindowProvider } from '../workspace/workspace.ts'
 import { cssColour, edgeColoursProvider } from './edge_colours.ts'
@@ -11,7 +12,9 @@ export const titleBarColourProvider = atom((get) => {
   const [top] = get(edgeColoursProvider)
   const isPageBelow = !get(desktopLayoutProvider) && get(workspaceDestinationProvider) === 'fullscreen'
   const isPrivate = get(activeWindowProvider)?.settings.incognito
-  return isPageBelow && !isPrivate && top !== null ? cssColour(top) : undefined
+  // On a phone they cover the page, up to the window's edge.
+  const isCovered = get(hasSuggestionsProvider)
+  return isPageBelow && !isPrivate && !isCovered && top !== null ? cssColour(top) : undefined
 })
 
 /** As `--background` of a private window. */

@@ -1,4 +1,4 @@
-import { useAtomValue } from 'jotai'
+import { atom, useAtomValue } from 'jotai'
 import { FadeVisibility } from '../../design/motion/components/FadeVisibility.tsx'
 import { addressEditor } from './address_bar.ts'
 import { browserOmniboxProvider, hasNoActiveQuery } from './address_bar_edit_session.ts'
@@ -8,13 +8,18 @@ import { OmniboxSuggestionList } from './OmniboxSuggestionList.tsx'
 
 export const mobileListId = 'browser-omnibox-sheet'
 
+/** Whether there is anything to suggest for the address that is edited. */
+export const hasSuggestionsProvider = atom(
+  (get) =>
+    get(addressEditor.isEditingProvider) &&
+    (!hasNoActiveQuery(get(browserOmniboxProvider)) || get(offersBeforeTypingProvider)),
+)
+
 /** On a phone the suggestions cover the page. The sheet fills its parent; pressed beside them, it goes. */
 export function OmniboxSheet() {
-  const isEditing = useAtomValue(addressEditor.isEditingProvider)
   const state = useAtomValue(browserOmniboxProvider)
-  const offersMore = useAtomValue(offersBeforeTypingProvider)
+  const isShown = useAtomValue(hasSuggestionsProvider)
   const hasQuery = !hasNoActiveQuery(state)
-  const isShown = isEditing && (hasQuery || offersMore)
   return (
     <FadeVisibility
       visible={isShown}
