@@ -8,7 +8,8 @@ const archiveTypes = /^application\/(zip|x-7z-compressed|x-rar-compressed|gzip)$
 const endings = {
   application: /^\.(apk|apks|aab|hap|app|crx|xpi|ipa|dmg|exe|msi)$/,
   archive: /^\.(zip|rar|7z|tar|gz|bz2|xz|tgz)$/,
-  media: /^\.(jpe?g|png|gif|webp|heic|svg|mp4|mov|mkv|mp3|m4a|wav|ogg|webm)$/,
+  picture: /^\.(jpe?g|png|gif|webp|heic|svg)$/,
+  recording: /^\.(mp4|mov|mkv|mp3|m4a|wav|ogg|webm)$/,
   document: /^\.(pdf|txt|html?|docx?|xlsx?|pptx?|epub|md|csv)$/,
 }
 
@@ -20,8 +21,15 @@ export function kindOfDownload(file: Classified): DownloadKind {
 function nameOfKind(type: string, ending: string): DownloadKind {
   if (applicationTypes.test(type) || endings.application.test(ending)) return 'application'
   if (endings.archive.test(ending) || archiveTypes.test(type)) return 'archive'
-  if (/^(image|audio|video)\//.test(type) || endings.media.test(ending)) return 'media'
+  const isMedia = endings.picture.test(ending) || endings.recording.test(ending)
+  if (/^(image|audio|video)\//.test(type) || isMedia) return 'media'
   return type.startsWith('text/') || endings.document.test(ending) ? 'document' : 'other'
+}
+
+/** Of the media, what is looked at and not played. */
+export function isPicture(file: Classified): boolean {
+  const [family = ''] = /^(image|audio|video)/.exec(file.mimeType?.toLowerCase() ?? '') ?? []
+  return family === '' ? endings.picture.test(downloadFileExtension(file)) : family === 'image'
 }
 
 /** With its dot, in small letters; empty when there is none. */

@@ -1,5 +1,5 @@
-import { Archive, CirclePlay, File, FileText, type LucideIcon, Package } from 'lucide-react'
-import { type Classified, kindOfDownload } from '../../../protocol/download_kind.ts'
+import { Archive, CirclePlay, File, FileText, Image, type LucideIcon, Package } from 'lucide-react'
+import { type Classified, isPicture, kindOfDownload } from '../../../protocol/download_kind.ts'
 import type { DownloadKind } from '../../../protocol/downloads.ts'
 import type { Texts } from '../../l10n/l10n.ts'
 
@@ -20,5 +20,6 @@ export const downloadFileKinds: readonly BrowserDownloadFileKind[] = [
 
 export function classifyDownloadFile(file: Classified): BrowserDownloadFileKind {
   const name = kindOfDownload(file)
-  return downloadFileKinds.find((kind) => kind.name === name) as BrowserDownloadFileKind
+  const kind = downloadFileKinds.find((each) => each.name === name) as BrowserDownloadFileKind
+  return name === 'media' && isPicture(file) ? { ...kind, icon: Image } : kind
 }
