@@ -35,10 +35,12 @@ const keptTiles = 300
 const longPressMs = 500
 const liftAfter = 18
 
-/** The next one is mostly as wide. */
-let latestGrid: TileGrid | undefined
+let latest: { readonly grid: TileGrid; readonly windowWidth: number } | undefined
 
-export const latestColumns = () => latestGrid?.columns ?? 1
+/** The next one is as wide while the window is. */
+const latestGrid = () => (latest?.windowWidth === innerWidth ? latest.grid : undefined)
+
+export const latestColumns = () => latestGrid()?.columns ?? 1
 
 /** Tiles that open, have a menu, and can be carried to another place, into a folder or onto each other. */
 export function FavoritesGrid(props: FavoritesGridProps) {
@@ -64,12 +66,12 @@ export function FavoritesGrid(props: FavoritesGridProps) {
       // A new width is no movement of the tiles.
       element.dataset.still = ''
       requestAnimationFrame(() => delete element.dataset.still)
-      latestGrid = next
-      setGrid((latest) => (latest?.width === width && latest.tileHeight === next.tileHeight ? latest : next))
+      latest = { grid: next, windowWidth: innerWidth }
+      setGrid((last) => (last?.width === width && last.tileHeight === next.tileHeight ? last : next))
       onColumns(next.columns)
     }
     // To measure at once holds up a new tab, and still more so its card in the hidden overview.
-    if (!latestGrid) measure()
+    if (!latestGrid()) measure()
     const observer = new ResizeObserver(measure)
     observer.observe(element)
     return () => observer.disconnect()
