@@ -108,6 +108,14 @@ for (const size of [phone, desktop]) {
     // One after the other, and never again.
     for (const title of guides) {
       await window.waitForSelector(`[role="dialog"]::-p-text(${title})`)
+      if (size === desktop) {
+        // Whoever knows where to go needs no guide.
+        await pressKey(window, 'Control+l')
+        await window.keyboard.type('hello')
+        await window.waitForFunction(() => (document.activeElement as HTMLInputElement).value === 'hello')
+        await window.waitForSelector('[data-testid="feature-guide-callout-scrim"]', { hidden: true })
+        continue
+      }
       if (title !== 'Open the Options Menu') {
         await press(window, 'feature-guide-callout-close')
         continue

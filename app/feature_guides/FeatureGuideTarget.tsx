@@ -108,6 +108,7 @@ function showGuide({ title, body, icons, placement, sideMargin }: FeatureGuide, 
     id: overlayId,
     presentation: 'fullScreen',
     barrierColour: 'transparent',
+    isHint: true,
     render: (modal) => (
       <FeatureGuideCallout
         {...{ target, icons, placement, sideMargin }}

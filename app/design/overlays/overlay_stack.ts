@@ -36,6 +36,8 @@ export interface OverlayRequest<Result> {
   readonly isMenu?: boolean
   /** Whether the keys of the browser do nothing while it is on top, as for all that asks something. */
   readonly holdsKeys?: boolean
+  /** It only explains something: a key of the browser ends it, and means the screen below. */
+  readonly isHint?: boolean
   /** Runs on Back in place of everything else. */
   readonly onBack?: (() => void) | undefined
   /** Runs on a press beside it in place of closing, for what may want to stay. */
@@ -110,7 +112,7 @@ export class GlassModalStack {
 
   present<Result>(request: OverlayRequest<Result>): Promise<GlassModalResult<Result>> {
     const { id = {}, presentation = 'centered', dismissible = true } = request
-    const { render, barrierColour = 'rgb(0 0 0 / 45%)', isMenu = false } = request
+    const { render, barrierColour = 'rgb(0 0 0 / 45%)', isMenu = false, isHint = false } = request
     const { holdsKeys = presentation === 'centered' || presentation === 'framedPage' } = request
     const look = {
       render: render as GlassModalEntry['render'],
@@ -119,6 +121,7 @@ export class GlassModalStack {
       barrierColour,
       isMenu,
       holdsKeys,
+      isHint,
     }
     const found = this.#find(id)
     if (found && !found.closing) {

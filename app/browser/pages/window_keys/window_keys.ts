@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom'
 import { windowKeys } from '../../../../protocol/host_channels.ts'
 import type { KeyReport, PointerReport } from '../../../../protocol/page_reports.ts'
 import {
@@ -8,7 +9,7 @@ import {
   windowCommands,
 } from '../../../../protocol/window_keys.ts'
 import { dispatchBack } from '../../../design/overlays/back_dispatcher.ts'
-import { glassModalStack } from '../../../design/overlays/overlay_stack.ts'
+import { dismissGlassModal, glassModalStack } from '../../../design/overlays/overlay_stack.ts'
 import { callHost, serveHost } from '../../../platform/host_channels.ts'
 import { logError } from '../../../telemetry/app_logger.ts'
 import type { VexlanWebViewController } from '../../../webview/page_view.ts'
@@ -56,10 +57,13 @@ const ofTabInFront: ReadonlySet<WindowCommand> = new Set([
  * workspace is what the key that closes a tab means: nobody wants to lose the tab behind it.
  */
 export function runWindowCommand(command: WindowCommand): void {
+  const run = takers.get(command)?.at(-1)
+  const hint = glassModalStack.top
+  // What it lies over takes the keyboard again only once it has gone.
+  if (run && hint?.isHint) flushSync(() => dismissGlassModal(hint.id))
   const { top, hasPage } = glassModalStack
   if (top?.holdsKeys || (hasPage && ofTabInFront.has(command))) return
   if (top && command === 'closeTab') return void dispatchBack('step')
-  const run = takers.get(command)?.at(-1)
   if (run && leadsToField(command)) expectField()
   if (run) Promise.try(run).catch((error) => logError('window_key_failed', error, 'WindowKeys'))
 }
