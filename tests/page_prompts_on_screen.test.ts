@@ -658,7 +658,7 @@ test('keys with which the engine would reload, leave or close our whole window m
 // It ends the window that all tests share, so it stays the last one.
 test('a window that is closed asks once about what its pages hold, behind other tabs too', async (t) => {
   const site = await startTestSite(t, {
-    '/': '<input><script>onbeforeunload = (event) => event.preventDefault()</script>',
+    '/': '<title>A letter</title><input><script>onbeforeunload = (event) => event.preventDefault()</script>',
   })
   const browser = await shared.startAnew()
   const page = await browser.open(site.url('/'))
@@ -670,6 +670,7 @@ test('a window that is closed asks once about what its pages hold, behind other 
   )
   const close = () => browser.window.close({ runBeforeUnload: true })
   await close()
+  assert.match(await browser.textOf('browser-leave-page-dialog'), /^Leave This Page\?A letter127\.0\.0\.1/)
   await browser.press('browser-leave-page-stay')
   assert.equal(await page.$eval('input', ({ value }) => value), 'unsaved')
   await close()

@@ -1,6 +1,7 @@
 import { within } from '../../userscripts/runtime/time_limit.ts'
-import { askToClosePages } from '../pages/prompts/leave_page_prompt.tsx'
+import { askToClosePages, type HeldPage } from '../pages/prompts/leave_page_prompt.tsx'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
+import { currentEntry } from '../tabs/navigation_history.ts'
 import { findTab } from '../tabs/open_tabs.ts'
 import { ownPageLoads } from '../tabs/own_page_loads.ts'
 import { pageOf } from '../tabs/tab_state.ts'
@@ -20,14 +21,21 @@ export async function mayClose(tabIds: readonly string[]): Promise<boolean> {
 }
 
 /** By what the person knows them by. One of our own may stand in front of a live one. */
-async function pagesHeld(tabIds: readonly string[]): Promise<readonly string[]> {
+async function pagesHeld(tabIds: readonly string[]): Promise<readonly HeldPage[]> {
   const tabs = tabIds.flatMap((tabId) => findTab(tabId) ?? [])
-  const asked = tabs.flatMap((tab) => [
-    hostIfHeld(tab),
-    ownPageLoads.get(pageOf(tab.state))?.holdsChanges?.(tab),
-  ])
-  const names = asked.map((name) => within(patienceMs, Promise.resolve(name)).catch(() => undefined))
-  return (await Promise.all(names)).filter((name) => name !== undefined)
+  const asked = tabs.flatMap((tab) => {
+    const page = pageOf(tab.state)
+    const title = currentEntry(tab.state.history)?.title?.trim()
+    return [
+      { site: hostIfHeld(tab), title: page === 'webView' ? title : undefined },
+      { site: ownPageLoads.get(page)?.holdsChanges?.(tab), title },
+    ]
+  })
+  const answers = asked.map(async ({ site: asking, title }) => {
+    const site = await within(patienceMs, Promise.resolve(asking)).catch(() => undefined)
+    return site === undefined ? [] : [{ site, title: title === site ? undefined : title }]
+  })
+  return (await Promise.all(answers)).flat()
 }
 
 async function hostIfHeld({ page }: BrowserTabRuntime): Promise<string | undefined> {

@@ -41,11 +41,20 @@ export function PagePrompt({ testId, title, children, refuse, accept, givesAcces
   )
 }
 
-export function AskingSite({ host }: { host: string }) {
+interface AskingSiteProps {
+  readonly host: string
+  /** Of the page, where that may not be in sight. */
+  readonly title?: string | undefined
+}
+
+export function AskingSite({ host, title }: AskingSiteProps) {
   return (
     <p className={styles.site}>
       <Globe aria-hidden size={16} />
-      <bdi>{host}</bdi>
+      <span>
+        {title && <bdi className={styles.pageTitle}>{title}</bdi>}
+        <bdi>{host}</bdi>
+      </span>
     </p>
   )
 }

@@ -4,14 +4,20 @@ import { pair } from '../../../l10n/l10n.ts'
 import { AskingSite, PagePrompt } from './PagePrompt.tsx'
 import type { PageQuestion } from './page_question.ts'
 
+export interface HeldPage {
+  /** By its host, or the name of whose page it is. */
+  readonly site: string
+  readonly title: string | undefined
+}
+
 interface LeavePromptProps {
   readonly title: string
-  /** Named where the page itself may not be in sight. */
-  readonly hosts?: readonly string[]
+  /** Named where they may not be in sight. */
+  readonly pages?: readonly HeldPage[]
   readonly onAnswer: (isLeaving: boolean) => void
 }
 
-function LeavePrompt({ title, hosts = [], onAnswer }: LeavePromptProps) {
+function LeavePrompt({ title, pages = [], onAnswer }: LeavePromptProps) {
   return (
     <PagePrompt
       testId="browser-leave-page-dialog"
@@ -28,8 +34,8 @@ function LeavePrompt({ title, hosts = [], onAnswer }: LeavePromptProps) {
         onPressed: () => onAnswer(true),
       }}
     >
-      {hosts.map((host) => (
-        <AskingSite key={host} host={host} />
+      {pages.map((page) => (
+        <AskingSite key={`${page.site} ${page.title}`} host={page.site} title={page.title} />
       ))}
       <p>{pair('你所做的更改可能不会保存。', 'Changes that you made may not be saved.')}</p>
     </PagePrompt>
@@ -47,16 +53,18 @@ export async function askToLeavePage(question: PageQuestion): Promise<JsConfirmR
 }
 
 const closingId = {}
-const mostHosts = 5
+const mostNamed = 5
 
-/** For pages that go with their tabs, by their hosts: one question for all of them, and one at a time. */
-export async function askToClosePages(hosts: readonly string[]): Promise<boolean> {
+/** For pages that go with their tabs: one question for all of them, and one at a time. */
+export async function askToClosePages(pages: readonly HeldPage[]): Promise<boolean> {
   if (isGlassModalOpen(closingId)) return false
-  const { length: count } = hosts
+  const { length: count } = pages
   const title = () => (count === 1 ? leaveOne() : pair(`离开 ${count} 个网页？`, `Leave ${count} Pages?`))
-  const named = [...new Set(hosts)].slice(0, mostHosts)
+  const named = new Map(pages.map((page) => [`${page.site} ${page.title}`, page]))
   const isLeaving = await showGlassModal<boolean>(
-    ({ close }) => <LeavePrompt title={title()} hosts={named} onAnswer={close} />,
+    ({ close }) => (
+      <LeavePrompt title={title()} pages={[...named.values()].slice(0, mostNamed)} onAnswer={close} />
+    ),
     { id: closingId },
   )
   return isLeaving ?? false
