@@ -53,7 +53,16 @@ test('a search finds the pane, and a press beside the panel stores what was swit
   }
   const profile = newProfile()
   const { window, close } = await openTestBrowser(t, { profile })
-  await press(window, 'settings', 'browser-settings-search-input')
+  await press(window, 'settings', 'browser-settings-category-2')
+  const panelWidth = () => window.$eval(key('browser-settings-panel'), (panel) => panel.clientWidth)
+  const widthBefore = await panelWidth()
+  // The settings stay as they are while what lies below them changes.
+  for (const bar of ['browser-bottom-bar', 'browser-desktop-toolbar']) {
+    await press(window, 'browser-settings-disable-desktop-layout')
+    await window.waitForSelector(key(bar))
+    assert.equal(await panelWidth(), widthBefore)
+  }
+  await press(window, 'browser-settings-search-input')
   await window.keyboard.type(' COOKIE ')
   await press(window, 'settings-overview-privacy', 'browser-webview-setting-thirdPartyCookies')
   await window.mouse.click(10, 400)

@@ -28,8 +28,10 @@ const panelId = 'browser-settings'
 export async function openBrowserSettings(): Promise<void> {
   // Else another engine than the person's would be seen first.
   await loadSearchEngine()
-  const render = () => createElement(BrowserSettingsPage)
-  if (!store.get(desktopLayoutProvider)) return pushPage(render)
+  // One of the settings changes the layout, and doesn't take the frame away from around itself.
+  const isFramed = store.get(desktopLayoutProvider)
+  const render = () => createElement(BrowserSettingsPage, { isFramed })
+  if (!isFramed) return pushPage(render)
   await showGlassModal(render, {
     id: panelId,
     presentation: 'framedPage',

@@ -15,8 +15,8 @@ interface BrowserSettingsOptionPickerProps {
   readonly side?: 'left' | 'right'
 }
 
-/** What is longer would lose its end. */
-const roomyLength = 14
+/** What is longer needs more room than the usual menu has. */
+const usualLength = 12
 const wideLetters = /[\u2e80-\u9fff\uac00-\ud7a3\uf900-\ufaff\uff00-\uff60]/g
 const lengthOf = (label: string) => label.length + (label.match(wideLetters)?.length ?? 0)
 
@@ -31,7 +31,7 @@ export function BrowserSettingsOptionPicker({
   return (
     <GlassMenuButton
       buttonAnchor={side === 'left' ? 'bottomLeft' : 'bottomRight'}
-      menuWidth={options.some(({ label }) => lengthOf(label) > roomyLength) ? 320 : 180}
+      menuWidth={options.some(({ label }) => lengthOf(label) > usualLength) ? undefined : 180}
       triggerBuilder={(open) => (
         <SettingsPickerTrigger
           label={options.find(({ value }) => value === current)?.label ?? current}

@@ -82,6 +82,7 @@ export function CompactSettingsShell({ onClose }: { readonly onClose: () => void
           />
           <SegmentedTabStrip
             className={styles.segments ?? ''}
+            wraps
             height={48}
             cornerRadius={24}
             label={texts.settings.title}

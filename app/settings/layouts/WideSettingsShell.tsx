@@ -18,7 +18,7 @@ import { productName } from '../product_name.ts'
 import type { SettingsCategoryId } from '../settings_door.ts'
 import styles from './WideSettingsShell.module.css'
 
-interface WideSettingsShellProps {
+export interface WideSettingsShellProps {
   /** A panel in the middle of the window, in place of the whole of it. */
   readonly isFramed: boolean
   readonly onClose: () => void
