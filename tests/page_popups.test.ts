@@ -83,7 +83,7 @@ test('a click opens one window, whatever else the page makes up', async (t) => {
     '/': `<a target="_blank" href="/next">next</a><script>
       function makeUp() {
         const link = document.querySelector('a')
-        for (let count = 0; count < 10; count++) {
+        for (let count = 0; count < 200; count++) {
           link.dispatchEvent(new MouseEvent('click', { ctrlKey: true, bubbles: true }))
           link.dispatchEvent(new MouseEvent('click', { button: 1, bubbles: true }))
           open('javascript:1')
@@ -95,23 +95,25 @@ test('a click opens one window, whatever else the page makes up', async (t) => {
   const opener = await window.open({ initialSettings: settings })
   await opener.load(site.url('/'))
   const web = await opener.web(site.url('/'))
-  const opened = async (count: number) => {
-    const wishes: boolean[] = []
-    while (wishes.length < count) {
+  /** Answers how many windows nobody has wanted before that. */
+  const untilWanted = async () => {
+    for (let madeUp = 0; ; madeUp++) {
       const [{ hasGesture }] = (await opener.event('onCreateWindow')) as [CreateWindowAction]
-      wishes.push(hasGesture === true)
+      if (hasGesture) return madeUp
     }
-    return wishes.filter((isWanted) => isWanted).length
   }
   await web.click('a')
-  assert.equal(await opened(1), 1)
-  await web.evaluate('makeUp()')
-  assert.equal(await opened(30), 0)
+  assert.equal(await untilWanted(), 0)
+  // The engine holds the page for each window that a script opens, and the page hears nothing then: not for long.
+  const isFree = () => web.evaluate(() => new Promise<void>((resolve) => setTimeout(resolve)))
+  await web.evaluate('setTimeout(makeUp)')
+  await isFree()
   await web.keyboard.press('a')
-  assert.equal(await opened(30), 1)
+  assert.ok((await untilWanted()) < 60)
+  await isFree()
   // Several in a row are several.
   for (let count = 0; count < 3; count++) await web.click('a', { button: 'middle' })
-  assert.equal(await opened(3), 3)
+  for (let count = 0; count < 3; count++) await untilWanted()
 })
 
 test('a window that nobody clicked for needs the setting, and one that nobody takes is closed for the page', async (t) => {

@@ -121,11 +121,6 @@ export class LiveView {
     session.on('Target.detachedFromTarget', ({ sessionId }) => {
       for (const each of this.sessions) if (each.id() === sessionId) this.sessions.delete(each)
     })
-    // The protocol would hold the new window, and with it the page that opens it, until a debugger lets go.
-    session.on(
-      'Page.windowOpen',
-      () => void session.send('Runtime.runIfWaitingForDebugger').catch(ignoreIfGone),
-    )
     const known = new Set<string>()
     session.on('Page.frameNavigated', ({ frame }) => known.add(frame.id))
     void session.send('Page.enable').catch(ignoreIfGone)

@@ -1,6 +1,7 @@
 import type { Protocol } from 'puppeteer-core'
 import type { PersonAct } from '../../protocol/page_reports.ts'
 import type { NewWindow, NewWindowDetails } from '../../protocol/page_views.ts'
+import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
 
 type TargetInfo = Protocol.Target.TargetInfo
@@ -25,6 +26,8 @@ interface TakenWindow {
 const actCountsMs = 5000
 /** Time enough for the window of a click, before the next one counts in its place. */
 const windowOpensMs = 1000
+/** Each window takes the engine some time, in which the page that opens it does nothing else, and hears no click. */
+const mostWithoutAct = 10
 
 /**
  * Windows that pages open, from the engine's first sign of them until the window has made a view for each. The
@@ -40,6 +43,8 @@ export class NewWindows {
   readonly #calls = new Map<LiveView, Protocol.Page.WindowOpenEvent[]>()
   /** What people have done in pages and no window has been opened for yet. */
   readonly #actTimesMs = new Map<LiveView, number[]>()
+  /** How many windows a page has opened since somebody has done something there. */
+  readonly #countsWithoutAct = new Map<LiveView, number>()
 
   onTargetCreated({ targetId, type, url, openerId, canAccessOpener: hasOpener }: TargetInfo): void {
     // Until a page element has it, a target is of no type.
@@ -57,16 +62,28 @@ export class NewWindows {
   followCalls(view: LiveView): void {
     const calls: Protocol.Page.WindowOpenEvent[] = []
     this.#calls.set(view, calls)
-    view.onEachSession((session) => session.on('Page.windowOpen', (call) => void calls.push(call)))
+    view.onEachSession((session) =>
+      session.on('Page.windowOpen', (call) => {
+        calls.push(call)
+        const count = (this.#countsWithoutAct.get(view) ?? 0) + 1
+        this.#countsWithoutAct.set(view, count)
+        // As long as the page is held: later, this could end a script of ours.
+        if (count > mostWithoutAct) void session.send('Runtime.terminateExecution').catch(ignoreIfGone)
+        // The protocol holds the new window, and with it the page that opens it, until a debugger lets go.
+        void session.send('Runtime.runIfWaitingForDebugger').catch(ignoreIfGone)
+      }),
+    )
   }
 
   forgetView(view: LiveView): void {
     this.#calls.delete(view)
     this.#actTimesMs.delete(view)
+    this.#countsWithoutAct.delete(view)
   }
 
   noteAct(view: LiveView, act: PersonAct): void {
     const nowMs = performance.now()
+    this.#countsWithoutAct.delete(view)
     // Several links may be clicked in a row. Whoever types wants many letters, not many windows.
     const others = act === 'press' ? this.#actsSince(view, nowMs - windowOpensMs) : []
     this.#actTimesMs.set(view, [...others, nowMs])

@@ -5,6 +5,7 @@ import { isWebScheme } from '../../platform/link_checks.ts'
 import { store } from '../../platform/store.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { openTab } from './tab_commands.ts'
+import { activeTabIdProvider } from './workspace_state.ts'
 
 const key = 'browser-window-refused'
 /** What a page wanted to open last. */
@@ -24,9 +25,14 @@ export function sayWindowRefused({ isPageShown, state }: BrowserTabRuntime, url:
     onPressed: () => void openTab({ ...wanted, focus: true }),
   }
   const isWebPage = isWebScheme(URL.parse(url)?.protocol.slice(0, -1) ?? '')
-  showBrowserToast(
+  const takeAway = showBrowserToast(
     CircleSlash,
     pair('已阻止此页面打开新标签页', 'This page was blocked from opening a new tab'),
     { testId: key, ...(isWebPage && { action: open }) },
   )
+  // Over another page it would speak of that one.
+  const end = store.sub(activeTabIdProvider, () => {
+    end()
+    takeAway()
+  })
 }
