@@ -49,10 +49,13 @@ const neededBytes = 5_000_000
 export function checkStorage(profile: Profile): void {
   for (const path of Object.values(profile))
     accessSync(path, constants.R_OK | constants.W_OK | constants.X_OK)
+  if (freeBytes(profile) < neededBytes) throw new StartError(fullDisk(profile))
+}
+
+export function freeBytes(profile: Profile): number {
   const { blocks, bfree, bavail, bsize } = statfsSync(profile.engine)
-  const freeBytes = (process.getuid?.() === 0 ? bfree : bavail) * bsize
   // Some disks don't know.
-  if (blocks > 0 && freeBytes < neededBytes) throw new StartError(fullDisk(profile))
+  return blocks === 0 ? Number.POSITIVE_INFINITY : (process.getuid?.() === 0 ? bfree : bavail) * bsize
 }
 
 /** Says why a profile can't be stored. Errors of other kinds stay as they are. */

@@ -1,4 +1,4 @@
-import type { Profile } from '../profile.ts'
+import { freeBytes, type Profile } from '../profile.ts'
 import { readRelease } from '../release.ts'
 import { readServices } from '../services.ts'
 import { SupportFiles } from '../support_files.ts'
@@ -11,6 +11,8 @@ export async function tellOfFailedStart(
   error: unknown,
 ): Promise<void> {
   try {
+    // The log would speak of itself in the terminal, before the reason.
+    if (freeBytes(profile) === 0) return
     const telemetry = new Telemetry({
       supportFolder: profile.support,
       windowFolder,
