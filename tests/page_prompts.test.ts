@@ -8,7 +8,7 @@ import { startTestSite } from './test_site.ts'
 
 const window = await openPageWindow()
 
-test('a page gets what the person answers to its dialogs, and dismissals while nobody can see it', async (t) => {
+test('a page gets what the person answers to its dialogs', async (t) => {
   const site = await startTestSite(t, {
     '/': `<script>
       const ask = () => [alert('Hi'), confirm('Sure?'), prompt('Name?', 'nobody'), prompt('Why?')].map(String)
@@ -26,8 +26,6 @@ test('a page gets what the person answers to its dialogs, and dismissals while n
   const request = { isMainFrame: true, url: site.url('/') }
   assert.deepEqual(await page.event('onJsAlert'), [{ ...request, message: 'Hi' }])
   assert.deepEqual(await page.event('onJsPrompt'), [{ ...request, message: 'Name?', defaultValue: 'nobody' }])
-  await page.run(({ view }) => view.place(undefined))
-  assert.deepEqual(await web.evaluate('ask()'), ['undefined', 'false', 'null', 'null'])
 })
 
 test('a page that is closed while it asks on takes nothing with it', async (t) => {

@@ -111,7 +111,7 @@ class PromptsWindow {
 
 const shared = await openWindow({ after })
 
-test('a page asks for a name: behind another tab its question waits, and a new one gets nothing', async (t) => {
+test('a page asks for a name: behind another tab its question waits', async (t) => {
   const site = await startTestSite(t, {
     '/': '<script>const ask = () => prompt("What is your name?", "nobody")</script>',
   })
@@ -167,8 +167,55 @@ test('a page asks for a name: behind another tab its question waits, and a new o
   await browser.window.keyboard.press('Enter')
   assert.equal(await last, 'nobody')
 
-  await openAnother()
+  // The engine holds all pages of a site until the answer, so none of them waits behind another.
+  await browser.window.evaluate(async (url) => {
+    await testTabs.openTab({ windowId: testTabs.tabInFront().state.windowId, focus: true, url })
+  }, site.url('/other'))
   assert.equal(await page.evaluate('ask()'), null)
+})
+
+test('a page opened behind another one asks when the person comes to it', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<title>front</title>',
+    '/asks': '<script>document.title = "sure: " + confirm("Sure?")</script>',
+    '/vault': ({ headers }, response) => {
+      const isRight = headers.authorization === `Basic ${btoa('ada:secret')}`
+      response.writeHead(isRight ? 200 : 401, { 'www-authenticate': 'Basic realm="Vault"' })
+      response.end(isRight ? '<title>inside</title>' : 'no')
+    },
+  })
+  const browser = await shared.startAnew()
+  await browser.load(site.url('/').replace('127.0.0.1', 'localhost'))
+  await browser.window.waitForFunction(() => testTabs.displayText(testTabs.tabInFront().state) === 'front')
+  const openBehind = (url: string) =>
+    browser.window.evaluate(async (address) => {
+      const { windowId } = testTabs.tabInFront().state
+      await testTabs.openTab({ windowId, url: address, focus: false })
+      const { windows } = testTabs.store.get(testTabs.workspaceGraphProvider)
+      return windows.find(({ id }) => id === windowId)?.tabIds.at(-1) as string
+    }, url)
+  const come = (id: string) => browser.window.evaluate((tabId) => testTabs.activateTab(tabId), id)
+  const titled = (title: string) =>
+    browser.window.waitForFunction(
+      (wanted) => testTabs.displayText(testTabs.tabInFront().state) === wanted,
+      {},
+      title,
+    )
+  const vault = await openBehind(site.url('/vault'))
+  const asked = browser.window.evaluate(
+    () =>
+      new Promise((resolve) => addEventListener('dialog', () => resolve(0), { capture: true, once: true })),
+  )
+  const asking = await openBehind(site.url('/asks'))
+  await asked
+  await come(asking)
+  await browser.press('browser-web-confirm-accept')
+  await titled('sure: true')
+  await come(vault)
+  await (await element(browser.window, 'browser-web-sign-in-username'))?.type('ada')
+  await (await element(browser.window, 'browser-web-sign-in-password'))?.type('secret')
+  await browser.window.keyboard.press('Enter')
+  await titled('inside')
 })
 
 test('a tab closed while its page asks leaves the next page open to clicks', async (t) => {

@@ -245,7 +245,7 @@ export class PageEvents {
   }
 
   async signIn(request: HttpAuthRequest): Promise<HttpAuthResponse | undefined> {
-    return this.#view.isShown ? this.#callbacks.onReceivedHttpAuthRequest?.(this.#view, request) : undefined
+    return this.#callbacks.onReceivedHttpAuthRequest?.(this.#view, request)
   }
 
   offerBegunFile(url: string): void {

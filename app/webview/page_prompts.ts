@@ -25,7 +25,7 @@ export interface PermissionEvent extends Event {
 /** A dialog with this text is our own script's, which asks whether the page may be left. No page can guess it. */
 export const leavingQuestion: string = crypto.randomUUID()
 
-/** With the text to enter; without one the dialog is cancelled. What nobody can see is dismissed at once. */
+/** With the text to enter; without one the dialog is cancelled. */
 export async function answerDialog(
   view: VexlanWebViewController,
   events: Partial<WebViewEvents>,
@@ -36,7 +36,7 @@ export async function answerDialog(
     const text: LeavingAnswer = answer?.action === 'CONFIRM' ? 'leave' : 'stay'
     return text
   }
-  return view.isShown || view.isAttended ? askPerson(view, events, event) : undefined
+  return askPerson(view, events, event)
 }
 
 /** The text that the person entered, empty where there was none to enter; nothing when they cancelled. */
@@ -77,7 +77,9 @@ export async function answerPermission(
   }
   // Files of the site's own, out of the person's sight like the rest of what it stores.
   const isOwnStorage = event.permission === 'filesystem'
-  const isAllowed = isOwnStorage || (view.isShown && (await decide(view, events, event)))
+  // The question for a camera or a microphone waits for the person. All else belongs to what they look at.
+  const canWait = event.permission === 'media'
+  const isAllowed = isOwnStorage || ((view.isShown || canWait) && (await decide(view, events, event)))
   if (isAllowed) event.request.allow()
   else event.request.deny()
   return isAllowed

@@ -1,9 +1,13 @@
 import { atom } from 'jotai'
 import type { ReactNode } from 'react'
 import type { DownloadStartRequest } from '../../../protocol/web_view/web_view.ts'
-import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
+import { GlassPopupSheet, sheetLook, showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { pair } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
+import type { VexlanWebViewController } from '../../webview/page_view.ts'
+import type { PageHolder } from '../pages/prompts/page_holder.ts'
+import { PagePatience } from '../pages/prompts/page_patience.ts'
+import { PageQuestion } from '../pages/prompts/page_question.ts'
 import { DownloadQuestion, DownloadsQuestion } from './download_question.tsx'
 
 interface Origin {
@@ -11,24 +15,44 @@ interface Origin {
   readonly page: object
   /** The same for all that has come of one click. */
   readonly wish: number
+  readonly place?: QuestionPlace | undefined
 }
 
-/** Questions wait their turn. */
-let lastTurn: Promise<unknown> = Promise.resolve()
+/** The page that a question lies over. Without one it lies over the whole window. */
+export interface QuestionPlace {
+  readonly holder: PageHolder
+  readonly page: VexlanWebViewController
+}
 
-function inTurn<T>(ask: () => T | Promise<T>): Promise<T> {
-  const answer = lastTurn.then(ask)
-  lastTurn = answer.catch(() => {})
+/** Questions of one place wait their turn. */
+const lastTurns = new WeakMap<object, Promise<unknown>>()
+const wholeWindow = {}
+
+function inTurn<T>(place: QuestionPlace | undefined, ask: () => T | Promise<T>): Promise<T> {
+  const key = place?.page ?? wholeWindow
+  const answer = Promise.resolve(lastTurns.get(key)).then(ask)
+  lastTurns.set(
+    key,
+    answer.catch(() => {}),
+  )
   return answer
 }
 
 /** A notice would cover what is asked. */
-export async function afterQuestions(): Promise<void> {
-  await lastTurn
+export async function afterQuestions(place: QuestionPlace | undefined): Promise<void> {
+  await lastTurns.get(place?.page ?? wholeWindow)
 }
 
-async function show(title: string, question: ReactNode): Promise<boolean> {
-  return (await showGlassSheet<boolean>(() => ({ title, children: question }))) === true
+async function show(place: QuestionPlace | undefined, title: string, children: ReactNode): Promise<boolean> {
+  if (!place) return (await showGlassSheet<boolean>(() => ({ title, children }))) === true
+  const { holder, page } = place
+  // The page may go on to another document meanwhile: the file is the person's all the same.
+  const question = new PageQuestion(holder, page, {
+    lifetime: holder.pageLifetime,
+    patience: new PagePatience(),
+  })
+  const sheet = () => <GlassPopupSheet title={title}>{children}</GlassPopupSheet>
+  return (await question.ask<boolean>(sheet, { ...sheetLook, onBack: undefined })) === true
 }
 
 /**
@@ -39,13 +63,13 @@ export async function askToDownload(request: DownloadStartRequest, origin: Origi
   const known = restOf(origin)
   if (known) return known.ask(request)
   const answer = Promise.withResolvers<boolean>()
-  inTurn(async () => {
+  inTurn(origin.place, async () => {
     const rest = restOf(origin)
     // Their question has a turn of its own: those behind this one may belong to them too.
     if (rest) return answer.resolve(rest.ask(request))
     const title = pair('要下载此文件吗？', 'Do you want to download this file?')
-    const isWanted = await show(title, <DownloadQuestion request={request} />)
-    if (!isWanted) rests.set(origin.page, new Rest(origin.wish))
+    const isWanted = await show(origin.place, title, <DownloadQuestion request={request} />)
+    if (!isWanted) rests.set(origin.page, new Rest(origin))
     answer.resolve(isWanted)
   }).catch(answer.reject)
   return answer.promise
@@ -63,20 +87,22 @@ function restOf({ page, wish }: Origin): Rest | undefined {
 /** What a click has brought besides the file that was declined. */
 class Rest {
   readonly wish: number
+  readonly #place: QuestionPlace | undefined
   readonly #requests = atom<readonly DownloadStartRequest[]>([])
   #answer: Promise<boolean> | undefined
   #isDeclined = false
 
-  constructor(wish: number) {
+  constructor({ wish, place }: Origin) {
     this.wish = wish
+    this.#place = place
   }
 
   ask(request: DownloadStartRequest): Promise<boolean> | boolean {
     if (this.#isDeclined) return false
     store.set(this.#requests, (known) => [...known, request])
-    this.#answer ??= inTurn(async () => {
+    this.#answer ??= inTurn(this.#place, async () => {
       const title = pair('此网页还有其他文件，要一并下载吗？', 'Download the other files of this page, too?')
-      const isWanted = await show(title, <DownloadsQuestion requests={this.#requests} />)
+      const isWanted = await show(this.#place, title, <DownloadsQuestion requests={this.#requests} />)
       this.#isDeclined = !isWanted
       this.#answer = undefined
       store.set(this.#requests, [])

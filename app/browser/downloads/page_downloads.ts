@@ -10,23 +10,24 @@ import { describeErrorForUser } from '../../shell/error_messages.ts'
 import type { PageFile } from '../../webview/page_files.ts'
 import type { VexlanWebViewController } from '../../webview/page_view.ts'
 import type { WebViewQuestions } from '../../webview/web_view_events.ts'
+import { holderOf } from '../pages/prompts/page_prompts.ts'
 import { tabPageAnswers } from '../tabs/page_services.ts'
 import { leaveEmptyTab } from '../workspace/workspace.ts'
-import { afterQuestions, askToDownload, hasDeclined } from './ask_to_download.tsx'
+import { afterQuestions, askToDownload, hasDeclined, type QuestionPlace } from './ask_to_download.tsx'
 import { refreshDownloads } from './download_list.ts'
 import { browserDownloadService } from './download_service.ts'
 import { tellDownloadStarted } from './show_download_manager.tsx'
 
 interface DownloadsOfPage {
   readonly isPrivate: boolean
-  /** Before the person is asked. */
-  readonly onFile?: (page: VexlanWebViewController) => void
+  /** Where the person is asked about a file of the page. */
+  readonly placeFor: (page: VexlanWebViewController) => QuestionPlace | undefined
 }
 
 /** Whatever no other feature wants of a page's files is the person's, if they say so. */
 export function offerDownloads({
   isPrivate,
-  onFile,
+  placeFor,
 }: DownloadsOfPage): Pick<WebViewQuestions, 'onDownloadStartRequest'> {
   let isAskingUnasked = false
   return {
@@ -35,10 +36,10 @@ export function offerDownloads({
       if (file.isUnasked && (isAskingUnasked || hasDeclined({ page, wish: file.wish }))) return undefined
       if (file.isUnasked) isAskingUnasked = true
       try {
-        onFile?.(page)
-        const isWanted = await askToDownload(request, { page, wish: file.wish })
+        const place = placeFor(page)
+        const isWanted = await askToDownload(request, { page, wish: file.wish, place })
         if (!isWanted) return { action: 'CANCEL', handled: true }
-        await downloadOffered(request, file, { pageUrl: page.getUrl(), isPrivate })
+        await downloadOffered(request, file, { pageUrl: page.getUrl(), isPrivate, place })
         return { handled: true }
       } finally {
         if (file.isUnasked) isAskingUnasked = false
@@ -48,7 +49,13 @@ export function offerDownloads({
 }
 
 tabPageAnswers.add('downloads', (tab) =>
-  offerDownloads({ isPrivate: tab.isPrivate, onFile: (page) => leaveEmptyTab(tab, page) }),
+  offerDownloads({
+    isPrivate: tab.isPrivate,
+    placeFor: (page) => {
+      const seen = leaveEmptyTab(tab, page)
+      return seen.page && { holder: holderOf(seen), page: seen.page }
+    },
+  }),
 )
 
 /** Another site hears only where the page lies. */
@@ -59,10 +66,16 @@ function referrerFor(url: string, pageUrl = ''): string | undefined {
   return isSameSite ? page.href.replace(/#.*/, '') : `${page.origin}/`
 }
 
+interface OfferedFrom {
+  readonly pageUrl: string | undefined
+  readonly isPrivate: boolean
+  readonly place?: QuestionPlace | undefined
+}
+
 export async function downloadOffered(
   request: DownloadStartRequest,
   file: Pick<PageFile, 'take'>,
-  { pageUrl, isPrivate }: { readonly pageUrl: string | undefined; readonly isPrivate: boolean },
+  { pageUrl, isPrivate, place }: OfferedFrom,
 ): Promise<void> {
   const { url, userAgent, mimeType, contentLength, contentDisposition, textEncodingName } = request
   const referrer = referrerFor(url, pageUrl)
@@ -89,7 +102,7 @@ export async function downloadOffered(
   if (created?.outcome === 'success' && created.value.tag === 'claimed') {
     const record = created.value.field0
     void refreshDownloads()
-    void afterQuestions().then(() => tellDownloadStarted(record))
+    void afterQuestions(place).then(() => tellDownloadStarted(record))
     return
   }
   if (saved) void callHost(pageViewCommands.dropFile, saved.file)

@@ -47,7 +47,11 @@ export class InAppView {
     this.#state = atom<InAppViewState>({ url: request.url, isPainted: false, progress: 0 })
     this.stateProvider = atom((get) => get(this.#state))
     this.#page = openWebView({
-      ...joinEvents([answersOfPerson(this.#holder), offerDownloads({ isPrivate: false }), this.#events]),
+      ...joinEvents([
+        answersOfPerson(this.#holder),
+        offerDownloads({ isPrivate: false, placeFor: (page) => ({ holder: this.#holder, page }) }),
+        this.#events,
+      ]),
       initialUrlRequest: { url: request.url },
       initialSettings: { ...resolvedWebViewSettings(), supportMultipleWindows: true },
     })
@@ -60,6 +64,7 @@ export class InAppView {
       pageLifetime: this.#closing.signal,
       isLeaving: false,
       isSeen: (page) => store.get(inAppView) === this && (page.isShown || this.state.failure !== undefined),
+      untilInFront: async () => true,
       stay: () => this.#page.stopLoading(),
     }
   }

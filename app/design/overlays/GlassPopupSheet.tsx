@@ -127,6 +127,13 @@ export function GlassPopupSheet({
   )
 }
 
+/** Of the overlay that a sheet belongs into. */
+export const sheetLook = {
+  holdsKeys: true,
+  presentation: 'fullScreen',
+  barrierColour: 'transparent',
+} as const
+
 /**
  * Opens a sheet and resolves with what `useDismissEnclosingSheet` closed it with, once it has gone. It is described
  * by a function, so that its texts follow the language while it is open.
@@ -136,9 +143,7 @@ export function showGlassSheet<Result = void>(
   options: Pick<OverlayRequest<Result>, 'id' | 'holdsKeys'> = {},
 ): Promise<Result | undefined> {
   return showGlassModal<Result>(() => <GlassPopupSheet {...describe()} />, {
-    holdsKeys: true,
+    ...sheetLook,
     ...options,
-    presentation: 'fullScreen',
-    barrierColour: 'transparent',
   })
 }

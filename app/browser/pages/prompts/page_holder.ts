@@ -9,6 +9,11 @@ export interface PageHolder {
   readonly isLeaving: boolean
   /** Whether the person looks at the page, or at the reason why there is none. */
   isSeen(page: VexlanWebViewController): boolean
+  /**
+   * Resolves when the person comes to it, or `lifetime` ends. What `holdsSite` does not wait while another page of the
+   * same site is in front. Answers whether it is in front.
+   */
+  untilInFront(lifetime: AbortSignal, holdsSite: boolean): Promise<boolean>
   /** The page stays, though another one was asked for. */
   stay(): void
 }

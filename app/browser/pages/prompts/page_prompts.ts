@@ -3,7 +3,8 @@ import type { VexlanWebViewController } from '../../../webview/page_view.ts'
 import type { WebViewEvents } from '../../../webview/web_view_events.ts'
 import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 import { tabPageAnswers } from '../../tabs/page_services.ts'
-import { activeTabIdProvider } from '../../workspace/workspace.ts'
+import { type BrowserTabState, surfaceUrl } from '../../tabs/tab_state.ts'
+import { activeTabIdProvider, activeTabProvider } from '../../workspace/workspace.ts'
 import { decideServerTrust } from './certificate_prompt.tsx'
 import { askToEndPage } from './hung_page_prompt.tsx'
 import { showAlert, showConfirm, showPrompt } from './javascript_dialogs.tsx'
@@ -32,6 +33,8 @@ export function answersOfPerson(holder: PageHolder): Partial<WebViewEvents> {
   let knowingThePlace = new Set<string>()
   const questionOf = (page: VexlanWebViewController) =>
     new PageQuestion(holder, page, { lifetime: shownDocument.signal, patience })
+  const dialogOf = (page: VexlanWebViewController) =>
+    new PageQuestion(holder, page, { lifetime: shownDocument.signal, patience, holdsSite: true })
   /** Not the page's wish, or one that the person has asked for. */
   const plainQuestionOf = (page: VexlanWebViewController, lifetime = shownDocument.signal) =>
     new PageQuestion(holder, page, { lifetime })
@@ -57,9 +60,9 @@ export function answersOfPerson(holder: PageHolder): Partial<WebViewEvents> {
       endQuestions()
       knowingThePlace = new Set()
     },
-    onJsAlert: (page, request) => (isDismissed() ? undefined : showAlert(questionOf(page), request)),
-    onJsConfirm: (page, request) => (isDismissed() ? undefined : showConfirm(questionOf(page), request)),
-    onJsPrompt: (page, request) => (isDismissed() ? undefined : showPrompt(questionOf(page), request)),
+    onJsAlert: (page, request) => (isDismissed() ? undefined : showAlert(dialogOf(page), request)),
+    onJsConfirm: (page, request) => (isDismissed() ? undefined : showConfirm(dialogOf(page), request)),
+    onJsPrompt: (page, request) => (isDismissed() ? undefined : showPrompt(dialogOf(page), request)),
     onGeolocationPermissionsShowPrompt: (page, origin) =>
       decideGeolocation(questionOf(page), origin, knowingThePlace),
     onPermissionRequest: (page, request) => decidePermissionRequest(questionOf(page), request),
@@ -96,7 +99,7 @@ export function answersOfPerson(holder: PageHolder): Partial<WebViewEvents> {
 
 tabPageAnswers.add('prompts', (tab) => answersOfPerson(holderOf(tab)))
 
-function holderOf(tab: BrowserTabRuntime): PageHolder {
+export function holderOf(tab: BrowserTabRuntime): PageHolder {
   return {
     isPrivate: tab.isPrivate,
     get pageLifetime() {
@@ -109,6 +112,24 @@ function holderOf(tab: BrowserTabRuntime): PageHolder {
       const isInFront = tab.page === page && store.get(activeTabIdProvider) === tab.id
       return isInFront && (page.isShown || tab.state.error !== undefined)
     },
+    async untilInFront(lifetime, holdsSite) {
+      const { promise, resolve } = Promise.withResolvers<boolean>()
+      const look = () => {
+        if (store.get(activeTabIdProvider) === tab.id) resolve(true)
+        else if (holdsSite && roughSite(store.get(activeTabProvider)) === roughSite(tab.state)) resolve(false)
+      }
+      const end = store.sub(activeTabProvider, look)
+      lifetime.addEventListener('abort', () => resolve(false), { once: true })
+      look()
+      const isInFront = await promise
+      end()
+      return isInFront
+    },
     stay: () => tab.navigation.stop(),
   }
+}
+
+/** Takes some sites for one that are not, never the other way round. */
+function roughSite(tab: BrowserTabState | undefined): string | undefined {
+  return tab && URL.parse(surfaceUrl(tab))?.hostname.split('.').slice(-2).join('.')
 }

@@ -8,20 +8,32 @@ import type { PageHolder } from './page_holder.ts'
 import type { PagePatience } from './page_patience.ts'
 import { questionsOver } from './page_question_layer.tsx'
 
+type QuestionOptions<Answer> = Omit<OverlayRequest<Answer>, 'id' | 'render'>
+
+interface QuestionManner {
+  readonly lifetime: AbortSignal
+  /** Of what the page itself wants to know. */
+  readonly patience?: PagePatience
+  /** Until the answer, the engine lets no page of the same site do anything, in whatever tab. */
+  readonly holdsSite?: boolean
+}
+
 /** Something that a page wants to know from the person. It is over when the document that asks has gone. */
 export class PageQuestion {
-  /** What nobody can see when it is asked gets no answer but the safe one. */
+  /** Whether the person looked at the page when it asked. */
   readonly isSeen: boolean
   readonly #holder: PageHolder
   readonly #page: VexlanWebViewController
   readonly #lifetime: AbortSignal
   readonly #patience: PagePatience | undefined
+  readonly #holdsSite: boolean
 
   constructor(
     holder: PageHolder,
     page: VexlanWebViewController,
-    { lifetime, patience }: { readonly lifetime: AbortSignal; readonly patience?: PagePatience },
+    { lifetime, patience, holdsSite = false }: QuestionManner,
   ) {
+    this.#holdsSite = holdsSite
     this.#holder = holder
     this.#patience = patience
     this.#page = page
@@ -42,20 +54,31 @@ export class PageQuestion {
     return hostOf(this.#page.getUrl()) ?? ''
   }
 
-  /** None when the person has chosen nothing, or could not. */
+  /**
+   * None when the person has chosen nothing, or could not. What the page itself wants to know waits until they come to
+   * it; what the browser asks about it gets no answer but the safe one when nobody can see it.
+   */
   async ask<Answer>(
     render: OverlayRequest<Answer>['render'],
-    options: Pick<OverlayRequest<Answer>, 'dismissible'> = {},
+    options: QuestionOptions<Answer> = {},
   ): Promise<Answer | undefined> {
-    if (!this.isSeen) return undefined
     const show = () => this.#show(render, options)
-    if (!this.#patience) return show()
-    return this.#patience.askInTurn(() => untilPersonIsFree(this.#lifetime).then(show))
+    if (!this.#patience) return this.isSeen ? show() : undefined
+    return this.#patience.askInTurn(async () => {
+      if (!(await this.untilInFront())) return undefined
+      await untilPersonIsFree(this.#lifetime)
+      return show()
+    })
+  }
+
+  /** Answers whether the person has come to the page. */
+  async untilInFront(): Promise<boolean> {
+    return !this.isOver && this.#holder.untilInFront(this.#lifetime, this.#holdsSite)
   }
 
   async #show<Answer>(
     render: OverlayRequest<Answer>['render'],
-    options: Pick<OverlayRequest<Answer>, 'dismissible'>,
+    options: QuestionOptions<Answer>,
   ): Promise<Answer | undefined> {
     if (this.isOver || this.#patience?.isEnded) return undefined
     const questions = questionsOver(this.#page, this.#holder.pageLifetime)
@@ -63,7 +86,12 @@ export class PageQuestion {
     const close = () => questions.close(id)
     this.#lifetime.addEventListener('abort', close)
     void leavePageFullscreen()
-    const answer = await questions.present({ ...options, id, onBack: close, render: this.#withEnd(render) })
+    const answer = await questions.present({
+      onBack: close,
+      ...options,
+      id,
+      render: this.#withEnd(render),
+    })
     this.#patience?.noteAnswer()
     this.#lifetime.removeEventListener('abort', close)
     return this.isOver ? undefined : answer.value

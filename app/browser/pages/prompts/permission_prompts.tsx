@@ -58,7 +58,8 @@ export async function decidePermissionRequest(
   { origin, resources }: PermissionRequest,
 ): Promise<PermissionResponse> {
   const isGranted = async () => {
-    if (!question.isSeen) return false
+    // Also where the site may film: nobody is filmed by a page that they have not come to.
+    if (!(await question.untilInFront())) return false
     const settings = await loadSettings(question, origin)
     const decision = settings ? permissionDecision(settings, resources) : 'PROMPT'
     if (question.isOver || decision === 'DENY') return false
