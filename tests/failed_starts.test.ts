@@ -62,7 +62,7 @@ test('a Chromium that ends at once ends the start, also when the window is still
   assert.match(log, /\[FATAL\] \[KOTLIN\] \[AppStartup\] app_startup_failed/)
 })
 
-test('a window whose process has gone comes back; one that is lost again at once, with nothing of what was open', async (t) => {
+test('a window whose process has gone comes back; one that is lost again at once, with all tabs asleep', async (t) => {
   const site = await startTestSite(t, { '/': '<title>Old page</title>' })
   const { window } = await openTestBrowser(t, { urls: [site.url('/')] })
   const lose = async () => {
@@ -77,8 +77,13 @@ test('a window whose process has gone comes back; one that is lost again at once
   await hasPage()
   await lose()
   await hasPage()
-  await lose()
-  assert.equal(await window.$('controlledframe'), null)
+  for (const _ of ['second', 'third']) {
+    await lose()
+    const tabs = '[data-testid="browser-desktop-tab-strip"] [data-testid^="tab-"]'
+    await window.waitForSelector(tabs)
+    assert.equal((await window.$$(tabs)).length, 2)
+    assert.equal(await window.$('controlledframe'), null)
+  }
 })
 
 test('a window that has lost its program ends the start', async () => {

@@ -33,19 +33,27 @@ async function need<T>(step: Promise<OperationResult<T>>): Promise<T> {
 const readWorkspace = (options?: { frontOnly: boolean }) =>
   need(workspaceGraphClient.getWorkspaceGraph(options))
 
+export interface PreparationOptions {
+  /** The tabs of other windows may be missing from the answer. */
+  readonly frontOnly: boolean
+  /** What was in front stays there, behind the home page. */
+  readonly isCalm?: boolean
+}
+
 /** Makes the core's workspace usable for a launch of one kind: there are windows, and something is in front. */
 export class WorkspaceLaunchPreparer {
   /** Repeating the launch of a new window gives the same one. */
   #newWindowId: string | undefined
 
-  /** With `frontOnly` the tabs of other windows may be missing from the answer. */
   async prepare(
     launch: WorkspaceLaunch,
-    options?: { frontOnly: boolean },
+    options?: PreparationOptions,
   ): Promise<OperationResult<WorkspaceGraphSnapshot>> {
     try {
       const workspace = await ensureWindows(await readWorkspace(options))
-      const isChanged = await this.#bringToFront(launch, workspace)
+      const isChanged = options?.isCalm
+        ? await showOwnPage(workspace, homeUrl)
+        : await this.#bringToFront(launch, workspace)
       return { outcome: 'success', value: isChanged ? await readWorkspace() : workspace }
     } catch (error) {
       if (error instanceof FailedStep) return error.result
@@ -55,7 +63,7 @@ export class WorkspaceLaunchPreparer {
 
   /** Answers whether it had to change something. */
   #bringToFront(launch: WorkspaceLaunch, workspace: WorkspaceGraphSnapshot): Promise<boolean> {
-    if (launch === 'onboarding') return showOnboarding(workspace)
+    if (launch === 'onboarding') return showOwnPage(workspace, onboardingUrl)
     return launch === 'newWindow' ? this.#showNewWindow(workspace) : showSomething(workspace)
   }
 
@@ -96,20 +104,20 @@ async function showSomething({ windows, currentWindowId }: WorkspaceGraphSnapsho
   return lacksActiveTab || !current
 }
 
-async function showOnboarding({
-  windows,
-  tabsById,
-  currentWindowId,
-}: WorkspaceGraphSnapshot): Promise<boolean> {
+/** In the ordinary window that was in front, in a tab of its own. */
+async function showOwnPage(
+  { windows, tabsById, currentWindowId }: WorkspaceGraphSnapshot,
+  url: string,
+): Promise<boolean> {
   const ordinary = windows.filter(({ type }) => type === 'normal')
   const window = ordinary.find(({ id }) => id === currentWindowId) ?? ordinary[0]
   if (!window) throw new StateError('Missing normal browser window for onboarding')
   const shown = window.tabIds.find((id) => {
     const tab = tabsById.get(id)
-    return tab && currentUrl(historyOf(tab)) === onboardingUrl
+    return tab && currentUrl(historyOf(tab)) === url
   })
   if (shown !== undefined && shown === window.activeTabId && window.id === currentWindowId) return false
-  const created = shown ?? (await need(tabServiceClient.createTab(window.id, { url: onboardingUrl }))).id
+  const created = shown ?? (await need(tabServiceClient.createTab(window.id, { url }))).id
   await need(tabServiceClient.focusTab(created))
   return true
 }

@@ -11,7 +11,11 @@ import { ensureInjectionSnapshot } from '../../userscripts/runtime/refresh_scrip
 import { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { addOpenTab, allOpenTabs, findTab } from '../tabs/open_tabs.ts'
 import { type BrowserTabState, pageOf } from '../tabs/tab_state.ts'
-import { type WorkspaceLaunch, WorkspaceLaunchPreparer } from './launch_preparation.ts'
+import {
+  type PreparationOptions,
+  type WorkspaceLaunch,
+  WorkspaceLaunchPreparer,
+} from './launch_preparation.ts'
 import {
   currentWindow,
   emptyGraph,
@@ -24,10 +28,9 @@ import {
   withSelection,
 } from './workspace_graph.ts'
 
-/** How the next start begins. What was in front may be what has ended the window again and again: then it sleeps. */
-const laterLaunch: WorkspaceLaunch = startRecord.isCalm ? 'newWindow' : 'restore'
+/** How the next start begins. */
 export const workspaceLaunchProvider = atom<WorkspaceLaunch>(
-  store.get(consentProvider) ? laterLaunch : 'onboarding',
+  store.get(consentProvider) ? 'restore' : 'onboarding',
 )
 store.sub(consentProvider, () => store.set(workspaceLaunchProvider, 'restore'))
 
@@ -80,8 +83,10 @@ export async function launchWorkspace(preferences?: Promise<unknown>): Promise<W
   store.set(shownGraph, emptyGraph)
   preparer = new WorkspaceLaunchPreparer()
   const launch = store.get(workspaceLaunchProvider)
+  // What was in front may be what has ended the window again and again: then it sleeps.
+  const isCalm = launch === 'restore' && startRecord.isCalm === true
   const [result] = await Promise.all([
-    load(launch, { frontOnly: launch === 'restore' }),
+    load(launch, { frontOnly: launch === 'restore' && !isCalm, isCalm }),
     ensureInjectionSnapshot(),
     preferences,
   ])
@@ -100,7 +105,7 @@ onCoreEnded(() => {
   if (isLaunched) void restoreWorkspace()
 })
 
-function load(launch: WorkspaceLaunch, options?: { frontOnly: boolean }): Promise<OperationResult<void>> {
+function load(launch: WorkspaceLaunch, options?: PreparationOptions): Promise<OperationResult<void>> {
   const loading = lastLoad.then(async (): Promise<OperationResult<void>> => {
     const result = await readAndShow(launch, options).catch(
       (error): OperationResult<never> => ({ outcome: 'failure', operation: 'workspace.restore', error }),
@@ -116,7 +121,7 @@ function load(launch: WorkspaceLaunch, options?: { frontOnly: boolean }): Promis
 
 async function readAndShow(
   launch: WorkspaceLaunch,
-  options?: { frontOnly: boolean },
+  options?: PreparationOptions,
 ): Promise<OperationResult<void>> {
   const selectionsBefore = selectionCount
   const isSelecting = selectionsUnderWay > 0
