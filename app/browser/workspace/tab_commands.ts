@@ -174,6 +174,14 @@ export async function duplicateTab(tabId: string): Promise<CommandResult<string>
   })
 }
 
+/** The windows that tabs are moving to. */
+const arrivals = new Set<{ readonly windowId: string | undefined }>()
+
+/** Whoever closes such a window would close a tab that nobody has seen there. */
+export function awaitsTabs(windowId: string): boolean {
+  return arrivals.values().some((arrival) => arrival.windowId === windowId)
+}
+
 /** Within one browsing context. Without a window each tab stays in its own, without an index they go to the end. */
 export async function moveTabs(
   tabIds: readonly string[],
@@ -185,12 +193,16 @@ export async function moveTabs(
   }
   const isPossible = tabIds.every((tabId) => {
     const source = windowOfTab(graph, tabId)
-    const target = windowId === undefined ? source : windowById(graph, windowId)
+    // The core knows best whether a window has gone, and says so.
+    const target = windowById(graph, windowId) ?? source
     return source && target && BrowserWindowSettings.equal(source.settings, target.settings)
   })
   if (!isPossible) return refused('workspace.moveTabs', 'The requested browsing context is unavailable')
+  const arrival = { windowId }
+  arrivals.add(arrival)
   const moved = await tabServiceClient.moveTabs(tabIds, { targetWindowId: windowId, targetIndex: index })
   const restored = await restoreWorkspace()
+  arrivals.delete(arrival)
   return moved.outcome === 'success' ? restored : moved
 }
 

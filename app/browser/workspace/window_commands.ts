@@ -6,6 +6,7 @@ import { glassModalStack } from '../../design/overlays/overlay_stack.ts'
 import { canOpenLink } from '../../platform/link_checks.ts'
 import { homeUrl } from '../tabs/internal_pages.ts'
 import { type CommandResult, noPage, refused, skipped } from './command_result.ts'
+import { awaitsTabs } from './tab_commands.ts'
 import { mayClose } from './unsaved_pages.ts'
 import { type WorkspaceWindow, windowById, windowOfTab } from './workspace_graph.ts'
 import { restoreWorkspace, select, shownWorkspace, wakeTab } from './workspace_state.ts'
@@ -77,8 +78,12 @@ export function renameWindow(windowId: string, name: string): Promise<CommandRes
   return changeWindow(windowId, () => windowServiceClient.renameWindow(windowId, name))
 }
 
+/** One that gets another tab meanwhile stays. */
 export async function closeWindow(windowId: string): Promise<CommandResult<void>> {
-  if (!(await mayClose(windowById(shownWorkspace(), windowId)?.tabIds ?? []))) return skipped
+  const tabIds = new Set(windowById(shownWorkspace(), windowId)?.tabIds)
+  if (!(await mayClose([...tabIds])) || awaitsTabs(windowId)) return skipped
+  const hasMore = windowById(shownWorkspace(), windowId)?.tabIds.some((id) => !tabIds.has(id))
+  if (hasMore) return skipped
   return changeWindow(windowId, () => windowServiceClient.closeWindow(windowId))
 }
 
@@ -93,7 +98,8 @@ export async function closeAllTabs(
   const tabIds = windowById(shownWorkspace(), windowId)?.tabIds ?? []
   if (tabIds.length === 0 || !(await mayClose(tabIds))) return skipped
   await prepare(tabIds)
-  const isSame = windowById(shownWorkspace(), windowId)?.tabIds.join() === tabIds.join()
+  const isSame =
+    !awaitsTabs(windowId) && windowById(shownWorkspace(), windowId)?.tabIds.join() === tabIds.join()
   return isSame ? changeWindow(windowId, () => windowServiceClient.closeAllTabs(windowId)) : skipped
 }
 

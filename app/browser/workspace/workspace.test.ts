@@ -232,6 +232,22 @@ test('a tab does not move to a window that has just closed', async () => {
   assert.deepEqual(summary(), ['normal* [home] history', 'private'])
 })
 
+test('a window to which a tab is moving does not close, and nobody loses the tab', async () => {
+  const target = await succeeded(openWindow({ focus: false }))
+  const tabId = await open('history')
+  for (const close of [closeWindow, closeAllTabs]) {
+    const closing = close(target)
+    const moved = await moveTabs([tabId], { windowId: target })
+    assert.deepEqual([moved.outcome, (await closing).outcome], ['success', 'skipped'])
+    assert.deepEqual(summary(), ['normal* [home]', 'normal [home] history', 'private'])
+  }
+  const closed = closeWindow(target)
+  await closed
+  const late = await moveTabs([await open('version')], { windowId: target })
+  assert.equal(late.outcome === 'failure' && errorTag(late.error), 'notFound')
+  assert.deepEqual(summary(), ['normal* [home] version', 'private'])
+})
+
 test('a step that is stored while the workspace is read stays', async () => {
   const tab = findTab(await open('history'))
   assert.ok(tab)
