@@ -72,6 +72,14 @@ test('no row moves while a pointer holds the list: a deleted one goes, and visit
   list.release()
   await until(list, () => titles()[0] === 'new')
   stop()
+
+  // Whoever comes back to the list sees what came meanwhile, wherever their pointer rests.
+  visit('newest', -1)
+  refreshHistory()
+  const stopAgain = store.sub(list.provider, () => {})
+  list.hold()
+  await until(list, () => titles()[0] === 'newest')
+  stopAgain()
 })
 
 test('a search that fails says so in place of rows that answer another one, and is tried again', async () => {

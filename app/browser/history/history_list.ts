@@ -52,13 +52,16 @@ export class HistoryList {
   #askedAt: number | undefined
   #isRefreshing = false
   #isHeld = false
+  /** Whoever has just come to the list aims at no row yet. */
+  #isAskedFor = false
   #hasWaiting = false
 
   constructor() {
     this.provider.onMount = () => {
       if (this.#askedAt === undefined) void this.search('')
-      else if (this.#askedAt !== store.get(changesProvider) || this.state.phase === 'failed')
-        void this.#refresh()
+      else if (this.#askedAt !== store.get(changesProvider) || this.state.phase === 'failed') {
+        this.reload()
+      }
       return store.sub(changesProvider, () => void this.#refresh())
     }
   }
@@ -69,6 +72,11 @@ export class HistoryList {
 
   search(query: string): Promise<void> {
     return this.#read(query.trim(), pageSize)
+  }
+
+  reload(): void {
+    this.#isAskedFor = true
+    void this.#refresh()
   }
 
   /** Until `release`, no row moves away under a pointer: visits that come wait. */
@@ -95,7 +103,9 @@ export class HistoryList {
     this.#isRefreshing = false
     const { query, entries } = this.state
     const count = Math.max(entries.length, pageSize)
-    if (this.#isHeld && entries.length > 0) await this.#readInPlace(query, count)
+    const isAskedFor = this.#isAskedFor
+    this.#isAskedFor = false
+    if (this.#isHeld && !isAskedFor && entries.length > 0) await this.#readInPlace(query, count)
     else await this.#read(query, count)
   }
 

@@ -3,6 +3,7 @@ import { store } from '../../platform/store.ts'
 import { normalizeFolderId } from '../bookmarks/bookmarks.ts'
 import { HistoryList } from '../history/history_list.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
+import { ownPageLoads } from '../tabs/own_page_loads.ts'
 
 export const savedSegments = ['bookmark', 'history'] as const
 export type SavedSegment = (typeof savedSegments)[number]
@@ -64,6 +65,8 @@ export function prepareSavedPage(url: string, segment: SavedSegment, folderId?: 
   if (segment === 'history') void state.history.search('')
   coming = { url, state }
 }
+
+ownPageLoads.add('history', { reload: (tab) => ofTabs.get(tab)?.state.history.reload(), stop() {} })
 
 /** Another address in the tab is another page. */
 export function savedPageOfTab(tab: BrowserTabRuntime, url: string, segment: SavedSegment): SavedPageState {

@@ -9,5 +9,9 @@ interface OwnPageLoads {
   holdsChanges?(tab: BrowserTabRuntime): Promise<string | undefined>
 }
 
-/** Pages of our own that show something from elsewhere. All others have nothing to load. */
-export const ownPageLoads = new FeatureDoor<InternalPageTarget, OwnPageLoads>(['pdfViewer', 'extension'])
+/** Pages of our own that show something that can be loaded again. All others have nothing of the kind. */
+export const ownPageLoads = new FeatureDoor<InternalPageTarget, OwnPageLoads>([
+  'history',
+  'pdfViewer',
+  'extension',
+])
