@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { after, test } from 'node:test'
 import { buildTestWindow } from './build_test_window.ts'
+import { eventually } from './eventually.ts'
 import type { TestTabs } from './tabs_window.ts'
 import { newProfile } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
@@ -25,6 +26,10 @@ async function visitsUntil(title: string, window: TabsWindow, origin: string): P
   db.close()
   return rows.map(({ url, title }) => `${String(url).replace(origin, '')} ${title}`.trim()).join(', ')
 }
+
+/** What goes on sooner has only led somewhere else. */
+const read = (window: TabsWindow) =>
+  window.run(() => new Promise<void>((resolve) => setTimeout(resolve, 1100)))
 
 test('every page that came is a visit of its own, also when its site leads elsewhere later', async (t) => {
   let hasMoved = false
@@ -49,8 +54,7 @@ test('every page that came is a visit of its own, also when its site leads elsew
   await window.until(site.url('/page?tab=1'))
   assert.equal(await visitsUntil('Page', window, site.origin), '/page?tab=1 Page')
 
-  // Long enough to be read.
-  await window.run(() => new Promise((resolve) => setTimeout(resolve, 1100)))
+  await read(window)
   await page.evaluate(() => location.replace('/next'))
   await window.until(site.url('/next'))
   await window.load(site.url('/home'))
@@ -62,4 +66,16 @@ test('every page that came is a visit of its own, also when its site leads elsew
   const again = await TabsWindow.open(t, folder, { profile })
   await again.until(site.url('/moved'))
   assert.equal(await visitsUntil('Moved', again, site.origin), `${seen}, /moved Moved`)
+  await again.browser.close()
+
+  // Its tab opens again, and that is no visit; loading it again is one.
+  const db = new DatabaseSync(join(again.browser.profile.support, 'vexlan.sqlite'))
+  db.exec('DELETE FROM visit')
+  db.close()
+  const last = await TabsWindow.open(t, folder, { profile })
+  await last.until(site.url('/moved'))
+  assert.equal(await visitsUntil('Moved', last, site.origin), '')
+  await read(last)
+  await last.run(() => testTabs.tabInFront().navigation.reload())
+  await eventually(() => visitsUntil('Moved', last, site.origin), /^\/moved Moved$/)
 })

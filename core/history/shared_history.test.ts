@@ -52,7 +52,7 @@ test('on a device whose clock is days off, the last hour is the last hour, and l
     visit(device(1), 'early', Date.now())
     await syncAll(devices)
     const url = 'https://own.test/'
-    new Visits().record(device(1).db, { url, title: 'own', navigation: 1, known: null })
+    new Visits().record(device(1).db, { url, title: 'own', navigation: 1, isWaking: false, known: null })
     clearVisits(device(1).db, hour)
     await syncAll(devices)
     visit(device(0), 'later', now + hour / 2)

@@ -9,6 +9,8 @@ interface ComingPage {
   readonly title: string | null
   /** The window's number for the navigation that has led there. */
   readonly navigation: number
+  /** A tab that was asleep shows again what it had shown. */
+  readonly isWaking: boolean
   /** The visit that its entry in a tab's history has so far. */
   readonly known: VisitId
 }
@@ -19,16 +21,17 @@ export class Visits {
   readonly #navigations = new Map<VisitId, number>()
 
   /** Answers the visit that the page's entry has from now on. */
-  record(db: WritableDb, { url, title, navigation, known }: ComingPage): VisitId {
+  record(db: WritableDb, { url, title, navigation, isWaking, known }: ComingPage): VisitId {
     if (!/^https?:/i.test(url)) return known
     const visit = db.get<{ url: string }>('SELECT url FROM visit WHERE id = ?', known)
     // The way back, a reload or a tab that wakes brings a page again.
     if (visit?.url === url) return known
+    const isSameNavigation = known !== null && this.#navigations.get(known) === navigation
     // It was deleted: that its tab is still open, or opens again with the next start, doesn't bring it back.
-    if (!visit && known !== null) return known
+    if (!visit && known !== null && (isWaking || isSameNavigation)) return known
     const values = [url, title ?? '', sharedTimeMs(db)] as const
     // A redirect, or another address for the same page: the visit moves along.
-    if (visit && this.#navigations.get(known) === navigation) {
+    if (visit && isSameNavigation) {
       db.run('UPDATE visit SET url = ?, title = ?, visited_at_ms = ? WHERE id = ?', ...values, known)
       return known
     }

@@ -47,12 +47,12 @@ export function visitEntry(
   stores: WorkspaceStores,
   visits: Visits,
   tabId: number,
-  { index, navigation }: { index: number; navigation: number },
+  { index, navigation, isWaking }: { index: number; navigation: number; isWaking: boolean },
 ): void {
   const { id, url, title, visit_id: known } = entryRow(stores, tabId, index)
   if (isPrivate(tabId)) return
   const db = stores.of(tabId)
-  const visit = visits.record(db, { url: withoutPdfViewer(url), title, navigation, known })
+  const visit = visits.record(db, { url: withoutPdfViewer(url), title, navigation, isWaking, known })
   if (visit !== known) db.run('UPDATE navigation_entry SET visit_id = ? WHERE id = ?', visit, id)
 }
 

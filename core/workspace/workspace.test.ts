@@ -48,8 +48,8 @@ async function testWorkspace(folder?: string) {
       call(recordCalls.updateTabNavigationTitle, { tab: calls.tabHandle(id), navigationIndex, title }),
     readdress: (id: string, navigationIndex: number, url: string) =>
       call(recordCalls.updateTabNavigationUrl, { tab: calls.tabHandle(id), navigationIndex, url }),
-    visit: (id: string, navigationIndex: number, navigation: number) =>
-      call(recordCalls.visitTabEntry, { tab: calls.tabHandle(id), navigationIndex, navigation }),
+    visit: (id: string, navigationIndex: number, navigation: number, isWaking = false) =>
+      call(recordCalls.visitTabEntry, { tab: calls.tabHandle(id), navigationIndex, navigation, isWaking }),
     goTo: (id: string, navigationIndex: number) =>
       call(recordCalls.persistTabHistoryPosition, { tab: calls.tabHandle(id), navigationIndex }),
     visits: () =>
@@ -297,8 +297,13 @@ test('a page that comes is one visit, under the address and title that its navig
   next.core.db().run('DELETE FROM visit')
   await next.retitle(tab, 0, 'Still open')
   assert.deepEqual(await next.visits(), [])
-  // An open tab that is loaded again doesn't bring back what was deleted; another page in it is a visit.
-  await next.visit(tab, 0, 4)
+  // A tab that wakes doesn't bring back what was deleted; one that is loaded again, or shows another page, does.
+  await next.visit(tab, 0, 4, true)
+  assert.deepEqual(await next.visits(), [])
+  await next.visit(tab, 0, 5)
+  assert.deepEqual(await next.visits(), ['Still open https://b.test/new'])
+  next.core.db().run('DELETE FROM visit')
+  await next.visit(tab, 0, 5)
   assert.deepEqual(await next.visits(), [])
   await next.readdress(tab, 0, 'https://c.test/')
   await next.visit(tab, 0, 5)

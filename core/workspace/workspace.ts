@@ -182,8 +182,8 @@ export function answerWorkspace(core: Core): void {
     placeOf,
   )
   answer(recordCalls.visitTabEntry, (visited) => {
-    const { tab, navigationIndex: index, navigation } = visited
-    visitEntry(stores, visits, rowOf(tab), { index, navigation })
+    const { tab, navigationIndex: index, navigation, isWaking } = visited
+    visitEntry(stores, visits, rowOf(tab), { index, navigation, isWaking })
     return placeOf(undefined, visited)
   })
   answer(recordCalls.forgetOldestTabEntries, (forgotten) => {

@@ -48,7 +48,7 @@ export const updateTabNavigationUrl = withRecord(1010, calls.updateTabNavigation
 export const persistTabHistoryPosition = withRecord(1011, calls.persistTabHistoryPosition, TabHistoryPlace)
 /** The page of an entry has come. Whatever address it has within one navigation, it is one visit. */
 export const visitTabEntry = operation(1014, 'visitTabEntry', {
-  takes: { ...calls.persistTabHistoryPosition.takes, navigation: int64 },
+  takes: { ...calls.persistTabHistoryPosition.takes, navigation: int64, isWaking: bool },
   gives: TabHistoryPlace,
   fails: BrowserError,
 })

@@ -11,7 +11,12 @@ export type HistoryChange =
   | { readonly kind: 'title'; readonly index: number; readonly title: string }
   | { readonly kind: 'position'; readonly index: number }
   /** The page of the entry has come. */
-  | { readonly kind: 'visit'; readonly index: number; readonly navigation: number }
+  | {
+      readonly kind: 'visit'
+      readonly index: number
+      readonly navigation: number
+      readonly isWaking: boolean
+    }
   | { readonly kind: 'forgetOldest'; readonly count: number }
 
 /** An entry that the engine did not have, so that its address was loaded anew. */
@@ -30,6 +35,8 @@ export interface EngineReport {
   readonly now: WebHistory
   /** Every navigation has a number of its own. */
   readonly navigation: number
+  /** A tab that was asleep shows again what it had shown. */
+  readonly isWaking?: boolean
   /** What the current entry shows has come since the last report, or never will. */
   readonly arrival?: 'page' | 'failure' | undefined
   readonly reopened?: ReopenedEntry | undefined
@@ -183,10 +190,10 @@ class Follower implements FollowedHistory {
 
   /** A load that fails leaves an entry behind, but no page that anybody has seen. */
   #visit(index: number, item: WebHistoryItem): void {
-    const { arrival, navigation } = this.#report
+    const { arrival, navigation, isWaking = false } = this.#report
     const isTold = this.changes.some((change) => change.kind === 'visit' && change.index === index)
     if (isTold || (item === this.#shown && arrival === 'failure')) return
-    this.changes.push({ kind: 'visit', index, navigation })
+    this.changes.push({ kind: 'visit', index, navigation, isWaking })
   }
 
   #behindOwnPages(index: number): number {

@@ -9,6 +9,9 @@ export class PageArrivals {
   navigation = ++lastNavigation
   /** Of what the tab's page shows. The history has to be told of a page that has come, and of no failure. */
   latest: 'page' | 'failure' | undefined
+  /** It is the first that the tab's live page shows: a tab that wakes brings back what was there. */
+  isWaking = true
+  #hasShown = false
   #cameAtMs = Number.NEGATIVE_INFINITY
   #isLoaded = true
   #isLedOn = false
@@ -18,7 +21,11 @@ export class PageArrivals {
   }
 
   onPage(): void {
-    if (!this.#isLedOn) this.navigation = ++lastNavigation
+    if (!this.#isLedOn) {
+      this.navigation = ++lastNavigation
+      this.isWaking = !this.#hasShown
+    }
+    this.#hasShown = true
     this.latest = 'page'
     this.#cameAtMs = performance.now()
     this.#isLoaded = false
@@ -28,6 +35,10 @@ export class PageArrivals {
   /** What has come is shown by one of our own pages. */
   onOwnPage(): void {
     this.navigation = ++lastNavigation
+  }
+
+  onPageGone(): void {
+    this.#hasShown = false
   }
 
   onFailure(): void {

@@ -114,7 +114,7 @@ function storeChange(tabId: string, change: HistoryChange): Promise<OperationRes
     case 'position':
       return tabServiceClient.persistHistoryPosition(tabId, change.index)
     case 'visit':
-      return tabServiceClient.visitEntry(tabId, change.index, change.navigation)
+      return tabServiceClient.visitEntry(tabId, change.index, change)
     case 'forgetOldest':
       return tabServiceClient.forgetOldestEntries(tabId, change.count)
   }

@@ -146,7 +146,12 @@ export class TabNavigation {
     this.#change(changeEntry(entered, index, { title }), [
       ...moved,
       { kind: 'title', index, title },
-      { kind: 'visit', index, navigation: this.#arrivals.navigation },
+      {
+        kind: 'visit',
+        index,
+        navigation: this.#arrivals.navigation,
+        isWaking: this.#arrivals.isWaking,
+      },
     ])
     this.#tab.update(atRest)
   }
@@ -299,6 +304,7 @@ export class TabNavigation {
   /** The page has gone, and with it all that the engine knew. */
   forgetPage(): void {
     this.#list = undefined
+    this.#arrivals.onPageGone()
     this.#errand.end()
     this.#failure = undefined
     this.#isWindowOfPage = false
@@ -435,8 +441,9 @@ export class TabNavigation {
 
   #follow(now: WebHistory): void {
     const { reopened } = this.#errand
-    const { navigation, latest: arrival } = this.#arrivals
-    const report = { before: this.#list, now, navigation, arrival, reopened, isCovered: this.#isCovered }
+    const { navigation, isWaking, latest: arrival } = this.#arrivals
+    const isCovered = this.#isCovered
+    const report = { before: this.#list, now, navigation, isWaking, arrival, reopened, isCovered }
     const { history, changes, hasReopened } = followEngine(this.#tab.state.history, report)
     this.#list = now
     if (arrival === 'page') this.#arrivals.latest = undefined

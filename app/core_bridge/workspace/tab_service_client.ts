@@ -57,11 +57,16 @@ export const tabServiceClient = {
       navigationIndex,
     })),
 
-  visitEntry: (tabId: string, navigationIndex: number, navigation: number) =>
+  visitEntry: (
+    tabId: string,
+    navigationIndex: number,
+    { navigation, isWaking }: { readonly navigation: number; readonly isWaking: boolean },
+  ) =>
     runWorkspaceAction('tab.visitEntry', recordCalls.visitTabEntry, () => ({
       tab: tabOf(tabId),
       navigationIndex,
       navigation,
+      isWaking,
     })),
 
   forgetOldestEntries: (tabId: string, count: number) =>
