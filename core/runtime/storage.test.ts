@@ -8,6 +8,7 @@ import {
 } from '../../protocol/preferences.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import { getWorkspaceGraph } from '../../protocol/workspace/record_operations.ts'
+import { cutLongVisits } from './mend_long_values.ts'
 import { testCore } from './test_core.ts'
 
 /** Each is something that no version of ours has ever written. */
@@ -113,4 +114,29 @@ test('a row that makes no sense costs that row, and the rest starts with it', as
     ['1', '2', '3', '4'].map((id) => [id, '0,1', 1]),
   )
   assert.equal((await call(getStorageReport)).mendedRows > badRows.length, true)
+})
+
+test('what is too long to be waited for is cut with every start, however it has come there', async () => {
+  const { core, folder, open } = testCore()
+  await open()
+  const long = `'https://a.example/' || hex(zeroblob(1500000))`
+  core.db().execute(`
+    INSERT INTO browser_window (id, type, name) VALUES (1, 'normal', '');
+    INSERT INTO tab VALUES (1, 1, 1, NULL, 1, 1, 0, NULL, NULL);
+    INSERT INTO navigation_entry (tab_id, history_index, url, title, visited_at_ms) VALUES (1, 0, ${long}, ${long}, 1);
+    INSERT INTO bookmark_node VALUES ('long', NULL, ${long}, ${long}, 'a', 1, 1);
+    INSERT INTO preference VALUES ('themeMode', '"' || ${long} || '"');
+    INSERT INTO visit (url, title, visited_at_ms) VALUES ('b:', ${long}, 1), (${long}, '', 1);`)
+  core.close()
+
+  const next = testCore(folder)
+  await next.open()
+  const db = next.core.db()
+  cutLongVisits(db)
+  const rows = (sql: string) => db.all<object>(sql).map((row) => Object.values(row).join(' '))
+  const site = 'https://a.example/'
+  assert.deepEqual(rows('SELECT url, length(title) FROM navigation_entry'), [`${site} 500`])
+  assert.deepEqual(rows("SELECT url, length(title) FROM bookmark_node WHERE id = 'long'"), [`${site} 5000`])
+  assert.deepEqual(rows("SELECT name FROM preference WHERE name = 'themeMode'"), [])
+  assert.deepEqual(rows('SELECT url, length(title) FROM visit'), ['b: 500'])
 })

@@ -14,6 +14,7 @@ import { withoutNoting } from '../sync/shared_data.ts'
 import { mendExtensionTabs } from '../workspace/mend_extension_tabs.ts'
 import { mendWorkspace } from '../workspace/mend_workspace.ts'
 import { Database } from './database.ts'
+import { cutLongVisits, mendLongValues } from './mend_long_values.ts'
 import { migrate, schemaVersionOf } from './migrations.ts'
 
 /** What is only in the log is lost when the power fails, or the log. */
@@ -51,12 +52,21 @@ function open(path: string): Omit<OpenedStorage, 'isRescued'> {
       endLeftRuns(database)
       mendExtensionTabs(database)
       return (
-        mendPreferences(database) + mendWorkspace(database) + mendBookmarks(database) + mendThreads(database)
+        mendLongValues(database) +
+        mendPreferences(database) +
+        mendWorkspace(database) +
+        mendBookmarks(database) +
+        mendThreads(database)
       )
     })
     forgetPrivateThreads(database)
     settle(database, path)
-    database.afterChanges(settleAfterMs, () => settle(database, path))
+    let hasLongVisits = true
+    database.afterChanges(settleAfterMs, () => {
+      if (hasLongVisits) withoutNoting(database, () => cutLongVisits(database))
+      hasLongVisits = false
+      settle(database, path)
+    })
     return { database, mendedRows }
   } catch (error) {
     database.close()
