@@ -20,7 +20,7 @@ import {
   openTab,
 } from '../workspace/workspace.ts'
 import { OmniboxEditController } from './omnibox_edit_controller.ts'
-import { submitAddress } from './open_address.ts'
+import { leadsToProgram, submitAddress } from './open_address.ts'
 import { panelRows } from './suggestion_rows.ts'
 
 /** The address of the tab in front; empty on the start page. */
@@ -72,7 +72,7 @@ export function submitInFront(text: string): Promise<void> {
 }
 
 export function submitInNewTab(text: string): Promise<void> {
-  return submit(text, undefined)
+  return leadsToProgram(text) ? submitInFront(text) : submit(text, undefined)
 }
 
 async function submit(text: string, shown: BrowserTabRuntime | undefined): Promise<void> {

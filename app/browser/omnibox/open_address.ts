@@ -28,12 +28,22 @@ export function openAddress(tab: BrowserTabRuntime, request: PageRequest): void 
   const { url } = request
   if (isOwnPage(url)) {
     tab.navigation.showOwnPage(url)
-  } else if (resolveAddress(url).kind === 'program' && resolveInternalPage(url) === 'webView') {
+  } else if (isForProgram(url)) {
     void askForProgram(tab, url)
   } else if (!tab.navigation.load(request)) {
     const type = URL.canParse(url) ? 'UNSUPPORTED_SCHEME' : 'BAD_URL'
     tab.navigation.refuse(request, { type, description: '' })
   }
+}
+
+function isForProgram(url: string): boolean {
+  return resolveAddress(url).kind === 'program' && resolveInternalPage(url) === 'webView'
+}
+
+/** Whether the text needs no tab: another program opens it, once the person has said so. */
+export function leadsToProgram(text: string): boolean {
+  const typed = joinBrokenLink(text).trim()
+  return classifyAddressInput(typed) && isForProgram(buildPageRequest(typed).url)
 }
 
 /** Some are only on their way. */
