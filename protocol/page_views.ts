@@ -252,6 +252,8 @@ export const pageViewEvents = {
   opened: method('opened', { takes: ofView }),
   /** A page wants back to what was there before the view's first one. */
   wentBack: method('wentBack', { takes: ofView }),
+  /** The connection was lost before anything of the page was there to be seen. */
+  brokeOff: method('brokeOff', { takes: record('BrokenDocument', { viewId, url: WebUri }) }),
   /** The engine saves a file without asking, since the person has chosen that in its menu of a picture or a film. */
   fileBegun: method('fileBegun', { takes: fileOfView }),
   keptFileProgressed: method('keptFileProgressed', { takes: KeptFileProgress }),

@@ -42,6 +42,7 @@ function answer<T, G>(
 
 follow(pageViewEvents.opened, (page) => page.tellOpened())
 follow(pageViewEvents.wentBack, (page) => page.tellBack())
+follow(pageViewEvents.brokeOff, (page, { url }) => page.loads.breakOff(url))
 follow(pageViewEvents.receivedHttpError, (page, { request, response }) =>
   page.tellHttpError(request, response),
 )

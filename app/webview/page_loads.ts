@@ -41,6 +41,8 @@ export class PageLoads {
   #hasStarted = false
   /** Allowed before the element told of its beginning. */
   #allowedUrl: string | undefined
+  /** Nobody wants the rest of it. */
+  #isGivenUp = false
 
   constructor(element: PageElement, isDecided: (url: string) => boolean, report: LoadReports) {
     this.#isDecided = isDecided
@@ -94,6 +96,17 @@ export class PageLoads {
     if (this.#navigation) this.#navigation.failedStatus = statusCode
   }
 
+  giveUp(): void {
+    this.#isGivenUp = true
+  }
+
+  /** The document has come, and its connection was lost before anything could be seen of it. */
+  breakOff(url: string): void {
+    if (this.#navigation || this.#isGivenUp) return
+    const reason = 'ERR_CONNECTION_CLOSED'
+    this.#report.failed(url, { description: reason, type: loadErrorType(reason) })
+  }
+
   /** The page's process has gone, and with it all that was loading. */
   end(): void {
     this.isLoading = false
@@ -102,6 +115,7 @@ export class PageLoads {
 
   #onStart(url: string): void {
     this.#navigation = { url }
+    this.#isGivenUp = false
     this.#hasStarted = false
     if (!this.#isDecided(url) || this.#allowedUrl === url) this.#start()
   }

@@ -343,6 +343,7 @@ export class VexlanWebViewController {
   }
 
   stopLoading(): void {
+    this.#events.loads.giveUp()
     this.#element.stop()
   }
 

@@ -5,6 +5,7 @@ import type { VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
 import type { ChannelMethod } from '../../protocol/wire/wire.ts'
 import type { ViewContentScripts } from '../extension_runtime/view_content_scripts.ts'
 import type { ViewUserScripts } from '../user_scripts/view_user_scripts.ts'
+import { tellOfBrokenDocuments } from './broken_documents.ts'
 import { ViewCertificates } from './certificates.ts'
 import { ViewDepartures } from './departures.ts'
 import { ViewFind } from './find.ts'
@@ -82,6 +83,7 @@ export class LiveView {
     this.scripts = new ViewScripts(this)
     this.scripts.add(pageWorldLink)
     this.worlds = new ViewWorlds(this)
+    tellOfBrokenDocuments(this)
   }
 
   /** What the main frame shows. */
