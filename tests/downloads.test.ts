@@ -294,6 +294,31 @@ test('what the person asks for is asked about, one after the other; a page by it
   await press(window, 'browser-download-confirm-cancel')
 })
 
+test('a page that gives a file behind another tab asks when the person comes back', async (t) => {
+  const requested = Promise.withResolvers<void>()
+  const site = await startTestSite(t, {
+    '/': '<title>Files</title>',
+    '/late': (_, response) => {
+      response.writeHead(200, attachment('late.txt')).end('late')
+      requested.resolve()
+    },
+  })
+  const browser = await openTestBrowser(t, { urls: [site.url('/')] })
+  const { window } = browser
+  const page = await pageOf(browser, site.url('/'))
+  await pressKey(window, 'Control+t')
+  await page.waitForFunction(() => document.hidden, { polling: 50 })
+  await page.evaluate(() => location.assign('/late'))
+  await requested.promise
+  await drawn(window)
+  assert.equal(await window.$(`[data-testid="${acceptKey}"]`), null)
+  await pressKey(window, 'Control+w')
+  // Over its own page, wherever that goes.
+  await window.waitForSelector(`[data-testid="page-layer"] [data-testid="${acceptKey}"]`)
+  await accept(window)
+  assert.equal(await untilFile(browser, 'late.txt'), 'late')
+})
+
 test('the list finds, deletes and clears, and spares what has come in the place of a file', async (t) => {
   const serve = (name: string) => (_: IncomingMessage, response: ServerResponse) =>
     response.writeHead(200, attachment(name)).end(name)
