@@ -1,7 +1,7 @@
 import { callCore, openCallCount } from '../app/core_bridge/runtime/core_link.ts'
 import { nativeCoreService } from '../app/core_bridge/runtime/native_core_service.ts'
+import { describeErrorForUser } from '../app/l10n/error_messages.ts'
 import { pickLearningSourceFiles } from '../app/learning/notebooks/source_files.ts'
-import { describeErrorForUser } from '../app/shell/error_messages.ts'
 import { createNotebook, previewMaterial, uploadMaterials } from '../protocol/learning/notebooks.ts'
 import { storedPreferences } from '../protocol/preferences.ts'
 import { Handle } from '../protocol/wire/wire.ts'

@@ -1,6 +1,6 @@
 import { coreErrorOf } from '../core_bridge/runtime/core_errors.ts'
+import { describeErrorForUser } from '../l10n/error_messages.ts'
 import { pair } from '../l10n/l10n.ts'
-import { describeErrorForUser } from '../shell/error_messages.ts'
 
 export function isNetworkFailure(error: unknown): boolean {
   return coreErrorOf(error)?.kind.tag === 'network'

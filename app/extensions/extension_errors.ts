@@ -1,8 +1,8 @@
 import { ExtensionPackageError } from '../../protocol/extensions.ts'
 import { declaredErrorOf } from '../core_bridge/runtime/core_errors.ts'
+import { describeErrorForUser } from '../l10n/error_messages.ts'
 import { currentTranslations } from '../l10n/l10n.ts'
 import { presentActionError } from '../shell/action_errors.ts'
-import { describeErrorForUser } from '../shell/error_messages.ts'
 
 /** Why a package was refused, or whatever else has gone wrong. */
 export function extensionErrorText(error: unknown): string {

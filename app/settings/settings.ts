@@ -1,9 +1,6 @@
-import { Settings } from 'lucide-react'
 import { createElement } from 'react'
-import { mainMenu } from '../browser/chrome/menus/main_menu.ts'
 import { dismissGlassModal, showGlassModal } from '../design/overlays/overlay_stack.ts'
 import { pushPage } from '../design/routes/pages.ts'
-import { currentTranslations } from '../l10n/l10n.ts'
 import { store } from '../platform/store.ts'
 import { syncedScreens } from '../sync/synced_screens.ts'
 import { desktopLayoutProvider } from '../webview/user_agent/user_agent.ts'
@@ -41,9 +38,3 @@ export async function openBrowserSettings(): Promise<void> {
 }
 
 syncedScreens.add('settings', readSettingsAgain)
-
-mainMenu.add('settings', () => ({
-  title: currentTranslations().browser.menu.settings,
-  icon: Settings,
-  onSelected: openBrowserSettings,
-}))

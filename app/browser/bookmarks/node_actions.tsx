@@ -4,8 +4,8 @@ import { showGlassSheet } from '../../design/overlays/GlassPopupSheet.tsx'
 import { showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
 import { showGlassModal } from '../../design/overlays/overlay_stack.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
+import { describeErrorForUser } from '../../l10n/error_messages.ts'
 import { currentTranslations, pair } from '../../l10n/l10n.ts'
-import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { openInNewTab } from '../workspace/open_in_new_tab.ts'
 import {
   type BookmarkNode,

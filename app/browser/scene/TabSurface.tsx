@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai'
 import { Component, memo, type ReactNode, useLayoutEffect, useRef } from 'react'
-import { describeErrorForUser } from '../../shell/error_messages.ts'
+import { describeErrorForUser } from '../../l10n/error_messages.ts'
 import { LoadErrorPage } from '../load_error/LoadErrorPage.tsx'
 import { CloseButton } from '../overview/cards/CloseButton.tsx'
 import { closeCard } from '../overview/overview_commands.ts'

@@ -6,8 +6,8 @@ import { SettingsPickerTrigger } from '../../design/form/SettingsPickerTrigger.t
 import { SettingsRow } from '../../design/lists/SettingsRow.tsx'
 import { SettingsSection } from '../../design/lists/SettingsSection.tsx'
 import { GlassMenuButton } from '../../design/menus/GlassMenuButton.tsx'
+import { describeErrorForUser } from '../../l10n/error_messages.ts'
 import { useTexts } from '../../l10n/l10n.ts'
-import { describeErrorForUser } from '../../shell/error_messages.ts'
 import { ListProgress } from '../saved_page/list_states.tsx'
 import {
   applySiteSettingsChange,

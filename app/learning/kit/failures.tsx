@@ -2,8 +2,8 @@ import { CircleAlert, RotateCw } from 'lucide-react'
 import { AgentThreadError } from '../../../protocol/errors.ts'
 import type { LearningTaskFailure } from '../../../protocol/learning/tasks.ts'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
+import { describeErrorForUser } from '../../l10n/error_messages.ts'
 import { currentTranslations, pair, useTexts } from '../../l10n/l10n.ts'
-import { describeErrorForUser } from '../../shell/error_messages.ts'
 import styles from './failures.module.css'
 
 /** Beside what is there: the last thing that was tried did not work. */

@@ -1,7 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
 import { Spinner } from '../../design/pieces/Spinner.tsx'
+import { describeErrorForUser } from '../../l10n/error_messages.ts'
 import { useTexts } from '../../l10n/l10n.ts'
-import { describeErrorForUser } from '../../shell/error_messages.ts'
 import styles from './learning_list_status.module.css'
 
 /** What a list of notebooks says in place of rows, or above them. */

@@ -1,7 +1,7 @@
 /** What the assistant has the window do with the page that it adapts. */
 import { type AdaptationFailure, adaptationTools } from '../../../../protocol/adaptation.ts'
+import { scriptsInTabProvider } from '../../../browser/userscripts/api/script_pages.ts'
 import { store } from '../../../platform/store.ts'
-import { scriptsInTabProvider } from '../../../userscripts/api/script_pages.ts'
 import { addWindowTool } from '../../tools/window_tools.ts'
 import { bringToPage, openAnew } from './show_adaptation.ts'
 

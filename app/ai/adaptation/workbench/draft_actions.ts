@@ -1,6 +1,6 @@
+import { refreshScriptedPages } from '../../../browser/userscripts/manager/userscript_list.ts'
 import type { OperationResult } from '../../../core_bridge/runtime/repository_support.ts'
 import { store } from '../../../platform/store.ts'
-import { refreshScriptedPages } from '../../../userscripts/manager/userscript_list.ts'
 import { aiAgentAvailable } from '../../switch/ai_switch.ts'
 import { adaptationRepository as repository } from '../adaptation_repository.ts'
 import { showAdaptation } from '../pages/show_adaptation.ts'

@@ -1,6 +1,7 @@
 /** What the bars themselves put into the menus. */
-import { AArrowUp, Plus, Printer, Scan, Share } from 'lucide-react'
+import { AArrowUp, Plus, Printer, Scan, Settings, Share } from 'lucide-react'
 import { currentTranslations } from '../../../l10n/l10n.ts'
+import { openBrowserSettings } from '../../../settings/settings.ts'
 import { presentActionError } from '../../../shell/action_errors.ts'
 import { presentationProvider } from '../../reader/presentation/presentation.ts'
 import { openNewTab } from '../../scene/scene.ts'
@@ -32,6 +33,12 @@ mainMenu.add('new_tab', (get) => {
     }
   )
 })
+
+mainMenu.add('settings', () => ({
+  title: texts().menu.settings,
+  icon: Settings,
+  onSelected: openBrowserSettings,
+}))
 
 pageMenu.add('browser-page-zoom-action', (get) => {
   const { zoom } = get(presentationProvider)

@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import '../../../tests/test_window.ts'
+import '../../../../tests/test_window.ts'
 import type { FailedRun } from '../api/script_pages.ts'
 
-const { currentTranslations, setAppLocale } = await import('../../l10n/l10n.ts')
-const { readUserScriptManifest } = await import('../runtime/user_script_records.ts')
+const { currentTranslations, setAppLocale } = await import('../../../l10n/l10n.ts')
+const { readUserScriptManifest } = await import('../../../userscripts/runtime/user_script_records.ts')
 const { buildUserScriptDiagnostics } = await import('./diagnostics.ts')
 const { isUserScriptLink, readScriptLink } = await import('./script_links.ts')
 

@@ -1,6 +1,10 @@
-import { pair, type Texts } from '../../l10n/l10n.ts'
+import { pair, type Texts } from '../../../l10n/l10n.ts'
+import {
+  displayName,
+  runAtTexts,
+  type UserScriptManifest,
+} from '../../../userscripts/runtime/user_script_records.ts'
 import type { FailedRun } from '../api/script_pages.ts'
-import { displayName, runAtTexts, type UserScriptManifest } from '../runtime/user_script_records.ts'
 
 export type DiagnosticSeverity = 'error' | 'warning'
 

@@ -21,10 +21,10 @@ import {
 import { CommonErrorKind, CoreFault, type NativeFault } from '../../protocol/faults.ts'
 import { OperationError } from '../../protocol/wire/wire.ts'
 import { CoreEndedError } from '../core_bridge/runtime/core_link.ts'
-import { setAppLocale } from '../l10n/l10n.ts'
 import { FormatError } from '../platform/format_error.ts'
 import { StateError } from '../platform/state_error.ts'
 import { describeErrorForUser } from './error_messages.ts'
+import { setAppLocale } from './l10n.ts'
 
 before(() => setAppLocale('en'))
 

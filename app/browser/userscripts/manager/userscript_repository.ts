@@ -1,13 +1,16 @@
-import * as calls from '../../../protocol/userscripts.ts'
-import { type AnyOperation, type ArgumentsOf, Handle, type ResultOf } from '../../../protocol/wire/wire.ts'
-import { cookiesFor } from '../../browser/downloads/downloads.ts'
-import { callCore } from '../../core_bridge/runtime/core_link.ts'
-import { nativeCoreService } from '../../core_bridge/runtime/native_core_service.ts'
-import { type OperationResult, runRepositoryAction } from '../../core_bridge/runtime/repository_support.ts'
-import { currentTranslations, pair } from '../../l10n/l10n.ts'
-import { FormatError } from '../../platform/format_error.ts'
-import { StateError } from '../../platform/state_error.ts'
-import { readUserScriptManifest, readUserScriptUpdateReport } from '../runtime/user_script_records.ts'
+import * as calls from '../../../../protocol/userscripts.ts'
+import { type AnyOperation, type ArgumentsOf, Handle, type ResultOf } from '../../../../protocol/wire/wire.ts'
+import { callCore } from '../../../core_bridge/runtime/core_link.ts'
+import { nativeCoreService } from '../../../core_bridge/runtime/native_core_service.ts'
+import { type OperationResult, runRepositoryAction } from '../../../core_bridge/runtime/repository_support.ts'
+import { currentTranslations, pair } from '../../../l10n/l10n.ts'
+import { FormatError } from '../../../platform/format_error.ts'
+import { StateError } from '../../../platform/state_error.ts'
+import {
+  readUserScriptManifest,
+  readUserScriptUpdateReport,
+} from '../../../userscripts/runtime/user_script_records.ts'
+import { cookiesFor } from '../../downloads/downloads.ts'
 
 export interface NewUserScript {
   readonly source: string

@@ -3,10 +3,10 @@ import type { CoreFault } from '../../protocol/faults.ts'
 import type { UnionType, Variants } from '../../protocol/wire/wire.ts'
 import { coreErrorOf, declaredErrorOf } from '../core_bridge/runtime/core_errors.ts'
 import { CoreEndedError } from '../core_bridge/runtime/core_link.ts'
-import { currentTranslations, pair } from '../l10n/l10n.ts'
 import { FormatError } from '../platform/format_error.ts'
 import { StateError } from '../platform/state_error.ts'
 import { describeAccountServiceError } from './account_error_messages.ts'
+import { currentTranslations, pair } from './l10n.ts'
 
 interface Options {
   /** Whether a failed run of the assistant says why; off where the reason has a line of its own. */

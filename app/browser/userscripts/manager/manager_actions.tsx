@@ -1,11 +1,11 @@
-import { showGlassAlert, showGlassConfirmDialog } from '../../design/overlays/glass_alert.tsx'
-import { currentTranslations, pair } from '../../l10n/l10n.ts'
-import { describeErrorForUser } from '../../shell/error_messages.ts'
+import { showGlassAlert, showGlassConfirmDialog } from '../../../design/overlays/glass_alert.tsx'
+import { describeErrorForUser } from '../../../l10n/error_messages.ts'
+import { currentTranslations, pair } from '../../../l10n/l10n.ts'
 import {
   displayName,
   type UserScriptManifest,
   type UserScriptUpdateReport,
-} from '../runtime/user_script_records.ts'
+} from '../../../userscripts/runtime/user_script_records.ts'
 import { openUserScriptEditor } from './UserScriptEditorPage.tsx'
 import { removeUserScript, updateUserScripts } from './userscript_list.ts'
 import { userScriptRepository } from './userscript_repository.ts'

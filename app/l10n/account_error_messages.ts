@@ -1,4 +1,4 @@
-import { currentTranslations } from '../l10n/l10n.ts'
+import { currentTranslations } from './l10n.ts'
 
 /**
  * The text for a refusal of the account service. Its message is never shown: it ends with a code, as

@@ -1,13 +1,13 @@
 /** Scripts that change web pages as their readers like it: read, installed, run and kept up to date. */
-import { currentTranslations, useTexts } from '../l10n/l10n.ts'
-import { PanePageRow } from '../settings/panes/PanePageRow.tsx'
-import { settingsRows } from '../settings/settings_door.ts'
-import { syncedScreens } from '../sync/synced_screens.ts'
+import { currentTranslations, useTexts } from '../../l10n/l10n.ts'
+import { PanePageRow } from '../../settings/panes/PanePageRow.tsx'
+import { settingsRows } from '../../settings/settings_door.ts'
+import { syncedScreens } from '../../sync/synced_screens.ts'
 import './api/script_host.ts'
 import './manager/import_requests.ts'
+import { refreshInjectionSnapshot } from '../../userscripts/runtime/refresh_scripts.ts'
 import { EmbeddedUserScriptManager, openUserScriptManager } from './manager/UserScriptManagerPage.tsx'
 import { loadUserScripts } from './manager/userscript_list.ts'
-import { refreshInjectionSnapshot } from './runtime/refresh_scripts.ts'
 
 const rowTexts = () => currentTranslations().settings.advanced.pluginManager
 

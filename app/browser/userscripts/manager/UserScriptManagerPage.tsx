@@ -1,19 +1,23 @@
 import { useAtomValue } from 'jotai'
 import { Plus, RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { activeTabIdProvider } from '../../browser/workspace/workspace.ts'
-import { GlassNavPage } from '../../design/bars/GlassNavPage.tsx'
-import { GlassTopBarAction } from '../../design/bars/GlassTopBarAction.tsx'
-import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
-import { GlassSearchField } from '../../design/controls/GlassSearchField.tsx'
-import { useGlassModal } from '../../design/overlays/glass_modal_scope.ts'
-import { glassModalStack } from '../../design/overlays/overlay_stack.ts'
-import { Spinner } from '../../design/pieces/Spinner.tsx'
-import { pushPage } from '../../design/routes/pages.ts'
-import { useTexts } from '../../l10n/l10n.ts'
+import { GlassNavPage } from '../../../design/bars/GlassNavPage.tsx'
+import { GlassTopBarAction } from '../../../design/bars/GlassTopBarAction.tsx'
+import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { GlassSearchField } from '../../../design/controls/GlassSearchField.tsx'
+import { useGlassModal } from '../../../design/overlays/glass_modal_scope.ts'
+import { glassModalStack } from '../../../design/overlays/overlay_stack.ts'
+import { Spinner } from '../../../design/pieces/Spinner.tsx'
+import { pushPage } from '../../../design/routes/pages.ts'
+import { useTexts } from '../../../l10n/l10n.ts'
+import {
+  displayName,
+  displaySummary,
+  type UserScriptManifest,
+} from '../../../userscripts/runtime/user_script_records.ts'
+import { activeTabIdProvider } from '../../workspace/workspace.ts'
 import { runUserScriptMenuCommand } from '../api/script_host.ts'
 import { scriptsInTabProvider, type UserScriptMenuCommand } from '../api/script_pages.ts'
-import { displayName, displaySummary, type UserScriptManifest } from '../runtime/user_script_records.ts'
 import { addUserScript } from './add_script.tsx'
 import {
   checkUserScriptUpdates,

@@ -1,4 +1,4 @@
-import { currentTranslations } from '../../l10n/l10n.ts'
+import { currentTranslations } from '../../../l10n/l10n.ts'
 
 /** What a new script begins with. */
 export function userScriptTemplate(): string {

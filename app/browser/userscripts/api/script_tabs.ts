@@ -1,5 +1,5 @@
-import { findTab } from '../../browser/tabs/open_tabs.ts'
-import { activateTab, type CommandResult, closeTab, openTab } from '../../browser/workspace/workspace.ts'
+import { findTab } from '../../tabs/open_tabs.ts'
+import { activateTab, type CommandResult, closeTab, openTab } from '../../workspace/workspace.ts'
 import type { ScriptPage } from './script_pages.ts'
 
 /** The tabs that the scripts of one document have opened, each under a number that its script has chosen. */

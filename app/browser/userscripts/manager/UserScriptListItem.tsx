@@ -1,11 +1,15 @@
 import { FileCode, Pencil, Play, RefreshCw, Trash2 } from 'lucide-react'
-import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
-import { GlassSwitch } from '../../design/controls/GlassSwitch.tsx'
-import { SettingsRow } from '../../design/lists/SettingsRow.tsx'
-import { SettingsSection } from '../../design/lists/SettingsSection.tsx'
-import { pair, useTexts } from '../../l10n/l10n.ts'
+import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { GlassSwitch } from '../../../design/controls/GlassSwitch.tsx'
+import { SettingsRow } from '../../../design/lists/SettingsRow.tsx'
+import { SettingsSection } from '../../../design/lists/SettingsSection.tsx'
+import { pair, useTexts } from '../../../l10n/l10n.ts'
+import {
+  displayName,
+  displaySummary,
+  type UserScriptManifest,
+} from '../../../userscripts/runtime/user_script_records.ts'
 import type { FailedRun, UserScriptMenuCommand } from '../api/script_pages.ts'
-import { displayName, displaySummary, type UserScriptManifest } from '../runtime/user_script_records.ts'
 import { buildUserScriptDiagnostics } from './diagnostics.ts'
 import { UserScriptDiagnosticsPanel } from './UserScriptDiagnosticsPanel.tsx'
 import styles from './UserScriptListItem.module.css'

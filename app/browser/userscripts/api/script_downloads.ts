@@ -1,7 +1,7 @@
-import { DownloadContentSource, type DownloadRecord } from '../../../protocol/downloads.ts'
-import { type UserScriptHttpEvent, unansweredRequest } from '../../../protocol/user_script_world.ts'
-import { browserDownloadService, tellDownloadStarted } from '../../browser/downloads/downloads.ts'
-import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
+import { DownloadContentSource, type DownloadRecord } from '../../../../protocol/downloads.ts'
+import { type UserScriptHttpEvent, unansweredRequest } from '../../../../protocol/user_script_world.ts'
+import type { OperationResult } from '../../../core_bridge/runtime/repository_support.ts'
+import { browserDownloadService, tellDownloadStarted } from '../../downloads/downloads.ts'
 import type { ScriptPage } from './script_pages.ts'
 
 /** What a script wants to be saved among the person's downloads. */

@@ -1,9 +1,9 @@
 import { atom } from 'jotai'
-import type { UserScriptEvent } from '../../../protocol/user_script_world.ts'
-import type { BrowserTabRuntime } from '../../browser/tabs/browser_tab.ts'
-import { store } from '../../platform/store.ts'
-import type { VexlanWebViewController } from '../../webview/page_view.ts'
-import type { BrowserUserScriptRunAt } from '../runtime/user_script_records.ts'
+import type { UserScriptEvent } from '../../../../protocol/user_script_world.ts'
+import { store } from '../../../platform/store.ts'
+import type { BrowserUserScriptRunAt } from '../../../userscripts/runtime/user_script_records.ts'
+import type { VexlanWebViewController } from '../../../webview/page_view.ts'
+import type { BrowserTabRuntime } from '../../tabs/browser_tab.ts'
 
 /** What a script offers the person in the page that it runs in. */
 export interface UserScriptMenuCommand {

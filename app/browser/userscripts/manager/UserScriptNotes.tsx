@@ -1,7 +1,7 @@
 import { Fragment, useEffect, useMemo, useState } from 'react'
-import type { UserScriptOutline } from '../../../protocol/userscripts.ts'
-import { pair } from '../../l10n/l10n.ts'
-import { turnedLines, withoutTurns } from '../../l10n/writing_direction.ts'
+import type { UserScriptOutline } from '../../../../protocol/userscripts.ts'
+import { pair } from '../../../l10n/l10n.ts'
+import { turnedLines, withoutTurns } from '../../../l10n/writing_direction.ts'
 import styles from './UserScriptNotes.module.css'
 import { userScriptRepository } from './userscript_repository.ts'
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { before, test } from 'node:test'
-import { setAppLocale } from '../l10n/l10n.ts'
 import { describeAccountServiceError } from './account_error_messages.ts'
+import { setAppLocale } from './l10n.ts'
 
 before(() => setAppLocale('en'))
 

@@ -1,6 +1,6 @@
-import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
-import { pair, useTexts } from '../../l10n/l10n.ts'
-import { describeErrorForUser } from '../../shell/error_messages.ts'
+import { GlassActionButton } from '../../../design/buttons/GlassActionButton.tsx'
+import { describeErrorForUser } from '../../../l10n/error_messages.ts'
+import { pair, useTexts } from '../../../l10n/l10n.ts'
 import styles from './ScriptFailure.module.css'
 
 interface ScriptFailureProps {
