@@ -85,7 +85,7 @@ test('the address warns of a page that is there although nobody vouches for its 
   const { window } = await openTestBrowser(t, { urls: [site.url('/'), untrusted] })
   // The answer that lets the page in is not the one that the dialog suggests.
   await window.waitForSelector('[data-testid="browser-certificate-cancel"][data-autofocus]')
-  await press(window, 'browser-certificate-continue')
+  await window.locator('[data-testid="browser-certificate-continue"]:not([aria-disabled])').click()
   const button = '[data-testid="browser-page-menu-button"]'
   await window.waitForSelector(`${button}[aria-label^="${texts.insecureContext}"]`)
   await pressKey(window, 'Control+2')
