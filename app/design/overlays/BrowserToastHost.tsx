@@ -4,12 +4,18 @@ import styles from './BrowserToastHost.module.css'
 import { glassModalStackProvider, isHiddenBelow } from './overlay_stack.ts'
 import { hasPrivateLookProvider } from './private_look.ts'
 import { ToastMessage } from './ToastMessage.tsx'
-import { browserToastProvider, isToastCovered, removeBrowserToast } from './toasts.ts'
+import {
+  browserToastProvider,
+  isToastCovered,
+  lastCoveredToastProvider,
+  removeBrowserToast,
+} from './toasts.ts'
 
 /** Stands once around the overlays of the window, so that toasts are seen above them, or below those that cover them. */
 export function BrowserToastHost({ children }: { children: ReactNode }) {
   const toasts = useAtomValue(browserToastProvider)
   const overlays = useAtomValue(glassModalStackProvider)
+  const lastCovered = useAtomValue(lastCoveredToastProvider)
   const isPageOpen = isHiddenBelow(overlays)
   const isPrivate = useAtomValue(hasPrivateLookProvider) && !isPageOpen
   return (
@@ -26,7 +32,7 @@ export function BrowserToastHost({ children }: { children: ReactNode }) {
             <ToastMessage
               key={id}
               {...message}
-              isCovered={isToastCovered(toast, overlays)}
+              isCovered={id <= lastCovered || isToastCovered(toast, overlays)}
               onDismissed={() => removeBrowserToast(id)}
             />
           )

@@ -16,6 +16,23 @@ const toasts = atom<readonly BrowserToast[]>([])
 export const browserToastProvider = atom((get) => get(toasts))
 let lastId = 0
 
+const coverings = atom<readonly { readonly lastId: number }[]>([])
+/** Up to this one, toasts lie below what a page asks. */
+export const lastCoveredToastProvider = atom((get) =>
+  Math.max(0, ...get(coverings).map((covering) => covering.lastId)),
+)
+
+/** For what lies over a page alone and not over the window. Until the returned function is called. */
+export function coverToasts(): () => void {
+  const covering = { lastId }
+  store.set(coverings, [...store.get(coverings), covering])
+  return () =>
+    store.set(
+      coverings,
+      store.get(coverings).filter((each) => each !== covering),
+    )
+}
+
 /**
  * Nobody who presses a row of a menu wants the toast that lies there: menus lie above all toasts, and so does a sheet
  * or a dialog above those that were there before it.
