@@ -90,4 +90,10 @@ test('the address warns of a page that is there although nobody vouches for its 
   await window.waitForSelector(`${button}[aria-label^="${texts.insecureContext}"]`)
   await pressKey(window, 'Control+2')
   await window.waitForSelector(`${button}[aria-label="${texts.pageMenu}"]`)
+  // The engine doesn't ask again.
+  await pressKey(window, 'Control+t')
+  await window.waitForFunction(() => document.activeElement?.localName === 'input')
+  await window.keyboard.type(untrusted)
+  await window.keyboard.press('Enter')
+  await window.waitForSelector(`${button}[aria-label^="${texts.insecureContext}"]`)
 })

@@ -2,6 +2,9 @@ import type { ServerTrustChallenge } from '../../protocol/web_view/web_view.ts'
 import type { PageElement } from './page_layer.ts'
 import { type AnswerEvent, secureAnswersOf } from './protection/page_requests.ts'
 
+/** The engine asks about none of them again, in whatever tab. */
+const acceptedHosts = new Set<string>()
+
 /**
  * Before a page is there, the engine keeps a certificate that it refuses to itself, so the one asked about was fetched
  * beside it. Whoever stands between could show the engine another one: nothing of that comes into the page.
@@ -22,11 +25,13 @@ export class AcceptedCertificates {
     if (this.#byHost.size === 0)
       secureAnswersOf(this.#element).addEventListener('headersreceived', this.#check)
     this.#byHost.set(host, der)
+    acceptedHosts.add(host)
   }
 
   /** Whether the page is there only because the person wanted it all the same. */
   have(url: string | undefined): boolean {
-    return this.#byHost.has(URL.parse(url ?? '')?.hostname ?? '')
+    const { protocol, hostname = '' } = URL.parse(url ?? '') ?? {}
+    return protocol === 'https:' && acceptedHosts.has(hostname)
   }
 
   readonly #check = (event: AnswerEvent): void => {

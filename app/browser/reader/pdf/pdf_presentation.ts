@@ -6,7 +6,7 @@ import { displayText, shownUrl, surfaceUrl } from '../../tabs/tab_state.ts'
 import type { PageArticle } from '../page_article.ts'
 import { type TabPresentation, tabPresentations } from '../presentation/presentation.ts'
 import { pdfShareFileName } from './document_title.ts'
-import { findPdfFile, type OpenPdf } from './open_pdf_file.ts'
+import { findPdfFile } from './open_pdf_file.ts'
 import type { PageTexts } from './page_texts.ts'
 import type { PdfView } from './pdf_view.ts'
 import { printPdf } from './print_pdf.ts'
@@ -31,14 +31,17 @@ tabPresentations.add('pdfViewer', (get, state) => {
       },
       sharePdf: () => sharePdf({ ...known, file: content.file, isPrivate }),
     }),
-    ...(view && { print: () => void print(view.pdf, known.title) }),
+    ...(content?.state === 'ready' &&
+      view && {
+        print: () => void print({ file: content.file, title: known.title, password: document?.password }),
+      }),
     ...(view && operations(view, { id, address, known })),
   }
 })
 
-async function print(pdf: OpenPdf, title: string): Promise<void> {
+async function print(printed: Parameters<typeof printPdf>[0]): Promise<void> {
   try {
-    await printPdf(pdf, title)
+    await printPdf(printed)
   } catch (error) {
     await presentActionError(error, currentTranslations().browser.pageMenu.popup.print)
   }

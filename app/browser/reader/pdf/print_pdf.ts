@@ -1,6 +1,9 @@
+import { Printer } from 'lucide-react'
+import { showBrowserToast } from '../../../design/overlays/toasts.ts'
+import { pair } from '../../../l10n/l10n.ts'
 import { type PageElement, pageLayer } from '../../../webview/page_layer.ts'
 import { enterUnseenSession } from '../../../webview/partitions.ts'
-import type { OpenPdf } from './open_pdf_file.ts'
+import { findPdfFile, type OpenPdf, openPdfFile } from './open_pdf_file.ts'
 
 /** Of an inch, as documents measure. */
 const pointsPerInch = 72
@@ -9,19 +12,41 @@ const dotsPerInch = 200
 /** There until the person has answered: the engine draws what they choose from it. */
 let closeLast = () => {}
 
-/** Asks the person how. The engine's own viewer stays black in our pages, so its pages are printed as pictures. */
-export async function printPdf(pdf: OpenPdf, title: string): Promise<void> {
+interface PrintedPdf {
+  readonly file: string
+  readonly title: string
+  readonly password: string | undefined
+}
+
+/**
+ * Asks the person how. The engine's own viewer stays black in our pages, so its pages are printed as pictures. They may
+ * leave the document meanwhile: it is opened once more.
+ */
+export async function printPdf({ file, title, password = '' }: PrintedPdf): Promise<void> {
   closeLast()
   const { partition, leave } = enterUnseenSession()
   const page = pageLayer.open(partition)
+  const ending = new AbortController()
+  const endNotice = showBrowserToast(Printer, pair('正在准备打印…', 'Getting ready to print…'), {
+    stays: true,
+  })
   const close = () => {
     closeLast = () => {}
+    ending.abort()
+    endNotice()
     pageLayer.close(page)
     leave()
   }
   closeLast = close
-  const isClosed = () => closeLast !== close
+  const isClosed = () => ending.signal.aborted
   try {
+    const found = await findPdfFile(file)
+    if (!found) throw new Error('the file has gone')
+    const pdf = await openPdfFile(found, {
+      signal: ending.signal,
+      askForPassword: async () => password,
+      onLost: close,
+    })
     pageLayer.place(page, { left: 0, top: 0, width: 600, height: 600, order: -1, isUnseen: true })
     pageLayer.setInert(page, true)
     await untilLoaded(page, () => {
@@ -32,6 +57,8 @@ export async function printPdf(pdf: OpenPdf, title: string): Promise<void> {
       if (isClosed()) return
       await run(page, `(${addPage})('${picture}', ${width}, ${height})`)
     }
+    pdf.close()
+    endNotice()
     closeWhenAnswered(close)
     // A file that is printed to is called after the page.
     await run(page, `document.title = ${JSON.stringify(title)}; (${printWhenDecoded})()`)
@@ -44,17 +71,13 @@ export async function printPdf(pdf: OpenPdf, title: string): Promise<void> {
 
 async function drawPage({ library, document: pdf }: OpenPdf, number: number) {
   const page = await pdf.getPage(number)
-  const [left = 0, bottom = 0, right = 0, top = 0] = page.view
-  // The viewer makes all pages equally wide. On paper each has its own size.
-  const onScreen = page.getViewport({ scale: 1 })
-  const scale = (page.rotate % 180 === 0 ? right - left : top - bottom) / onScreen.width
-  const [width, height] = [onScreen.width * scale, onScreen.height * scale]
-  const viewport = page.getViewport({ scale: (scale * dotsPerInch) / pointsPerInch })
+  const viewport = page.getViewport({ scale: dotsPerInch / pointsPerInch })
   const canvas = new OffscreenCanvas(Math.ceil(viewport.width), Math.ceil(viewport.height))
   const canvasContext = canvas.getContext('2d') as unknown as CanvasRenderingContext2D
   const annotationMode = library.AnnotationMode.ENABLE
   await page.render({ canvas: null, canvasContext, viewport, intent: 'print', annotationMode }).promise
-  const file = await canvas.convertToBlob({ type: 'image/webp', quality: 0.95 })
+  const { width, height } = page.getViewport({ scale: 1 })
+  const file = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 })
   return { width, height, picture: new Uint8Array(await file.arrayBuffer()).toBase64() }
 }
 
