@@ -28,7 +28,12 @@ test('each failure is called by its name; the first that fits wins', () => {
   }
 })
 
-test('the network is not to blame for a page that has crashed or that the person has ended', () => {
+test('the network is not to blame for a page that was blocked, has crashed or was ended by the person', () => {
+  const blocked = { type: 'UNSAFE_RESOURCE', description: 'blocked' }
+  assert.doesNotMatch(
+    describeFailedLoad({ message: 'why', request, error: blocked }).hints.join(),
+    /network|connection/,
+  )
   const error = { type: 'UNKNOWN', description: 'stopped' }
   const told = (['crash', 'person'] as const).map((endedBy) => {
     const { title, message, hints } = describeFailedLoad({ message: 'why', request, error, endedBy })

@@ -154,6 +154,7 @@ function explain(code = '', description: string, message: string): Explanation {
       texts.connectionSuggestionServer,
     ]
   }
+  if (named('unsafe_resource')) return [texts.rawMessageTitle, message, texts.genericSuggestionHome]
   return [
     message ? texts.rawMessageTitle : texts.genericTitle,
     message || texts.genericSubtitle,
