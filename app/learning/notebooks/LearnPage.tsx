@@ -1,8 +1,7 @@
 import { useSetAtom } from 'jotai'
 import { FileText, Plus, RotateCw, SquareCheckBig } from 'lucide-react'
-import { useState } from 'react'
 import { openAiSettings } from '../../ai/providers/settings/AiSettingsPage.tsx'
-import { SlideReveal } from '../../design/motion/components/RevealOnExpand.tsx'
+import { RevealOnExpand } from '../../design/motion/components/RevealOnExpand.tsx'
 import { pair, useTexts } from '../../l10n/l10n.ts'
 import { FlowPrimaryButton } from '../kit/flow_buttons.tsx'
 import { notebookFlowProvider } from '../learning_reads.ts'
@@ -25,14 +24,13 @@ export function LearnPage(props: NotebookStepsProps) {
   const { notebookId, state } = props
   const { stage, path, bookMaterials } = state
   const isMaking = stage === 'starting' || stage === 'compiling' || stage === 'failed'
-  const [wasMaking] = useState(isMaking)
   return (
     <div className={styles.page}>
-      {isMaking && (
-        <SlideReveal plays={!wasMaking}>
+      <div className={styles.making}>
+        <RevealOnExpand isOpen={isMaking}>
           <CompilationStatusView notebookId={notebookId} state={state} />
-        </SlideReveal>
-      )}
+        </RevealOnExpand>
+      </div>
       {!isMaking && lacksPath(state) && <NextStep {...props} />}
       {!isMaking && path?.isMadeWithoutAi && bookMaterials.length === 0 && (
         <WithoutAi notebookId={notebookId} state={state} />
