@@ -2,6 +2,7 @@ import { CircleAlert } from 'lucide-react'
 import type { CreateWindowAction } from '../../../protocol/web_view/web_view.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { isExtensionLink, isSupportedLinkUrl } from '../../platform/link_checks.ts'
+import { store } from '../../platform/store.ts'
 import type { WindowManner } from '../../webview/new_windows.ts'
 import type { BrowserTabRuntime } from '../tabs/browser_tab.ts'
 import { resolveInternalPage } from '../tabs/internal_pages.ts'
@@ -10,6 +11,7 @@ import { tabPageAnswers } from '../tabs/page_services.ts'
 import { newTabFailureText } from './new_tab_failure.ts'
 import { sayWindowRefused } from './refused_windows.ts'
 import { activateTab, closeTabAtOnce, createTab } from './tab_commands.ts'
+import { activeTabIdProvider } from './workspace_state.ts'
 
 /** Windows that pages open and close are tabs. */
 tabPageAnswers.add('pageWindows', (tab) => ({
@@ -30,8 +32,14 @@ async function openWindowOfPage(
     return false
   }
   const tab = await openBehindPage(opener, action, manner)
-  if (tab && manner.disposition !== 'new_background_tab') void activateTab(tab.id)
+  if (tab && manner.disposition !== 'new_background_tab' && isStillAt(opener)) void activateTab(tab.id)
   return tab !== undefined
+}
+
+/** A page may take its time. Whoever has gone on to something else, and types there, is not called away from it. */
+function isStillAt(opener: BrowserTabRuntime): boolean {
+  const front = findTab(store.get(activeTabIdProvider) ?? '')
+  return front === opener || front?.state.openerTabId === opener.id
 }
 
 /** The tab for the window that a page has opened, behind it. None when there can't be one. */
