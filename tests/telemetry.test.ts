@@ -53,7 +53,8 @@ async function withReceivers(test: TestContext, profile: string) {
     /** Resolves when all of these have come. */
     async hears(...expected: readonly string[]) {
       const names = () => told.map(nameOf)
-      while (!expected.every((name) => names().includes(name))) await sleep(50)
+      const { signal } = test
+      while (!expected.every((name) => names().includes(name))) await sleep(50, undefined, { signal })
     },
   }
 }

@@ -36,6 +36,7 @@ export class Telemetry {
   /** Errors on their way to the disk. */
   readonly #notes = new Set<Promise<void>>()
   #agreedAtMs: number | undefined
+  #reading: Promise<string | undefined> | undefined
   #isCounted = false
   #wasAway = false
   #lifecycle: AppLifecycle = 'resumed'
@@ -136,8 +137,13 @@ export class Telemetry {
       await (await this.#load()).tellOfActivity(report)
   }
 
+  /** Answers in the order of the asking: an error that two have logged is told in the words of the first. */
   async #agreement(): Promise<number | undefined> {
-    this.#agreedAtMs ??= agreedAtMs(await this.#options.files.read('onboarding_completion.json'))
+    if (this.#agreedAtMs !== undefined) return this.#agreedAtMs
+    this.#reading ??= this.#options.files.read('onboarding_completion.json').finally(() => {
+      this.#reading = undefined
+    })
+    this.#agreedAtMs = agreedAtMs(await this.#reading)
     return this.#agreedAtMs
   }
 
