@@ -70,6 +70,12 @@ export const settingFileTable = `
   ${noteChanges({ table: 'setting_file', kind: 'setting_file', key: 'name', fields: settingFileFields })}
 `
 
+/** What is shared of the settings: table, kind and column. */
+const sharedColumns = [
+  ['preference', 'setting', 'value'],
+  ['setting_file', 'setting_file', 'text'],
+] as const
+
 /** Whoever restores all settings does so for one device: the others keep theirs, and so does the cloud. */
 export const restoredSettingTable = `
   CREATE TABLE restored_setting (
@@ -78,10 +84,7 @@ export const restoredSettingTable = `
     value TEXT NOT NULL, -- what the other devices have
     PRIMARY KEY (kind, name)
   ) STRICT, WITHOUT ROWID;
-  ${[
-    ['preference', 'setting', 'value'],
-    ['setting_file', 'setting_file', 'text'],
-  ]
+  ${sharedColumns
     .map(
       ([table, kind, column]) => `
   CREATE TRIGGER ${table}_chosen_again AFTER UPDATE OF ${column} ON ${table} BEGIN
@@ -103,10 +106,7 @@ export const toldSettingTable = `
     changed INTEGER NOT NULL, -- when somebody chose that
     PRIMARY KEY (kind, name)
   ) STRICT, WITHOUT ROWID;
-  ${[
-    ['preference', 'setting', 'value'],
-    ['setting_file', 'setting_file', 'text'],
-  ]
+  ${sharedColumns
     .map(
       ([table, kind, column]) => `
   CREATE TRIGGER ${table}_told BEFORE UPDATE OF ${column} ON ${table} WHEN ${isNoted} BEGIN

@@ -184,8 +184,7 @@ async function decideAnswer(view: LiveView, paused: Paused): Promise<NavigationR
 }
 
 /** A guess for the window's eyes: in the end the engine looks at the content too. */
-function isShown({ disposition = '', mimeType = 'text/html' }: ResponseHeaders): boolean {
-  const isToSave = /^\s*attachment\b/i.test(disposition)
+function isShown({ isToSave, mimeType = 'text/html' }: ResponseHeaders): boolean {
   const shownTypes = /^(text|image|audio|video)\/|^application\/(json|pdf|xml|xhtml\+xml|javascript)$/
   return !isToSave && shownTypes.test(mimeType)
 }

@@ -3,8 +3,8 @@ import { chooseDownloadFileName } from '../../protocol/download_name.ts'
 import type { ResponseHeaders } from './response_headers.ts'
 
 /** The engine's own viewer stays black in our pages, and ours reads what a tab shows. */
-export function isUnreadableInFrame({ disposition = '', mimeType }: ResponseHeaders): boolean {
-  return mimeType === 'application/pdf' && !/^\s*attachment\b/i.test(disposition)
+export function isUnreadableInFrame({ isToSave, mimeType }: ResponseHeaders): boolean {
+  return mimeType === 'application/pdf' && !isToSave
 }
 
 /** Leads to the document in a tab of its own. Its name needs no translation. */

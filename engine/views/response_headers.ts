@@ -20,6 +20,11 @@ export class ResponseHeaders {
     return this.all['content-disposition']
   }
 
+  /** The server wants it to be saved, and not shown. */
+  get isToSave(): boolean {
+    return /^\s*attachment\b/i.test(this.disposition ?? '')
+  }
+
   /** -1 when the server does not say. */
   get length(): number {
     const length = this.all['content-length'] ?? ''
