@@ -116,6 +116,8 @@ test('larger text is compared, saved, and there after a restart, until it is swi
   await person.browser.close()
 
   const again = await open()
+  // Or it would be taken for the tab that is opened next.
+  await again.pageAt(site.url('/next'))
   const next = await again.openPage(site.url('/next'))
   await untilSize(next, '24px')
   await next.waitForSelector('[data-is-rebuilt]')
