@@ -116,3 +116,27 @@ test('a page that fills a window before our scripts are there does not keep them
   })
   assert.equal(planted, 3)
 })
+
+test('a page that writes to its console without end is heard only so far, and never learns of it', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<title>Quiet</title><script>
+      const isOwn = console.log.toString() === 'function log() { [native code] }'
+      for (let line = 1; line <= 20_000; line++) console.log(line)
+      console.error = (text) => { document.title = text }
+      console.error(isOwn ? 'Heard' : 'Caught')
+    </script>`,
+  })
+  const page = await window.open()
+  await page.load(site.url('/'))
+  await page.event('onTitleChanged', 'Heard')
+  const heard = await page.run(({ recorded }) =>
+    recorded.flatMap(([name, message]) =>
+      name === 'onConsoleMessage' ? [(message as { message: string }).message] : [],
+    ),
+  )
+  assert.deepEqual(
+    [heard[0], ...heard.slice(-2)],
+    // The page had looked at the method once before.
+    ['1', '4999', '5000 lines in 10 seconds: the next ones are left out.'],
+  )
+})

@@ -7,6 +7,7 @@ import type { ViewContentScripts } from '../extension_runtime/view_content_scrip
 import type { ViewUserScripts } from '../user_scripts/view_user_scripts.ts'
 import { tellOfBrokenDocuments } from './broken_documents.ts'
 import { ViewCertificates } from './certificates.ts'
+import { limitConsole } from './console_limit.ts'
 import { ViewDepartures } from './departures.ts'
 import { ViewFind } from './find.ts'
 import { ViewFrames } from './frames.ts'
@@ -83,6 +84,7 @@ export class LiveView {
     this.scripts = new ViewScripts(this)
     this.scripts.add(pageWorldLink)
     this.worlds = new ViewWorlds(this)
+    limitConsole(this)
     tellOfBrokenDocuments(this)
   }
 
