@@ -10,8 +10,6 @@ export type ExtensionPageNews =
   | { readonly isLoaded: true }
   /** Whether it would ask the person before it goes. */
   | { readonly holdsChanges: boolean }
-  /** What the page says to being sent elsewhere: that it has heard, and perhaps that the person stays. */
-  | { readonly sentAway: 'heard' | 'stays' }
   /** The person has pressed the keys or the button for it. */
   | { readonly step: 'back' | 'forward' }
   /** A key of the browser, which the engine would take for our whole window. */
@@ -39,6 +37,3 @@ export const extensionPageNews = 'vexlanExtensionPage'
 
 /** The one field of what the window asks the page: whether it would ask the person before it goes. */
 export const extensionPageQuestion = 'vexlanExtensionPageQuestion'
-
-/** The one field of what the window says to the page: the address in the same extension to which it is to go. */
-export const extensionPageAim = 'vexlanExtensionPageAim'

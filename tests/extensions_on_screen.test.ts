@@ -7,6 +7,7 @@ import type { PageElement } from '../app/webview/page_layer.ts'
 import { linkId } from '../engine/extension_runtime/extension_link.ts'
 import { eventually } from './eventually.ts'
 import { startTestStore, testExtension, withFiles } from './extension_packages.ts'
+import { pressKey } from './person_keys.ts'
 import { clickOn, drawn, element, newProfile, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
@@ -145,22 +146,30 @@ test('a person installs an extension from its store, uses its popup, menus, keys
   await follow('more.html')
   await textThere('browser-desktop-tab-strip', 'More settings')
   await options.type('input', 'Ann')
-  const asked = new Promise<string>((resolve) =>
-    window.once('dialog', (dialog) => void dialog.dismiss().then(() => resolve(dialog.type()))),
-  )
-  await press('back')
-  assert.equal(await asked, 'beforeunload')
-  await textThere('browser-desktop-tab-strip', 'More settings')
-  await options.type('input', 'a')
-  await window.keyboard.down('Control')
-  await window.keyboard.press('KeyW')
-  await window.keyboard.up('Control')
-  await press('browser-leave-page-stay')
+  const typeAddress = async () => {
+    await pressKey(window, 'Control+l')
+    const field = await window.waitForSelector('input:focus')
+    await field?.type(store.origin)
+    await field?.press('Enter')
+  }
+  const departures = [
+    () => press('back'),
+    () => pressKey(window, 'F5'),
+    () => pressKey(window, 'Control+w'),
+    typeAddress,
+  ]
+  for (const leave of departures) {
+    await leave()
+    await press('browser-leave-page-stay')
+    await gone('browser-leave-page-stay')
+  }
   await follow('#sounds')
   await eventually(() => options.url().split('/').at(-1), 'more.html#sounds')
   await press('back')
-  await eventually(() => options.url().split('/').at(-1), 'more.html')
+  await eventually(() => options.url().split('/').at(-1), 'more.html#')
+  assert.equal(await options.$eval('input', ({ value }) => value), 'Ann')
   await press('back')
+  await press('browser-leave-page-leave')
   await textThere('browser-desktop-tab-strip', 'Settings of the test')
   await eventually(() => options.url().split('/').at(-1), 'options.html')
 

@@ -7,6 +7,8 @@ interface OwnPageLoads {
   stop(tab: BrowserTabRuntime): void
   /** What the page is called that would ask the person before it goes; nothing when it lets them go. */
   holdsChanges?(tab: BrowserTabRuntime): Promise<string | undefined>
+  /** Asks the person where they would lose something. Without an address the page is to be loaded again. */
+  mayLeave?(tab: BrowserTabRuntime, url?: string): Promise<boolean>
 }
 
 /** Pages of our own that show something that can be loaded again. All others have nothing of the kind. */

@@ -90,24 +90,37 @@ export class TabNavigation {
   load(request: PageRequest): boolean {
     const url = URL.parse(request.url.trim())
     if (!url || !isWebScheme(url.protocol.slice(0, -1)) || url.hostname === '') return false
-    this.newWish()
-    this.#tab.update({ url: url.href })
-    this.#send({ requested: { ...request, url: url.href } }, url.href)
+    this.#leave(url.href, () => {
+      this.#tab.update({ url: url.href })
+      this.#send({ requested: { ...request, url: url.href } }, url.href)
+    })
     return true
+  }
+
+  /** One of our own pages may hold what the person has typed there. All others go at once. */
+  #leave(url: string | undefined, go: () => void): void {
+    const isWanted = this.newWish()
+    const asking = ownPageLoads.get(pageOf(this.#tab.state))?.mayLeave?.(this.#tab, url)
+    if (asking) void asking.then((isAgreed) => isAgreed && isWanted() && go())
+    else go()
   }
 
   /** Says in the page's place why nothing can come of an address. Back leads to what was there. */
   refuse(request: PageRequest, error: WebResourceError): void {
-    this.newWish()
-    this.#abandonErrand()
-    this.#errand.begin({ requested: request })
-    const failure = new PageLoadFailure({ url: request.url, isForMainFrame: true }, error)
-    this.#tab.update({ ...atRest, url: request.url, error: failure })
+    this.#leave(request.url, () => {
+      this.#abandonErrand()
+      this.#errand.begin({ requested: request })
+      const failure = new PageLoadFailure({ url: request.url, isForMainFrame: true }, error)
+      this.#tab.update({ ...atRest, url: request.url, error: failure })
+    })
   }
 
   /** One of our own pages: a step of the tab that its live page knows nothing of. */
   showOwnPage(url: string): void {
-    this.newWish()
+    this.#leave(url, () => this.#enterOwnPage(url))
+  }
+
+  #enterOwnPage(url: string): void {
     this.#abandonErrand()
     const { history } = this.#tab.state
     if (currentUrl(history) !== url) this.#change(append(history, { url }), [{ kind: 'append', url }])
@@ -156,8 +169,13 @@ export class TabNavigation {
     this.#tab.update(atRest)
   }
 
-  /** The page of our own that the tab shows has gone on by itself, and nobody could go back to where it was. */
-  moveOwnPage(url: string): void {
+  /** The page of our own that the tab shows has gone on by itself. Back leads away from a new step only. */
+  moveOwnPage(url: string, { isNewStep }: { readonly isNewStep: boolean }): void {
+    if (isNewStep) {
+      this.newWish()
+      this.#enterOwnPage(url)
+      return
+    }
     const { history } = this.#tab.state
     const { currentIndex: index } = history
     if (index !== undefined)
@@ -242,7 +260,11 @@ export class TabNavigation {
   }
 
   goToEntry(index: number): void {
-    this.newWish()
+    const entry = this.#tab.state.history.entries[index]
+    if (entry) this.#leave(entry.url, () => this.#goToEntry(index))
+  }
+
+  #goToEntry(index: number): void {
     const { page, state } = this.#tab
     const entry = state.history.entries[index]
     if (!entry || index === this.#aim) return
@@ -271,7 +293,8 @@ export class TabNavigation {
     this.newWish()
     await this.catchingUp
     const { page, state } = this.#tab
-    ownPageLoads.get(pageOf(state))?.reload(this.#tab)
+    const ownPage = ownPageLoads.get(pageOf(state))
+    if (ownPage) this.#leave(undefined, () => ownPage.reload(this.#tab))
     const isRefused = this.#errand.requested && state.error
     if (pageOf(state) !== 'webView' || isRefused) return
     if (!page) this.#tab.openPage()

@@ -1,16 +1,14 @@
 import { createRoot } from 'react-dom/client'
-import {
-  type ExtensionPageNews,
-  extensionPageAim,
-  extensionPageQuestion,
-} from '../../../protocol/extension_page.ts'
+import { type ExtensionPageNews, extensionPageQuestion } from '../../../protocol/extension_page.ts'
 import type { InstalledWebExtension } from '../../../protocol/extensions.ts'
+import { askToLeaveOwnPage } from '../../browser/pages/prompts/leave_page_prompt.tsx'
 import type { BrowserTabRuntime } from '../../browser/tabs/browser_tab.ts'
 import { ownPageLoads } from '../../browser/tabs/own_page_loads.ts'
 import { pageOf, shownUrl } from '../../browser/tabs/tab_state.ts'
-import { closeTabs } from '../../browser/workspace/workspace.ts'
+import { activeTabIdProvider, closeTabs } from '../../browser/workspace/workspace.ts'
 import { dispatchBack } from '../../design/overlays/back_dispatcher.ts'
 import { store } from '../../platform/store.ts'
+import { within } from '../../userscripts/runtime/time_limit.ts'
 import { installedExtensionsProvider, onReloaded } from '../installed/installed_extensions.ts'
 import { ExtensionFrame } from './ExtensionFrame.tsx'
 import styles from './ExtensionTabPage.module.css'
@@ -19,14 +17,17 @@ interface TabFrame {
   readonly element: HTMLElement
   reload(): void
   holdsChanges(): Promise<string | undefined>
+  mayLeave(url: string | undefined): Promise<boolean>
 }
 
-const patienceMs = 1000
+/** Nobody waits longer for a page that they want to leave. */
+const patienceMs = 1500
 const frames = new Map<string, TabFrame>()
 ownPageLoads.add('extension', {
   reload: (tab) => frames.get(tab.id)?.reload(),
   stop() {},
   holdsChanges: async (tab) => frames.get(tab.id)?.holdsChanges(),
+  mayLeave: async (tab, url) => frames.get(tab.id)?.mayLeave(url) ?? true,
 })
 
 /** A frame that leaves the document loads anew, and what the person has entered is lost: here it waits for its tab. */
@@ -51,20 +52,11 @@ function withoutFragment(url: string): string {
   return url.replace(/#.*/, '')
 }
 
-interface Place {
-  readonly url: string
-  /** In the history of the tab. */
-  readonly index: number | undefined
-}
-
 function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebExtension): TabFrame {
   if (!waiting.isConnected) document.body.append(waiting)
   const origin = `chrome-extension://${id}`
-  const placeOfTab = (): Place => ({ url: shownUrl(tab.state), index: tab.state.history.currentIndex })
   /** Where the frame is, or has been sent. */
-  let place = placeOfTab()
-  let before = place
-  let unheard: ReturnType<typeof setTimeout> | undefined
+  let place = shownUrl(tab.state)
   const element = document.createElement('div')
   element.className = styles.page as string
   waiting.append(element)
@@ -77,7 +69,7 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
       <ExtensionFrame
         key={loads++}
         extensionId={id}
-        file={place.url.slice(origin.length)}
+        file={place.slice(origin.length)}
         title={name}
         tabId={tab.id}
         onNews={hear}
@@ -94,6 +86,20 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
     element.querySelector('iframe')?.contentWindow?.postMessage({ [extensionPageQuestion]: true }, origin)
     return (await question?.promise) ? name : undefined
   }
+  const askToLeave = async () => {
+    const isHeld = await within(patienceMs, holdsChanges()).catch(() => undefined)
+    return isHeld === undefined || (store.get(activeTabIdProvider) === tab.id && askToLeaveOwnPage())
+  }
+  /** Whoever wants to leave in two ways at once is asked once. */
+  let leaving: Promise<boolean> | undefined
+  const mayLeave = async (url: string | undefined) => {
+    if (url !== undefined && isWithinPage(url)) return true
+    leaving ??= askToLeave().finally(() => {
+      leaving = undefined
+    })
+    return leaving
+  }
+  const isWithinPage = (url: string) => withoutFragment(url) === withoutFragment(place)
 
   const hear = (news: ExtensionPageNews) => {
     if ('title' in news) tab.navigation.nameOwnPage(news.title || name)
@@ -105,9 +111,6 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
     else if ('holdsChanges' in news) {
       question?.resolve(news.holdsChanges)
       question = Promise.withResolvers()
-    } else if ('sentAway' in news) {
-      clearTimeout(unheard)
-      if (news.sentAway === 'stays') stay()
     } else if ('step' in news) {
       if (news.step === 'back') dispatchBack('step')
       else tab.navigation.go(1)
@@ -121,27 +124,19 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
     else navigation.goToEntry((state.history.currentIndex ?? 0) + steps)
   }
   const arriveAt = (url: string, isNewStep: boolean) => {
-    if (url === place.url || !url.startsWith(`${origin}/`)) return
-    place = { ...place, url }
-    if (isNewStep) tab.navigation.showOwnPage(url)
-    else tab.navigation.moveOwnPage(url)
-    place = placeOfTab()
+    const isKnown = url === place || (!isNewStep && url === `${place}#`)
+    if (isKnown || !url.startsWith(`${origin}/`)) return
+    place = url
+    tab.navigation.moveOwnPage(url, { isNewStep })
   }
-  const sendTo = (next: Place) => {
-    before = place
-    place = next
+  const sendTo = (url: string) => {
+    const isWithin = isWithinPage(url)
+    place = url
     // Whoever hears of it comes back here.
-    if (withoutFragment(next.url) !== withoutFragment(before.url)) tellLoading(true)
-    const page = element.querySelector('iframe')?.contentWindow
-    page?.postMessage({ [extensionPageAim]: next.url }, origin)
-    // Pictures and data hear nothing.
-    clearTimeout(unheard)
-    unheard = setTimeout(() => page?.location.replace(next.url), patienceMs)
-  }
-  /** The person doesn't want to lose what they have typed there. */
-  const stay = () => {
-    place = before
-    if (place.index !== undefined) tab.navigation.goToEntry(place.index)
+    if (!isWithin) tellLoading(true)
+    // Without any fragment the page would load anew, and lose what the person has typed there.
+    const aim = isWithin && !url.includes('#') ? `${url}#` : url
+    element.querySelector('iframe')?.contentWindow?.location.replace(aim)
   }
 
   const isRunning = () =>
@@ -149,9 +144,9 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
       return each.id === id && each.enabled && each.version === version
     })
   const follow = () => {
-    const wanted = placeOfTab()
-    if (!wanted.url.startsWith(`${origin}/`) || !isRunning()) end()
-    else if (wanted.url !== place.url) sendTo(wanted)
+    const wanted = shownUrl(tab.state)
+    if (!wanted.startsWith(`${origin}/`) || !isRunning()) end()
+    else if (wanted !== place) sendTo(wanted)
   }
   const stops = [
     store.sub(tab.stateProvider, follow),
@@ -159,7 +154,6 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
     onReloaded(id, load),
   ]
   const end = () => {
-    clearTimeout(unheard)
     tellLoading(false)
     for (const stop of stops) stop()
     if (frames.get(tab.id) === frame) frames.delete(tab.id)
@@ -168,7 +162,7 @@ function openFrame(tab: BrowserTabRuntime, { id, name, version }: InstalledWebEx
     setTimeout(() => root.unmount())
   }
   tab.lifetime.addEventListener('abort', end)
-  const frame = { element, reload: load, holdsChanges }
+  const frame = { element, reload: load, holdsChanges, mayLeave }
   frames.set(tab.id, frame)
   load()
   return frame

@@ -1,6 +1,5 @@
 import {
   type ExtensionPageNews,
-  extensionPageAim,
   extensionPageNews,
   extensionPageQuestion,
 } from '../../../protocol/extension_page.ts'
@@ -111,14 +110,6 @@ export function linkPageWithWindow(): void {
     if (event.source !== parent || event.data?.[extensionPageQuestion] === undefined) return
     event.stopImmediatePropagation()
     say({ holdsChanges: navigator.userActivation.hasBeenActive && wouldAsk() })
-  })
-  // Only where the page goes by itself does the engine ask about what the person has typed.
-  addEventListener('message', (event) => {
-    const aim = event.source === parent && event.data?.[extensionPageAim]
-    if (typeof aim !== 'string') return
-    event.stopImmediatePropagation()
-    say({ sentAway: 'heard' })
-    navigation.navigate(aim, { history: 'replace' }).committed?.catch(() => say({ sentAway: 'stays' }))
   })
   navigation.addEventListener('currententrychange', ({ navigationType }) => {
     tellPlace(navigationType)

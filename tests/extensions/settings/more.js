@@ -1,7 +1,3 @@
-// It asks once.
 document.querySelector('input').oninput = () => {
-  onbeforeunload = (event) => {
-    event.preventDefault()
-    onbeforeunload = null
-  }
+  onbeforeunload = (event) => event.preventDefault()
 }

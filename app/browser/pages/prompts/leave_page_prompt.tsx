@@ -52,6 +52,14 @@ export async function askToLeavePage(question: PageQuestion): Promise<JsConfirmR
   return { action: isLeaving ? 'CONFIRM' : 'CANCEL' }
 }
 
+/** For one that no live page shows: the person looks at it. */
+export async function askToLeaveOwnPage(): Promise<boolean> {
+  const isLeaving = await showGlassModal<boolean>(({ close }) => (
+    <LeavePrompt title={leaveOne()} onAnswer={close} />
+  ))
+  return isLeaving ?? false
+}
+
 const closingId = {}
 const mostNamed = 5
 
