@@ -337,6 +337,7 @@ export class PageEngine {
       const wish = view.frames.mayHoldChanges ? (value as PageReports['held']) : 'free'
       return view.departures.decide(frame.frameId, wish)
     }
+    if (name === 'fullscreen' && frame.isMainFrame) view.settings.fillScreen(value === true)
     if (name === 'zoomKey') return view.sizeGestures.takeWheel()
     if (name === 'pinch') return view.sizeGestures.pinch(value as PageReports['pinch'])
     if (name === 'matches') return view.find.place(frame.frameId, value as PageReports['matches'])

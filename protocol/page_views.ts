@@ -265,6 +265,8 @@ export const pageViewEvents = {
       isDoneCounting: bool,
     }),
   }),
+  /** How much larger or smaller than its own pixels the window draws the page. */
+  scaled: method('scaled', { takes: record('ScaledView', { viewId, scale: float64 }) }),
   /** What find in page has to mark now, in place of all that it had before. */
   matchesPlaced: method('matchesPlaced', {
     takes: record('MatchesPlaced', { viewId, others: list(MatchMark), active: list(MatchMark) }),

@@ -85,6 +85,33 @@ test('a page is shown larger, whichever form of it was asked for', async (t) => 
   }
 })
 
+test('in a page that is drawn at another scale, clicks find their place in a frame within a frame', async (t) => {
+  const framing = (url: string) => `<meta name="viewport" content="width=device-width">
+    <style>* { margin: 0; border: 0 } iframe { position: absolute; left: 20px; top: 40px; width: 200px; height: 200px }</style>
+    <iframe src="${url}"></iframe>`
+  const site = await startTestSite(t, {
+    '/': (_, response) => {
+      response.writeHead(200, { 'content-type': 'text/html' })
+      response.end(`<script>onmessage = ({ data }) => { document.title = data }</script>
+        ${framing(`http://localhost:${site.port}/other`)}`)
+    },
+    '/other': (_, response) => {
+      response.writeHead(200, { 'content-type': 'text/html' })
+      response.end(framing(site.url('/own')))
+    },
+    '/own': `<script>onmousedown = (event) => top.postMessage(event.clientX + ' ' + event.clientY, '*')</script>`,
+  })
+  const page = await window.open({ initialSettings: { preferredContentMode: 'DESKTOP' } })
+  await page.run(({ view }) => view.place({ left: 0, top: 0, width: 490, height: 700 }))
+  await page.load(site.url('/'))
+  // A frame can be pressed a moment after it is there.
+  const title = async () => {
+    await window.browser.window.mouse.click(50, 65)
+    return page.run(({ view }) => view.getTitle())
+  }
+  await eventually(title, '60 50')
+})
+
 test('the picture of a page that is drawn smaller has it once, and whole', async (t) => {
   const site = await startTestSite(t, {
     '/': '<body style="margin: 0; border-left: 50vw solid; height: 100vh">',

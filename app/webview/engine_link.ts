@@ -48,6 +48,7 @@ follow(pageViewEvents.receivedHttpError, (page, { request, response }) =>
 )
 follow(pageViewEvents.fileBegun, (page, { url }) => page.offerBegunFile(url))
 follow(pageViewEvents.findResultReceived, (page, result) => page.tellFindResult(result))
+follow(pageViewEvents.scaled, (page, { scale }) => page.drawAt(scale))
 follow(pageViewEvents.matchesPlaced, (page, marks) => page.markMatches(marks))
 follow(pageViewEvents.pageMessage, (page, { message }) => void page.receiveMessage(message))
 

@@ -258,6 +258,10 @@ export class PageEvents {
     this.#callbacks.onFindResultReceived?.(this.#view, activeMatchOrdinal, numberOfMatches, isDoneCounting)
   }
 
+  drawAt(scale: number): void {
+    pageLayer.drawAt(this.#element, scale)
+  }
+
   markMatches(marks: MatchMarks): void {
     this.activeMatch = marks.active[0]
     pageLayer.markMatches(this.#element, marks)

@@ -74,7 +74,8 @@ class PageLayer {
   open(partition: string): PageElement {
     const element = document.createElement('controlledframe') as PageElement
     element.partition = partition
-    element.style.cssText = 'position:absolute;inset:0;border:0;width:100%;height:100%;contain:strict'
+    element.style.cssText =
+      'position:absolute;inset:0;border:0;width:100%;height:100%;transform-origin:0 0;contain:strict'
     const sheet = document.createElement('div')
     const frame = document.createElement('div')
     frame.className = styles.frame ?? ''
@@ -83,6 +84,13 @@ class PageLayer {
     frame.append(sheet)
     this.#getHome().append(frame)
     return element
+  }
+
+  /** It fills its place all the same, with a page of another size. */
+  drawAt({ style }: PageElement, scale: number): void {
+    style.width = style.height = `${100 / scale}%`
+    // The one property for it that the engine ignores while the page fills the screen.
+    style.transform = scale === 1 ? '' : `scale(${scale})`
   }
 
   /** Without a place the page is hidden; it lives on. */

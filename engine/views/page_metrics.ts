@@ -1,7 +1,7 @@
 import type { Protocol } from 'puppeteer-core'
 import type { VexlanWebViewSettings } from '../../protocol/web_view/web_view.ts'
 
-/** Of the page's element, in the window's pixels; zero until it is known. */
+/** Of the page's place, in the window's pixels; zero until it is known. */
 export interface PageSize {
   readonly width: number
   readonly height: number
@@ -12,26 +12,40 @@ const desktopWidth = 980
 
 /** Of what the page takes for a pixel, in the window's pixels. */
 export function pageScale(settings: VexlanWebViewSettings, size: PageSize): number {
-  const scale = pageMetrics(settings, size)?.scale ?? 1
+  const scale = drawingScale(settings, size)
   return settings.preferredContentMode === 'MOBILE' ? scale : scale * (settings.pageZoom ?? 1)
+}
+
+/**
+ * How much larger or smaller the window draws the page. Where the engine does that itself, clicks miss the frames of
+ * other sites.
+ */
+export function drawingScale(
+  { preferredContentMode, useWideViewPort, pageZoom = 1 }: VexlanWebViewSettings,
+  { width }: PageSize,
+): number {
+  // The engine enlarges pages by itself, but not those for phones.
+  if (preferredContentMode === 'MOBILE') return pageZoom
+  // A desktop site gets the width that it was made for, and is drawn smaller where there is less.
+  const isWide = preferredContentMode === 'DESKTOP' && useWideViewPort && width > 0
+  return isWide ? Math.min(1, width / desktopWidth) : 1
 }
 
 /** How a page is laid out where that differs from an ordinary page of its element's size. */
 export function pageMetrics(
-  { preferredContentMode, useWideViewPort, pageZoom = 1 }: VexlanWebViewSettings,
-  { width, height }: PageSize,
+  settings: VexlanWebViewSettings,
+  size: PageSize,
 ): Protocol.Emulation.SetDeviceMetricsOverrideRequest | undefined {
-  const mobile = preferredContentMode === 'MOBILE'
-  const isWide = preferredContentMode === 'DESKTOP' && useWideViewPort && width > 0
-  // Pages are enlarged by the engine itself, but not those for phones. A desktop site gets the width that it was made for, and is drawn smaller where there is less.
-  const scale = (mobile ? pageZoom : 1) * (isWide ? Math.min(1, width / desktopWidth) : 1)
+  const mobile = settings.preferredContentMode === 'MOBILE'
+  const scale = drawingScale(settings, size)
   if (!mobile && scale === 1) return undefined
+  const { width, height } = size
   return {
     mobile,
+    // Its element has this size too, but a new page would begin with another one.
     width: scale === 1 ? 0 : Math.round(width / scale),
     height: scale === 1 ? 0 : Math.round(height / scale),
     deviceScaleFactor: 0,
-    ...(scale !== 1 && { scale }),
     ...(mobile && width > 0 && { screenWidth: width, screenHeight: height }),
   }
 }

@@ -1,4 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
+import { pageViewEvents } from '../../protocol/page_views.ts'
 import { pageWorldName } from '../../protocol/page_world.ts'
 import {
   changedEffects,
@@ -9,7 +10,7 @@ import {
 } from '../../protocol/web_view/web_view.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
-import { type PageSize, pageMetrics, pageScale } from './page_metrics.ts'
+import { drawingScale, type PageSize, pageMetrics, pageScale } from './page_metrics.ts'
 import { type EngineIdentity, userAgentOverride, withUserAgent } from './user_agent.ts'
 
 type Apply = (session: CDPSession, settings: VexlanWebViewSettings, size: PageSize) => Promise<unknown>
@@ -80,6 +81,7 @@ const firstScale = `(() => {
 })()`
 
 const defaults = webViewSettings()
+const unknownSize: PageSize = { width: 0, height: 0 }
 
 export class ViewSettings {
   readonly #view: LiveView
@@ -88,7 +90,8 @@ export class ViewSettings {
   #shown: VexlanWebViewSettings
   /** Another page has been asked for. The one that is there keeps its own form until then, or for good. */
   isPageComing = false
-  #size: PageSize = { width: 0, height: 0 }
+  #size = unknownSize
+  #isFillingScreen = false
 
   constructor(view: LiveView, identity: EngineIdentity, settings: VexlanWebViewSettings) {
     this.#view = view
@@ -104,6 +107,7 @@ export class ViewSettings {
       })
       session.on('Page.frameNavigated', ({ frame }) => {
         if (frame.id !== view.targetId) return
+        this.#isFillingScreen = false
         this.#letMediaStart().catch(ignoreIfGone)
         // A page from a service worker comes without an answer that anybody sees.
         this.enterPage()
@@ -121,7 +125,7 @@ export class ViewSettings {
 
   /** Of what the page takes for a pixel, in the window's pixels. */
   get scale(): number {
-    return pageScale(this.#shown, this.#size)
+    return pageScale(this.#shown, this.#knownSize)
   }
 
   /** Waits for nothing: while a navigation is being decided, the page answers no command. */
@@ -137,10 +141,28 @@ export class ViewSettings {
   }
 
   resize(size: PageSize): void {
-    const hadMetrics = pageMetrics(this.#shown, this.#size) !== undefined
-    this.#size = size
+    this.#changeSize(() => {
+      this.#size = size
+    })
+  }
+
+  /** On the whole screen, a page has the size that the engine gives it. */
+  fillScreen(isFillingScreen: boolean): void {
+    this.#changeSize(() => {
+      this.#isFillingScreen = isFillingScreen
+    })
+  }
+
+  get #knownSize(): PageSize {
+    return this.#isFillingScreen ? unknownSize : this.#size
+  }
+
+  #changeSize(change: () => void): void {
+    const hadMetrics = pageMetrics(this.#shown, this.#knownSize) !== undefined
+    change()
     // Where the page is drawn at its own size, the engine follows the element by itself.
-    if (hadMetrics || pageMetrics(this.#shown, size)) this.#apply(this.#view.session, new Set(['metrics']))
+    if (hadMetrics || pageMetrics(this.#shown, this.#knownSize))
+      this.#apply(this.#view.session, new Set(['metrics']))
   }
 
   coverEdges(insets: EdgeInsets): void {
@@ -161,7 +183,7 @@ export class ViewSettings {
 
   /** At times the engine leaves a phone's page at the size of the one before it. */
   async #fitIntoPhone(session: CDPSession): Promise<void> {
-    if (!pageMetrics(this.#shown, this.#size)?.mobile) return
+    if (!pageMetrics(this.#shown, this.#knownSize)?.mobile) return
     const { result } = await session.send('Runtime.evaluate', { expression: firstScale })
     if (typeof result.value === 'number')
       await session.send('Emulation.setPageScaleFactor', { pageScaleFactor: result.value })
@@ -175,9 +197,12 @@ export class ViewSettings {
 
   #apply(session: CDPSession, effects: ReadonlySet<WebViewSettingEffect>): void {
     for (const effect of effects) {
-      switches[effect]?.(session, this.#shown, this.#size).catch(ignoreIfGone)
+      switches[effect]?.(session, this.#shown, this.#knownSize).catch(ignoreIfGone)
     }
-    if (effects.has('metrics')) this.#view.find.drawMarks()
+    if (effects.has('metrics')) {
+      this.#view.tell(pageViewEvents.scaled, { scale: drawingScale(this.#shown, this.#knownSize) })
+      this.#view.find.drawMarks()
+    }
     if (effects.has('userAgent'))
       session.send('Emulation.setUserAgentOverride', this.#userAgentOf(this.#shown)).catch(ignoreIfGone)
   }
