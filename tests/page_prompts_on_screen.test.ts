@@ -376,6 +376,36 @@ test('a page behind a sign-in opens with the right password', async (t) => {
   await browser.untilShown(site.url('/'))
 })
 
+test('a tab that waits for a sign-in when the browser closes asks again after the restart', async (t) => {
+  const vault: RequestListener = (_, response) =>
+    void response.writeHead(401, { 'www-authenticate': 'Basic realm="Vault"' }).end()
+  const site = await startTestSite(t, {
+    '/': `<button onclick="window.open('/opened')">Open</button>`,
+    '/opened': vault,
+    '/typed': vault,
+  })
+  const profile = newProfile()
+  const first = await openWindow(t, profile)
+  await first.load(site.url('/typed'))
+  await element(first.window, 'browser-web-sign-in-dialog')
+  await first.window.evaluate(async (url) => {
+    const { windowId } = testTabs.tabInFront().state
+    await testTabs.openTab({ windowId, url, focus: true })
+  }, site.url('/'))
+  await first.untilShown(site.url('/'))
+  const target = await first.browser.chromium.waitForTarget((each) => each.url() === site.url('/'))
+  await (await target.asPage()).click('button')
+  await first.window.waitForFunction(
+    () => document.querySelectorAll('[data-testid="browser-web-sign-in-dialog"]').length === 2,
+  )
+  await first.browser.close()
+
+  const { window } = await openWindow(t, profile)
+  await element(window, 'browser-web-sign-in-dialog')
+  const [shown] = await window.evaluate(() => testTabs.summary())
+  assert.equal(shown, `normal ${site.url('/typed')} ${site.url('/')} [${site.url('/opened')}]`)
+})
+
 test('frames that want a sign-in ask one after the other, and only once for the same one', async (t) => {
   const frames = ['a1', 'a2', 'b1', 'b2'].map((name) => `<iframe src="/vault?${name}"></iframe>`)
   let entered = 0

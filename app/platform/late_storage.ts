@@ -1,25 +1,17 @@
 import { bindings } from '../../protocol/transport.ts'
 
-/** What is stored a moment after it was changed. */
-interface LateStorage {
-  isBehind(): boolean
-  store(): Promise<unknown>
-}
+type Store = () => Promise<unknown>
 
-const storages: LateStorage[] = []
+const stores: Store[] = []
 
-/** From now on the window doesn't go before everything is stored, whoever closes it. */
-export function storeBeforeClosing(storage: LateStorage): void {
-  storages.push(storage)
-}
-
-export function hasUnstoredChanges(): boolean {
-  return storages.some((storage) => storage.isBehind())
+/** For what is not stored at once. From now on the window doesn't go before that is done, whoever closes it. */
+export function storeBeforeClosing(store: Store): void {
+  stores.push(store)
 }
 
 // The host waits for it before it ends the window.
 Object.assign(globalThis, {
   [bindings.storeAll]: async () => {
-    await Promise.allSettled(storages.map((storage) => storage.store()))
+    await Promise.allSettled(stores.map((store) => store()))
   },
 })

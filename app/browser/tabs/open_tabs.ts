@@ -1,5 +1,6 @@
 import type { Atom } from 'jotai'
 import { pair } from '../../l10n/l10n.ts'
+import { storeBeforeClosing } from '../../platform/late_storage.ts'
 import { StateError } from '../../platform/state_error.ts'
 import type { BrowserTabRuntime } from './browser_tab.ts'
 import type { BrowserTabState } from './tab_state.ts'
@@ -22,6 +23,8 @@ export function findTab(tabId: string): BrowserTabRuntime | undefined {
 export function allOpenTabs(): readonly BrowserTabRuntime[] {
   return [...openTabs.values()]
 }
+
+storeBeforeClosing(() => Promise.all(allOpenTabs().map(({ navigation }) => navigation.storeWish())))
 
 /** The state of one tab, for screens. */
 export function browserTabProvider(tabId: string): Atom<BrowserTabState> {

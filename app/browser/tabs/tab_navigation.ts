@@ -44,6 +44,8 @@ export class TabNavigation {
   #failure: PageLoadFailure | undefined
   /** It was opened by a page, which may have written something into it. */
   #isWindowOfPage = false
+  /** What is on its way into such a window, which has been nowhere yet. */
+  #firstUrl: string | undefined
   #wishes = 0
 
   constructor(tab: BrowserTabRuntime) {
@@ -72,6 +74,17 @@ export class TabNavigation {
     if (requested) return () => void this.load(requested)
     const isElsewhere = aim !== undefined && aim !== this.#tab.state.history.currentIndex
     return isElsewhere ? () => this.goToEntry(aim) : undefined
+  }
+
+  /**
+   * The window is about to go. What the person waits for, such as a page behind a sign-in, has not come yet and is no step
+   * of the history, but it is where they want to find the tab.
+   */
+  async storeWish(): Promise<void> {
+    const { requested, hasCommitted } = this.#errand
+    const url = requested?.url ?? (this.#emptyUrl && !hasCommitted ? this.#firstUrl : undefined)
+    if (url !== undefined) this.stored.write([{ kind: 'append', url }])
+    await this.stored.written()
   }
 
   /** For a wish that takes its time: the answer tells whether the person has wanted nothing else of the tab since. */
@@ -385,6 +398,7 @@ export class TabNavigation {
     this.#arrivals.onLoadStart()
     if (this.#isCovered || isBlank(url)) return
     this.#errand.hasCommitted = false
+    if (this.#emptyUrl && isWebScheme(URL.parse(url)?.protocol.slice(0, -1) ?? '')) this.#firstUrl = url
     this.#log('load_start', url)
     // No address: until the new page is there, only the person can have another one shown than that of the old.
     this.#tab.update(loadBegins)

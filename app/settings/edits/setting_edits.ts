@@ -53,7 +53,7 @@ export class EditedSetting<Value> {
   readonly reset = (): void => this.set(this.#options.default)
 }
 
-storeBeforeClosing({ isBehind: () => store.get(edits).size > 0, store: storeEdits })
+storeBeforeClosing(storeEdits)
 
 let timer: ReturnType<typeof setTimeout> | undefined
 let storing: Promise<boolean> | undefined
