@@ -83,7 +83,8 @@ export class TabNavigation {
   async storeWish(): Promise<void> {
     const { requested, hasCommitted } = this.#errand
     const url = requested?.url ?? (this.#emptyUrl && !hasCommitted ? this.#firstUrl : undefined)
-    if (url !== undefined) this.stored.write([{ kind: 'append', url }])
+    const isRefused = this.#tab.state.error !== undefined
+    if (url !== undefined && !isRefused) this.stored.write([{ kind: 'append', url }])
     await this.stored.written()
   }
 

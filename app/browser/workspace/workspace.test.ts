@@ -275,6 +275,18 @@ test('only web pages and our own open, whoever hands over the address', async ()
   assert.deepEqual(summary(), ['normal* [home]', 'private'])
 })
 
+test('a tab does not come back to an address that no page could come of', async () => {
+  const tab = findTab(await open('history'))
+  assert.ok(tab)
+  tab.navigation.refuse({ url: 'nowhere:' }, { type: 'UNSUPPORTED_SCHEME', description: '' })
+  await tab.navigation.storeWish()
+  const stored = await succeeded(tabServiceClient.getTab(tab.id))
+  assert.deepEqual(
+    stored.navigationEntries.map(({ url }) => url),
+    ['vexlan://history'],
+  )
+})
+
 test('a step that is on its way when its tab closes is no failure', async () => {
   const tab = findTab(await open('history'))
   assert.ok(tab)
