@@ -255,6 +255,26 @@ test('on a phone, Back leads to the overview and out, and a choice is stored whi
   await gone(window, 'browser-settings')
 })
 
+test('the settings look as the window wants them, whatever size it had when they were opened', async (t) => {
+  const desktop = { width: 1280, height: 800 }
+  const phone = { width: 430, height: 930 }
+  for (const [before, after] of [
+    [desktop, phone],
+    [phone, desktop],
+  ] as const) {
+    const { window } = await sharedBrowser(t, { size: before, anyLook: true })
+    await press(window, 'settings')
+    const look = { [desktop.width]: 'browser-settings-panel', [phone.width]: 'browser-settings' }
+    for (const { width, height } of [before, after]) {
+      await window.setViewport({ width, height })
+      const settings = () => window.$eval(key(look[width] ?? ''), ({ clientWidth }) => clientWidth)
+      await eventually(settings, width === phone.width ? width : 1040)
+    }
+    await press(window, 'browser-settings-close')
+    for (const name of Object.values(look)) await gone(window, name)
+  }
+})
+
 test('the search finds every setting by its title, in both languages; Escape empties it first', async (t) => {
   const { window } = await sharedBrowser(t, { anyLook: true })
   const search = async (text: string) => {

@@ -1,6 +1,6 @@
 import { createElement } from 'react'
-import { dismissGlassModal, showGlassModal } from '../design/overlays/overlay_stack.ts'
-import { pushPage } from '../design/routes/pages.ts'
+import { dismissGlassModal } from '../design/overlays/overlay_stack.ts'
+import { pushFramedPage } from '../design/routes/framed_page.ts'
 import { store } from '../platform/store.ts'
 import { syncedScreens } from '../sync/synced_screens.ts'
 import { desktopLayoutProvider } from '../webview/user_agent/user_agent.ts'
@@ -25,14 +25,9 @@ const panelId = 'browser-settings'
 export async function openBrowserSettings(): Promise<void> {
   // Else another engine than the person's would be seen first.
   await loadSearchEngine()
-  // One of the settings changes the layout, and doesn't take the frame away from around itself.
-  const isFramed = store.get(desktopLayoutProvider)
-  const render = () => createElement(BrowserSettingsPage, { isFramed })
-  if (!isFramed) return pushPage(render)
-  await showGlassModal(render, {
+  await pushFramedPage((_, isFramed) => createElement(BrowserSettingsPage, { isFramed }), {
     id: panelId,
-    presentation: 'framedPage',
-    barrierColour: 'rgb(0 0 0 / 30%)',
+    hasRoom: () => store.get(desktopLayoutProvider),
     onPressBeside: () => void leaveSettings(() => dismissGlassModal(panelId)),
   })
 }

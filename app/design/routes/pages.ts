@@ -52,7 +52,7 @@ export async function presentPage<Result>(
   stack: GlassModalStack,
   request: OverlayRequest<Result>,
 ): Promise<Result | undefined> {
-  const id = {}
+  const { id = {} } = request
   const left = stack.present({ ...request, id })
   if (stack !== glassModalStack) return (await left).value
 

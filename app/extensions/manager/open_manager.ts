@@ -1,6 +1,5 @@
 import { createElement } from 'react'
-import { showGlassModal } from '../../design/overlays/overlay_stack.ts'
-import { pushPage } from '../../design/routes/pages.ts'
+import { pushFramedPage } from '../../design/routes/framed_page.ts'
 import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
 
@@ -12,15 +11,10 @@ export async function openExtensionsPage(): Promise<void> {
   isOpen = true
   try {
     const { ExtensionsPage } = await import('./ExtensionsPage.tsx')
-    const render = ({ close }: { readonly close: () => void }) =>
-      createElement(ExtensionsPage, { onClose: () => close() })
-    if (store.get(desktopLayoutProvider))
-      await showGlassModal(render, {
-        id: 'browser-extensions',
-        presentation: 'framedPage',
-        barrierColour: 'rgb(0 0 0 / 30%)',
-      })
-    else await pushPage(render)
+    await pushFramedPage(({ close }) => createElement(ExtensionsPage, { onClose: () => close() }), {
+      id: 'browser-extensions',
+      hasRoom: () => store.get(desktopLayoutProvider),
+    })
   } finally {
     isOpen = false
   }

@@ -3,9 +3,8 @@ import { ChevronRight, Cloud } from 'lucide-react'
 import type { CloudTabRecord } from '../../../protocol/sync.ts'
 import { SectionCard, SectionTitle } from '../../browser/start_page/section_parts.tsx'
 import { GlassActionButton } from '../../design/buttons/GlassActionButton.tsx'
-import { showGlassModal } from '../../design/overlays/overlay_stack.ts'
 import { PressableBox } from '../../design/press/PressableBox.tsx'
-import { pushPage } from '../../design/routes/pages.ts'
+import { pushFramedPage } from '../../design/routes/framed_page.ts'
 import { useTexts } from '../../l10n/l10n.ts'
 import { store } from '../../platform/store.ts'
 import { desktopLayoutProvider } from '../../webview/user_agent/user_agent.ts'
@@ -59,15 +58,9 @@ export function StartPageCloudTabs() {
 }
 
 async function showAll(): Promise<void> {
-  const render = ({ close }: { readonly close: (chosen?: CloudTabRecord) => void }) => (
-    <CloudTabsPage onClose={close} />
-  )
-  const chosen = await (store.get(desktopLayoutProvider)
-    ? showGlassModal<CloudTabRecord>(render, {
-        id: 'cloud-tabs',
-        presentation: 'framedPage',
-        barrierColour: 'rgb(0 0 0 / 30%)',
-      })
-    : pushPage<CloudTabRecord>(render))
+  const chosen = await pushFramedPage<CloudTabRecord>(({ close }) => <CloudTabsPage onClose={close} />, {
+    id: 'cloud-tabs',
+    hasRoom: () => store.get(desktopLayoutProvider),
+  })
   if (chosen) await openCloudTab(chosen)
 }
