@@ -1,13 +1,7 @@
 import type { Database, ReadableDb } from '../runtime/database.ts'
 import type { ReadableRows } from './readable_rows.ts'
+import { RowShape } from './row_shape.ts'
 import type { StoredRow } from './tree_page.ts'
-
-interface Column {
-  readonly name: string
-  readonly type: string
-  /** Its place in the primary key, from 1. */
-  readonly pk: number
-}
 
 /** What SQLite says of values that a column does not take. */
 const refusals = [19, 20]
@@ -16,28 +10,19 @@ const refusals = [19, 20]
 class NewTable {
   readonly #db: Database
   readonly #name: string
-  readonly hasNoRowIds: boolean
-  /** In the order in which a row stores them. */
-  readonly #columns: readonly Column[]
-  /** The column that is the row's own number, and is not stored again. */
-  readonly #rowIdAt: number
+  readonly #shape: RowShape
 
-  constructor(db: Database, name: string, hasNoRowIds: boolean) {
+  constructor(db: Database, name: string, shape: RowShape) {
     this.#db = db
     this.#name = name
-    this.hasNoRowIds = hasNoRowIds
-    const columns = db.all<Column>('SELECT name, type, pk FROM pragma_table_info(?) ORDER BY cid', name)
-    const key = columns.filter(({ pk }) => pk > 0).sort((one, other) => one.pk - other.pk)
-    this.#columns = hasNoRowIds ? [...key, ...columns.filter(({ pk }) => pk === 0)] : columns
-    this.#rowIdAt =
-      !hasNoRowIds && key.length === 1 && key[0]?.type === 'INTEGER' ? columns.indexOf(key[0]) : -1
+    this.#shape = shape
   }
 
-  take({ rowId, values }: StoredRow): boolean {
-    if (values.length > this.#columns.length) return false
-    const given = values.map((value, at) => (at === this.#rowIdAt ? (rowId ?? null) : value))
-    // A row from before a column was added lacks it.
-    const names = this.#columns.slice(0, given.length).map(({ name }) => `"${name}"`)
+  take(row: StoredRow): boolean {
+    const { columns, rowIdAt } = this.#shape
+    if (!this.#shape.fits(row)) return false
+    const given = row.values.map((value, at) => (at === rowIdAt ? (row.rowId ?? null) : value))
+    const names = columns.slice(0, given.length).map(({ name }) => `"${name}"`)
     const places = names.map(() => '?')
     try {
       const sql = `INSERT OR IGNORE INTO "${this.#name}" (${names}) VALUES (${places})`
@@ -55,40 +40,56 @@ export function tablesOf(db: ReadableDb): readonly { readonly name: string; read
   return db.all<{ name: string; wr: number }>(sql).filter(({ name }) => !name.startsWith('sqlite_'))
 }
 
-/** Answers the tables that have lost something. */
+export interface CopiedTables {
+  /** They have lost something. */
+  readonly lost: ReadonlySet<string>
+  /** Some of their rows stood on pages that nothing led to any more. */
+  readonly pieced: ReadonlySet<string>
+}
+
 export function copyRows(
   readable: ReadableRows,
   db: Database,
   derivedTables: ReadonlySet<string>,
-): ReadonlySet<string> {
+): CopiedTables {
+  const shapes = shapesOf(db)
   const tables = new Map(
     tablesOf(db)
       .filter(({ name }) => !derivedTables.has(name))
-      .map(({ name, wr }) => [name, new NewTable(db, name, wr === 1)]),
+      .map(({ name }) => [name, new NewTable(db, name, shapes.get(name) as RowShape)]),
   )
-  const lost = new Set<string>()
-  const found = new Set<string>()
+  const { placed, unplaced } = readable.placeLoosePages((name, row) => {
+    const shape = shapes.get(name)
+    // Nobody knows what a table looked like that no version has.
+    return !shape || (shape.fits(row) && row.values.length === shape.columns.length)
+  })
+  const lost = new Set([...unplaced].filter((name) => tables.has(name)))
   const lastNumbers: StoredRow[] = []
   db.transaction(() => {
     readable.forEach((row, name) => {
       if (row && name === 'sqlite_sequence') lastNumbers.push(row)
-      // What nothing leads to any more belongs to a table with a missing page, most likely an inner one.
-      const possible = (name === undefined ? [...readable.missingPages.keys()] : [name]).filter((each) =>
-        tables.has(each),
-      )
-      const taker = row && possible.find((each) => tables.get(each)?.take(row))
-      if (taker === undefined && name !== undefined) for (const each of possible) lost.add(each)
-      if (taker !== undefined && name === undefined) found.add(taker)
+      const table = tables.get(name)
+      if (table && !(row && table.take(row))) lost.add(name)
     })
     for (const { values } of lastNumbers) keepLastNumber(db, values)
   })
   for (const [name, pages] of readable.missingPages) {
-    const table = tables.get(name)
     // An inner page holds no rows itself, unless the rows have no numbers.
-    const empty = found.has(name) && !table?.hasNoRowIds ? 1 : 0
-    if (table && pages > empty) lost.add(name)
+    const empty = placed.has(name) && !shapes.get(name)?.isIndex ? 1 : 0
+    if (tables.has(name) && pages > empty) lost.add(name)
   }
-  return lost
+  return { lost, pieced: placed }
+}
+
+function shapesOf(db: ReadableDb): ReadonlyMap<string, RowShape> {
+  const tables = db.all<{ name: string; wr: number }>(
+    "SELECT name, wr FROM pragma_table_list WHERE schema = 'main' AND type <> 'virtual'",
+  )
+  const indexes = db.all<{ name: string }>("SELECT name FROM sqlite_schema WHERE type = 'index'")
+  return new Map([
+    ...indexes.map(({ name }) => [name, RowShape.ofIndex(db, name)] as const),
+    ...tables.map(({ name, wr }) => [name, RowShape.ofTable(db, name, wr === 1)] as const),
+  ])
 }
 
 /** A number that was given once is never given again, even if its row is lost. */

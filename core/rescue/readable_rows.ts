@@ -2,13 +2,19 @@ import { PageFile } from './page_file.ts'
 import { readTreePage, type StoredRow } from './tree_page.ts'
 import type { TreePlaces } from './tree_places.ts'
 
+/** The tables and indexes that got such pages, and those that some may have belonged to. */
+interface LoosePages {
+  readonly placed: ReadonlySet<string>
+  readonly unplaced: ReadonlySet<string>
+}
+
 /** Everything in a damaged database that can still be read. */
 export class ReadableRows {
   readonly places: TreePlaces
   readonly #pages: PageFile
   readonly #trees: ReadonlyMap<number, readonly number[]>
   readonly #parents = new Map<number, number>()
-  readonly #names: ReadonlyMap<number, string>
+  readonly #names: Map<number, string>
   /** How many pages of each table and index can't be read. */
   readonly missingPages: ReadonlyMap<string, number>
 
@@ -47,12 +53,44 @@ export class ReadableRows {
   }
 
   /**
-   * Calls `take` for every row, with the name of its table or index; without one when the page that led there is
-   * missing, and without a row in the place of each that can't be read.
+   * Gives the pages that nothing leads to any more to the one table or index with a missing page that takes all their
+   * rows. Where several would, nobody knows whose they are, and they stay without a name.
    */
-  forEach(take: (row: StoredRow | undefined, name: string | undefined) => void): void {
+  placeLoosePages(takes: (name: string, row: StoredRow) => boolean): LoosePages {
+    const takers = new Map<number, readonly string[]>()
+    for (const number of this.#trees.keys()) {
+      const top = this.#topOf(number)
+      if (top === undefined || this.#names.has(top)) continue
+      for (const row of readTreePage(this.#pages, number)?.rows() ?? []) {
+        const names = takers.get(top) ?? [...this.#names.values()]
+        if (row)
+          takers.set(
+            top,
+            names.filter((name) => takes(name, row)),
+          )
+      }
+    }
+    const placed = new Set<string>()
+    const unplaced = new Set<string>()
+    for (const [top, names] of takers) {
+      const torn = names.filter((name) => this.missingPages.has(name))
+      const [only] = torn
+      if (only !== undefined && torn.length === 1) {
+        this.#names.set(top, only)
+        placed.add(only)
+      } else for (const name of torn.length > 0 ? torn : names) unplaced.add(name)
+    }
+    return { placed, unplaced }
+  }
+
+  /**
+   * Calls `take` for every row whose table or index is known, and without a row in the place of each that can't be
+   * read.
+   */
+  forEach(take: (row: StoredRow | undefined, name: string) => void): void {
     for (const number of this.#trees.keys()) {
       const name = this.#ownerOf(number)
+      if (name === undefined) continue
       for (const row of readTreePage(this.#pages, number)?.rows() ?? []) take(row, name)
     }
   }
@@ -62,12 +100,17 @@ export class ReadableRows {
   }
 
   #ownerOf(number: number): string | undefined {
-    let root = number
+    const top = this.#topOf(number)
+    return top === undefined ? undefined : this.#names.get(top)
+  }
+
+  #topOf(number: number): number | undefined {
+    let top = number
     // A damaged page may lead in a circle.
     for (let depth = 0; depth < 20; depth++) {
-      const parent = this.#parents.get(root)
-      if (parent === undefined) return this.#names.get(root)
-      root = parent
+      const parent = this.#parents.get(top)
+      if (parent === undefined) return top
+      top = parent
     }
     return undefined
   }

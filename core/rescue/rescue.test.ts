@@ -72,6 +72,20 @@ function rowsOn({ name, pagetype, ncell }: Page): number {
   return pagetype === 'leaf' || name === 'site_setting' ? ncell : 0
 }
 
+/** A copy of it in which these pages are junk. */
+function openDamaged(path: string, pages: readonly number[]): Database {
+  const damaged = newPath()
+  const bytes = readFileSync(path)
+  for (const page of pages) {
+    for (let at = (page - 1) * 4096; at < page * 4096; at++) bytes[at] = ~(bytes[at] as number)
+  }
+  writeFileSync(damaged, bytes)
+  writeFileSync(`${damaged}-places`, readFileSync(`${path}-places`))
+  // SQLite itself may find out much later.
+  markDamaged(damaged)
+  return openStorage(damaged).database
+}
+
 test('a damaged page costs the rows on it, and nothing else', () => {
   const path = newPath()
   const { database } = openStorage(path)
@@ -84,18 +98,43 @@ test('a damaged page costs the rows on it, and nothing else', () => {
   database.close()
 
   for (const page of pages) {
-    const damaged = newPath()
-    const bytes = readFileSync(path)
-    for (let at = (page.pageno - 1) * 4096; at < page.pageno * 4096; at++) bytes[at] = ~(bytes[at] as number)
-    writeFileSync(damaged, bytes)
-    writeFileSync(`${damaged}-places`, readFileSync(`${path}-places`))
-    // SQLite itself may find out much later.
-    markDamaged(damaged)
-    const saved = openStorage(damaged).database
+    const saved = openDamaged(path, [page.pageno])
     const { name } = page
     const expected = name in whole ? { ...whole, [name]: (whole[name] as number) - rowsOn(page) } : whole
     assert.deepEqual(count(saved), expected, `${name} ${page.pagetype}`)
     assert.equal(saved.get<{ integrity_check: string }>('PRAGMA integrity_check')?.integrity_check, 'ok')
+    saved.close()
+  }
+})
+
+test('where several pages are damaged, no row turns up in another table', () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  fill(database)
+  database.run("INSERT INTO visit_removal VALUES (1, 2, 'unsent')")
+  const roots = database.all<{ rootpage: number }>('SELECT rootpage FROM sqlite_schema WHERE rootpage > 1')
+  const read = (db: Database, table: string) =>
+    db.all<object>(`SELECT * FROM ${table}`).map((row) => JSON.stringify(row))
+  const kept = ['visit', 'visit_removal', 'site_setting', 'preference', 'site_page_icon', 'navigation_entry']
+  const before = new Map(kept.map((table) => [table, new Set(read(database, table))]))
+  const visitLeaf = database.get<{ pageno: number }>(
+    "SELECT min(pageno) AS pageno FROM dbstat WHERE name = 'visit' AND pagetype = 'leaf'",
+  )?.pageno as number
+  database.close()
+
+  const addresses = readNotedPlaces(path)?.roots.visited_address as number
+  const firstPages = Array.from({ length: 16 }, (_, index) => index + 2)
+  for (const pages of [[addresses, visitLeaf], firstPages, roots.map(({ rootpage }) => rootpage)]) {
+    const saved = openDamaged(path, pages)
+    for (const [table, rows] of before) {
+      const invented = read(saved, table).filter((row) => !rows.has(row))
+      assert.deepEqual(invented, [], `${table}, pages ${pages}`)
+    }
+    // With all the others, nobody knows any more whose pages these are.
+    const areVisitsKnown = pages.length < roots.length
+    assert.equal(read(saved, 'visit').length > 0, areVisitsKnown, `pages ${pages}`)
+    assert.equal(readLostData(saved).lost.includes('history'), pages.includes(visitLeaf))
+    assert.equal(readLostData(saved).gone.includes('history'), !areVisitsKnown)
     saved.close()
   }
 })

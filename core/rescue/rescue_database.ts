@@ -1,6 +1,6 @@
 import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { Database } from '../runtime/database.ts'
-import { copyRows } from './copy_rows.ts'
+import { type CopiedTables, copyRows } from './copy_rows.ts'
 import { ReadableRows } from './readable_rows.ts'
 import { placesFile, readNotedPlaces } from './tree_places.ts'
 
@@ -49,7 +49,7 @@ interface RescueOptions {
   /** Triggers fill them from others. */
   readonly derivedTables: ReadonlySet<string>
   /** The last word before the new database takes over. */
-  readonly onSaved: (db: Database, lostTables: ReadonlySet<string>) => void
+  readonly onSaved: (db: Database, tables: CopiedTables) => void
 }
 
 /**

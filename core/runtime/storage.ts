@@ -9,7 +9,7 @@ import { tablesOf } from '../rescue/copy_rows.ts'
 import { noteLostTables } from '../rescue/lost_data.ts'
 import { finishRescue, isDamage, isMarkedDamaged, rescueDatabase } from '../rescue/rescue_database.ts'
 import { notePlaces, readNotedPlaces } from '../rescue/tree_places.ts'
-import { noteAgain, stopNoting } from '../sync/rescued_tables.ts'
+import { dropRemovals, noteAgain, stopNoting } from '../sync/rescued_tables.ts'
 import { withoutNoting } from '../sync/shared_data.ts'
 import { mendExtensionTabs } from '../workspace/mend_extension_tabs.ts'
 import { mendWorkspace } from '../workspace/mend_workspace.ts'
@@ -89,9 +89,10 @@ function rescue(path: string): boolean {
       stopNoting(db)
     },
     derivedTables: new Set([...tablesKeptByTriggers, ...bookmarkTablesKeptByTriggers]),
-    onSaved(db, lostTables) {
+    onSaved(db, { lost, pieced }) {
+      dropRemovals(db, pieced)
       noteAgain(db)
-      noteLostTables(db, lostTables)
+      noteLostTables(db, lost)
     },
   })
 }

@@ -7,6 +7,16 @@ export function stopNoting(db: WritableDb): void {
   if (hasSync(db)) db.run('DELETE FROM sync_state')
 }
 
+const removals = [
+  ['visit_removal', 'DELETE FROM visit_removal'],
+  ['sync_record', "DELETE FROM sync_record WHERE removed > 0 OR kind = 'chat_removal'"],
+] as const
+
+/** Other devices delete what these tables name: a page that only seems to belong to one must not decide that. */
+export function dropRemovals(db: WritableDb, piecedTables: ReadonlySet<string>): void {
+  for (const [table, sql] of removals) if (piecedTables.has(table)) db.run(sql)
+}
+
 /** What was lost here may stand in the cloud: the next run reads all of it again. */
 export function noteAgain(db: WritableDb): void {
   if (!hasSync(db)) return

@@ -1,0 +1,74 @@
+import type { ReadableDb } from '../runtime/database.ts'
+import type { StoredRow, StoredValue } from './tree_page.ts'
+
+interface Column {
+  readonly name: string
+  readonly type: string
+  readonly notnull: number
+  /** Its place in the primary key, from 1. */
+  readonly pk: number
+}
+
+/** The year 2100: a flipped bit leads far beyond it. */
+const latestTimeMs = 4_102_444_800_000
+
+/** How a table or an index stores its rows. */
+export class RowShape {
+  /** In the order in which a row stores them. */
+  readonly columns: readonly Column[]
+  /** Tables without row numbers are trees of the same kind. */
+  readonly isIndex: boolean
+  /** The column that is the row's own number, and is not stored again. */
+  readonly rowIdAt: number
+
+  private constructor(columns: readonly Column[], isIndex: boolean, rowIdAt = -1) {
+    this.columns = columns
+    this.isIndex = isIndex
+    this.rowIdAt = rowIdAt
+  }
+
+  static ofTable(db: ReadableDb, name: string, hasNoRowIds: boolean): RowShape {
+    const columns = db.all<Column>('SELECT * FROM pragma_table_info(?) ORDER BY cid', name)
+    const key = columns.filter(({ pk }) => pk > 0).sort((one, other) => one.pk - other.pk)
+    if (hasNoRowIds) return new RowShape([...key, ...columns.filter(({ pk }) => pk === 0)], true)
+    const [only] = key
+    const hasOwnNumber = key.length === 1 && only?.type === 'INTEGER'
+    return new RowShape(columns, false, hasOwnNumber ? columns.indexOf(only) : -1)
+  }
+
+  static ofIndex(db: ReadableDb, name: string): RowShape {
+    // It ends with what leads to the row: its number, or its key.
+    const sql = `SELECT '' AS name, CASE part.cid WHEN -1 THEN 'INTEGER' ELSE coalesce(type, '') END AS type,
+        0 AS "notnull", 0 AS pk
+      FROM pragma_index_xinfo(?1) AS part LEFT JOIN
+        pragma_table_info((SELECT tbl_name FROM sqlite_schema WHERE name = ?1)) AS whole ON whole.cid = part.cid
+      ORDER BY seqno`
+    return new RowShape(db.all<Column>(sql, name), true)
+  }
+
+  /** A row from before a column was added lacks it. */
+  fits({ rowId, values }: StoredRow): boolean {
+    if ((rowId === undefined) !== this.isIndex || values.length > this.columns.length) return false
+    return values.every((value, at) =>
+      at === this.rowIdAt ? value === null : isPossible(value, this.columns[at] as Column),
+    )
+  }
+}
+
+function isPossible(value: StoredValue, { name, type, notnull }: Column): boolean {
+  if (value === null) return notnull === 0
+  if (name.endsWith('_at_ms') && !(Number(value) >= 0 && Number(value) < latestTimeMs)) return false
+  switch (type) {
+    case 'TEXT':
+      return typeof value === 'string'
+    case 'INT':
+    case 'INTEGER':
+      return typeof value === 'bigint' || Number.isInteger(value)
+    case 'REAL':
+      return typeof value === 'number'
+    case 'BLOB':
+      return value instanceof Uint8Array
+    default:
+      return true
+  }
+}
