@@ -44,10 +44,15 @@ const cuts: Cuts = {
   // Half an address leads somewhere else.
   icon: (url) => (url.length > longest.iconAddress ? undefined : url),
   externalLink: (link) => (link.url.length > longest.address ? undefined : link),
-  contextMenu: ({ type, extra, selected }) =>
-    (extra ?? '').length > longest.address
+  contextMenu: ({ type, extra, selected, picture = '' }) =>
+    Math.max((extra ?? '').length, picture.length) > longest.address
       ? undefined
-      : { type, extra, ...(selected && { selected: cutText(selected, longest.formText) }) },
+      : {
+          type,
+          extra,
+          ...(selected && { selected: cutText(selected, longest.formText) }),
+          ...(picture && { picture }),
+        },
   navigating: ({ url, hasGesture, downloadName }) => ({
     url: cutText(url, longest.address),
     hasGesture,

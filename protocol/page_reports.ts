@@ -2,8 +2,11 @@ import type { PullReport } from './two_finger_pull.ts'
 import type { VexlanWebViewHitTestResult } from './web_view/page_signals.ts'
 import type { WindowCommand } from './window_keys.ts'
 
-/** `selected` is the text that is marked there. */
-export type PressedPlace = VexlanWebViewHitTestResult & { readonly selected?: string }
+/** `selected` is the text that is marked there, `picture` the address of the picture that a link shows. */
+export type PressedPlace = VexlanWebViewHitTestResult & {
+  readonly selected?: string
+  readonly picture?: string
+}
 
 /**
  * What our scripts tell of events inside a live page, by message name. They see it through the isolated world, so the

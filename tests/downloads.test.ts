@@ -370,8 +370,12 @@ test('the list finds, deletes and clears, and spares what has come in the place 
 })
 
 test('of a private download the file stays, and nothing that names its site', async (t) => {
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"/>'
   const site = await startTestSite(t, {
-    '/quixotic': '<title>Private</title><a href="/quixotic/file">x</a>',
+    '/quixotic':
+      '<title>Private</title><a href="/quixotic/file">x</a><a href="/quixotic"><img src="/quixotic/photo.svg"></a>',
+    '/quixotic/photo.svg': (_, response) =>
+      response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(picture),
     '/quixotic/file': (_, response) => response.writeHead(200, attachment('mine.txt')).end('mine'),
   })
   const profile = newProfile()
@@ -380,9 +384,13 @@ test('of a private download the file stays, and nothing that names its site', as
   await pressKey(window, 'Control+Shift+n')
   await window.waitForSelector('[data-private="true"]')
   await window.keyboard.type(`${site.url('/quixotic')}\n`)
-  await (await pageOf(browser, site.url('/quixotic'))).click('a')
+  const page = await pageOf(browser, site.url('/quixotic'))
+  await page.click('a')
   await accept(window)
   assert.equal(await untilFile(browser, 'mine.txt'), 'mine')
+  await page.click('img', { button: 'right' })
+  await press(window, 'browser-picture-context-save')
+  assert.equal(await untilFile(browser, 'photo.svg'), picture)
   await pressKey(window, 'Control+w')
   await browser.close()
   assert.deepEqual(filesNaming(profile, ['uixotic']), [])

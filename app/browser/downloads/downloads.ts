@@ -2,7 +2,9 @@
 import { Download } from 'lucide-react'
 import { currentTranslations } from '../../l10n/l10n.ts'
 import { mainMenu } from '../chrome/menus/main_menu.ts'
+import { contextMenuParts } from '../pages/context_menu/context_menu.ts'
 import { onWindowCommand } from '../pages/window_keys/window_keys.ts'
+import { pictureEntries } from './save_picture.ts'
 import { toggleDownloadManager } from './show_download_manager.tsx'
 
 export { askToDownload } from './ask_to_download.tsx'
@@ -13,6 +15,7 @@ export { tellDownloadStarted } from './show_download_manager.tsx'
 
 onWindowCommand('showDownloads', toggleDownloadManager)
 
+contextMenuParts.add('downloads', pictureEntries)
 mainMenu.add('downloads', () => ({
   title: currentTranslations().browser.menu.downloads,
   icon: Download,

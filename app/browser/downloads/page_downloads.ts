@@ -1,8 +1,9 @@
 import { CircleAlert } from 'lucide-react'
 import { chooseDownloadFileName } from '../../../protocol/download_name.ts'
-import { DownloadContentSource } from '../../../protocol/downloads.ts'
+import { DownloadContentSource, type DownloadCreateOutcome } from '../../../protocol/downloads.ts'
 import { pageViewCommands } from '../../../protocol/page_views.ts'
 import type { DownloadStartRequest } from '../../../protocol/web_view/web_view.ts'
+import type { OperationResult } from '../../core_bridge/runtime/repository_support.ts'
 import { showBrowserToast } from '../../design/overlays/toasts.ts'
 import { describeErrorForUser } from '../../l10n/error_messages.ts'
 import { pair } from '../../l10n/l10n.ts'
@@ -59,7 +60,7 @@ tabPageAnswers.add('downloads', (tab) =>
 )
 
 /** Another site hears only where the page lies. */
-function referrerFor(url: string, pageUrl = ''): string | undefined {
+export function referrerFor(url: string, pageUrl = ''): string | undefined {
   const page = URL.parse(pageUrl)
   if (!page || !/^https?:$/.test(page.protocol)) return undefined
   const isSameSite = page.origin === URL.parse(url)?.origin
@@ -99,15 +100,23 @@ export async function downloadOffered(
       textEncoding: textEncodingName,
       isPrivate,
     }))
+  if (!tellCreated(created, place) && saved) void callHost(pageViewCommands.dropFile, saved.file)
+}
+
+/** Answers whether there is a download now; else the person learns why not. */
+export function tellCreated(
+  created: OperationResult<DownloadCreateOutcome> | undefined,
+  place?: QuestionPlace,
+): boolean {
   if (created?.outcome === 'success' && created.value.tag === 'claimed') {
     const record = created.value.field0
     void refreshDownloads()
     void afterQuestions(place).then(() => tellDownloadStarted(record))
-    return
+    return true
   }
-  if (saved) void callHost(pageViewCommands.dropFile, saved.file)
   const reason = created?.outcome === 'failure' ? describeErrorForUser(created.error) : undefined
   showBrowserToast(CircleAlert, reason ?? pair('无法下载此文件', 'This file could not be downloaded'), {
     iconColour: 'var(--danger)',
   })
+  return false
 }

@@ -15,11 +15,12 @@ export function reportContextMenu(event: MouseEvent): void {
   const selected = getSelection()?.toString()
   if (link?.href) {
     event.preventDefault()
-    const isImage = path[0] instanceof HTMLImageElement
+    const picture = path[0] instanceof HTMLImageElement ? path[0].currentSrc : undefined
     const isMarked = selected && getSelection()?.containsNode(link, true)
     report('contextMenu', {
-      type: isImage ? 'SRC_IMAGE_ANCHOR_TYPE' : 'SRC_ANCHOR_TYPE',
+      type: picture === undefined ? 'SRC_ANCHOR_TYPE' : 'SRC_IMAGE_ANCHOR_TYPE',
       extra: link.href,
+      ...(picture && { picture }),
       ...(isMarked && { selected }),
     })
   } else if (

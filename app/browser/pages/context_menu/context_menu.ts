@@ -15,9 +15,9 @@ import { pageEntries } from './page_entries.ts'
 
 /** What features offer for a place in a page, below what the browser does. */
 export const contextMenuParts = new FeatureDoor<
-  'extensions',
+  'downloads' | 'extensions',
   (tab: BrowserTabRuntime, place: PressedPlace) => readonly MenuEntry[]
->(['extensions'])
+>(['downloads', 'extensions'])
 
 /** A right click in a page opens our menu where the engine's has nothing to offer, and a long press on a link does. */
 addTabPageService((tab) => {
