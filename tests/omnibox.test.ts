@@ -129,6 +129,19 @@ test('on a phone three letters of a visited site are enough, and words reach the
   await chromium.waitForTarget((target) => target.url() === site.url('/'))
   await pageHasKeyboard()
 
+  // What was still to come for the latest letter takes nothing away from whoever has chosen already.
+  await typeAddress()
+  await window.keyboard.type('127')
+  await element(window, `browser-omnibox-suggestion-history:${site.url('/deep/page')}`)
+  await (await element(window, phoneField))?.evaluate((field) => {
+    document.execCommand('insertText', false, 'x')
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp', bubbles: true }))
+  })
+  await window.waitForSelector('[role="listbox"][aria-busy="false"]')
+  await window.keyboard.press('Enter')
+  await chromium.waitForTarget((target) => target.url() === site.url('/deep/page'))
+  await pageHasKeyboard()
+
   asked.length = 0
   await openAddress(window, phoneField, 'a b&c')
   await window.waitForSelector('::-p-text(All found words)')

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react'
+import { addressBarEditSession } from './address_bar_edit_session.ts'
 import styles from './SuggestionOption.module.css'
 
 export interface SuggestionOptionProps {
@@ -33,6 +34,7 @@ export function SuggestionOption({ id, isChosen, isHighlighted, onTap, className
       data-testid={id}
       data-highlighted={isHighlighted || isChosen}
       className={`${styles.option} ${className}`}
+      onPointerDown={() => addressBarEditSession.settle()}
       onMouseDown={(event) => event.preventDefault()}
       onClick={onTap}
     >

@@ -64,6 +64,13 @@ class AddressBarEditSession {
     return Promise.race([this.#completing, new Promise((resolve) => setTimeout(resolve, pauseMs))])
   }
 
+  /** Somebody chooses from what they see: nothing may change under their finger or the Enter key. */
+  settle(): void {
+    this.#latestText++
+    clearTimeout(this.#timer)
+    this.#publish({ loading: false })
+  }
+
   reset(): void {
     this.#restart({ typed: false })
   }

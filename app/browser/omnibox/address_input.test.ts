@@ -76,6 +76,7 @@ test('a link broken over several lines is put together, other lines are not', ()
   const link = 'https://example.org/art\r\n  icle/31\n?a=b\n'
   assert.equal(joinBrokenLink(link), 'https://example.org/article/31?a=b')
   assert.equal(joinBrokenLink('example.org/art\nicle'), 'example.org/article')
+  assert.equal(joinBrokenLink('\u200bhttps://example.org/\u200b'), 'https://example.org/')
   for (const text of [
     'Node.js\ntutorial',
     'and/or\nnot',

@@ -23,7 +23,9 @@ function isMessage(text: string): boolean {
 }
 
 /** A link that was broken over several lines, in one piece. Any other text stays as it is. */
-export function joinBrokenLink(text: string): string {
+export function joinBrokenLink(pasted: string): string {
+  // Chats and documents put signs around a link that nobody sees.
+  const text = pasted.replace(/^\p{Cf}+|\p{Cf}+$/gu, '')
   const [first = '', ...others] = text.trim().split(/\s*\n\s*/)
   const isLink = first.includes('/') && classifyAddressInput(first) && !/\s/.test(first)
   const isBroken = others.length > 0 && others.every((line) => /^(?!\w+:\/\/)[!-~]+$/.test(line))

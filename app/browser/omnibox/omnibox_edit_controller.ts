@@ -313,7 +313,9 @@ export class OmniboxEditController {
     const ids = rows.map(({ id }) => (id === meantId ? undefined : id))
     const places = ids.includes(undefined) ? ids : [undefined, ...ids]
     const index = places.indexOf(store.get(this.#chosenRowId)) + direction
-    store.set(this.#chosenRowId, places.at(index % places.length))
+    const chosenId = places.at(index % places.length)
+    store.set(this.#chosenRowId, chosenId)
+    if (chosenId !== undefined) addressBarEditSession.settle()
   }
 
   get #list(): RowsOfKeys {
