@@ -185,6 +185,9 @@ function keyAt(db: WritableDb, siblings: readonly NodeRow[], index = siblings.le
   // Devices that were apart may bring the same key twice: nothing goes between those.
   const equal = next.filter(({ position_key }) => position_key === before)
   const after = next[equal.length]?.position_key ?? null
+  if (![before, after].every((key) => key === null || isKey(key))) {
+    return keyAt(db, mendKeys(db, siblings), index)
+  }
   const keys = generateNKeysBetween(before, after, kept.length + 1 + equal.length)
   const [key = ''] = keys.splice(kept.length, 1)
   for (const [at, { id }] of [...kept, ...equal].entries()) {
@@ -193,15 +196,35 @@ function keyAt(db: WritableDb, siblings: readonly NodeRow[], index = siblings.le
   return key
 }
 
+/** Nothing can be placed beside a damaged key: its node gets another one for the same place. */
+export function mendKeys<Node extends Pick<NodeRow, 'id' | 'position_key'>>(
+  db: WritableDb,
+  siblings: readonly Node[],
+): Node[] {
+  let before: string | null = null
+  return siblings.map((node, at) => {
+    const isSound = isKey(node.position_key)
+    const next = isSound ? node : siblings.slice(at).find(({ position_key }) => isKey(position_key))
+    before = isSound ? node.position_key : generateKeyBetween(before, next?.position_key ?? null)
+    if (!isSound) db.run('UPDATE bookmark_node SET position_key = ? WHERE id = ?', before, node.id)
+    return { ...node, position_key: before }
+  })
+}
+
 function isBefore(one: Pick<NodeRow, 'id' | 'position_key'>, other: typeof one): boolean {
   return one.position_key === other.position_key ? one.id < other.id : one.position_key < other.position_key
 }
 
 function requireKey(key: string): void {
+  if (!isKey(key)) refuse('no position key')
+}
+
+function isKey(key: string): boolean {
   try {
     generateKeyBetween(key, null)
+    return /^[0-9A-Za-z]+$/.test(key)
   } catch {
-    refuse('no position key')
+    return false
   }
 }
 

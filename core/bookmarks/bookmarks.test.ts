@@ -89,6 +89,20 @@ test('a node that gets its position back stands where it stood, whatever came th
   await assert.rejects(move('b', undefined, 'no key'), /invalidInput/)
 })
 
+test('beside a bookmark whose place is damaged, others can be saved and moved', async () => {
+  for (const damaged of ['zz', '~', '', 'a0-', '{x']) {
+    const { add, children, core, idOf, place } = await testBookmarks()
+    for (const title of ['a', 'b', 'c']) await add(title)
+    core.db().run('UPDATE bookmark_node SET position_key = ? WHERE id = ?', damaged, idOf('b'))
+    const before = await children()
+    await add('new')
+    assert.equal(await children(), `${before} new`, damaged)
+    await place('b', 0)
+    await place('new', 1)
+    assert.equal(await children(), 'b new a c', damaged)
+  }
+})
+
 test('a folder goes with all it holds, and never into itself', async () => {
   const { add, move, children, call, idOf } = await testBookmarks()
   await add('OUTER')

@@ -1,6 +1,7 @@
 import { generateNKeysBetween } from 'fractional-indexing'
 import type { ReadableDb, WritableDb } from '../runtime/database.ts'
 import { rowAccess, SharedRows } from '../sync/shared_rows.ts'
+import { mendKeys } from './bookmark_tree.ts'
 import { bookmarkFields } from './tables.ts'
 
 const kind = 'bookmark'
@@ -99,11 +100,12 @@ function placeAtEnd(db: WritableDb): void {
   const homeless = db.all<{ id: string }>(
     'SELECT node_id AS id FROM bookmark_chosen_folder ORDER BY parent_id, position_key, node_id',
   )
-  const { last = null } =
-    db.get<{ last: string | null }>(
-      `SELECT max(position_key) AS last FROM bookmark_node
-        WHERE parent_id IS NULL AND id NOT IN (SELECT node_id FROM bookmark_chosen_folder)`,
-    ) ?? {}
+  const others = db.all<{ id: string; position_key: string }>(
+    `SELECT id, position_key FROM bookmark_node
+      WHERE parent_id IS NULL AND id NOT IN (SELECT node_id FROM bookmark_chosen_folder)
+      ORDER BY position_key, id`,
+  )
+  const last = mendKeys(db, others).at(-1)?.position_key ?? null
   const keys = generateNKeysBetween(last, null, homeless.length)
   for (const [at, { id }] of homeless.entries()) {
     const sql = `UPDATE bookmark_node SET parent_id = NULL, position_key = ?1
