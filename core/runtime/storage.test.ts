@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { ConversationTarget, getAgentThreadCatalog } from '../../protocol/agent_threads.ts'
 import { getStorageReport } from '../../protocol/lost_data.ts'
 import {
   createBrowserPreferences,
@@ -8,6 +9,7 @@ import {
 } from '../../protocol/preferences.ts'
 import { Handle } from '../../protocol/wire/wire.ts'
 import { getWorkspaceGraph } from '../../protocol/workspace/record_operations.ts'
+import { mendJson } from './mend_json.ts'
 import { cutLongVisits } from './mend_long_values.ts'
 import { testCore } from './test_core.ts'
 
@@ -114,6 +116,30 @@ test('a row that makes no sense costs that row, and the rest starts with it', as
     ['1', '2', '3', '4'].map((id) => [id, '0,1', 1]),
   )
   assert.equal((await call(getStorageReport)).mendedRows > badRows.length, true)
+})
+
+test('nonsense in every text of every table stops no start, and none that is no JSON stays', async () => {
+  const first = testCore()
+  await first.open()
+  const db = first.core.db()
+  db.execute('PRAGMA foreign_keys = OFF')
+  const tables = db.all<{ name: string }>(
+    "SELECT name FROM pragma_table_list WHERE schema = 'main' AND type = 'table' AND name NOT LIKE 'sqlite_%'",
+  )
+  for (const { name } of tables) {
+    const values = db
+      .all<{ type: string }>('SELECT type FROM pragma_table_info(?)', name)
+      .map(({ type }) => (type === 'TEXT' ? "'{x'" : type === 'BLOB' ? "x'00'" : '1'))
+    db.execute(`INSERT OR REPLACE INTO ${name} VALUES (${values})`)
+  }
+  db.execute('UPDATE sync_state SET is_merging = 0')
+  first.core.close()
+
+  const next = testCore(first.folder)
+  await next.open()
+  assert.equal(mendJson(next.core.db()), 0)
+  const { entries } = await next.call(getAgentThreadCatalog, { target: ConversationTarget.of.global() })
+  assert.equal(entries.length, 1)
 })
 
 test('what is too long to be waited for is cut with every start, however it has come there', async () => {

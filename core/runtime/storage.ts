@@ -14,6 +14,7 @@ import { withoutNoting } from '../sync/shared_data.ts'
 import { mendExtensionTabs } from '../workspace/mend_extension_tabs.ts'
 import { mendWorkspace } from '../workspace/mend_workspace.ts'
 import { Database } from './database.ts'
+import { mendJson } from './mend_json.ts'
 import { cutLongVisits, mendLongValues } from './mend_long_values.ts'
 import { migrate, schemaVersionOf } from './migrations.ts'
 
@@ -48,10 +49,12 @@ function open(path: string): Omit<OpenedStorage, 'isRescued'> {
     migrate(database)
     if (isEmptied) noteLostTables(database, new Set(tablesOf(database).map(({ name }) => name)))
     const mendedRows = withoutNoting(database, () => {
+      const brokenTexts = mendJson(database)
       addDefaultBookmarks(database)
       endLeftRuns(database)
       mendExtensionTabs(database)
       return (
+        brokenTexts +
         mendLongValues(database) +
         mendPreferences(database) +
         mendWorkspace(database) +

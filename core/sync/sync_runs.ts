@@ -6,6 +6,7 @@ import { readCloudSync, writePreference } from '../preferences/preferences.ts'
 import { fail } from '../runtime/answers.ts'
 import type { Core } from '../runtime/core.ts'
 import { NetworkError } from '../runtime/faults.ts'
+import { parseJson } from '../runtime/parse_json.ts'
 import type { Cloud } from './cloud.ts'
 import type { RunResult, SyncRun } from './run.ts'
 import { type SharedData, type SyncCategory, syncCategories } from './shared_data.ts'
@@ -140,7 +141,8 @@ export class SyncRuns {
   /** They are off until somebody switches them on again, wherever that is. */
   #clearedElsewhere(): SyncCategory[] {
     const sql = "SELECT value FROM installation WHERE name = 'clearedElsewhere'"
-    return JSON.parse(this.#core.db().get<{ value: string }>(sql)?.value ?? '[]')
+    const value = this.#core.db().get<{ value: string }>(sql)?.value ?? '[]'
+    return (parseJson(value) as SyncCategory[] | undefined) ?? []
   }
 
   async #keptHere(): Promise<Partial<Record<SyncCategory, number>>> {
