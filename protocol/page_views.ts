@@ -304,8 +304,8 @@ export const pageViewQuestions = {
     takes: NavigationResponse,
     gives: NavigationResponsePolicy,
   }),
-  /** Where extensions lead the first page of a window that a page has opened. */
-  redirectionOf: question('redirectionOf', { takes: URLRequest, gives: text }),
+  /** What extensions change about the first request of a window that a page has opened: its address or its headers. */
+  changesToFirst: question('changesToFirst', { takes: URLRequest, gives: URLRequest }),
   /** "Leave this page?" */
   onJsBeforeUnload: question('onJsBeforeUnload', { takes: WebUri, gives: JsConfirmResponse }),
   onReceivedServerTrustAuthRequest: question('onReceivedServerTrustAuthRequest', {

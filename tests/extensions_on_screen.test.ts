@@ -207,6 +207,14 @@ test('pages of an extension ask the person, copy, give files, begin anew, and le
         condition: { urlFilter: '/game|', resourceTypes: ['main_frame'] },
       },
       { id: 2, action: { type: 'block' }, condition: { urlFilter: '/chat|', resourceTypes: ['main_frame'] } },
+      {
+        id: 3,
+        action: {
+          type: 'modifyHeaders',
+          requestHeaders: [{ header: 'x-mood', operation: 'set', value: 'Focused' }],
+        },
+        condition: { urlFilter: '/mood|', resourceTypes: ['main_frame'] },
+      },
     ]),
     'work.html': '<!doctype html><title>Back to work</title>',
     'popup.html': `<!doctype html><title>Notes</title><output></output><button id="remove">Remove</button>
@@ -256,6 +264,16 @@ test('pages of an extension ask the person, copy, give files, begin anew, and le
   await window.waitForSelector('::-p-text(This page was blocked from opening a page of an extension)')
   await followToNewTab('/chat')
   await window.waitForSelector('::-p-text(An extension has blocked this page.)')
+  await window.locator('[data-testid^="tab-"] ::-p-text(Chrome Web Store)').click()
+  const { url } = await startTestSite(t, {
+    '/elsewhere': '<!doctype html><title>Elsewhere</title><input>',
+    '/mood': ({ headers }, response) =>
+      void response
+        .writeHead(200, { 'content-type': 'text/html' })
+        .end(`<title>${headers['x-mood']} page</title>`),
+  })
+  await followToNewTab(url('/mood'))
+  await window.waitForSelector('::-p-text(Focused page)')
 
   await clickOn(window, `browser-extension-action-${id}`)
   const popup = await window.waitForFrame(`chrome-extension://${id}/popup.html`)
@@ -293,7 +311,6 @@ test('pages of an extension ask the person, copy, give files, begin anew, and le
     await eventually(() => frame.title(), 'Back to work')
     await frame.evaluate(code)
   }
-  const { url } = await startTestSite(t, { '/elsewhere': '<!doctype html><title>Elsewhere</title><input>' })
   const site = url('/elsewhere')
   const siteShown = async () => {
     const shown = await chromium.waitForTarget((each) => each.url() === site)

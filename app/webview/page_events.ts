@@ -218,8 +218,8 @@ export class PageEvents {
     return policy
   }
 
-  redirectionOf(request: URLRequest): string | undefined {
-    return this.#view.protection.redirectionOf(request)
+  changesToFirst(request: URLRequest): URLRequest | undefined {
+    return this.#view.protection.changesToFirst(request)
   }
 
   async decideResponse(response: NavigationResponse): Promise<NavigationResponsePolicy | undefined> {

@@ -6,11 +6,13 @@ import type {
   NavigationActionPolicy,
   NavigationResponsePolicy,
   NavigationType,
+  URLRequest,
 } from '../../protocol/web_view/web_view.ts'
 import { isUnreadableInFrame, linkToDocument } from './framed_documents.ts'
 import type { LiveFrame } from './frames.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
 import type { LiveView } from './live_view.ts'
+import { toEntries } from './loads.ts'
 import { describeProtectionSpace } from './protection_space.ts'
 import { ResponseHeaders } from './response_headers.ts'
 
@@ -69,14 +71,19 @@ export class DocumentRequests {
     }
     const policy = await decideRequest(view, paused)
     if (policy === 'CANCEL') return this.#refuse(requestId)
-    const location = await redirectionOf(view, paused)
+    const changes = view.loads.changesTo(paused)
+    const { url: location, headers } = (await changesOfExtensions(view, paused, changes.headers)) ?? {}
     if (location !== undefined) {
       const responseHeaders = [{ name: 'Location', value: location }]
       await this.#engine.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders })
       return
     }
     if (policy === 'DOWNLOAD') this.#toSave.add(requestId)
-    await this.#engine.send('Fetch.continueRequest', { requestId, ...view.loads.changesTo(paused) })
+    await this.#engine.send('Fetch.continueRequest', {
+      requestId,
+      ...changes,
+      ...(headers && { headers: toEntries(headers) }),
+    })
   }
 
   async #decideAnswer(view: LiveView, paused: Paused): Promise<void> {
@@ -131,11 +138,16 @@ async function decideRequest(view: LiveView, paused: Paused): Promise<Navigation
 }
 
 /** The engine asks nobody in the window about the first page of a window that a page has opened. */
-async function redirectionOf(view: LiveView, { frameId, request }: Paused): Promise<string | undefined> {
+async function changesOfExtensions(
+  view: LiveView,
+  { frameId, request }: Paused,
+  entries = toEntries(request.headers),
+): Promise<URLRequest | undefined> {
   const isFirst = view.openerAddress !== undefined && !/^https?:/.test(view.address)
   if (!isFirst || frameId !== view.targetId) return undefined
   const { url, method } = request
-  return inTime(view.ask(pageViewQuestions.redirectionOf, { url, method }))
+  const headers = Object.fromEntries(entries.map(({ name, value }) => [name, value]))
+  return inTime(view.ask(pageViewQuestions.changesToFirst, { url, method, headers }))
 }
 
 async function decideAnswer(view: LiveView, paused: Paused): Promise<NavigationResponsePolicy> {

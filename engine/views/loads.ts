@@ -77,6 +77,6 @@ function withoutFragment(url: string | undefined): string | undefined {
   return URL.parse(url ?? '')?.href.replace(/#.*$/, '')
 }
 
-function toEntries(headers: Readonly<Record<string, string>>): Protocol.Fetch.HeaderEntry[] {
+export function toEntries(headers: Readonly<Record<string, string>>): Protocol.Fetch.HeaderEntry[] {
   return Object.entries(headers).map(([name, value]) => ({ name, value }))
 }

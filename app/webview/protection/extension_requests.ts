@@ -79,9 +79,18 @@ export class ExtensionRequests {
   }
 
   /** For whoever knows no more of a page's request: it may have been made before anybody could listen. */
-  decidePage({ url = '', method = 'GET' }: URLRequest): Verdict {
-    const request = { url, method, type: 'main_frame', initiator: undefined, documents: [] }
-    return pageFilter.decide(request, this.#isPrivate())
+  decidePage(request: URLRequest): Verdict {
+    return pageFilter.decide(describePage(request), this.#isPrivate())
+  }
+
+  /** In the same way: another address, or all headers that it is to have. */
+  changesToPage(request: URLRequest): URLRequest | undefined {
+    const verdict = this.decidePage(request)
+    if (verdict) return verdict === 'block' ? undefined : { url: verdict.redirect }
+    const headers = new Headers(request.headers)
+    const page = describePage(request)
+    const isChanged = pageFilter.changeHeaders(headers, page, 'requestHeaders', this.#isPrivate())
+    return isChanged ? { headers: Object.fromEntries(headers) } : undefined
   }
 
   #decide(event: PageRequestEvent): Verdict {
@@ -127,6 +136,10 @@ export class ExtensionRequests {
       documents: type === 'main-frame' ? [] : source === pageUrl ? [page] : [frame, page],
     }
   }
+}
+
+function describePage({ url = '', method = 'GET' }: URLRequest): PageRequest {
+  return { url, method, type: 'main_frame', initiator: undefined, documents: [] }
 }
 
 function switchFor(isWanted: () => boolean, begin: () => void, end: () => void): () => void {

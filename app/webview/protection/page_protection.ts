@@ -95,10 +95,9 @@ export class PageProtection {
     return isRefused
   }
 
-  /** Where extensions lead a page that has slipped through. */
-  redirectionOf(request: URLRequest): string | undefined {
-    const verdict = this.#maySlipThrough ? this.#extensions.decidePage(request) : undefined
-    return verdict === 'block' ? undefined : verdict?.redirect
+  /** What extensions change about the request for a page that has slipped through. */
+  changesToFirst(request: URLRequest): URLRequest | undefined {
+    return this.#maySlipThrough ? this.#extensions.changesToPage(request) : undefined
   }
 
   /** By an extension. */
