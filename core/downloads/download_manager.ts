@@ -1,3 +1,4 @@
+import { readdirSync, rmSync } from 'node:fs'
 import { copyFile, link, mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
@@ -61,6 +62,8 @@ export class DownloadManager {
   readonly #engineNews = new Map<string, EngineDownload>()
   readonly #stoppedFiles = new Map<string, (state: EngineDownload['state']) => void>()
   readonly #cookies = new Map<string, readonly DownloadCookie[]>()
+  /** Whole files on their way to the person's folder. */
+  readonly #placed = new Set<string>()
   /** Of a private session that is over. */
   readonly #toForget = new Set<string>()
   readonly #startedAtMs = Date.now() - process.uptime() * 1000
@@ -250,6 +253,28 @@ export class DownloadManager {
     for (const { engineFile, stop } of this.#transfers.values()) if (!engineFile) void stop()
   }
 
+  /** The engine has ended. What nobody has asked for until now goes, and so does the rest of what was private. */
+  close(): void {
+    this.end()
+    const { partFolder } = this.#options
+    try {
+      const files = readdirSync(partFolder)
+      if (files.length === 0) return
+      const isPrivate = new Set(this.#records.privateIds())
+      const owned = this.#records
+        .all()
+        .filter(
+          ({ id, state, isRepeatable }) =>
+            !isPrivate.has(id) && (isRepeatable || activeStates.includes(state)),
+        )
+      const kept = new Set([...this.#placed, ...owned.map(({ id }) => this.#partOf(id))])
+      for (const file of files.map((name) => join(partFolder, name)))
+        if (!kept.has(file)) rmSync(file, { force: true, recursive: true })
+    } catch {
+      // There is none, or nobody knows any more whose they are: the next start tidies up.
+    }
+  }
+
   #followEngine(id: string, { file, state, receivedBytes, totalBytes }: EngineDownload): void {
     const known = this.#transfers.get(id)
     const progress = known?.progress ?? { receivedBytes: 0, totalBytes: undefined, validator: undefined }
@@ -406,7 +431,10 @@ export class DownloadManager {
 
   async #finish(id: string, file: string): Promise<void> {
     const { folder, fileName } = this.#known(id)
-    const { path, stamp, size } = await placeFile(file, folder, fileName)
+    this.#placed.add(file)
+    const { path, stamp, size } = await placeFile(file, folder, fileName).finally(() =>
+      this.#placed.delete(file),
+    )
     await rm(this.#partOf(id), { force: true })
     this.#cookies.delete(id)
     const isKept = this.#records.change(id, {

@@ -212,6 +212,22 @@ test('what was running when everything was killed is paused, and what belongs to
   assert.deepEqual([second.read('file.txt'), served.ranges], ['first version', ['all', 'bytes=5-']])
 })
 
+test('when the browser closes, nothing stays of a file that nobody has answered for, nor of half a private one', async (t) => {
+  const { served, url } = await versionedFile(t)
+  const { get, item, core, parts } = await testDownloads()
+  served.stopAfter = 5
+  const [open, secret] = [await get(url), await get(url, {}, { isPrivate: true })]
+  for (const id of [open, secret])
+    while ((await item(id)).receivedBytes < 5) await new Promise((resolve) => setTimeout(resolve, 5))
+  const [whole, growing] = [join(parts, 'whole'), join(parts, 'growing')]
+  writeFileSync(whole, 'unanswered')
+  writeFileSync(growingFile(growing), 'unans')
+  core.downloads.noteEngine({ file: whole, state: 'completed', receivedBytes: 10 })
+  core.downloads.noteEngine({ file: growing, state: 'inProgress', receivedBytes: 5 })
+  core.close()
+  assert.deepEqual(readdirSync(parts), [`${open}.part`])
+})
+
 const cookie = (value: string, domain = '127.0.0.1') => ({
   name: 'login',
   value,

@@ -177,7 +177,7 @@ export class Core {
     this.sites.close()
     this.sync.runs.cancel()
     this.account.session.close()
-    this.downloads.end()
+    this.downloads.close()
     this.runner.close()
     this.learning.close()
     this.threads.close()
