@@ -365,6 +365,36 @@ test('what is typed for a page stays there, whichever keys of the browser it or 
   await eventually(() => page.title(), 'atb')
 })
 
+test('while a new window awaits its page, the address can be typed, and what its opener writes there hears keys', async (t) => {
+  const site = await startTestSite(t, {
+    '/': `<a target="_blank" href="/never">link</a><button>write</button><script>
+      document.querySelector('button').onclick = () => {
+        written = open('/never').document
+        written.write('<input autofocus>')
+        written.close()
+      }</script>`,
+    '/never': () => {},
+  })
+  const { window, chromium } = await sharedBrowser(t)
+  await openAddress(window, desktopField, site.url('/'))
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  const pagesBecome = (count: number) =>
+    window.waitForFunction((n) => document.querySelectorAll('controlledframe').length === n, {}, count)
+  await page.click('a')
+  await pagesBecome(2)
+  await window.waitForFunction(() => document.activeElement === document.body)
+  await pressKey(window, 'Control+l')
+  await window.keyboard.type('abc')
+  await untilText(window, desktopField, 'abc')
+  await pressKey(window, 'Control+w')
+  await pagesBecome(1)
+
+  await page.click('button')
+  await pagesBecome(2)
+  const text = () => page.evaluate("written.querySelector('input').value")
+  while ((await text()) === '') await window.keyboard.type('a')
+})
+
 test('the field that had the keyboard has it again after Escape, in a frame too', async (t) => {
   const site = await startTestSite(t, {
     '/': `<input><iframe src="/field"></iframe><iframe></iframe>

@@ -10,6 +10,8 @@ import type { WebViewEvents } from './web_view_events.ts'
 /** A window that a page has opened, until an element takes it. */
 export interface OpenedWindow {
   readonly partition: string
+  /** Nothing is on its way into it: what stands there is what its opener has written. */
+  readonly isBlank: boolean
   attach(element: PageElement): void
   discard(): void
 }
@@ -87,9 +89,10 @@ async function describe(viewId: number, newWindow: NewWindow): Promise<NewWindow
 
 const opened = new Map<number, OpenedWindow>()
 
-function keep({ windowId, partition, window }: NewWindowEvent): void {
+function keep({ windowId, partition, targetUrl, window }: NewWindowEvent): void {
   opened.set(windowId, {
     partition,
+    isBlank: /^(about:blank(#.*)?)?$/.test(targetUrl),
     attach: (element) => window.attach(element),
     discard: () => window.discard(),
   })

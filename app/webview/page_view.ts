@@ -119,8 +119,16 @@ export class VexlanWebViewController {
     if (this.#isClosed) return window.discard()
     window.attach(this.#element)
     this.#events.tellOpened()
-    this.#events.keyboard.follow(true)
+    // The engine gives no key to a window whose first page is still awaited.
+    if (window.isBlank) this.#events.keyboard.follow(true)
+    else this.#element.addEventListener('loadabort', () => void this.#hearIfWritten(), { once: true })
     await callHost(pageViewCommands.release, { viewId: this.id })
+  }
+
+  /** The page that has opened it may write something in place of what was awaited. */
+  async #hearIfWritten(): Promise<void> {
+    const isWritten = await this.evaluateJavascript('document.body?.hasChildNodes()').catch(() => false)
+    if (isWritten === true && this.getUrl() === undefined) this.#events.keyboard.follow(true)
   }
 
   /** The back-forward list as the engine last told it. */
