@@ -48,6 +48,9 @@ export const ClientSchemaMigrationError = union('ClientSchemaMigrationError', {
   unknown: { message: text },
 })
 
+/** The code of the fault when the person may not read and write their database: it is whole, and must not be cleared. */
+export const forbiddenFileCode = 3
+
 export const InitError = union('InitError', {
   database: { message: text, fault: NativeFault },
   storageMigration: { field0: ClientSchemaMigrationError },

@@ -47,9 +47,14 @@ function StartupContent() {
       </div>
     )
   }
+  const isForbidden = bootstrap.phase === 'data' && bootstrap.data.status.isForbidden
   return (
     <div data-startup="failed" data-testid="app-startup-failed" className={styles.content}>
-      <StartupErrorScreen message={failure} onRetry={loadAppBootstrap} onClearData={clearLocalDataAndRetry} />
+      <StartupErrorScreen
+        message={failure}
+        onRetry={loadAppBootstrap}
+        onClearData={isForbidden ? undefined : clearLocalDataAndRetry}
+      />
     </div>
   )
 }

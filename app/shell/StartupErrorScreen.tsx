@@ -10,7 +10,8 @@ import styles from './StartupErrorScreen.module.css'
 interface Props {
   readonly message: string
   readonly onRetry: () => void
-  readonly onClearData: () => Promise<void>
+  /** None while it would only destroy what is whole. */
+  readonly onClearData: (() => Promise<void>) | undefined
 }
 
 /** Shown when the browser could not start. It needs nothing that may be what failed. */
@@ -19,7 +20,7 @@ export function StartupErrorScreen({ message, onRetry, onClearData }: Props) {
   const [isClearing, setIsClearing] = useState(false)
   const [clearFailure, setClearFailure] = useState<string>()
 
-  async function clearData() {
+  async function clearData(onClearData: () => Promise<void>) {
     if (!(await confirmClearData())) return
     setIsClearing(true)
     setClearFailure(undefined)
@@ -46,16 +47,18 @@ export function StartupErrorScreen({ message, onRetry, onClearData }: Props) {
         data-testid="retry-app-startup"
         onPressed={isClearing ? undefined : onRetry}
       />
-      <GlassActionButton
-        icon={Trash2}
-        label={texts.clearData}
-        contentColour="var(--danger)"
-        width={260}
-        height={48}
-        cornerRadius={24}
-        data-testid="clear-local-data"
-        onPressed={isClearing ? undefined : () => void clearData()}
-      />
+      {onClearData && (
+        <GlassActionButton
+          icon={Trash2}
+          label={texts.clearData}
+          contentColour="var(--danger)"
+          width={260}
+          height={48}
+          cornerRadius={24}
+          data-testid="clear-local-data"
+          onPressed={isClearing ? undefined : () => void clearData(onClearData)}
+        />
+      )}
       {isClearing && <progress className={styles.progress} aria-label={texts.clearData} />}
     </main>
   )

@@ -1,5 +1,5 @@
 import { atom } from 'jotai'
-import { InitError } from '../../protocol/errors.ts'
+import { forbiddenFileCode, InitError } from '../../protocol/errors.ts'
 import { OperationError } from '../../protocol/wire/wire.ts'
 import { startWorkspace } from '../browser/workspace/start_workspace.ts'
 import { nativeCoreService } from '../core_bridge/runtime/native_core_service.ts'
@@ -17,6 +17,8 @@ import { clearWebEngineCache } from '../webview/engine_cache.ts'
 export interface StartupStorageStatus {
   readonly storageReady: boolean
   readonly message?: string
+  /** Nothing is wrong with the data itself. */
+  readonly isForbidden?: boolean
 }
 
 export interface AppBootstrapResult {
@@ -60,16 +62,26 @@ async function bootstrapStorage(): Promise<AppBootstrapResult> {
     return { status: { storageReady: true }, themeMode }
   } catch (error) {
     logError('while initializing the core and its storage for the start', error, 'BrowserStartup')
-    return { status: { storageReady: false, message: startupFailureText(error) }, themeMode }
+    return { status: { storageReady: false, ...explainFailure(error) }, themeMode }
   }
 }
 
-function startupFailureText(error: unknown): string {
+function explainFailure(error: unknown): Omit<StartupStorageStatus, 'storageReady'> {
   const value = error instanceof OperationError ? error.value : undefined
   if (InitError.is(value) && value.tag === 'storageMigration' && value.field0.tag === 'versionTooNew') {
-    return pair('这些数据由更新版本的 Vexlan 写入。', 'It was written by a newer version of Vexlan.')
+    return {
+      message: pair('这些数据由更新版本的 Vexlan 写入。', 'It was written by a newer version of Vexlan.'),
+    }
   }
-  return logErrorText(error)
+  if (InitError.is(value) && value.tag === 'database' && value.fault.errorCode === forbiddenFileCode) {
+    const folder = startRecord.supportFolder
+    const message = pair(
+      `您没有读写 ${folder} 中文件的权限。`,
+      `You may not read and write the files in ${folder}.`,
+    )
+    return { message, isForbidden: true }
+  }
+  return { message: logErrorText(error) }
 }
 
 let isOutcomeLogged = false

@@ -1,6 +1,6 @@
-import { mkdirSync } from 'node:fs'
+import { closeSync, mkdirSync, openSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { InitError } from '../../protocol/errors.ts'
+import { forbiddenFileCode, InitError } from '../../protocol/errors.ts'
 import { confirmLostData, getStorageReport } from '../../protocol/lost_data.ts'
 import {
   clearLocalData,
@@ -67,9 +67,24 @@ export function openRuntime(core: Core, dbPath: string, userUuid: string): void 
     core.open = { dbPath, userUuid, ...openStorage(dbPath) }
   } catch (error) {
     if (error instanceof OperationError) throw error
-    const fault = core.faults.record(error, { kind: 'error', operation: 'initializeRuntime' })
-    fail(InitError, InitError.of.database({ message: (error as Error).message, fault }))
+    const reason = (findForbiddenFile(dbPath) ?? error) as Error
+    const fault = core.faults.record(reason, { kind: 'error', operation: 'initializeRuntime' })
+    fail(InitError, InitError.of.database({ message: reason.message, fault }))
   }
+}
+
+/** SQLite says only that it can't open them. Most likely the browser was once started by an administrator. */
+function findForbiddenFile(dbPath: string): Error | undefined {
+  for (const path of [dbPath, `${dbPath}-wal`, `${dbPath}-shm`]) {
+    try {
+      closeSync(openSync(path, 'r+'))
+    } catch (error) {
+      const { code = '' } = error as NodeJS.ErrnoException
+      if (!['EACCES', 'EPERM', 'EROFS'].includes(code)) continue
+      return Object.assign(error as Error, { errcode: forbiddenFileCode })
+    }
+  }
+  return undefined
 }
 
 /** Of this installation. */

@@ -1,13 +1,15 @@
 import assert from 'node:assert/strict'
+import { chmodSync, chownSync } from 'node:fs'
 import { test } from 'node:test'
 import { ConversationTarget, getAgentThreadCatalog } from '../../protocol/agent_threads.ts'
+import { forbiddenFileCode, InitError } from '../../protocol/errors.ts'
 import { getStorageReport } from '../../protocol/lost_data.ts'
 import {
   createBrowserPreferences,
   getBrowserSiteSettings,
   getBrowserStartupPreferences,
 } from '../../protocol/preferences.ts'
-import { Handle } from '../../protocol/wire/wire.ts'
+import { Handle, type OperationError } from '../../protocol/wire/wire.ts'
 import { getWorkspaceGraph } from '../../protocol/workspace/record_operations.ts'
 import { mendJson } from './mend_json.ts'
 import { cutLongVisits } from './mend_long_values.ts'
@@ -140,6 +142,23 @@ test('nonsense in every text of every table stops no start, and none that is no 
   assert.equal(mendJson(next.core.db()), 0)
   const { entries } = await next.call(getAgentThreadCatalog, { target: ConversationTarget.of.global() })
   assert.equal(entries.length, 1)
+})
+
+test('a database that the person may not read is told from a damaged one', async (t) => {
+  const { core, dbPath, folder, open } = testCore()
+  await open()
+  core.close()
+  chmodSync(dbPath, 0o400)
+  const nobody = 65534
+  if (process.geteuid?.() === 0) {
+    chownSync(folder, nobody, nobody)
+    process.seteuid?.(nobody)
+    t.after(() => process.seteuid?.(0))
+  }
+  await assert.rejects(open(), (error) => {
+    const { value } = error as OperationError
+    return InitError.is(value) && value.tag === 'database' && value.fault.errorCode === forbiddenFileCode
+  })
 })
 
 test('what is too long to be waited for is cut with every start, however it has come there', async () => {
