@@ -76,7 +76,7 @@ function explainFailure(error: unknown): Omit<StartupStorageStatus, 'storageRead
   if (InitError.is(value) && value.tag === 'database' && value.fault.errorCode === forbiddenFileCode) {
     const folder = startRecord.supportFolder
     const message = pair(
-      `您没有读写 ${folder} 中文件的权限。`,
+      `你没有读写 ${folder} 中文件的权限。`,
       `You may not read and write the files in ${folder}.`,
     )
     return { message, isForbidden: true }

@@ -47,10 +47,23 @@ export interface CopiedTables {
   readonly pieced: ReadonlySet<string>
 }
 
+/** Rows of a table that an index holds too, as far as they matter. */
+export interface KnownElsewhere {
+  readonly table: string
+  readonly index: string
+  rowsFrom(index: readonly StoredRow[], rowsOf: (table: string) => readonly StoredRow[]): readonly StoredRow[]
+}
+
+export interface CopyOptions {
+  /** Triggers fill them from others. */
+  readonly derivedTables: ReadonlySet<string>
+  readonly knownElsewhere: readonly KnownElsewhere[]
+}
+
 export function copyRows(
   readable: ReadableRows,
   db: Database,
-  derivedTables: ReadonlySet<string>,
+  { derivedTables, knownElsewhere }: CopyOptions,
 ): CopiedTables {
   const shapes = shapesOf(db)
   const tables = new Map(
@@ -77,6 +90,17 @@ export function copyRows(
     // An inner page holds no rows itself, unless the rows have no numbers.
     const empty = placed.has(name) && !shapes.get(name)?.isIndex ? 1 : 0
     if (tables.has(name) && pages > empty) lost.add(name)
+  }
+  const rowsOf = (name: string) =>
+    readable.rowsOf(name).flatMap((row) => (row && shapes.get(name)?.fits(row) ? row : []))
+  for (const { table, index, rowsFrom } of knownElsewhere) {
+    if (!lost.has(table) || !(index in readable.places.roots)) continue
+    const known = rowsOf(index)
+    db.transaction(() => {
+      for (const row of rowsFrom(known, rowsOf)) tables.get(table)?.take(row)
+    })
+    const isWhole = !readable.missingPages.has(index) && known.length === readable.rowsOf(index).length
+    if (isWhole) lost.delete(table)
   }
   return { lost, pieced: placed }
 }

@@ -95,6 +95,11 @@ export class ReadableRows {
     }
   }
 
+  rowsOf(wanted: string): readonly (StoredRow | undefined)[] {
+    const numbers = [...this.#trees.keys()].filter((number) => this.#ownerOf(number) === wanted)
+    return numbers.flatMap((number) => readTreePage(this.#pages, number)?.rows() ?? [])
+  }
+
   close(): void {
     this.#pages.close()
   }

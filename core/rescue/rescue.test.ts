@@ -47,7 +47,8 @@ function fill(db: Database): void {
         db.run(sql, id, index, `https://site-${id}.example/${index}`)
       }
       if (id % 40 === 0) db.run('INSERT INTO tab_thumbnail VALUES (?, ?)', id, new Uint8Array(9000))
-      db.run('INSERT INTO visit (url, visited_at_ms) VALUES (?, ?)', `https://site-${id}.example/visited`, id)
+      const visit = [`https://site-${id}.example/visited`, `Site ${id}`, id]
+      db.run('INSERT INTO visit (url, title, visited_at_ms) VALUES (?, ?, ?)', ...visit)
       db.run("INSERT INTO site_setting (origin, camera) VALUES (?, 'allow')", `https://site-${id}.example`)
     }
   })
@@ -66,8 +67,8 @@ interface Page {
 }
 
 function rowsOn({ name, pagetype, ncell }: Page): number {
-  // Their rows are made anew from those that refer to them.
-  if (name === 'tab' || name === 'browser_window') return 0
+  // Their rows are made anew from those that refer to them, or from an index.
+  if (name === 'tab' || name === 'browser_window' || name === 'visit') return 0
   // The inner pages of other tables only lead to rows.
   return pagetype === 'leaf' || name === 'site_setting' ? ncell : 0
 }
@@ -133,7 +134,7 @@ test('where several pages are damaged, no row turns up in another table', () => 
     // With all the others, nobody knows any more whose pages these are.
     const areVisitsKnown = pages.length < roots.length
     assert.equal(read(saved, 'visit').length > 0, areVisitsKnown, `pages ${pages}`)
-    assert.equal(readLostData(saved).lost.includes('history'), pages.includes(visitLeaf))
+    assert.equal(readLostData(saved).lost.includes('history'), false)
     assert.equal(readLostData(saved).gone.includes('history'), !areVisitsKnown)
     saved.close()
   }
@@ -196,8 +197,10 @@ test('damage met in the middle ends the core; the next one has saved the rest an
   core.answer(readVisits, () => void core.db().all('SELECT * FROM visit'))
   core.db().run("INSERT INTO visit (url, visited_at_ms) VALUES ('https://a.example/', 1)")
   core.close()
-  const root = readNotedPlaces(dbPath)?.roots.visit ?? 0
-  writeFileSync(dbPath, readFileSync(dbPath).fill(0xff, (root - 1) * 4096, root * 4096))
+  const { visit = 0, visit_by_url = 0 } = readNotedPlaces(dbPath)?.roots ?? {}
+  const bytes = readFileSync(dbPath)
+  for (const root of [visit, visit_by_url]) bytes.fill(0xff, (root - 1) * 4096, root * 4096)
+  writeFileSync(dbPath, bytes)
   await open()
   assert.equal(hasEnded, false)
   await assert.rejects(call(readVisits))

@@ -1,6 +1,6 @@
 import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { Database } from '../runtime/database.ts'
-import { type CopiedTables, copyRows } from './copy_rows.ts'
+import { type CopiedTables, type CopyOptions, copyRows } from './copy_rows.ts'
 import { ReadableRows } from './readable_rows.ts'
 import { placesFile, readNotedPlaces } from './tree_places.ts'
 
@@ -43,11 +43,9 @@ export function isMarkedDamaged(path: string): boolean {
   return existsSync(filesBeside(path).mark)
 }
 
-interface RescueOptions {
+interface RescueOptions extends CopyOptions {
   /** Makes the tables of a new database, as they were in that version. */
   readonly makeTables: (db: Database, version: number) => void
-  /** Triggers fill them from others. */
-  readonly derivedTables: ReadonlySet<string>
   /** The last word before the new database takes over. */
   readonly onSaved: (db: Database, tables: CopiedTables) => void
 }
@@ -68,7 +66,7 @@ export function rescueDatabase(path: string, options: RescueOptions): boolean {
   try {
     options.makeTables(db, readable.places.userVersion)
     db.execute('PRAGMA foreign_keys = OFF')
-    options.onSaved(db, copyRows(readable, db, options.derivedTables))
+    options.onSaved(db, copyRows(readable, db, options))
   } finally {
     db.close()
     readable.close()

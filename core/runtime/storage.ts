@@ -3,6 +3,7 @@ import { forgetPrivateThreads } from '../ai/threads/private_threads.ts'
 import { mendBookmarks } from '../bookmarks/bookmark_tree.ts'
 import { addDefaultBookmarks } from '../bookmarks/default_bookmarks.ts'
 import { bookmarkTablesKeptByTriggers } from '../bookmarks/tables.ts'
+import { visitsKnownElsewhere } from '../history/visits_known_elsewhere.ts'
 import { tablesKeptByTriggers } from '../omnibox/tables.ts'
 import { mendPreferences } from '../preferences/mend_preferences.ts'
 import { tablesOf } from '../rescue/copy_rows.ts'
@@ -92,6 +93,7 @@ function rescue(path: string): boolean {
       stopNoting(db)
     },
     derivedTables: new Set([...tablesKeptByTriggers, ...bookmarkTablesKeptByTriggers]),
+    knownElsewhere: [visitsKnownElsewhere],
     onSaved(db, { lost, pieced }) {
       dropRemovals(db, pieced)
       noteAgain(db)
