@@ -32,6 +32,7 @@ import { serveProfileStorage } from './profile_storage.ts'
 import { readRelease } from './release.ts'
 import { serveReleaseNotes } from './release_notes.ts'
 import { isOfSameUser } from './requester.ts'
+import { serveResentKeys } from './resent_keys.ts'
 import { serveReservedKeys } from './reserved_keys/reserved_keys.ts'
 import {
   feedbackFileName,
@@ -275,6 +276,7 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     serveSystemUi(channels, window)
     serveHeroSnapshots(channels, window, { contents, folder: join(profile.support, snapshotFolder) })
     serveWindowScale(channels, window)
+    serveResentKeys(channels, window)
     serveLearningFiles(channels, window, { contents, hand: (file) => core.hand(file) })
     serveReservedKeys(channels, chromium, join(profile.temporary, 'reserved_keys'))
     const extensions = new ExtensionRuntime({

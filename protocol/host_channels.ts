@@ -51,6 +51,14 @@ export const heroSnapshots = {
   forget: heroSnapshotsMethod('forget', { takes: text }),
 }
 
+export interface ResentKey {
+  readonly isDown: boolean
+  readonly key: string
+  readonly code: string
+  readonly keyCode: number
+  readonly shiftKey: boolean
+}
+
 const windowKeysMethod = channel('window_keys')
 export const windowKeys = {
   /** From now on the reserved keys come to the host before any page has them, also before one that hangs. */
@@ -59,6 +67,8 @@ export const windowKeys = {
   onCommand: windowKeysMethod('onCommand', { takes: text }),
   /** Gives our window its own size again, and answers how much larger or smaller it was. */
   unscale: windowKeysMethod('unscale', { gives: float64 }),
+  /** Presses a key again that came to the window while the keyboard was on its way to a page. */
+  resend: windowKeysMethod('resend', { takes: json<ResentKey>('ResentKey') }),
 }
 
 const closingWindowMethod = channel('closing_window')
