@@ -103,6 +103,7 @@ test('a damaged page costs the rows on it, and nothing else', () => {
     const { name } = page
     const expected = name in whole ? { ...whole, [name]: (whole[name] as number) - rowsOn(page) } : whole
     assert.deepEqual(count(saved), expected, `${name} ${page.pagetype}`)
+    if (name === 'visit') assert.equal(saved.get("SELECT 1 FROM visit WHERE title = ''"), undefined)
     assert.equal(saved.get<{ integrity_check: string }>('PRAGMA integrity_check')?.integrity_check, 'ok')
     saved.close()
   }
@@ -114,8 +115,9 @@ test('where several pages are damaged, no row turns up in another table', () => 
   fill(database)
   database.run("INSERT INTO visit_removal VALUES (1, 2, 'unsent')")
   const roots = database.all<{ rootpage: number }>('SELECT rootpage FROM sqlite_schema WHERE rootpage > 1')
+  // A title may be lost with the page of the addresses.
   const read = (db: Database, table: string) =>
-    db.all<object>(`SELECT * FROM ${table}`).map((row) => JSON.stringify(row))
+    db.all<object>(`SELECT * FROM ${table}`).map((row) => JSON.stringify(row).replace(/"Site \d+"/, '""'))
   const kept = ['visit', 'visit_removal', 'site_setting', 'preference', 'site_page_icon', 'navigation_entry']
   const before = new Map(kept.map((table) => [table, new Set(read(database, table))]))
   const visitLeaf = database.get<{ pageno: number }>(
