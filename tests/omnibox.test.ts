@@ -264,7 +264,16 @@ test('the old address comes back, and half an address survives a change of the l
     await page.waitForFunction(() => document.hasFocus(), { polling: 50 })
   }
   await field?.click()
+  // The field completes it, which the engine's own undo doesn't survive.
+  await window.keyboard.type('127')
+  await window.waitForFunction((input) => (input as HTMLInputElement).value.startsWith('127.'), {}, field)
+  await pressKey(window, 'Control+z')
+  await untilText(window, desktopField, `[${site.url('/')}]`)
   await window.keyboard.type('half an addr')
+  await pressKey(window, 'Control+z')
+  await untilText(window, desktopField, `[${site.url('/')}]`)
+  await pressKey(window, 'Control+y')
+  await untilText(window, desktopField, 'half an addr')
   await window.setViewport(phone)
   await untilText(window, phoneField, 'half an addr')
   await window.keyboard.type('ess')

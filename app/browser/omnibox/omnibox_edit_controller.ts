@@ -11,6 +11,7 @@ import {
 } from './address_bar_edit_session.ts'
 import { joinBrokenLink } from './address_input.ts'
 import { findTopHit, isLocalSite, type SuggestionRow } from './suggestion_rows.ts'
+import { type TypedState, TypingSteps } from './typing_steps.ts'
 
 interface EditorOptions {
   readonly submit: (text: string) => void
@@ -58,6 +59,7 @@ export class OmniboxEditController {
   #isComposing = false
   /** Where the last letters led: the next one mostly goes on the same way. */
   #latestTarget: string | undefined
+  #steps = new TypingSteps()
   /** Of the tab for which somebody types already. */
   #arrival: Promise<unknown> | undefined
 
@@ -159,10 +161,8 @@ export class OmniboxEditController {
 
   /** Puts a suggestion's text into the field, to be typed on. */
   fill(text: string): void {
-    this.#write(text)
-    this.#field?.focus()
-    this.#field?.setSelectionRange(text.length, text.length)
-    this.#follow(text)
+    this.#steps.note(this.#typedState)
+    this.#put({ text, start: text.length, end: text.length })
   }
 
   /** In place of what is selected. By itself, the engine would put blanks between the lines of a broken link. */
@@ -211,6 +211,7 @@ export class OmniboxEditController {
   #beginEditing(): void {
     if (this.isEditing) return
     this.#latestTarget = undefined
+    this.#steps = new TypingSteps()
     addressBarEditSession.beginQuery(this.text)
     store.set(this.#isEditing, true)
   }
@@ -246,9 +247,11 @@ export class OmniboxEditController {
     this.#noteSelection()
   }
 
-  #onInput({ inputType }: InputEvent): void {
+  #onInput({ inputType, data }: InputEvent): void {
     const field = this.#field
     if (!field) return
+    const isPasted = inputType === 'insertText' && (data ?? '').length > 1
+    this.#steps.note(this.#typedState, isPasted ? undefined : inputType)
     this.#isCompleting = (inputType ?? '').startsWith('insert') && isCaretAtEnd(field)
     this.#noteSelection()
     this.#follow(field.value)
@@ -260,6 +263,7 @@ export class OmniboxEditController {
     const { start, end } = selectionOf(field)
     if (!this.isEditing || (start === this.#selection.start && end === this.#selection.end)) return
     this.#noteSelection()
+    this.#steps.endStep()
     this.#isCompleting = false
     if (this.#typed !== undefined) this.#follow(field.value)
   }
@@ -301,6 +305,8 @@ export class OmniboxEditController {
     const goesThroughRows = isTab && !hasNoActiveQuery(addressBarEditSession.state)
     if (key === 'Enter') void this.#submit()
     else if (key === 'Escape') this.leave()
+    else if (isUndo(event)) this.#put(this.#steps.undo(this.#typedState))
+    else if (isRedo(event)) this.#put(this.#steps.redo(this.#typedState))
     else if (key === 'ArrowDown' || (goesThroughRows && !shiftKey)) this.#stepTo(1)
     else if (key === 'ArrowUp' || goesThroughRows) this.#stepTo(-1)
     else return
@@ -339,6 +345,22 @@ export class OmniboxEditController {
     this.choose(completion && isLocalSite(this.text, completion) ? completion : this.text)
   }
 
+  /** Without what the field has added by itself. */
+  get #typedState(): TypedState {
+    const typed = this.#typed
+    if (typed === undefined) return { text: this.text, ...this.#selection }
+    return { text: typed, start: typed.length, end: typed.length }
+  }
+
+  #put(state: TypedState | undefined): void {
+    if (!state) return
+    this.#write(state.text)
+    this.#field?.focus()
+    this.#field?.setSelectionRange(state.start, state.end)
+    this.#noteSelection()
+    this.#follow(state.text)
+  }
+
   #write(text: string): void {
     this.#typed = undefined
     this.#isCompleting = false
@@ -371,6 +393,14 @@ function untilOverlaysClose(): Promise<void> {
 
 function selectionOf({ selectionStart, selectionEnd }: HTMLInputElement): Selection {
   return { start: selectionStart ?? 0, end: selectionEnd ?? 0 }
+}
+
+function isUndo({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
+  return key === 'z' && (ctrlKey || metaKey) && !altKey && !shiftKey
+}
+
+function isRedo({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
+  return (ctrlKey || metaKey) && !altKey && (shiftKey ? key.toLowerCase() === 'z' : key === 'y')
 }
 
 function isCaretAtEnd({ value, selectionStart }: HTMLInputElement): boolean {
