@@ -56,7 +56,11 @@ function messageOf({ lost, gone, copyPath }: Pick<StorageReport, 'lost' | 'gone'
     ),
     gone.length > 0 && pair(`全部丢失：${list(gone)}。`, `Lost: ${list(gone)}.`),
     lost.length > 0 && pair(`部分丢失：${list(lost)}。`, `Lost in part: ${list(lost)}.`),
-    copyPath !== undefined && pair(`损坏的文件保留在：${copyPath}`, `The damaged file is kept: ${copyPath}`),
+    copyPath !== undefined &&
+      pair(
+        `损坏的文件会保留到你删除此处的任何数据为止：${copyPath}`,
+        `The damaged file is kept until you delete any of your data here: ${copyPath}`,
+      ),
   ]
   return sentences.filter(Boolean).join(pair('', ' '))
 }

@@ -12,14 +12,15 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { test } from 'node:test'
+import { clearBrowserData } from '../../protocol/history.ts'
 import { confirmLostData, getStorageReport } from '../../protocol/lost_data.ts'
 import { clearLocalData } from '../../protocol/runtime.ts'
-import { operation } from '../../protocol/wire/wire.ts'
+import { Handle, operation } from '../../protocol/wire/wire.ts'
 import type { Database } from '../runtime/database.ts'
 import { openStorage } from '../runtime/storage.ts'
 import { testCore } from '../runtime/test_core.ts'
 import { readLostData } from './lost_data.ts'
-import { markDamaged } from './rescue_database.ts'
+import { copyOfDamaged, markDamaged } from './rescue_database.ts'
 import { readNotedPlaces } from './tree_places.ts'
 
 const tables = [
@@ -153,6 +154,7 @@ test('of a file that was cut, what is left comes back; of one without its log, t
   assert.equal(count(cut).tab, whole.tab)
   assert.equal(readLostData(cut).lost.includes('tabs'), true)
   cut.close()
+  assert.ok(copyOfDamaged(path))
 
   // As a database is before the first part of its log has gone into it.
   writeFileSync(path, '')
@@ -172,6 +174,15 @@ test('of a file that was cut, what is left comes back; of one without its log, t
     ],
   })
   emptied.close()
+})
+
+test('no copy stays of a file from which nothing is missing', () => {
+  const path = newPath()
+  openStorage(path).database.close()
+  markDamaged(path)
+  const { database, isRescued } = openStorage(path)
+  database.close()
+  assert.deepEqual([isRescued, copyOfDamaged(path)], [true, undefined])
 })
 
 test('saving that was interrupted goes on with the next start, and the old log never meets the new file', () => {
@@ -215,6 +226,9 @@ test('damage met in the middle ends the core; the next one has saved the rest an
   assert.deepEqual([lost, gone, existsSync(copyPath)], [[], ['history'], true])
   await next.call(confirmLostData)
   assert.deepEqual((await next.call(getStorageReport)).gone, [])
+  const history = Handle.standing('BrowserHistory')
+  await next.call(clearBrowserData, { history, timeRange: 'last_hour', categories: ['history'] })
+  assert.deepEqual([existsSync(copyPath), (await next.call(getStorageReport)).copyPath], [false, undefined])
   await next.call(clearLocalData, { runtime, dbPath })
   assert.deepEqual(readdirSync(folder), [])
 })

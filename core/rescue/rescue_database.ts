@@ -21,6 +21,10 @@ export function copyOfDamaged(path: string): string | undefined {
   return existsSync(copy) ? copy : undefined
 }
 
+export function forgetCopyOfDamaged(path: string): void {
+  removeDatabase(filesBeside(path).copy)
+}
+
 export function rescueFiles(path: string): readonly string[] {
   const databases = Object.values(filesBeside(path)).flatMap((file) => [file, `${file}-wal`, `${file}-shm`])
   return [placesFile(path), ...databases]

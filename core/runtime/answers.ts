@@ -89,6 +89,19 @@ export class Answers {
     })
   }
 
+  /** Each of these operations fails when `work` does. */
+  before(operations: readonly AnyOperation[], work: () => void): void {
+    for (const { id, name } of operations) {
+      const known = this.#answerers.get(id)
+      if (!known) throw new Error(`nobody answers ${name}`)
+      const answer: Answerer = (from, port) => {
+        work()
+        return known.answer(from, port)
+      }
+      this.#answerers.set(id, { ...known, answer })
+    }
+  }
+
   async call({ port, operationId, arguments: args }: Call): Promise<void> {
     const known = this.#answerers.get(operationId)
     if (!known) {

@@ -26,6 +26,7 @@ import { answerHistory } from '../history/history.ts'
 import { answerLearning, type Learning } from '../learning/learning.ts'
 import { answerOmnibox } from '../omnibox/omnibox.ts'
 import { answerPreferences } from '../preferences/preferences.ts'
+import { forgetCopyWithDeletions } from '../rescue/outlived_copy.ts'
 import { isDamage, markDamaged } from '../rescue/rescue_database.ts'
 import { SiteIdentity } from '../site_identity/site_identity.ts'
 import { answerSync, type Sync } from '../sync/sync.ts'
@@ -130,6 +131,7 @@ export class Core {
     answerAcquisition(this)
     answerActivity(this)
     answerFeatureGuides(this)
+    forgetCopyWithDeletions(this)
   }
 
   get answer(): Answers['answer'] {

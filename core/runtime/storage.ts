@@ -7,8 +7,14 @@ import { visitsKnownElsewhere } from '../history/visits_known_elsewhere.ts'
 import { tablesKeptByTriggers } from '../omnibox/tables.ts'
 import { mendPreferences } from '../preferences/mend_preferences.ts'
 import { tablesOf } from '../rescue/copy_rows.ts'
-import { noteLostTables } from '../rescue/lost_data.ts'
-import { finishRescue, isDamage, isMarkedDamaged, rescueDatabase } from '../rescue/rescue_database.ts'
+import { noteLostTables, readLostData } from '../rescue/lost_data.ts'
+import {
+  finishRescue,
+  forgetCopyOfDamaged,
+  isDamage,
+  isMarkedDamaged,
+  rescueDatabase,
+} from '../rescue/rescue_database.ts'
 import { notePlaces, readNotedPlaces } from '../rescue/tree_places.ts'
 import { dropRemovals, noteAgain, stopNoting } from '../sync/rescued_tables.ts'
 import { withoutNoting } from '../sync/shared_data.ts'
@@ -33,13 +39,21 @@ export interface OpenedStorage {
 /** Opens the database, whatever has happened to it: what can be read is there afterwards. */
 export function openStorage(path: string): OpenedStorage {
   finishRescue(path)
-  if (isMarkedDamaged(path) && rescue(path)) return { ...open(path), isRescued: true }
+  if (isMarkedDamaged(path) && rescue(path)) return openRescued(path)
   try {
     return { ...open(path), isRescued: false }
   } catch (error) {
     if (!isDamage(error) || !rescue(path)) throw error
-    return { ...open(path), isRescued: true }
+    return openRescued(path)
   }
+}
+
+function openRescued(path: string): OpenedStorage {
+  const opened = open(path)
+  const { lost, gone } = readLostData(opened.database)
+  // Where nothing is missing, nobody hears of the copy.
+  if (lost.length + gone.length === 0) forgetCopyOfDamaged(path)
+  return { ...opened, isRescued: true }
 }
 
 function open(path: string): Omit<OpenedStorage, 'isRescued'> {
