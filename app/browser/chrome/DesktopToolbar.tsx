@@ -22,7 +22,11 @@ import { openNewTab } from '../scene/scene.ts'
 import { stage } from '../scene/stage.ts'
 import { browserTabProvider, findTab } from '../tabs/open_tabs.ts'
 import { isHomeContent } from '../tabs/tab_state.ts'
-import { startPageArrivalProvider, type WorkspaceWindow } from '../workspace/workspace.ts'
+import {
+  activeTabIdProvider,
+  startPageArrivalProvider,
+  type WorkspaceWindow,
+} from '../workspace/workspace.ts'
 import styles from './DesktopToolbar.module.css'
 import { MainMenuCount } from './menus/MainMenuCount.tsx'
 import { MainMenuKey } from './menus/MainMenuKey.tsx'
@@ -87,9 +91,10 @@ function Controls({
   const { share } = useAtomValue(presentationProvider)
   const navigation = findTab(tabId)?.navigation
   const goBack = useBackButton(tabId)
-  // Whoever comes to the start page begins to type.
+  // Whoever comes to the start page begins to type, unless they have gone on meanwhile.
   const arrive = useEffectEvent(() => {
-    if (isHomeContent(state)) addressEditor.placeCaretAtEnd()
+    const isInFront = tabId === store.get(activeTabIdProvider)
+    if (isInFront && isHomeContent(state)) addressEditor.placeCaretAtEnd()
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each tab that comes to the front
   useEffect(() => arrive(), [tabId])

@@ -188,7 +188,8 @@ export class OmniboxEditController {
 
   /** The old address comes back. */
   endEditing(): void {
-    if (!this.isEditing) return
+    // As long as a page has the keyboard, the field may have been focused and not know it yet.
+    if (!this.isEditing && document.activeElement !== this.#field) return
     this.leaveEditMode()
     this.#giveUpFocus()
   }
