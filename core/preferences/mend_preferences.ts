@@ -1,4 +1,4 @@
-import { BrowserSitePermissionSetting, storedPreferences } from '../../protocol/preferences.ts'
+import { storedPreferences } from '../../protocol/preferences.ts'
 import { CloudSyncPreference } from '../../protocol/sync.ts'
 import { isValueOf, type Type } from '../../protocol/wire/wire.ts'
 import type { WritableDb } from '../runtime/database.ts'
@@ -10,19 +10,11 @@ export function mendPreferences(db: WritableDb): number {
   const stored = db.all<{ name: string; value: string }>('SELECT * FROM preference')
   const unreadable = stored.filter(({ name, value }) => !isReadable(name, parseJson(value)))
   for (const { name } of unreadable) db.run('DELETE FROM preference WHERE name = ?', name)
-  return unreadable.length + dropUnknownPermissions(db)
+  return unreadable.length
 }
 
 function isReadable(name: string, value: unknown): boolean {
   if (name === 'cloudSync') return isValueOf(CloudSyncPreference, { ...unsetCloudSync, ...(value as object) })
   const known = (storedPreferences as Readonly<Record<string, { get: { gives: Type<unknown> } }>>)[name]
   return value !== undefined && (!known || isValueOf(known.get.gives, value))
-}
-
-function dropUnknownPermissions(db: WritableDb): number {
-  const known = BrowserSitePermissionSetting.members.map((member) => `'${member}'`)
-  const changes = ['camera', 'microphone', 'location'].map(
-    (name) => db.run(`UPDATE site_setting SET ${name} = 'ask' WHERE ${name} NOT IN (${known})`).changes,
-  )
-  return changes.reduce((sum, count) => sum + count, 0)
 }

@@ -1,8 +1,11 @@
 import assert from 'node:assert/strict'
 import { chmodSync, chownSync } from 'node:fs'
 import { test } from 'node:test'
+import { listProviders } from '../../protocol/agent_config.ts'
 import { ConversationTarget, getAgentThreadCatalog } from '../../protocol/agent_threads.ts'
+import { listDownloads } from '../../protocol/downloads.ts'
 import { forbiddenFileCode, InitError } from '../../protocol/errors.ts'
+import { listNotebooks } from '../../protocol/learning/notebooks.ts'
 import { getStorageReport } from '../../protocol/lost_data.ts'
 import {
   createBrowserPreferences,
@@ -11,8 +14,8 @@ import {
 } from '../../protocol/preferences.ts'
 import { Handle, type OperationError } from '../../protocol/wire/wire.ts'
 import { getWorkspaceGraph } from '../../protocol/workspace/record_operations.ts'
-import { mendJson } from './mend_json.ts'
 import { cutLongVisits } from './mend_long_values.ts'
+import { mendTexts } from './mend_texts.ts'
 import { testCore } from './test_core.ts'
 
 /** Each is something that no version of ours has ever written. */
@@ -120,7 +123,7 @@ test('a row that makes no sense costs that row, and the rest starts with it', as
   assert.equal((await call(getStorageReport)).mendedRows > badRows.length, true)
 })
 
-test('nonsense in every text of every table stops no start, and none that is no JSON stays', async () => {
+test('nonsense in every text of every table stops no start, and spoils no list', async () => {
   const first = testCore()
   await first.open()
   const db = first.core.db()
@@ -139,9 +142,17 @@ test('nonsense in every text of every table stops no start, and none that is no 
 
   const next = testCore(first.folder)
   await next.open()
-  assert.equal(mendJson(next.core.db()), 0)
+  assert.equal(mendTexts(next.core.db()), 0)
   const { entries } = await next.call(getAgentThreadCatalog, { target: ConversationTarget.of.global() })
-  assert.equal(entries.length, 1)
+  const learning = Handle.standing('LearningSession')
+  const notebooks = await next.call(listNotebooks, { session: learning })
+  const browserDownloads = Handle.standing('BrowserDownloads')
+  const downloads = await next.call(listDownloads, { downloads: browserDownloads, limit: 9 })
+  const providers = await next.call(listProviders, { store: Handle.standing('AgentConfigStore') })
+  assert.deepEqual(
+    [entries, notebooks, downloads, providers].map(({ length }) => length),
+    [1, 1, 1, 0],
+  )
 })
 
 test('a database that the person may not read is told from a damaged one', async (t) => {

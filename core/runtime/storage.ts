@@ -21,8 +21,8 @@ import { withoutNoting } from '../sync/shared_data.ts'
 import { mendExtensionTabs } from '../workspace/mend_extension_tabs.ts'
 import { mendWorkspace } from '../workspace/mend_workspace.ts'
 import { Database } from './database.ts'
-import { mendJson } from './mend_json.ts'
 import { cutLongVisits, mendLongValues } from './mend_long_values.ts'
+import { mendTexts } from './mend_texts.ts'
 import { migrate, schemaVersionOf } from './migrations.ts'
 
 /** What is only in the log is lost when the power fails, or the log. */
@@ -64,7 +64,7 @@ function open(path: string): Omit<OpenedStorage, 'isRescued'> {
     migrate(database)
     if (isEmptied) noteLostTables(database, new Set(tablesOf(database).map(({ name }) => name)))
     const mendedRows = withoutNoting(database, () => {
-      const brokenTexts = mendJson(database)
+      const brokenTexts = mendTexts(database)
       addDefaultBookmarks(database)
       endLeftRuns(database)
       mendExtensionTabs(database)
