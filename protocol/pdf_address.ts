@@ -34,6 +34,17 @@ export function withoutPdfViewer(url: string): string {
   return address?.kind === 'network' ? address.source : url
 }
 
+const wantedMark = '#vexlan-document'
+
+/** The address of a document that a page has made itself, for whoever wants to read it rather than have its file. */
+export function toRead(blobUrl: string): string {
+  return blobUrl + wantedMark
+}
+
+export function isToRead(url: string): boolean {
+  return url.startsWith('blob:') && url.endsWith(wantedMark)
+}
+
 function isKind(text: string | undefined): text is PdfViewerAddress['kind'] {
   return text === 'network' || text === 'local'
 }

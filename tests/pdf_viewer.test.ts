@@ -288,6 +288,29 @@ async function middleOf(window: Page, text: string) {
   return (await piece?.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
 }
 
+test('a document that a page has made and shows inside itself can be read', async (t) => {
+  const file = pdfFile([{ lines: ['Invoice'] }])
+  const site = await startTestSite(t, {
+    '/': (_, response) => {
+      const policy = "default-src 'none'; script-src 'unsafe-inline'; frame-src blob:"
+      response.writeHead(200, { 'content-type': 'text/html', 'content-security-policy': policy })
+      response.end(`<title>Shop</title><iframe></iframe><script>
+        const bytes = Uint8Array.fromBase64('${file.toString('base64')}')
+        const invoice = new Blob([bytes], { type: 'application/pdf' })
+        document.querySelector('iframe').src = URL.createObjectURL(invoice)
+      </script>`)
+    },
+  })
+  const browser = await sharedBrowser(t, { urls: [site.url('/')] })
+  const page = await pageAt(browser, site.url('/'))
+  const frame = await page.waitForFrame((each) => each.url().startsWith('blob:'))
+  await (await frame.waitForSelector('a'))?.click()
+  await readingAt(browser.window, 1)
+  await press(browser.window, 'back')
+  await browser.window.waitForSelector('.pdf-pages', { hidden: true })
+  assert.equal(await page.title(), 'Shop')
+})
+
 test('lines are copied as they stand, links lead on in the tab, and the menu has what fits a document', async (t) => {
   const file = pdfFile([
     { lines: ['Linked', 'First line', '入\u2ed4文字'], link: '/next' },

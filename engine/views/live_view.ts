@@ -10,6 +10,7 @@ import { ViewCertificates } from './certificates.ts'
 import { limitConsole } from './console_limit.ts'
 import { ViewDepartures } from './departures.ts'
 import { ViewFind } from './find.ts'
+import { linkToMadeDocuments } from './framed_documents.ts'
 import { ViewFrames } from './frames.ts'
 import { ViewHistory } from './history.ts'
 import { ignoreIfGone } from './ignore_if_gone.ts'
@@ -86,6 +87,7 @@ export class LiveView {
     this.worlds = new ViewWorlds(this)
     limitConsole(this)
     tellOfBrokenDocuments(this)
+    linkToMadeDocuments(this)
   }
 
   /** What the main frame shows. */

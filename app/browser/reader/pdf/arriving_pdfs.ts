@@ -1,4 +1,4 @@
-import { pdfViewerUrl } from '../../../../protocol/pdf_address.ts'
+import { isToRead, pdfViewerUrl } from '../../../../protocol/pdf_address.ts'
 import type { DownloadStartRequest } from '../../../../protocol/web_view/web_view.ts'
 import { isWebScheme } from '../../../platform/link_checks.ts'
 import type { PageFile } from '../../../webview/page_files.ts'
@@ -27,7 +27,8 @@ tabPageAnswers.add('pdfDocuments', (tab) => {
       return isPdfType(mimeType) && statusCode < 400 ? 'DOWNLOAD' : undefined
     },
     async onDownloadStartRequest(_, request, file) {
-      if (!isPdfDownload(request)) return undefined
+      const madeBy = isToRead(request.url) ? siteOf(request.url) : undefined
+      if (!madeBy && !isPdfDownload(request)) return undefined
       const answer = coming?.url === request.url ? coming : undefined
       // Who has turned to something else meanwhile would be brought back to it.
       if (answer && !answer.isWanted()) return { handled: true }
@@ -36,7 +37,7 @@ tabPageAnswers.add('pdfDocuments', (tab) => {
         giveUp()
         return undefined
       }
-      void show(tab, { request, file, place: answer?.place })
+      void show(tab, { request, file, place: answer?.place, madeBy })
       return { handled: true }
     },
     onLoadStop() {
@@ -57,13 +58,15 @@ interface ArrivingPdf {
   readonly request: DownloadStartRequest
   readonly file: PageFile
   readonly place: number | undefined
+  /** The site whose page has made it, where no server has it. */
+  readonly madeBy: string | undefined
 }
 
-async function show(tab: BrowserTabRuntime, { request, file, place }: ArrivingPdf): Promise<void> {
+async function show(tab: BrowserTabRuntime, { request, file, place, madeBy }: ArrivingPdf): Promise<void> {
   prepareToOpenPdf()
   const title = documentTitle(request)
-  const answer = file.isRepeatable ? undefined : crypto.randomUUID()
-  const url = pdfViewerUrl({ kind: 'network', source: request.url, title, answer })
+  const answer = file.isRepeatable && !madeBy ? undefined : crypto.randomUUID()
+  const url = pdfViewerUrl({ kind: 'network', source: madeBy ?? request.url, title, answer })
   const document = new PdfDocument(file)
   const isThere = document.receive(file)
   // Loaded once more, it stays where it was read.
@@ -88,6 +91,11 @@ export function isPdfDownload({
     /\.pdf$/i.test(name ?? ''),
   )
   return isOfWeb(url) && (isPdfType(mimeType) || isNamed)
+}
+
+function siteOf(blobUrl: string): string | undefined {
+  const { origin = '' } = URL.parse(blobUrl) ?? {}
+  return isOfWeb(origin) ? origin : undefined
 }
 
 function isOfWeb(url: string): boolean {
