@@ -484,7 +484,7 @@ test('an address that the browser can not open gets an answer, and Back leads to
     await clickOn(window, 'back')
     await window.waitForSelector('[role="alert"]', { hidden: true })
   }
-  await openAddress(window, desktopField, 'some-program://a.b')
+  await openAddress(window, desktopField, 'some-program:a.b')
   await clickOn(window, 'browser-external-navigation-typed-cancel')
 })
 

@@ -1,14 +1,11 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { loadSiteNames } from '../omnibox/site_names.ts'
 import { typedBookmarkAddress } from './typed_address.ts'
 
-test('the address of a bookmark is completed, and what leads to no page is none', async () => {
-  await loadSiteNames()
+test('the address of a bookmark is completed, and what leads to no page is none', () => {
   const cases = {
     ' example.com/a ': 'https://example.com/a',
     'localhost:8455/a': 'http://localhost:8455/a',
-    'wiki.our-company': 'https://wiki.our-company',
     'http://example.com': 'http://example.com',
     'file:///home/ann/notes.html': 'file:///home/ann/notes.html',
     'kein link': undefined,

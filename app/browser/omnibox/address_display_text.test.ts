@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { addressBarDisplayText } from './address_display_text.ts'
-import { loadSiteNames } from './site_names.ts'
+import { addressBarDisplayText, loadSiteNames } from './address_display_text.ts'
 
 test('an address is shown by the name of its site', async () => {
   await loadSiteNames()

@@ -2,24 +2,15 @@ import type { OmniboxSuggestion } from '../../../protocol/omnibox.ts'
 import { isSameNavigationTarget } from '../tabs/navigation_targets.ts'
 import type { PageRequest } from '../tabs/page_errand.ts'
 import { isLocalNetworkHost } from './local_network.ts'
-import { canBeSite } from './site_names.ts'
-
-/** Of other schemes without slashes nobody types addresses: `site:example.org` and `Error:a.b` are searched for. */
-const scheme = /^([a-z][a-z\d+.-]*:\/\/|(blob|data|https?|javascript|magnet|mailto|view-source):\S)/i
 
 /** Whether a text is an address to open, and not words to search for. */
 export function classifyAddressInput(text: string): boolean {
-  if (/\s/.test(text)) return scheme.test(text) && URL.canParse(text) && !isMessage(text)
-  if (scheme.test(text)) return true
-  // The full stop of a Chinese keyboard.
-  if (/\.|。[a-z]/i.test(text)) return beginsWithSite(text)
+  // An error message that names an address is none, and a file's name may have blanks in it.
+  if (/\s/.test(text)) return /^[a-z][a-z\d+.-]*:\/\//i.test(text) && URL.canParse(text)
+  if (text.includes('://')) return true
+  if (text.includes('.')) return canBeAddress(text)
   const host = parseHostLikeInput(text)?.host
   return host !== undefined && (isLocalNetworkHost(host) || host.includes(':'))
-}
-
-/** The names of files have blanks in them as well, but no such signs behind them. */
-function isMessage(text: string): boolean {
-  return /[/:]\s|\s.*[:：，。！]|\n/.test(text)
 }
 
 /** A link that was broken over several lines, in one piece. Any other text stays as it is. */
@@ -32,15 +23,14 @@ export function joinBrokenLink(pasted: string): string {
   return isLink && isBroken ? first + others.join('') : text
 }
 
-/** Versions, prices, files and names in programs have dots as well. */
-function beginsWithSite(text: string): boolean {
-  const host = URL.parse(`https://${text}`)?.hostname
-  if (host === undefined || host.startsWith('[')) return host !== undefined
-  const hasPort = /^[^/?#]+:\d{4}/.test(text)
-  // The engine takes 3.14 for 3.0.0.14, and 127.1 for this machine.
-  if (/^\d[\d.]*$/.test(host)) return text.includes(host) || hasPort || text.endsWith('/')
-  if (!/^[\w-]+(\.[\w-]+)*\.?$/.test(host)) return false
-  return hasPort || (/\.\w/.test(host) && (/[/?#]/.test(text) || canBeSite(host)))
+/** 3.14 and 6*1.5 are none, though the engine would take them for the names of hosts. */
+function canBeAddress(text: string): boolean {
+  const asTyped = URL.parse(text)
+  const url = asTyped?.host === '' ? asTyped : URL.parse(`https://${text}`)
+  if (!url || !/^[\w.-]*$|^\[/.test(url.hostname)) return false
+  const isNumber = /^[\d.]+$/.test(url.hostname)
+  // Only with a port or a path, 127.1 means this machine.
+  return !isNumber || text.includes(url.hostname) || /^[\d.]+(:\d+|\/$)/.test(text)
 }
 
 interface TypedHost {
@@ -62,7 +52,7 @@ export function buildPageRequest(text: string): PageRequest {
   const typed = text.trim()
   if (typed === '') return { url: '' }
   const host = parseHostLikeInput(typed)
-  if (!host) return { url: scheme.test(typed) ? typed : `https://${typed}` }
+  if (!host) return { url: /^[a-z][a-z\d+.-]*:/i.test(typed) ? typed : `https://${typed}` }
   const insecure = `http://${host.text}`
   return isLocalNetworkHost(host.host)
     ? { url: insecure }

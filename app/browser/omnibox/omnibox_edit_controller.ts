@@ -10,7 +10,7 @@ import {
   hasNoActiveQuery,
 } from './address_bar_edit_session.ts'
 import { joinBrokenLink } from './address_input.ts'
-import { findTopHit, isLocalSite, type SuggestionRow } from './suggestion_rows.ts'
+import { findTopHit, type SuggestionRow } from './suggestion_rows.ts'
 import { type TypedState, TypingSteps } from './typing_steps.ts'
 
 interface EditorOptions {
@@ -341,9 +341,7 @@ export class OmniboxEditController {
     if (this.#isCompleting) await addressBarEditSession.completed()
     // Outside of the key's event, what changes on the screen is drawn after the request has gone out.
     await new Promise((resolve) => setTimeout(resolve))
-    if (!this.isEditing) return
-    const { completion } = addressBarEditSession.state
-    this.choose(completion && isLocalSite(this.text, completion) ? completion : this.text)
+    if (this.isEditing) this.choose(this.text)
   }
 
   /** Without what the field has added by itself. */

@@ -25,13 +25,8 @@ export function findTopHit(
     const text =
       isSearch(each) || each.source === 'wellKnownSites' ? undefined : completeAddress(query, each.target)
     // The name of a machine nearby is searched for, unless it is chosen in the list.
-    return text !== undefined && (text.includes('.') || classifyAddressInput(text))
+    return text !== undefined && classifyAddressInput(text)
   })
-}
-
-/** Whether it is the name of a visited site that only its own network knows. Elsewhere it would be searched for. */
-export function isLocalSite(text: string, visited: string | undefined): boolean {
-  return visited !== undefined && completeAddress(text, visited) === text && !classifyAddressInput(text)
 }
 
 export interface PanelRows {
@@ -48,7 +43,7 @@ export function panelRows({ suggestions, query }: Suggested, text: string): Pane
   const typed = query.trim()
   const rowOf = rowsOf('browser-omnibox-suggestion-', query)
   const topHit = findTopHit(suggestions, typed)
-  const isAddress = classifyAddressInput(typed) || isLocalSite(typed, topHit?.target)
+  const isAddress = classifyAddressInput(typed)
   const known = isAddress
     ? suggestions.find((each) => !isSearch(each) && completeAddress(typed, each.target) === typed)
     : undefined
