@@ -10,12 +10,13 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { test } from 'node:test'
 import { clearBrowserData } from '../../protocol/history.ts'
 import { confirmLostData, getStorageReport } from '../../protocol/lost_data.ts'
 import { clearLocalData } from '../../protocol/runtime.ts'
 import { Handle, operation } from '../../protocol/wire/wire.ts'
+import { getWorkspaceGraph } from '../../protocol/workspace/record_operations.ts'
 import type { Database } from '../runtime/database.ts'
 import { openStorage } from '../runtime/storage.ts'
 import { testCore } from '../runtime/test_core.ts'
@@ -196,6 +197,25 @@ test('saving that was interrupted goes on with the next start, and the old log n
     assert.deepEqual([existsSync(`${path}-saved`), existsSync(`${path}-wal`)], [false, false])
     rmSync(path)
   }
+})
+
+test('a number that nobody can read costs its row', async () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  fill(database)
+  const whole = count(database)
+  database.run('UPDATE navigation_entry SET visited_at_ms = ? WHERE id = 7', 2n ** 60n)
+  database.run('UPDATE site_setting SET desktop = ? WHERE origin = ?', 2n ** 60n, 'https://site-7.example')
+  database.close()
+
+  const { call, core, open } = testCore(dirname(path))
+  await open()
+  const workspace = Handle.standing('BrowserWorkspace')
+  await assert.rejects(call(getWorkspaceGraph, { workspace, since: 0, frontOnly: false }))
+  core.close()
+  const saved = openStorage(path).database
+  assert.deepEqual(count(saved), { ...whole, navigation_entry: 399, site_setting: 199 })
+  saved.close()
 })
 
 const readVisits = operation(999, 'readVisits')

@@ -34,8 +34,11 @@ export function rescueFiles(path: string): readonly string[] {
 const damageCodes = [11, 20, 26]
 
 export function isDamage(error: unknown): boolean {
-  const { errcode = 0 } = (error ?? {}) as { errcode?: number }
-  return damageCodes.includes(errcode & 0xff)
+  const { errcode = 0, code, message } = (error ?? {}) as Partial<Error> & { errcode?: number; code?: string }
+  // Such a number was never stored by us, and ends every statement that reads it.
+  const isImpossibleNumber =
+    code === 'ERR_OUT_OF_RANGE' && message?.includes('represented as a JavaScript number') === true
+  return isImpossibleNumber || damageCodes.includes(errcode & 0xff)
 }
 
 /** The next start saves what can be read. */

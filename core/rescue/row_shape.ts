@@ -48,13 +48,15 @@ export class RowShape {
 
   /** A row from before a column was added lacks it. */
   fits({ rowId, values }: StoredRow): boolean {
-    if ((rowId === undefined) !== this.isIndex || values.length > this.columns.length) return false
+    if ((rowId === undefined) !== this.isIndex || typeof rowId === 'bigint') return false
+    if (values.length > this.columns.length) return false
     return values.every((value, at) =>
       at === this.rowIdAt ? value === null : isPossible(value, this.columns[at] as Column),
     )
   }
 }
 
+/** No number of ours is so large that only a `bigint` holds it. */
 function isPossible(value: StoredValue, { name, type, notnull }: Column): boolean {
   if (value === null) return notnull === 0
   if (name.endsWith('_at_ms') && !(Number(value) >= 0 && Number(value) < latestTimeMs)) return false
@@ -63,7 +65,7 @@ function isPossible(value: StoredValue, { name, type, notnull }: Column): boolea
       return typeof value === 'string'
     case 'INT':
     case 'INTEGER':
-      return typeof value === 'bigint' || Number.isInteger(value)
+      return Number.isInteger(value)
     case 'REAL':
       return typeof value === 'number'
     case 'BLOB':
