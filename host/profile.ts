@@ -44,12 +44,23 @@ export function openProfile(folder = defaultFolder()): Profile {
 
 /** What the engine writes before the first window of a new profile. Without it, it waits for ever. */
 const neededBytes = 5_000_000
+/** With fewer it waits as well. */
+const neededFiles = 50
 
 /** Finds out now what Chromium would only hang or end on. */
 export function checkStorage(profile: Profile): void {
   for (const path of Object.values(profile))
     accessSync(path, constants.R_OK | constants.W_OK | constants.X_OK)
-  if (freeBytes(profile) < neededBytes) throw new StartError(fullDisk(profile))
+  const full = findFullDisk(profile)
+  if (full) throw full
+}
+
+/** The engine itself doesn't say that it has ended for this. */
+export function findFullDisk(profile: Profile): StartError | undefined {
+  const { files, ffree } = statfsSync(profile.engine)
+  // Some disks don't count their files.
+  const hasRoom = freeBytes(profile) >= neededBytes && (files === 0 || ffree >= neededFiles)
+  return hasRoom ? undefined : new StartError(fullDisk(profile))
 }
 
 export function freeBytes(profile: Profile): number {

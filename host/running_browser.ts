@@ -27,7 +27,7 @@ import { watchMemoryPressure } from './memory_pressure.ts'
 import type { Options } from './options.ts'
 import { servePageHttp } from './page_http.ts'
 import { PrivateContents } from './private_contents.ts'
-import type { Profile } from './profile.ts'
+import { findFullDisk, type Profile } from './profile.ts'
 import { serveProfileStorage } from './profile_storage.ts'
 import { readRelease } from './release.ts'
 import { serveReleaseNotes } from './release_notes.ts'
@@ -339,8 +339,10 @@ export async function runBrowser(started: StartedBrowser): Promise<Browser> {
     }
   } catch (error) {
     link.reject(error)
+    const full = error instanceof StartError ? undefined : findFullDisk(profile)
     const hasChromiumEnded = engine.transport.hasEnded
     await close()
+    if (full) throw full
     if (!hasChromiumEnded) throw error
     const happened = isLate ? 'has opened no window within a minute' : 'has ended during the start'
     throw new StartError(`Chromium ${happened}. ${engine.lastWords()}`)

@@ -29,17 +29,22 @@ const canMount = spawnSync('unshare', ['-rm', 'true']).status === 0
 
 test('a full disk and one that is read-only say so', { skip: !canMount }, async () => {
   const profile = newProfile()
-  assert.deepEqual(
-    [
-      await start(profile, { by: onDisk(profile, 'size=64k') }),
-      await start(profile, { by: onDisk(profile, 'size=64k', 'cat /dev/zero > "$0/other" 2> /dev/null') }),
-      await start(profile, { by: onDisk(profile, 'ro') }),
-    ],
-    [
+  const fullDisks = [
+    onDisk(profile, 'size=64k'),
+    onDisk(profile, 'size=64k', 'cat /dev/zero > "$0/other" 2> /dev/null'),
+    // Both run out only when the engine installs the window.
+    onDisk(profile, 'size=5m'),
+    onDisk(profile, 'nr_inodes=200'),
+    onDisk(profile, 'nr_inodes=30'),
+  ]
+  for (const by of fullDisks)
+    assert.equal(
+      await start(profile, { by }),
       `The disk is full: there is no room for the profile ${profile}.`,
-      `The disk is full: there is no room for the profile ${profile}.`,
-      `The profile ${profile} can't be used: it is read-only.`,
-    ],
+    )
+  assert.equal(
+    await start(profile, { by: onDisk(profile, 'ro') }),
+    `The profile ${profile} can't be used: it is read-only.`,
   )
 })
 
