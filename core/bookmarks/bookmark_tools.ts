@@ -110,7 +110,8 @@ function mayRemove(going: readonly BookmarkNode[], { core, shownAt, signal }: To
 function countEarlier(deed: 'rename' | 'move', { core, threadNumber }: ToolCall): number {
   const sql = `SELECT count(*) AS count FROM agent_item, json_each(view, '$.operation.activities') AS activity
     WHERE thread_number = ? AND activity.value ->> 'kind' IN (?, ?)`
-  return core.db().get<{ count: number }>(sql, threadNumber, `${deed}Bookmark`, `${deed}Folder`)?.count ?? 0
+  const db = core.threadDb(threadNumber)
+  return db.get<{ count: number }>(sql, threadNumber, `${deed}Bookmark`, `${deed}Folder`)?.count ?? 0
 }
 
 function mayChange(

@@ -14,6 +14,7 @@ import { AgentTabs } from '../ai/agent/agent_tabs.ts'
 import { FrontTab } from '../ai/agent/front_tab.ts'
 import { answerProviders } from '../ai/providers/providers.ts'
 import { AgentRunner } from '../ai/runner/runner.ts'
+import { isPrivateThread, PrivateThreads } from '../ai/threads/private_threads.ts'
 import { AgentThreads } from '../ai/threads/threads.ts'
 import { answerTranslation } from '../ai/translation/translation.ts'
 import { answerBookmarks } from '../bookmarks/bookmarks.ts'
@@ -88,6 +89,7 @@ export class Core {
   readonly downloads: DownloadManager
   readonly account: Account
   readonly sync: Sync
+  readonly privateThreads = new PrivateThreads()
   readonly threads: AgentThreads
   readonly runner: AgentRunner
   readonly learning: Learning
@@ -146,6 +148,10 @@ export class Core {
     if (!this.open) throw new CoreNotInitializedError()
     return this.open.database
   }
+
+  /** Where a conversation is kept. */
+  readonly threadDb = (thread: number): Database =>
+    isPrivateThread(thread) ? this.privateThreads.db() : this.db()
 
   /** Its next start saves what can be read; whoever waits for an answer asks again. Once is enough. */
   #noticeDamage(error: unknown): void {

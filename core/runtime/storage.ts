@@ -1,5 +1,5 @@
 import { endLeftRuns, mendThreads } from '../ai/threads/mend_threads.ts'
-import { forgetPrivateThreads } from '../ai/threads/private_threads.ts'
+import { forgetStoredPrivateThreads } from '../ai/threads/private_threads.ts'
 import { mendBookmarks } from '../bookmarks/bookmark_tree.ts'
 import { addDefaultBookmarks } from '../bookmarks/default_bookmarks.ts'
 import { bookmarkTablesKeptByTriggers } from '../bookmarks/tables.ts'
@@ -77,7 +77,7 @@ function open(path: string): Omit<OpenedStorage, 'isRescued'> {
         mendThreads(database)
       )
     })
-    forgetPrivateThreads(database)
+    forgetStoredPrivateThreads(database)
     settle(database, path)
     let hasLongVisits = true
     database.afterChanges(settleAfterMs, () => {

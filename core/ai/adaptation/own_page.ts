@@ -16,7 +16,7 @@ import { isOfTab } from './adaptations.ts'
 
 /** Fails when the tab shows something else by now. */
 export function sessionOf({ core, threadNumber }: ToolCall, site?: string): AdaptationSession {
-  return core.adaptations.ofThread(threadByNumber(core.db(), threadNumber).id, site)
+  return core.adaptations.ofThread(threadByNumber(core.threadDb(threadNumber), threadNumber).id, site)
 }
 
 /** Of a tab, with a page that can be seen. */

@@ -49,7 +49,7 @@ test('a run opens what the person has named or had before, and nothing that its 
   const thread = Number(next.thread.pointer)
   const found = rules.map(([address]) => [
     address,
-    mayOpen(chat.core.db(), address, { thread, sites: ['shop.example'] }),
+    mayOpen(chat.core, address, { thread, sites: ['shop.example'] }),
   ])
   assert.deepEqual(found, rules)
 })

@@ -1,7 +1,7 @@
 import { parse } from 'tldts'
 import { isOnSites } from '../../../protocol/agent_sites.ts'
 import { isLocalHost } from '../../../protocol/local_addresses.ts'
-import type { ReadableDb } from '../../runtime/database.ts'
+import type { Core } from '../../runtime/core.ts'
 import { knownAddresses, questionsOf, wholeAddress } from '../web/known_addresses.ts'
 import { isOfPerson } from '../web/own_addresses.ts'
 
@@ -13,15 +13,16 @@ export type OpeningRule = 'yes' | 'ask' | 'no'
  * it has to be known letter by letter, or to be no more than a site.
  */
 export function mayOpen(
-  db: ReadableDb,
+  core: Core,
   address: string,
   { thread, sites }: { readonly thread: number; readonly sites: readonly string[] },
 ): OpeningRule {
   const whole = wholeAddress(address)
   if (whole === undefined) return 'no'
   if (isOnSites(whole, sites)) return 'yes'
+  const db = core.threadDb(thread)
   const source = knownAddresses(db, thread).get(whole)
-  if (source === 'person' || source === 'search' || isOfPerson(db, whole)) return 'yes'
+  if (source === 'person' || source === 'search' || isOfPerson(core, whole)) return 'yes'
   const { hostname, pathname, search, hash } = new URL(whole)
   const isWholeSite = pathname === '/' && search === '' && hash === ''
   if (isWholeSite && isNamed(hostname, questionsOf(db, thread))) return 'yes'

@@ -17,7 +17,9 @@ const ownData = ''
  */
 export function sitesOfTask({ core, threadNumber, askedAbout }: Asking): string[] {
   const { allowed, seen } = readSites(core, threadNumber)
-  const named = writtenAddresses(core.db(), threadNumber).flatMap((each) => siteOf(each) ?? [])
+  const named = writtenAddresses(core.threadDb(threadNumber), threadNumber).flatMap(
+    (each) => siteOf(each) ?? [],
+  )
   const front = [askedAbout && siteOf(askedAbout.url)].filter((site) => site !== undefined)
   const knowsOnly = (sites: readonly string[]) => seen.every((site) => isOnSites(`https://${site}`, sites))
   const free = [...(knowsOnly(front) ? front : []), ...(knowsOnly([...front, ...named]) ? named : [])]
@@ -51,14 +53,14 @@ export function noteOwnData(chat: Chat): void {
 function note({ core, threadNumber }: Chat, site: string, isAllowed: boolean): void {
   const sql = `INSERT INTO agent_site VALUES (?, ?, ?)
     ON CONFLICT DO UPDATE SET is_allowed = max(is_allowed, excluded.is_allowed)`
-  core.db().run(sql, conversationOf(core.db(), threadNumber), site, Number(isAllowed))
+  const db = core.threadDb(threadNumber)
+  db.run(sql, conversationOf(db, threadNumber), site, Number(isAllowed))
 }
 
 function readSites(core: Core, threadNumber: number) {
   const sql = 'SELECT site, is_allowed FROM agent_site WHERE thread_number = ?'
-  const rows = core
-    .db()
-    .all<{ site: string; is_allowed: number }>(sql, conversationOf(core.db(), threadNumber))
+  const db = core.threadDb(threadNumber)
+  const rows = db.all<{ site: string; is_allowed: number }>(sql, conversationOf(db, threadNumber))
   return {
     allowed: rows.flatMap(({ site, is_allowed }) => (is_allowed ? [site] : [])),
     seen: rows.map(({ site }) => site),

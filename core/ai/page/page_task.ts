@@ -29,5 +29,7 @@ function isOfTask({ core, askedAbout, shownAt, threadNumber }: ToolCall, tabId: 
   const { agentTabs } = core
   if (agentTabs.opened.has(tabId) || askedAbout?.tabId === tabId) return true
   if (agentTabs.leftFor(shownAt.threadId).includes(tabId)) return true
-  return wishesOf(core.db(), threadNumber).some((wish) => wish.match(/\d+/g)?.includes(tabId))
+  return wishesOf(core.threadDb(threadNumber), threadNumber).some((wish) =>
+    wish.match(/\d+/g)?.includes(tabId),
+  )
 }

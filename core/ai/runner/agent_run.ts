@@ -88,7 +88,12 @@ export class AgentRun {
     const { mostTurns = usualMostTurns } = agent
     const seesImages = this.#can('imageInput') !== false
     const usesTools = tools.length > 0
-    const said = conversation(core.db(), { thread: threadNumber, questionPosition, seesImages, usesTools })
+    const said = conversation(core.threadDb(threadNumber), {
+      thread: threadNumber,
+      questionPosition,
+      seesImages,
+      usesTools,
+    })
     const prompt: LanguageModelV4Message[] = [
       { role: 'system', content: this.#instructions(usesTools) },
       ...said,
@@ -118,7 +123,7 @@ export class AgentRun {
 
   get #isPrivate(): boolean {
     const { core, threadNumber } = this.#options
-    return targetOf(threadByNumber(core.db(), threadNumber)).tag === 'privateWindows'
+    return targetOf(threadByNumber(core.threadDb(threadNumber), threadNumber)).tag === 'privateWindows'
   }
 
   /** None when nobody knows. */
@@ -194,7 +199,7 @@ export class AgentRun {
       throw new RunFailureError(isRefused ? 'modelRejected' : 'completion', `no answer: ${turn.stopReason}`)
     }
     core
-      .db()
+      .threadDb(this.#options.threadNumber)
       .run(
         'UPDATE agent_run SET input_tokens = input_tokens + ?, output_tokens = output_tokens + ? WHERE id = ?',
         turn.inputTokens,
@@ -229,7 +234,7 @@ export class AgentRun {
     const { core, threadNumber: thread, executionId } = this.#options
     const { contents } = core.threads
     contents.change(thread, (revision) =>
-      noteAnswerStart({ db: core.db(), thread, revision }, executionId, atMs),
+      noteAnswerStart({ db: core.threadDb(thread), thread, revision }, executionId, atMs),
     )
   }
 
@@ -245,7 +250,7 @@ export class AgentRun {
     tools: readonly AgentTool[],
   ): Promise<CalledTool[]> {
     const { core, agent, threadNumber, executionId, locale, askedAbout, signal } = this.#options
-    const { id: threadId } = threadByNumber(core.db(), threadNumber)
+    const { id: threadId } = threadByNumber(core.threadDb(threadNumber), threadNumber)
     this.#noteAnswerStart(null)
     const contextOf = (toolCallId: string): ToolCall => ({
       core,
@@ -291,7 +296,7 @@ export class AgentRun {
   #put(id: string, view: ItemContent, toolOutput?: string, wishedPosition?: number): number {
     const { core, threadNumber, executionId } = this.#options
     return core.threads.contents.change(threadNumber, (revision) => {
-      const position = wishedPosition ?? nextPosition(core.db(), executionId)
+      const position = wishedPosition ?? nextPosition(core.threadDb(threadNumber), executionId)
       core.threads.contents.put(threadNumber, revision, {
         id,
         runId: executionId,

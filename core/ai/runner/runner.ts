@@ -69,25 +69,27 @@ export class AgentRunner {
     this.#core = core
     this.#choiceOf = choiceOf
     this.window = new WindowTools(core)
-    const { answer, answerStream, db } = core
+    const { answer, answerStream, threadDb } = core
 
     answerStream(calls.sendUserTurn, ({ thread, input, locale }, sink) => {
-      const { number } = threadOf(db(), thread)
+      const { number } = threadOf(threadDb, thread)
       this.#prepare()
       this.#start(number, locale, sink, (id) => this.#store(number, id, input))
       return letGo
     })
     answerStream(calls.retryUserMessage, ({ thread, messageId, locale }, sink) => {
-      const { number } = threadOf(db(), thread)
+      const { number } = threadOf(threadDb, thread)
       this.#prepare()
-      const executionId = activeRunOf(db(), number)
+      const executionId = activeRunOf(threadDb(number), number)
       if (executionId !== undefined)
         fail(AgentThreadError, AgentThreadError.of.activeExecution({ executionId }))
       this.#start(number, locale, sink, (id) => this.#askAgain(number, id, messageId))
       return letGo
     })
     answer(calls.cancelAgentExecution, ({ thread, executionId }) => {
-      const execution = this.#queues.get(threadOf(db(), thread).number)?.find(({ id }) => id === executionId)
+      const execution = this.#queues
+        .get(threadOf(threadDb, thread).number)
+        ?.find(({ id }) => id === executionId)
       if (execution) this.#cancel(execution)
     })
   }
@@ -95,7 +97,7 @@ export class AgentRunner {
   /** In a thread of its own, below the step that wants it. Answers its last words, or why there are none. */
   async delegate({ agentId, title, task, note }: Delegation, call: ToolCall): Promise<string> {
     const { threadNumber, executionId, locale, shownAt, askedAbout, signal } = call
-    const db = this.#core.db()
+    const db = this.#core.threadDb(threadNumber)
     const child = this.#core.threads.contents.change(threadNumber, (revision) => {
       db.run('UPDATE agent_run SET revision = ? WHERE id = ?', revision, executionId)
       const launch = { toolCallId: shownAt.toolCallId, status: 'launched' } as const
@@ -163,15 +165,15 @@ export class AgentRunner {
     const queue = this.#queues.get(thread) ?? []
     this.#queues.set(thread, queue)
     this.#switchTimer ??= setInterval(() => this.#obeySwitch(), switchCheckMs)
-    touchThread(this.#core.db(), thread)
+    touchThread(this.#core.threadDb(thread), thread)
     if (queue.push(execution) === 1) void this.#execute(execution)
-    else execution.tell(Event.of.queued({ threadId: threadByNumber(this.#core.db(), thread).id }))
+    else execution.tell(Event.of.queued({ threadId: threadByNumber(this.#core.threadDb(thread), thread).id }))
     return execution
   }
 
   #store(thread: number, executionId: string, input: calls.AgentMessageInput): number {
     const { uploads, contents } = this.#core.threads
-    const db = this.#core.db()
+    const db = this.#core.threadDb(thread)
     const content = input.content.trim()
     const images = checkImages(uploads.of(input)).map((image) => ({ ...image, id: crypto.randomUUID() }))
     if (content === '' && images.length === 0) refuseInput('content')
@@ -197,7 +199,7 @@ export class AgentRunner {
   }
 
   #askAgain(thread: number, executionId: string, messageId: string): number {
-    const db = this.#core.db()
+    const db = this.#core.threadDb(thread)
     const sql = `SELECT * FROM agent_item WHERE id = ? AND thread_number = ? AND view ->> 'role' = 'user'`
     const question = db.get<ItemRow>(sql, messageId, thread) ?? missingThread(messageId)
     this.#core.threads.contents.change(thread, (revision, removed) =>
@@ -209,7 +211,7 @@ export class AgentRunner {
   async #execute(execution: Execution): Promise<void> {
     const { id: executionId, thread, questionPosition, locale, abort, tell, askedAbout, shownAt } = execution
     const core = this.#core
-    const row = threadByNumber(core.db(), thread)
+    const row = threadByNumber(core.threadDb(thread), thread)
     tell(Event.of.running({ threadId: row.id, executionId }))
     core.threads.tellCatalog(row)
     try {
@@ -261,7 +263,7 @@ export class AgentRunner {
     try {
       run?.stop()
       contents.change(thread, (revision, removed) =>
-        removed(endRun({ db: this.#core.db(), thread, revision }, id, end)),
+        removed(endRun({ db: this.#core.threadDb(thread), thread, revision }, id, end)),
       )
       tell(eventOf(end, contents.snapshot(thread, id)))
     } catch (error) {
@@ -279,7 +281,7 @@ export class AgentRunner {
   /** Such a run takes a while, and the person does something else meanwhile. */
   #tellEnd({ id, thread, questionPosition, shownAt }: Execution, { status }: RunEnd): void {
     if (shownAt || status === 'cancelled') return
-    const db = this.#core.db()
+    const db = this.#core.threadDb(thread)
     if (!db.get('SELECT 1 FROM agent_thread WHERE parent_run_id = ?', id)) return
     const { id: threadId, ...chat } = threadByNumber(db, thread)
     // A chat is called after its first question, and this may be a later one.
@@ -297,7 +299,7 @@ export class AgentRunner {
       clearInterval(this.#switchTimer)
       this.#switchTimer = undefined
     }
-    this.#core.threads.tellCatalog(threadByNumber(this.#core.db(), ended.thread))
+    this.#core.threads.tellCatalog(threadByNumber(this.#core.threadDb(ended.thread), ended.thread))
     if (wasFirst && rest[0]) void this.#execute(rest[0])
   }
 

@@ -58,13 +58,13 @@ const shown = 'run_id NOT IN (SELECT id FROM agent_run WHERE thread_number = ?1 
 
 /** What the threads say: read, changed and told to whoever follows them. */
 export class ThreadContents {
-  readonly #db: () => Database
+  readonly #db: (thread: number) => Database
   readonly #followers = new Map<number, Set<(news: AgentThreadNews) => void>>()
   readonly #growing = new Map<string, Growing>()
   /** By thread, how far up somebody has read: told anew, it begins there. */
   readonly #readFrom = new Map<number, number>()
 
-  constructor(db: () => Database) {
+  constructor(db: (thread: number) => Database) {
     this.#db = db
   }
 
@@ -72,7 +72,7 @@ export class ThreadContents {
   follow(thread: number, since: number, hear: (news: AgentThreadNews) => void): () => void {
     this.settle(thread)
     if (since <= 0 && !this.#followers.has(thread)) this.#readFrom.delete(thread)
-    const row = threadByNumber(this.#db(), thread)
+    const row = threadByNumber(this.#db(thread), thread)
     const isAnew = since <= 0 || since < row.removed_at_revision || since > row.revision
     hear(News.of.changes({ changes: isAnew ? this.#lastPart(row) : this.#since(row, since) }))
     const followers = this.#followers.get(thread) ?? new Set()
@@ -86,7 +86,7 @@ export class ThreadContents {
   tellAnew(): void {
     for (const [thread, followers] of this.#followers) {
       this.settle(thread)
-      const news = News.of.changes({ changes: this.#lastPart(threadByNumber(this.#db(), thread)) })
+      const news = News.of.changes({ changes: this.#lastPart(threadByNumber(this.#db(thread), thread)) })
       for (const hear of followers) hear(news)
     }
   }
@@ -97,7 +97,7 @@ export class ThreadContents {
 
   /** One step of a thread: all that `work` stores gets the revision that it is given. */
   change<T>(thread: number, work: (revision: number, removed: (itemIds: readonly string[]) => void) => T): T {
-    const db = this.#db()
+    const db = this.#db(thread)
     const removedIds: string[] = []
     const result = db.transaction(() => {
       const revision = this.#nextRevision(thread)
@@ -121,7 +121,7 @@ export class ThreadContents {
     revision: number,
     item: { id: string; runId: string; position: number; view: ItemContent; toolOutput?: string | undefined },
   ): void {
-    this.#db().run(
+    this.#db(thread).run(
       `INSERT INTO agent_item VALUES (?, ?, ?, ?, ?, ?, ?)
         ON CONFLICT DO UPDATE SET revision = excluded.revision, view = excluded.view,
           tool_output = excluded.tool_output`,
@@ -165,7 +165,7 @@ export class ThreadContents {
 
   /** The state of a thread, with one of its runs or none. What it says comes by `follow`. */
   snapshot(thread: number, runId?: string): AgentThreadSnapshot {
-    const db = this.#db()
+    const db = this.#db(thread)
     const { id, revision, title } = threadByNumber(db, thread)
     const runs = runId === undefined ? [] : this.#runs('id = ?2', thread, runId)
     return {
@@ -192,7 +192,7 @@ export class ThreadContents {
     clearTimeout(growing.timer)
     growing.timer = undefined
     const { thread, message, content, reasoning } = growing
-    const db = this.#db()
+    const db = this.#db(thread)
     // Who follows has these words already; who comes back later finds the item changed.
     db.transaction(() =>
       db.run(
@@ -210,13 +210,13 @@ export class ThreadContents {
   }
 
   #nextRevision(thread: number): number {
-    this.#db().run('UPDATE agent_thread SET revision = revision + 1 WHERE number = ?', thread)
-    return threadByNumber(this.#db(), thread).revision
+    this.#db(thread).run('UPDATE agent_thread SET revision = revision + 1 WHERE number = ?', thread)
+    return threadByNumber(this.#db(thread), thread).revision
   }
 
   #since(row: ThreadRow, since: number): AgentThreadChanges {
     const sql = `SELECT * FROM agent_item WHERE thread_number = ?1 AND revision > ?2 AND ${shown} ORDER BY position`
-    const items = this.#db().all<ItemRow>(sql, row.number, since)
+    const items = this.#db(row.number).all<ItemRow>(sql, row.number, since)
     const runs = this.#runs('revision > ?2', row.number, since)
     const others = new Set(items.map(({ run_id }) => run_id))
     for (const { executionId } of runs) others.delete(executionId)
@@ -229,7 +229,7 @@ export class ThreadContents {
 
   /** The end of the thread, or of what lies before a position. It begins with a question. */
   #lastPart(row: ThreadRow, before = Number.MAX_SAFE_INTEGER): AgentThreadChanges {
-    const db = this.#db()
+    const db = this.#db(row.number)
     const among = `FROM agent_item WHERE thread_number = ?1 AND position < ?2 AND ${shown}`
     const first = db.get<{ position: number }>(
       `SELECT position ${among} ORDER BY position DESC LIMIT 1 OFFSET ${portion - 1}`,
@@ -262,7 +262,7 @@ export class ThreadContents {
       threadId: id,
       revision,
       hasEarlier: false,
-      activeExecutionId: activeRunOf(this.#db(), number),
+      activeExecutionId: activeRunOf(this.#db(number), number),
       entries: items.map((item) => ({ position: item.position, item: itemOf(item) })),
       removedIds: [],
     }
@@ -276,7 +276,7 @@ export class ThreadContents {
   #runs(condition: string, thread: number, value: number | string): FollowedExecution[] {
     const sql = `SELECT * FROM agent_run
       WHERE thread_number = ?1 AND replaced_by IS NULL AND ${condition} ORDER BY started_at_ms, rowid`
-    const rows = this.#db().all<RunRow>(sql, thread, value)
+    const rows = this.#db(thread).all<RunRow>(sql, thread, value)
     return rows.map((row) => ({
       executionId: row.id,
       questionId: row.question_id,
@@ -287,15 +287,15 @@ export class ThreadContents {
       failure: row.failure === null ? undefined : JSON.parse(row.failure),
       inputTokens: BigInt(row.input_tokens),
       outputTokens: BigInt(row.output_tokens),
-      childExecutions: this.#childrenOf(row.id),
+      childExecutions: this.#childrenOf(thread, row.id),
       answerStartedAtMs: row.answer_started_at_ms ?? undefined,
     }))
   }
 
-  #childrenOf(runId: string): AgentChildExecution[] {
+  #childrenOf(thread: number, runId: string): AgentChildExecution[] {
     const sql = 'SELECT id, agent_id, title, launch FROM agent_thread WHERE parent_run_id = ? ORDER BY number'
     type Child = Pick<ThreadRow, 'id' | 'agent_id' | 'title'> & { readonly launch: string }
-    return this.#db()
+    return this.#db(thread)
       .all<Child>(sql, runId)
       .map(({ id, agent_id, title, launch }) => ({
         threadId: id,

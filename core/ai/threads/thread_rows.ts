@@ -18,8 +18,8 @@ export interface ThreadRow {
   readonly parent_run_id: string | null
 }
 
-export function threadOf(db: ReadableDb, { pointer }: Handle): ThreadRow {
-  return threadByNumber(db, Number(pointer))
+export function threadOf(threadDb: (thread: number) => ReadableDb, { pointer }: Handle): ThreadRow {
+  return threadByNumber(threadDb(Number(pointer)), Number(pointer))
 }
 
 export function threadByNumber(db: ReadableDb, number: number): ThreadRow {

@@ -9,6 +9,7 @@ import { testCore } from '../../runtime/test_core.ts'
 import { message, shown } from './heard_thread.ts'
 import { readImageFile } from './image_files.ts'
 import { beginAgain, beginRun, endRun, nextPosition, nextQuestionPosition, type RunEnd } from './runs.ts'
+import { targetKey } from './thread_rows.ts'
 
 const target = calls.ConversationTarget.of.global()
 
@@ -18,8 +19,8 @@ type TestCore = ReturnType<typeof testCore>
 function addTurn({ core }: TestCore, thread: Handle, name: string, end?: RunEnd): void {
   const number = Number(thread.pointer)
   core.threads.contents.change(number, (revision) => {
-    const step = { db: core.db(), thread: number, revision }
-    const position = nextQuestionPosition(core.db(), number)
+    const step = { db: core.threadDb(number), thread: number, revision }
+    const position = nextQuestionPosition(core.threadDb(number), number)
     beginRun(step, `run ${name}`, `${name}?`)
     const question = { id: `${name}?`, runId: `run ${name}`, position, view: message('user', `${name}?`) }
     core.threads.contents.put(number, revision, question)
@@ -153,7 +154,7 @@ test('each target has its own chats; a removed one leaves the list, and the one 
   window.core.close()
 })
 
-test('what a private window has asked goes with it, and after a crash with the next start', async () => {
+test('what a private window has asked is in no file, and goes with it', async () => {
   const window = testCore()
   await window.open()
   const ask = async (from: calls.ConversationTarget, name: string) =>
@@ -163,14 +164,22 @@ test('what a private window has asked goes with it, and after a crash with the n
     readdirSync(folder).some((file) => readFileSync(join(folder, file)).includes(word))
   await ask(target, 'ordinary')
   await ask(privateWindows, 'confided')
-  await window.call(calls.forgetPrivateAgentThreads)
   assert.deepEqual([holds(window.folder, 'ordinary'), holds(window.folder, 'confided')], [true, false])
+  const titles = async () => {
+    const { entries } = await window.call(calls.getAgentThreadCatalog, { target: privateWindows })
+    return entries.map(({ title }) => title)
+  }
+  assert.deepEqual(await titles(), ['confided'])
+  await window.call(calls.forgetPrivateAgentThreads)
+  assert.deepEqual(await titles(), [])
 
-  await ask(privateWindows, 'crashed')
+  // As older versions have left it after a crash.
+  await ask(target, 'crashed')
+  const sql = "UPDATE agent_thread SET target = ? WHERE title = 'crashed'"
+  window.core.db().run(sql, targetKey(privateWindows))
   const left = mkdtempSync(join(tmpdir(), 'core-'))
   cpSync(window.folder, left, { recursive: true })
   window.core.close()
-  assert.equal(holds(window.folder, 'crashed'), false)
   assert.equal(holds(left, 'crashed'), true)
   const next = testCore(left)
   await next.open()

@@ -21,9 +21,11 @@ declareTool({
   async run({ url, start }, call) {
     const { core, threadNumber, signal } = call
     const address = plainAddress(url)
-    const db = core.db()
     const source =
-      address && (isOfPerson(db, address) ? 'person' : knownAddresses(db, threadNumber).get(address))
+      address &&
+      (isOfPerson(core, address)
+        ? 'person'
+        : knownAddresses(core.threadDb(threadNumber), threadNumber).get(address))
     if (!address || !source)
       throw new Error('this address stands neither in a question nor in anything that was found')
     if (source === 'page' && maySpell(address, call)) {
@@ -47,7 +49,7 @@ function maySpell(address: string, call: ToolCall): boolean {
   const site = siteOf(address) ?? address
   const sql = `SELECT DISTINCT view ->> '$.operation.state.request.field0.url' AS url FROM agent_item
     WHERE thread_number = ? AND view ->> '$.operation.kind' = 'webCrawl'`
-  const read = call.core.db().all<{ url: string }>(sql, call.threadNumber)
+  const read = call.core.threadDb(call.threadNumber).all<{ url: string }>(sql, call.threadNumber)
   const count = read.filter(({ url }) => domainOf(url) === domainOf(address)).length
   return count > mostFollowed && knowsMoreThan(site, call)
 }
