@@ -3,8 +3,8 @@ import type { ReadableRows } from './readable_rows.ts'
 import { RowShape } from './row_shape.ts'
 import type { StoredRow } from './tree_page.ts'
 
-/** What SQLite says of values that a column does not take. */
-const refusals = [19, 20]
+/** What SQLite says when the disk or the memory is to blame. Whatever else it says costs the row. */
+const outerFaults = [7, 8, 10, 13, 14]
 
 /** A table of the new database. It refuses what does not fit its columns. */
 class NewTable {
@@ -28,8 +28,8 @@ class NewTable {
       const sql = `INSERT OR IGNORE INTO "${this.#name}" (${names}) VALUES (${places})`
       return this.#db.run(sql, ...given).changes > 0
     } catch (error) {
-      if (refusals.includes(((error as { errcode?: number }).errcode ?? 0) & 0xff)) return false
-      throw error
+      if (outerFaults.includes(((error as { errcode?: number }).errcode ?? 0) & 0xff)) throw error
+      return false
     }
   }
 }
@@ -118,6 +118,7 @@ function shapesOf(db: ReadableDb): ReadonlyMap<string, RowShape> {
 
 /** A number that was given once is never given again, even if its row is lost. */
 function keepLastNumber(db: Database, [table = null, number = null]: StoredRow['values']): void {
+  if (typeof table !== 'string' || !Number.isInteger(number)) return
   db.run('DELETE FROM sqlite_sequence WHERE name = ? AND seq < ?', table, number)
   db.run(
     'INSERT INTO sqlite_sequence SELECT ?1, ?2 WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = ?1)',

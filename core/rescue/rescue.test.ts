@@ -199,6 +199,36 @@ test('saving that was interrupted goes on with the next start, and the old log n
   }
 })
 
+test('a few damaged bytes cost the rows that they stand in', () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  fill(database)
+  const whole = count(database)
+  const leaf = database.get<{ pageno: number }>(
+    "SELECT min(pageno) AS pageno FROM dbstat WHERE name = 'navigation_entry' AND pagetype = 'leaf'",
+  )?.pageno as number
+  database.close()
+  const good = readFileSync(path)
+  const page = (leaf - 1) * 4096
+  const row = page + good.readUInt16BE(page + 8)
+  // The row begins with its length and its number, the length of its header and the type of each column.
+  for (const [what, at, value] of [
+    ['a row of no values', 2, 1],
+    ['a row longer than its page', 0, 0xff],
+    ['a tab that is NULL', 4, 0],
+    ['an index of a kind that is none', 5, 10],
+  ] as const) {
+    const bytes = Buffer.from(good)
+    bytes[row + at] = value
+    writeFileSync(path, bytes)
+    markDamaged(path)
+    const saved = openStorage(path).database
+    assert.deepEqual(count(saved), { ...whole, navigation_entry: 399 }, what)
+    assert.deepEqual(readLostData(saved).lost, ['tabs'], what)
+    saved.close()
+  }
+})
+
 test('a number that nobody can read costs its row', async () => {
   const path = newPath()
   const { database } = openStorage(path)

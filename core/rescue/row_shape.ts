@@ -49,7 +49,7 @@ export class RowShape {
   /** A row from before a column was added lacks it. */
   fits({ rowId, values }: StoredRow): boolean {
     if ((rowId === undefined) !== this.isIndex || typeof rowId === 'bigint') return false
-    if (values.length > this.columns.length) return false
+    if (values.length === 0 || values.length > this.columns.length) return false
     return values.every((value, at) =>
       at === this.rowIdAt ? value === null : isPossible(value, this.columns[at] as Column),
     )
