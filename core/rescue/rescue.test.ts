@@ -17,7 +17,7 @@ import { confirmLostData, getStorageReport } from '../../protocol/lost_data.ts'
 import { clearLocalData } from '../../protocol/runtime.ts'
 import { Handle, operation } from '../../protocol/wire/wire.ts'
 import { getWorkspaceGraph } from '../../protocol/workspace/record_operations.ts'
-import type { Database } from '../runtime/database.ts'
+import { Database } from '../runtime/database.ts'
 import { openStorage } from '../runtime/storage.ts'
 import { testCore } from '../runtime/test_core.ts'
 import { readLostData } from './lost_data.ts'
@@ -246,6 +246,54 @@ test('a number that nobody can read costs its row', async () => {
   const saved = openStorage(path).database
   assert.deepEqual(count(saved), { ...whole, navigation_entry: 399, site_setting: 199 })
   saved.close()
+})
+
+/** The first row of the table gets a text where a number stood, or a blob where a text did. */
+function spoilType(path: string, table: string, column: string): void {
+  const db = new Database(path)
+  const { pageno = 0 } =
+    db.get<{ pageno: number }>(
+      "SELECT min(pageno) AS pageno FROM dbstat WHERE name = ? AND pagetype = 'leaf'",
+      table,
+    ) ?? {}
+  const { cid = 0 } =
+    db.get<{ cid: number }>('SELECT cid FROM pragma_table_info(?) WHERE name = ?', table, column) ?? {}
+  db.close()
+  const bytes = readFileSync(path)
+  const page = (pageno - 1) * 4096
+  let at = page + bytes.readUInt16BE(page + 8)
+  // The length of the row and its number stand before the header.
+  for (const _ of ['length', 'number']) while ((bytes[at++] as number) >= 0x80);
+  const type = bytes[at + 1 + cid] as number
+  const size = [0, 1, 2, 3, 4, 6, 8, 8, 0, 0][type]
+  bytes[at + 1 + cid] = size === undefined ? type ^ 1 : 13 + size * 2
+  writeFileSync(path, bytes)
+}
+
+test('a value of another type than its column costs its row, and no start', () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  fill(database)
+  const whole = count(database)
+  database.close()
+  const good = readFileSync(path)
+  for (const [table, column, left] of [
+    ['sync_state', 'now', {}],
+    ['sync_state', 'is_merging', {}],
+    ['navigation_entry', 'tab_id', { navigation_entry: 399 }],
+    ['navigation_entry', 'url', { navigation_entry: 399 }],
+    ['bookmark_node', 'created_at_ms', {}],
+  ] as const) {
+    writeFileSync(path, good)
+    spoilType(path, table, column)
+    const { database: saved, isRescued } = openStorage(path)
+    assert.deepEqual([count(saved), isRescued], [{ ...whole, ...left }, true], `${table}.${column}`)
+    assert.ok(saved.get('SELECT 1 FROM sync_state'))
+    saved.close()
+    const next = openStorage(path)
+    assert.equal(next.isRescued, false)
+    next.database.close()
+  }
 })
 
 const readVisits = operation(999, 'readVisits')

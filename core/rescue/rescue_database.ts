@@ -41,6 +41,11 @@ export function isDamage(error: unknown): boolean {
   return isImpossibleNumber || damageCodes.includes(errcode & 0xff)
 }
 
+/** For damage that SQLite itself takes for good data. */
+export class DamageError extends Error {
+  readonly errcode = damageCodes[0]
+}
+
 /** The next start saves what can be read. */
 export function markDamaged(path: string): void {
   writeFileSync(filesBeside(path).mark, '')

@@ -54,6 +54,25 @@ export class RowShape {
       at === this.rowIdAt ? value === null : isPossible(value, this.columns[at] as Column),
     )
   }
+
+  /** A condition for rows that do not fit. It looks at the types alone, and reads no long value. */
+  get hasWrongType(): string {
+    const conditions = this.columns.flatMap(({ name, type, notnull }, at) => {
+      const stored = storedAs[type]
+      if (at === this.rowIdAt || !stored) return []
+      return `typeof("${name}") NOT IN ('${stored}'${notnull ? '' : ", 'null'"})`
+    })
+    return conditions.join(' OR ') || 'false'
+  }
+}
+
+/** What SQLite calls the values that a column of each type takes. */
+const storedAs: Readonly<Record<string, string | undefined>> = {
+  TEXT: 'text',
+  INT: 'integer',
+  INTEGER: 'integer',
+  REAL: 'real',
+  BLOB: 'blob',
 }
 
 /** No number of ours is so large that only a `bigint` holds it. */

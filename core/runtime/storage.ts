@@ -9,13 +9,16 @@ import { mendPreferences } from '../preferences/mend_preferences.ts'
 import { tablesOf } from '../rescue/copy_rows.ts'
 import { noteLostTables, readLostData } from '../rescue/lost_data.ts'
 import {
+  DamageError,
   finishRescue,
   forgetCopyOfDamaged,
   isDamage,
   isMarkedDamaged,
+  markDamaged,
   rescueDatabase,
 } from '../rescue/rescue_database.ts'
 import { notePlaces, readNotedPlaces } from '../rescue/tree_places.ts'
+import { hasWrongTypes } from '../rescue/wrong_types.ts'
 import { dropRemovals, noteAgain, stopNoting } from '../sync/rescued_tables.ts'
 import { withoutNoting } from '../sync/shared_data.ts'
 import { mendExtensionTabs } from '../workspace/mend_extension_tabs.ts'
@@ -41,7 +44,7 @@ export function openStorage(path: string): OpenedStorage {
   finishRescue(path)
   if (isMarkedDamaged(path) && rescue(path)) return openRescued(path)
   try {
-    return { ...open(path), isRescued: false }
+    return open(path, { isRescued: false })
   } catch (error) {
     if (!isDamage(error) || !rescue(path)) throw error
     return openRescued(path)
@@ -49,16 +52,18 @@ export function openStorage(path: string): OpenedStorage {
 }
 
 function openRescued(path: string): OpenedStorage {
-  const opened = open(path)
+  const opened = open(path, { isRescued: true })
   const { lost, gone } = readLostData(opened.database)
   // Where nothing is missing, nobody hears of the copy.
   if (lost.length + gone.length === 0) forgetCopyOfDamaged(path)
-  return { ...opened, isRescued: true }
+  return opened
 }
 
-function open(path: string): Omit<OpenedStorage, 'isRescued'> {
+function open(path: string, { isRescued }: Pick<OpenedStorage, 'isRescued'>): OpenedStorage {
   const database = new Database(path)
   try {
+    // None can have come through the rescue.
+    if (!isRescued && hasWrongTypes(database, 'otherTables')) throw new DamageError('a value of a wrong type')
     // All that was in its log is gone with the log.
     const isEmptied = schemaVersionOf(database) === 0 && readNotedPlaces(path) !== undefined
     migrate(database)
@@ -79,16 +84,27 @@ function open(path: string): Omit<OpenedStorage, 'isRescued'> {
     })
     forgetStoredPrivateThreads(database)
     settle(database, path)
-    let hasLongVisits = true
+    let areVisitsChecked = false
     database.afterChanges(settleAfterMs, () => {
-      if (hasLongVisits) withoutNoting(database, () => cutLongVisits(database))
-      hasLongVisits = false
+      if (!areVisitsChecked) checkVisits(database, path)
+      areVisitsChecked = true
       settle(database, path)
     })
-    return { database, mendedRows }
+    return { database, mendedRows, isRescued }
   } catch (error) {
     database.close()
     throw error
+  }
+}
+
+/** There may be too many of them to look through at the start. */
+function checkVisits(database: Database, path: string): void {
+  try {
+    withoutNoting(database, () => cutLongVisits(database))
+    if (hasWrongTypes(database, 'longTables')) markDamaged(path)
+  } catch (error) {
+    if (!isDamage(error)) throw error
+    markDamaged(path)
   }
 }
 
