@@ -87,9 +87,10 @@ export function copyRows(
     for (const { values } of lastNumbers) keepLastNumber(db, values)
   })
   for (const [name, pages] of readable.missingPages) {
-    // An inner page holds no rows itself, unless the rows have no numbers.
-    const empty = placed.has(name) && !shapes.get(name)?.isIndex ? 1 : 0
-    if (tables.has(name) && pages > empty) lost.add(name)
+    if (!tables.has(name)) continue
+    // An inner page holds no rows itself, unless the rows have no numbers. But it alone led to those below it.
+    const wasInner = pages === 1 && placed.has(name) && !shapes.get(name)?.isIndex
+    if (!wasInner || readable.hasStrayPages()) lost.add(name)
   }
   const rowsOf = (name: string) =>
     readable.rowsOf(name).flatMap((row) => (row && shapes.get(name)?.fits(row) ? row : []))

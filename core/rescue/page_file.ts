@@ -13,6 +13,8 @@ export class PageFile {
   readonly #file: number
   readonly #log: Buffer
   readonly #newer = new Map<number, number>()
+  /** Pages on which a long row was found to go on. */
+  readonly continuing = new Set<number>()
   /** Also of pages that have been cut off. */
   readonly count: number
 

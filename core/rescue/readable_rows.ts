@@ -15,6 +15,8 @@ export class ReadableRows {
   readonly #trees: ReadonlyMap<number, readonly number[]>
   readonly #parents = new Map<number, number>()
   readonly #names: Map<number, string>
+  /** Free pages, and missing ones whose table or index is known. */
+  readonly #explained: ReadonlySet<number>
   /** How many pages of each table and index can't be read. */
   readonly missingPages: ReadonlyMap<string, number>
 
@@ -46,7 +48,9 @@ export class ReadableRows {
     const missing = [...new Set([...this.#parents.keys(), ...this.#names.keys()])].filter(
       (each) => !trees.has(each),
     )
-    const owners = missing.flatMap((number) => this.#ownerOf(number) ?? [])
+    const owned = missing.filter((number) => this.#ownerOf(number) !== undefined)
+    this.#explained = new Set([...free, ...owned])
+    const owners = owned.flatMap((number) => this.#ownerOf(number) ?? [])
     this.missingPages = new Map(
       [...Map.groupBy(owners, (name) => name)].map(([name, { length }]) => [name, length]),
     )
@@ -98,6 +102,21 @@ export class ReadableRows {
   rowsOf(wanted: string): readonly (StoredRow | undefined)[] {
     const numbers = [...this.#trees.keys()].filter((number) => this.#ownerOf(number) === wanted)
     return numbers.flatMap((number) => readTreePage(this.#pages, number)?.rows() ?? [])
+  }
+
+  /**
+   * Whether there are pages that can't be read and that nothing leads to: rows of any table with a missing page may have
+   * stood there. To be asked when all rows have been read.
+   */
+  hasStrayPages(): boolean {
+    for (let number = 2; number <= this.#pages.count; number++) {
+      if (this.#explained.has(number) || this.#pages.continuing.has(number)) continue
+      const tree = readTreePage(this.#pages, number)
+      if (!tree) return true
+      const isKnown = this.#ownerOf(number) !== undefined || tree.children.length > 0
+      if (!isKnown && tree.rows().every((row) => !row)) return true
+    }
+    return false
   }
 
   close(): void {

@@ -144,6 +144,24 @@ test('where several pages are damaged, no row turns up in another table', () => 
   }
 })
 
+test('where the page that led to all others is damaged, the person hears of another one that is gone', () => {
+  const path = newPath()
+  const { database } = openStorage(path)
+  fill(database)
+  const [root = 0, leaf = 0] = database
+    .all<Page>("SELECT pageno FROM dbstat WHERE name = 'navigation_entry' ORDER BY path")
+    .map(({ pageno }) => pageno)
+  database.close()
+  for (const [pages, told] of [
+    [[root], []],
+    [[root, leaf], ['tabs']],
+  ] as const) {
+    const saved = openDamaged(path, pages)
+    assert.deepEqual(readLostData(saved).lost, told)
+    saved.close()
+  }
+})
+
 test('of a file that was cut, what is left comes back; of one without its log, the person hears', () => {
   const path = newPath()
   const { database } = openStorage(path)

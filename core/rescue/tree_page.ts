@@ -71,6 +71,7 @@ function readPayload(pages: PageFile, from: Reader, length: number, isIndex: boo
   while (missing > 0) {
     const page = next > 1 ? pages.page(next) : undefined
     if (!page) throw new RangeError('a part is missing')
+    pages.continuing.add(next)
     const part = page.subarray(4, 4 + missing)
     parts.push(part)
     missing -= part.length
