@@ -156,12 +156,34 @@ export function groupNodes(db: WritableDb, { draggedId, targetId, title }: Group
   return folder
 }
 
-/** What a lost folder held is at the top again. Answers how many nodes that were. */
+/** What a lost folder held is at the top again. Answers how many nodes were put there. */
 export function mendBookmarks(db: WritableDb): number {
   const folders = 'SELECT id FROM bookmark_node WHERE url IS NULL'
   // Without any folder, "not in" holds also for what has no parent.
   const isLost = `parent_id IS NOT NULL AND parent_id NOT IN (${folders})`
-  return db.run(`UPDATE bookmark_node SET parent_id = NULL WHERE ${isLost}`).changes
+  return db.run(`UPDATE bookmark_node SET parent_id = NULL WHERE ${isLost}`).changes + openRings(db)
+}
+
+/** Folders that lie in each other are in no view, with all they hold, until one of them is at the top. */
+function openRings(db: WritableDb): number {
+  const folders = db.all<{ id: string; parent_id: string }>(
+    'SELECT id, parent_id FROM bookmark_node WHERE url IS NULL AND parent_id IS NOT NULL',
+  )
+  const parents = new Map(folders.map(({ id, parent_id }) => [id, parent_id]))
+  let rings = 0
+  for (const { id } of folders) {
+    const passed = new Set<string>()
+    let above: string | undefined = id
+    while (above !== undefined && !passed.has(above)) {
+      passed.add(above)
+      above = parents.get(above)
+    }
+    if (above === undefined) continue
+    db.run('UPDATE bookmark_node SET parent_id = NULL WHERE id = ?', above)
+    parents.delete(above)
+    rings++
+  }
+  return rings
 }
 
 function moveTo(db: WritableDb, id: string, parentId: ParentId, key: string): BookmarkNode {

@@ -119,6 +119,27 @@ test('a folder goes with all it holds, and never into itself', async () => {
   assert.deepEqual(removedIds.toSorted(), ['OUTER', 'INNER', 'page'].map(idOf).toSorted())
 })
 
+test('folders that damage has put into themselves or each other are seen again with the next start', async () => {
+  const { add, children, core, idOf, open } = await testBookmarks()
+  for (const [title, parent] of [['ALONE'], ['ONE'], ['OTHER', 'ONE'], ['BELOW', 'OTHER']] as const) {
+    await add(title, parent)
+    await add(`in-${title.toLowerCase()}`, title)
+  }
+  const sql = 'UPDATE bookmark_node SET parent_id = ? WHERE id = ?'
+  core.db().run(sql, idOf('ALONE'), idOf('ALONE'))
+  core.db().run(sql, idOf('OTHER'), idOf('ONE'))
+  assert.equal(await children(), '')
+  core.close()
+  await open()
+  const [top, ...held] = await Promise.all([undefined, 'ALONE', 'ONE', 'OTHER', 'BELOW'].map(children))
+  assert.match(top ?? '', /^ALONE (ONE|OTHER)$/)
+  // Only one of the two has left the other.
+  assert.deepEqual(held.join(' ').split(' ').toSorted(), [
+    ...['BELOW', top === 'ALONE ONE' ? 'OTHER' : 'ONE'],
+    ...['in-alone', 'in-below', 'in-one', 'in-other'],
+  ])
+})
+
 test('two bookmarks become a folder in the place of the second, or nothing changes at all', async () => {
   const { add, children, call, idOf } = await testBookmarks()
   for (const title of ['F', 'a', 'b', 'c']) await add(title)
