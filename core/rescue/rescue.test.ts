@@ -314,6 +314,24 @@ test('a value of another type than its column costs its row, and no start', () =
   }
 })
 
+test('a visit with such a value is found while the browser runs, and the next start is without it', (t) => {
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const path = newPath()
+  const { database } = openStorage(path)
+  fill(database)
+  database.close()
+  spoilType(path, 'visit', 'visited_at_ms')
+  const first = openStorage(path)
+  first.database.run("INSERT INTO browser_window (type, name) VALUES ('normal', 'More')")
+  t.mock.timers.tick(10_000)
+  first.database.close()
+  const next = openStorage(path)
+  assert.deepEqual([first.isRescued, next.isRescued], [false, true])
+  const wrong = "SELECT id FROM visit NOT INDEXED WHERE typeof(visited_at_ms) <> 'integer'"
+  assert.deepEqual(next.database.all(wrong), [])
+  next.database.close()
+})
+
 const readVisits = operation(999, 'readVisits')
 
 test('damage met in the middle ends the core; the next one has saved the rest and says what is lost', async () => {
