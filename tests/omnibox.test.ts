@@ -183,6 +183,13 @@ test('a whole address opens, however many visited pages go on from there', async
   await window.keyboard.press('Enter')
   await opens('/user/anna')
 
+  // Whoever knows the way doesn't wait for the list.
+  await startTyping()
+  await window.keyboard.type(address)
+  await window.keyboard.press('ArrowDown')
+  await window.keyboard.press('Enter')
+  await opens('/user/annabel')
+
   // The first line looks chosen already.
   await startTyping()
   await window.keyboard.type(`${address}b`)

@@ -23,6 +23,8 @@ export interface AddressBarEditState {
 }
 
 const pauseMs = 150
+/** Search engines may take longer. */
+const listPatienceMs = 400
 const off = { enabled: false, weight: 0 }
 const nothingFound = { completion: undefined, suggestions: [], loading: false, error: undefined }
 const editState = atom<AddressBarEditState>({ query: '', typed: false, ...nothingFound })
@@ -39,6 +41,7 @@ class AddressBarEditSession {
   /** Answers to an earlier text come too late. */
   #latestText = 0
   #completing: Promise<void> | undefined
+  #loading: Promise<void> | undefined
 
   get state(): AddressBarEditState {
     return store.get(editState)
@@ -55,13 +58,19 @@ class AddressBarEditSession {
     const suggestions = isBlank ? [] : this.state.suggestions
     this.#restart({ query: text, typed: true, suggestions, loading: !isBlank })
     if (isBlank) return
-    this.#timer = setTimeout(() => void this.#load(), pauseMs)
+    this.#timer = setTimeout(() => this.#startLoading(), pauseMs)
     this.#completing = this.#loadCompletion()
   }
 
   /** Whoever types fast and presses Enter means the same page as somebody slow. */
   completed(): Promise<unknown> {
     return Promise.race([this.#completing, new Promise((resolve) => setTimeout(resolve, pauseMs))])
+  }
+
+  /** Whoever types fast and goes on into the list doesn't wait for it. */
+  found(): Promise<unknown> {
+    if (this.#loading === undefined) this.#startLoading()
+    return Promise.race([this.#loading, new Promise((resolve) => setTimeout(resolve, listPatienceMs))])
   }
 
   /** Somebody chooses from what they see: nothing may change under their finger or the Enter key. */
@@ -75,8 +84,14 @@ class AddressBarEditSession {
     this.#restart({ typed: false })
   }
 
+  #startLoading(): void {
+    clearTimeout(this.#timer)
+    this.#loading = this.#load()
+  }
+
   #restart(changes: Partial<AddressBarEditState>): void {
     this.#latestText++
+    this.#loading = undefined
     clearTimeout(this.#timer)
     this.#publish({ ...nothingFound, ...changes })
   }

@@ -60,6 +60,8 @@ export class OmniboxEditController {
   /** Where the last letters led: the next one mostly goes on the same way. */
   #latestTarget: string | undefined
   #steps = new TypingSteps()
+  /** The list into which an arrow key leads, as long as it isn't there. */
+  #listing: Promise<unknown> | undefined
   /** Of the tab for which somebody types already. */
   #arrival: Promise<unknown> | undefined
 
@@ -308,14 +310,20 @@ export class OmniboxEditController {
     else if (key === 'Escape') this.leave()
     else if (isUndo(event)) this.#put(this.#steps.undo(this.#typedState))
     else if (isRedo(event)) this.#put(this.#steps.redo(this.#typedState))
-    else if (key === 'ArrowDown' || (goesThroughRows && !shiftKey)) this.#stepTo(1)
-    else if (key === 'ArrowUp' || goesThroughRows) this.#stepTo(-1)
+    else if (key === 'ArrowDown' || (goesThroughRows && !shiftKey)) void this.#stepTo(1)
+    else if (key === 'ArrowUp' || goesThroughRows) void this.#stepTo(-1)
     else return
     event.preventDefault()
   }
 
   /** The field itself is where the line stands that says the same, or else past the last one. */
-  #stepTo(direction: 1 | -1): void {
+  async #stepTo(direction: 1 | -1): Promise<void> {
+    const { loading, suggestions, query } = addressBarEditSession.state
+    if (loading && suggestions.length === 0) {
+      this.#listing = addressBarEditSession.found()
+      await this.#listing
+      if (!this.isEditing || query !== addressBarEditSession.state.query) return
+    }
     const { rows, meantId } = this.#list
     const ids = rows.map(({ id }) => (id === meantId ? undefined : id))
     const places = ids.includes(undefined) ? ids : [undefined, ...ids]
@@ -331,6 +339,8 @@ export class OmniboxEditController {
   }
 
   async #submit(): Promise<void> {
+    // The arrow keys before it come first.
+    await this.#listing
     if (this.#arrival) {
       await this.#arrival
       if (!this.isEditing) return
