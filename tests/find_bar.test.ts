@@ -4,6 +4,30 @@ import { pressKey } from './person_keys.ts'
 import { clickOn, drawn, openTestBrowser } from './test_browser.ts'
 import { startTestSite } from './test_site.ts'
 
+test('whoever types a search while the page changes goes on in the next one', async (t) => {
+  const site = await startTestSite(t, {
+    '/': '<p>needle</p><p>needle</p>',
+    '/next': '<input autofocus><p>needle</p>',
+  })
+  const { window, chromium } = await openTestBrowser(t, { urls: [site.url('/')] })
+  const page = await (await chromium.waitForTarget((target) => target.url() === site.url('/'))).asPage()
+  const status = (text: string) =>
+    window.waitForSelector(`[data-testid="browser-page-find-surface"] ::-p-text(${text})`)
+  await drawn(page)
+  await pressKey(page, 'Control+f')
+  await window.waitForSelector('[data-testid="browser-page-find-input"]:focus')
+  await window.keyboard.type('need')
+  await status('1/2')
+  await page.evaluate(() => {
+    setTimeout(() => location.assign('/next'))
+  })
+  await status('1/1')
+  await window.keyboard.type('les')
+  await status('Not Found')
+  await window.keyboard.press('Backspace')
+  await status('1/1')
+})
+
 test('a search belongs to its tab, goes around, and gives the page its keyboard back', async (t) => {
   const site = await startTestSite(t, {
     '/': '<title>First</title><input autofocus><p>needle</p><p>needle</p><a href="/next">on</a><p style="position: absolute; bottom: 0">needle</p>',

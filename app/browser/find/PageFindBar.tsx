@@ -28,7 +28,7 @@ export function PageFindBar({ onClose }: { readonly onClose: () => void }) {
   const bottom = Math.max(keyboardHeight, windowHeight - top - height + aboveMatch) + barDistance
   return (
     <FadeVisibility visible={isOpen && !isOverview} className={styles.place} style={{ bottom }}>
-      <div className={styles.bar} data-testid="browser-page-find-surface">
+      <div className={styles.bar} data-page-find data-testid="browser-page-find-surface">
         <CircleIconButton
           icon={Check}
           size={52}

@@ -110,12 +110,24 @@ export const browserPageFindService = {
   },
 }
 
+function isTypedFor(tabId: string): boolean {
+  const isInField = document.activeElement?.matches('[data-page-find] input')
+  return isInField === true && store.get(activeTabIdProvider) === tabId && browserPageFindService.isActive
+}
+
 addTabPageService((tab) => {
   const forget = () => update(tab.id, undefined)
   tab.lifetime.addEventListener('abort', forget, { once: true })
   return {
-    // Its marks went with the page.
-    onPageCommitVisible: forget,
+    // Its marks went with the page. Whoever is typing goes on in the next one.
+    onPageCommitVisible() {
+      if (isTypedFor(tab.id)) update(tab.id, nothingFound)
+      else forget()
+    },
+    onLoadStop() {
+      const { query } = store.get(browserPageFindProvider)
+      if (query && isTypedFor(tab.id)) void searched()?.search(query)
+    },
     onFindResultReceived: ({ activeMatch }, activeMatchIndex, matchCount) =>
       browserPageFindService.report(tab.id, {
         matchCount: matchCount < 0 ? undefined : matchCount,
